@@ -11,13 +11,13 @@ namespace rt {
 struct Clock::Items {
     struct Item {
         Animatable* animatable;
-        std::shared_ptr<Animatable> ownedItem; // null if the clock does not own the item
+        std::shared_ptr<Animatable> ownedItem = nullptr; // null if the clock does not own the item
         // The clock removes the item when the object behind this reference is destroyed or disposed of. For a tween, the
         // reference points to the tween's target. For an item that the clock does not own, the reference points to the item
         // itself.
-        OwnerRef lifetimeOwner;
+        OwnerRef lifetimeOwner = {};
         // Number of the game step in which the item was added to the clock. In this step, advance() skips the item.
-        std::uint64_t addedInStep;
+        std::uint64_t addedInStep = steps::currentNumber();
         bool isTween = false;
         bool removed = false;
 
@@ -31,8 +31,12 @@ struct Clock::Items {
     int advanceDepth = 0;
     bool hasRemovedItems = false;
 
-    void add(Animatable& what, std::shared_ptr<Animatable> held, OwnerRef life, bool tween) {
-        list.push_back({&what, std::move(held), std::move(life), steps::currentNumber(), tween});
+    void addTween(const std::shared_ptr<Tween>& tween) {
+        list.push_back({.animatable = tween.get(), .ownedItem = tween, .lifetimeOwner = tween->targetRef_, .isTween = true});
+    }
+    void addOwned(const std::shared_ptr<Animatable>& item) { list.push_back({.animatable = item.get(), .ownedItem = item}); }
+    void addBorrowed(Animatable& item, OwnerRef lifetimeOwner) {
+        list.push_back({.animatable = &item, .lifetimeOwner = std::move(lifetimeOwner)});
     }
 
     template <class Match>
@@ -52,7 +56,7 @@ struct Clock::Items {
         hasRemovedItems = false;
         const auto firstGone = std::stable_partition(list.begin(), list.end(), [](const Item& item) { return !item.removed; });
         // Remove the items from the list before they are destroyed, because destroying an item may run code that uses this clock.
-        const std::vector<Item> ended(std::make_move_iterator(firstGone), std::make_move_iterator(list.end()));
+        const std::vector<Item> removedItems(std::make_move_iterator(firstGone), std::make_move_iterator(list.end()));
         list.erase(firstGone, list.end());
     }
 };
@@ -66,10 +70,9 @@ Clock& clock() {
 }
 
 Tween& Clock::tween(Owner* target, double seconds, Ease ease) {
-    auto tween = std::make_shared<Tween>(target, seconds, ease);
-    Tween& made = *tween;
-    items_->add(made, std::move(tween), refOf(target), true);
-    return made;
+    const auto tween = std::make_shared<Tween>(target, seconds, ease);
+    items_->addTween(tween);
+    return *tween;
 }
 
 std::shared_ptr<DelayedCall> Clock::afterSeconds(double seconds, Owner* owner, std::function<void()> call) {
@@ -77,21 +80,22 @@ std::shared_ptr<DelayedCall> Clock::afterSeconds(double seconds, Owner* owner, s
 }
 
 std::shared_ptr<DelayedCall> Clock::everySeconds(double seconds, Owner* owner, std::function<void()> call, int times) {
-    auto delayed = std::make_shared<DelayedCall>(seconds, owner, std::move(call), times);
-    items_->add(*delayed, delayed, {}, false);
-    return delayed;
+    auto delayedCall = std::make_shared<DelayedCall>(seconds, owner, std::move(call), times);
+    items_->addOwned(delayedCall);
+    return delayedCall;
 }
 
 void Clock::add(std::shared_ptr<Animatable> item) {
     if (!item || contains(*item)) return;
-    const auto* tween = dynamic_cast<const Tween*>(item.get());
-    Animatable& what = *item;
-    items_->add(what, std::move(item), tween ? tween->targetRef_ : OwnerRef(), tween != nullptr);
+    if (const auto tween = std::dynamic_pointer_cast<Tween>(item))
+        items_->addTween(tween);
+    else
+        items_->addOwned(item);
 }
 
-void Clock::addBorrowed(Animatable& item, OwnerRef life) {
+void Clock::addBorrowed(Animatable& item, OwnerRef lifetimeOwner) {
     assert(&item != this && "a clock cannot be added to itself");
-    if (&item != this && !contains(item)) items_->add(item, nullptr, std::move(life), false);
+    if (&item != this && !contains(item)) items_->addBorrowed(item, std::move(lifetimeOwner));
 }
 
 void Clock::remove(const Animatable& item) {
@@ -104,12 +108,13 @@ bool Clock::contains(const Animatable& item) const {
 }
 
 void Clock::removeTweens(const Owner* target) {
-    if (target) items_->remove([life = target->ref()](const Items::Item& item) { return item.isTweenOf(life); });
+    if (target) items_->remove([targetRef = target->ref()](const Items::Item& item) { return item.isTweenOf(targetRef); });
 }
 
 bool Clock::hasTweens(const Owner* target) const {
     if (!target) return false;
-    return std::ranges::any_of(items_->list, [life = target->ref()](const Items::Item& item) { return item.isTweenOf(life); });
+    const OwnerRef targetRef = target->ref();
+    return std::ranges::any_of(items_->list, [&](const Items::Item& item) { return item.isTweenOf(targetRef); });
 }
 
 void Clock::removeAll() {
@@ -121,8 +126,10 @@ Ticks Clock::elapsed() const { return items_->elapsed; }
 // If a callback removes this clock from its parent, the clock still advances its remaining items in this step, so that all items
 // stay in sync.
 void Clock::advance(Ticks time) {
-    const bool alone = steps::currentNumber() == 0; // true if called outside the frame loop
-    if (alone) steps::begin(0);
+    // If the frame loop has not begun a game step, begin a step here. Otherwise, the loop below would take all items that were
+    // added between two steps for new items and skip them.
+    const bool needsOwnStep = steps::currentNumber() == 0;
+    if (needsOwnStep) steps::begin(0);
     const std::shared_ptr<Items> items = items_; // keeps the items alive: a callback may destroy this clock
     items->elapsed += time;
     ++items->advanceDepth;
@@ -131,19 +138,22 @@ void Clock::advance(Ticks time) {
         Items::Item& item = items->list[i];
         if (item.removed || item.addedInStep == steps::currentNumber()) continue;
         if (!item.isDead()) {
-            Animatable& what = *item.animatable;
-            runGuarded("clock", [&] { what.advance(time); });
+            Animatable& animatable = *item.animatable;
+            runGuarded("clock", [&] { animatable.advance(time); });
         }
-        Items::Item& after = items->list[i]; // do not use `item`, because a callback may have reallocated the list
-        if (after.removed || (!after.isDead() && !after.animatable->isFinished())) continue;
-        after.removed = items->hasRemovedItems = true;
-        if (!after.isTween || after.isDead()) continue;
-        const auto& calls = static_cast<Tween*>(after.animatable)->callbacks_;
-        if (calls && calls->nextTween) add(std::exchange(calls->nextTween, nullptr));
+        // Do not use `item` any more, because a callback may have reallocated the list.
+        Items::Item& advancedItem = items->list[i];
+        if (advancedItem.removed) continue;
+        const bool isDead = advancedItem.isDead();
+        if (!isDead && !advancedItem.animatable->isFinished()) continue;
+        advancedItem.removed = items->hasRemovedItems = true;
+        if (isDead || !advancedItem.isTween) continue;
+        const auto& callbacks = static_cast<Tween*>(advancedItem.animatable)->callbacks_;
+        if (callbacks && callbacks->nextTween) add(std::exchange(callbacks->nextTween, nullptr));
     }
     --items->advanceDepth;
     items->eraseRemoved();
-    if (alone) steps::end();
+    if (needsOwnStep) steps::end();
 }
 
 DelayedCall::DelayedCall(double seconds, Owner* owner, std::function<void()> call, int times)
@@ -157,7 +167,7 @@ void DelayedCall::restart(double seconds) {
     elapsed_ = 0;
     callsLeft_ = totalCalls_;
     finished_ = false;
-    advanceAborted_ = true;
+    advanceAborted_ = true; // if the callback has called restart(), ends the loop in advance()
 }
 
 void DelayedCall::advance(Ticks time) {
@@ -167,7 +177,9 @@ void DelayedCall::advance(Ticks time) {
     // once per step.
     while (elapsed_ >= period_ && !isFinished() && !advanceAborted_) {
         elapsed_ = period_ > 0 ? elapsed_ - period_ : 0;
-        if (callsLeft_ > 0) finished_ = --callsLeft_ == 0; // set this before the call, because the callback may call restart()
+        const bool isEndless = totalCalls_ == 0;
+        if (!isEndless) --callsLeft_;
+        finished_ = !isEndless && callsLeft_ == 0; // set this before the call, because the callback may call restart()
         runGuarded("delayed call", call_);
         if (period_ == 0) return;
     }

@@ -23,7 +23,8 @@ public:
 
 protected:
     friend class Clock;
-    // Set to true when the item is removed from its clock or restarted. If a callback sets this to true, advance() returns early.
+    // Set to true when the item is removed from its clock or restarted. If this happens in a callback that advance() has called,
+    // advance() returns early.
     bool advanceAborted_ = false;
 };
 
@@ -58,10 +59,9 @@ public:
     Tween& heightTo(double end);
 
     Tween& delay(double seconds);
-    // Runs the tween several times. `legs` is the total number of runs; 0: endless. `pause` is the number of seconds between two
-    // runs.
-    Tween& repeat(int legs, double pause = 0);
-    Tween& alternateDirection(bool on = true); // every second run goes back from the end values to the start values
+    Tween& repeat(int totalRuns, double secondsBetweenRuns = 0); // repeat(2) runs the tween twice
+    Tween& repeatForever();
+    Tween& alternateDirection(); // every second run goes back from the end values to the start values
     // No callback is called after the tween's target was destroyed or disposed of. If you pass an owner to onComplete(), the
     // callback is also not called after this owner was destroyed or disposed of.
     Tween& onStart(std::function<void()> call);
@@ -109,7 +109,8 @@ private:
 
     Tween& addProperty(const Access& access, double end);
     Callbacks& callbacks();
-    Ticks totalDuration() const; // includes all repetitions and the pauses between them
+    Ticks totalDuration() const;     // includes all runs and the pauses between them; not for endless tweens
+    bool hasFinishedAllRuns() const; // always false if the tween is endless
     bool mustAbortAdvance() const { return advanceAborted_ || !targetRef_; }
     void updateProperties();
 
@@ -119,7 +120,8 @@ private:
     std::vector<Property> properties_;
     Ticks duration_, pause_ = 0;
     Ticks elapsed_ = 0; // negative during the delay
-    int totalRuns_ = 1; // 0: endless
+    static constexpr int endless = 0;
+    int totalRuns_ = 1; // or `endless`
     Ease ease_;
     bool alternatesDirection_ = false, started_ = false, finished_ = false;
     std::shared_ptr<Callbacks> callbacks_;
@@ -138,7 +140,7 @@ private:
     OwnerRef owner_;
     std::function<void()> call_;
     Ticks period_, elapsed_ = 0;
-    int totalCalls_, callsLeft_; // 0: endless
+    int totalCalls_, callsLeft_; // both are 0 if the calls never end
     bool finished_ = false;
 };
 
@@ -175,7 +177,7 @@ public:
     void advance(Ticks time) override;
 
 private:
-    void addBorrowed(Animatable& item, OwnerRef life);
+    void addBorrowed(Animatable& item, OwnerRef lifetimeOwner);
     struct Items;
     std::shared_ptr<Items> items_;
 };

@@ -16,6 +16,7 @@ double backCurve(double s) {
     return s * s * ((overshoot + 1) * s - overshoot);
 }
 
+// A ball that falls to the end value and bounces three times, less high each time: four parabolas.
 double outBounceCurve(double s) {
     constexpr double strength = 7.5625, width = 2.75;
     if (s < 1 / width) return strength * s * s;
@@ -25,6 +26,7 @@ double outBounceCurve(double s) {
 }
 double bounceCurve(double s) { return 1 - outBounceCurve(1 - s); }
 
+// Oscillates around the start value. The amplitude grows until the end.
 double elasticCurve(double s) {
     constexpr double period = 0.3;
     return -std::pow(2, 10 * (s - 1)) * std::sin((s - 1 - period / 4) * 2 * std::numbers::pi / period);
@@ -75,6 +77,7 @@ double easedProgress(Ease ease, double share) {
     if (!rule.curve) return share;
     const auto in = rule.curve;
     const auto out = [in](double s) { return 1 - in(1 - s); };
+    // InOut and OutIn use one curve for the first half of the time and the other curve for the second half.
     switch (rule.direction) {
     case EaseDirection::In: return in(share);
     case EaseDirection::Out: return out(share);

@@ -26,7 +26,7 @@ void FrameClip::goToFrame(int frame) {
     frameIndex_ = std::clamp(frame, 0, std::max(frameCount() - 1, 0));
     elapsed_ = fps_ > 0 ? ticks(frameIndex_ / fps_) : 0;
     ended_ = false;
-    advanceAborted_ = true;
+    advanceAborted_ = true; // if a listener of COMPLETE calls this function, advance() must not change the picture again
     showCurrentFrame();
 }
 
@@ -39,20 +39,25 @@ void FrameClip::advance(Ticks time) {
     advanceAborted_ = false;
     if (!playing_) return;
     elapsed_ += time;
-    // The duration is 0 if the clip has no pictures. The clip then still sends COMPLETE, because the game may be waiting for this
-    // event.
-    const Ticks run = ticks(totalSeconds());
-    while (elapsed_ >= run) {
-        const bool again = loop_ && run > 0;
-        if (again)
-            elapsed_ -= run;
-        else
-            playing_ = false, ended_ = true, frameIndex_ = std::max(frameCount() - 1, 0);
-        if (!again) showCurrentFrame();
+    // The duration is 0 if the clip has no pictures. The clip then never loops, but still sends COMPLETE, because the game may be
+    // waiting for this event.
+    const Ticks duration = ticks(totalSeconds());
+    while (elapsed_ >= duration) {
+        const bool startsAgain = loop_ && duration > 0;
+        if (startsAgain) {
+            elapsed_ -= duration;
+        } else {
+            playing_ = false;
+            ended_ = true;
+            frameIndex_ = std::max(frameCount() - 1, 0);
+            showCurrentFrame();
+        }
         dispatch(COMPLETE);
-        if (!again || !playing_ || advanceAborted_ || !isAlive()) return;
+        const bool wasStoppedByListener = !playing_ || advanceAborted_ || !isAlive();
+        if (!startsAgain || wasStoppedByListener) return;
     }
-    const int frame = std::min(frameCount() - 1, int(seconds(elapsed_) * fps_ + 1e-6));
+    constexpr double roundingTolerance = 1e-6;
+    const int frame = std::min(frameCount() - 1, int(seconds(elapsed_) * fps_ + roundingTolerance));
     if (frame == frameIndex_) return;
     frameIndex_ = frame;
     showCurrentFrame();

@@ -19,8 +19,13 @@ struct Timer {
     Ticks period = 1;
     int callsLeft = 1; // 0: the timer repeats until it is cancelled
 };
-using TimerKey = std::pair<Ticks, TimerId>; // sorted by time, then by the order in which the timers were set
+struct TimerKey {
+    Ticks dueTime;
+    TimerId id; // timers with the same due time fire in the order in which they were set
+    auto operator<=>(const TimerKey&) const = default;
+};
 
+// While a timer's callback runs, the timer is not in `queue`. If the timer will fire again, it stays in `dueTimes`.
 std::map<TimerKey, Timer> queue;
 std::unordered_map<TimerId, Ticks> dueTimes;
 TimerId lastId = 0;
@@ -29,10 +34,10 @@ TimerId addTimer(double milliseconds, Owner* owner, std::function<void()> call, 
     // The delay is at least one tick, so that the timer does not fire in the current game step.
     const Ticks period =
         std::max(Ticks(1), Ticks(std::llround(std::clamp(milliseconds, 0.0, 1e12) * double(ticksPerMillisecond))));
-    const TimerKey due{gameTime() + period, ++lastId};
-    queue.emplace(due, Timer{refOf(owner), std::move(call), period, times});
-    dueTimes.emplace(due.second, due.first);
-    return due.second;
+    const TimerKey key{gameTime() + period, ++lastId};
+    queue.emplace(key, Timer{refOf(owner), std::move(call), period, times});
+    dueTimes.emplace(key.id, key.dueTime);
+    return key.id;
 }
 
 } // namespace
@@ -56,46 +61,48 @@ TimerId Timers::everyMilliseconds(double milliseconds, Owner* owner, std::functi
 }
 
 void Timers::cancel(TimerId& id) {
-    const TimerId cancelled = std::exchange(id, 0);
-    const auto due = dueTimes.find(cancelled);
-    if (due == dueTimes.end()) return;
+    const TimerId cancelledId = std::exchange(id, 0);
+    const auto dueTime = dueTimes.find(cancelledId);
+    if (dueTime == dueTimes.end()) return;
     // Remove the timer from both containers before it is destroyed, because destroying its callback may cancel other timers.
-    const auto ended = queue.extract({due->second, cancelled});
-    dueTimes.erase(due);
+    const auto cancelledTimer = queue.extract({dueTime->second, cancelledId});
+    dueTimes.erase(dueTime);
 }
 
 bool Timers::isRunning(TimerId id) const {
-    const auto due = dueTimes.find(id);
-    if (due == dueTimes.end()) return false;
-    const auto timer = queue.find({due->second, id});
-    return timer == queue.end() || timer->second.owner.isAlive();
+    const auto dueTime = dueTimes.find(id);
+    if (dueTime == dueTimes.end()) return false;
+    const auto timer = queue.find({dueTime->second, id});
+    const bool callbackIsRunning = timer == queue.end();
+    return callbackIsRunning || timer->second.owner.isAlive();
 }
 
 void Timers::fireDue() {
-    while (!queue.empty() && queue.begin()->first.first <= gameTime()) {
-        auto node = queue.extract(queue.begin());
-        auto& [time, id] = node.key();
-        Timer& timer = node.mapped();
-        const bool last = timer.callsLeft == 1;
-        if (last || !timer.owner.isAlive()) dueTimes.erase(id);
+    while (!queue.empty() && queue.begin()->first.dueTime <= gameTime()) {
+        auto entry = queue.extract(queue.begin());
+        TimerKey& key = entry.key();
+        Timer& timer = entry.mapped();
+        const bool isLastCall = timer.callsLeft == 1;
+        if (isLastCall || !timer.owner.isAlive()) dueTimes.erase(key.id);
         if (!timer.owner.isAlive()) continue;
         runGuarded("timer", timer.call);
-        const auto due = dueTimes.find(id);
-        if (last || due == dueTimes.end()) continue; // the timer has finished, or its callback has cancelled it
+        const auto dueTime = dueTimes.find(key.id);
+        if (dueTime == dueTimes.end()) continue; // this was the last call, or the callback has cancelled the timer
         if (timer.callsLeft > 0) --timer.callsLeft;
-        due->second = time += timer.period;
-        queue.insert(std::move(node));
+        key.dueTime += timer.period;
+        dueTime->second = key.dueTime;
+        queue.insert(std::move(entry));
     }
 }
 
 double Timers::millisecondsUntilNext() const {
     if (queue.empty()) return 1000;
-    return std::clamp(double(queue.begin()->first.first - gameTime()) / double(ticksPerMillisecond), 0.0, 1000.0);
+    return std::clamp(double(queue.begin()->first.dueTime - gameTime()) / double(ticksPerMillisecond), 0.0, 1000.0);
 }
 
 void Timers::clear() {
     dueTimes.clear();
-    const auto ended = std::exchange(queue, {});
+    const auto removedTimers = std::exchange(queue, {}); // empty the queue first: destroying a callback may cancel other timers
 }
 
 } // namespace rt

@@ -20,17 +20,18 @@ void replaceCallback(std::function<void()>& callback, std::function<void()> next
 constexpr double unknownStartValue = std::numeric_limits<double>::quiet_NaN();
 
 struct Run {
-    Ticks number, elapsed;
+    Ticks index, elapsed; // the first run has the index 0
 };
-// Returns the current run (leg) of a repeating tween and the time that has elapsed in this run.
-Run currentRun(Ticks elapsed, Ticks length) {
+// Returns the current run of a repeating tween, and the time that has elapsed in this run. `runLength` includes the pause.
+Run currentRun(Ticks totalElapsed, Ticks runLength) {
     // The last tick belongs to the run that ends, so that the tween reaches its end value before the next run begins.
-    const Ticks number = (elapsed - 1) / length;
-    return {number, elapsed - number * length};
+    const Ticks index = (totalElapsed - 1) / runLength;
+    return {index, totalElapsed - index * runLength};
 }
 
 } // namespace
 
+// The functions that read and write a property of a display object, such as x() and setX().
 struct Tween::DisplayObjectAccess {
     template <auto Get, auto Set>
     static constexpr Access access{[](const void* object) { return (static_cast<const DisplayObject*>(object)->*Get)(); },
@@ -60,7 +61,7 @@ Tween& Tween::to(double& field, double end) {
 }
 
 Tween& Tween::addProperty(const Access& access, double end) {
-    assert(object_ && "only display objects have this property");
+    assert(displayObject_ && "only display objects have this property");
     if (displayObject_)
         properties_.push_back({&access, displayObject_, nullptr, unknownStartValue, end, nullptr});
     else
@@ -98,14 +99,19 @@ Tween& Tween::delay(double seconds) {
     return *this;
 }
 
-Tween& Tween::repeat(int legs, double pause) {
-    totalRuns_ = std::max(legs, 0);
-    pause_ = std::max(ticks(pause), Ticks(0));
+Tween& Tween::repeat(int totalRuns, double secondsBetweenRuns) {
+    totalRuns_ = std::max(totalRuns, 1);
+    pause_ = std::max(ticks(secondsBetweenRuns), Ticks(0));
     return *this;
 }
 
-Tween& Tween::alternateDirection(bool on) {
-    alternatesDirection_ = on;
+Tween& Tween::repeatForever() {
+    totalRuns_ = endless;
+    return *this;
+}
+
+Tween& Tween::alternateDirection() {
+    alternatesDirection_ = true;
     return *this;
 }
 
@@ -160,7 +166,7 @@ void Tween::clearAndRestart(double seconds, Ease ease) {
     // Release the callbacks later, because one of them may be running.
     releaseLater(std::exchange(callbacks_, nullptr));
     releaseLater(std::make_shared<std::vector<Property>>(std::exchange(properties_, {})));
-    advanceAborted_ = true;
+    advanceAborted_ = true; // if a callback of this tween calls clearAndRestart(), advance() must not continue the old run
     duration_ = std::max(ticks(seconds), Ticks(0));
     pause_ = elapsed_ = 0;
     totalRuns_ = 1;
@@ -171,10 +177,11 @@ void Tween::clearAndRestart(double seconds, Ease ease) {
 Owner* Tween::target() const { return targetRef_ ? target_ : nullptr; }
 
 Ticks Tween::totalDuration() const { return totalRuns_ * duration_ + (totalRuns_ - 1) * pause_; }
+bool Tween::hasFinishedAllRuns() const { return totalRuns_ != endless && elapsed_ >= totalDuration(); }
 
 double Tween::progress() const {
     if (elapsed_ <= 0) return 0;
-    if (duration_ == 0 || (totalRuns_ > 0 && elapsed_ >= totalDuration())) return 1;
+    if (duration_ == 0 || hasFinishedAllRuns()) return 1;
     return std::min(1.0, double(currentRun(elapsed_, duration_ + pause_).elapsed) / double(duration_));
 }
 
@@ -182,23 +189,28 @@ void Tween::advance(Ticks time) {
     advanceAborted_ = false;
     if (finished_ || !targetRef_) return;
     elapsed_ += time;
-    if (elapsed_ < 0 || (elapsed_ == 0 && duration_ > 0)) return;
+    const bool isDelayed = elapsed_ < 0 || (elapsed_ == 0 && duration_ > 0);
+    if (isDelayed) return;
 
-    if (!std::exchange(started_, true) && callbacks_ && callbacks_->onStart) runGuarded("start of a tween", callbacks_->onStart);
+    // Each callback and each setter of a property may remove or restart this tween. mustAbortAdvance() then returns true.
+    const bool startsNow = !started_;
+    started_ = true;
+    if (startsNow && callbacks_ && callbacks_->onStart) runGuarded("start of a tween", callbacks_->onStart);
     if (mustAbortAdvance()) return;
     runGuarded("tween", [this] { updateProperties(); });
     if (mustAbortAdvance()) return;
     if (callbacks_ && callbacks_->onUpdate) runGuarded("update of a tween", callbacks_->onUpdate);
-    if (mustAbortAdvance() || totalRuns_ == 0 || elapsed_ < totalDuration()) return;
+    if (mustAbortAdvance() || !hasFinishedAllRuns()) return;
     finished_ = true; // set this before the call, because the callback may restart the tween
     if (callbacks_ && callbacks_->onComplete && callbacks_->onCompleteOwner) runGuarded("end of a tween", callbacks_->onComplete);
 }
 
 void Tween::updateProperties() {
-    const bool ended = totalRuns_ > 0 && elapsed_ >= totalDuration();
-    const Ticks leg = ended ? totalRuns_ - 1 : currentRun(elapsed_, std::max(duration_ + pause_, Ticks(1))).number;
-    const bool back = alternatesDirection_ && leg % 2 == 1;
-    const double ratio = easedProgress(ease_, back ? 1 - progress() : progress());
+    const Ticks runLength = std::max(duration_ + pause_, Ticks(1));
+    const Ticks runIndex = hasFinishedAllRuns() ? totalRuns_ - 1 : currentRun(elapsed_, runLength).index;
+    const bool runsBackwards = alternatesDirection_ && runIndex % 2 == 1;
+    // 0: all properties have their start values, 1: all properties have their end values
+    const double ratio = easedProgress(ease_, runsBackwards ? 1 - progress() : progress());
     // Use an index, because a setter may add properties. Check mustAbortAdvance(), because a setter may remove the tween from its
     // clock or dispose of the target.
     for (std::size_t i = 0; i < properties_.size() && !mustAbortAdvance(); ++i) {

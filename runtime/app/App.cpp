@@ -20,6 +20,7 @@
 #include <chrono>
 #include <cstdlib>
 #include <ctime>
+#include <optional>
 #include <random>
 #include <thread>
 
@@ -59,11 +60,11 @@ constexpr double secondsUntilIdle = 300; // seconds without a window event until
 // While the game is idle, it draws only one frame in this many game steps, to save power.
 constexpr int stepsPerIdleFrame = 6;
 
-// Delivers the results of requests and file writes until none is pending, or until the time `latest`. Game time does not advance.
-void deliverResultsUntil(RealClock::time_point latest) {
+// Delivers the results of requests and file writes until none is pending, or until the deadline. Game time does not advance.
+void deliverResultsUntil(RealClock::time_point deadline) {
     steps::begin(0);
-    for (auto now = RealClock::now(); mailbox::hasPendingMessages() && now < latest; now = RealClock::now()) {
-        mailbox::awaitNextMessage(RealSeconds(latest - now).count());
+    for (auto now = RealClock::now(); mailbox::hasPendingMessages() && now < deadline; now = RealClock::now()) {
+        mailbox::awaitNextMessage(RealSeconds(deadline - now).count());
         mailbox::deliverMessages();
     }
     steps::end();
@@ -73,7 +74,10 @@ void deliverResultsUntil(RealClock::time_point latest) {
 // a busy machine.
 void deliverAllResults() {
     steps::begin(0);
-    for (; mailbox::hasPendingMessages(); mailbox::deliverMessages()) mailbox::awaitAllExpected();
+    while (mailbox::hasPendingMessages()) {
+        mailbox::awaitAllExpected();
+        mailbox::deliverMessages(); // the callbacks may start new requests
+    }
     steps::end();
 }
 
@@ -91,6 +95,25 @@ void catchUpAfterSleep(Ticks time) {
 
 RealClock::time_point fromNow(double realSeconds) {
     return RealClock::now() + std::chrono::duration_cast<RealClock::duration>(RealSeconds(realSeconds));
+}
+
+// Draws the stage if anything on it has changed. Returns how long the buffer swap took; 0: nothing was drawn.
+RealSeconds drawIfNeeded(Window* window) {
+    RealSeconds swapTime{0};
+    const bool windowLostContents = window && window->takeRedrawRequest();
+    runGuarded("drawing", [&] {
+        const bool hasNewFrame = renderer().drawIfChanged(stage());
+        if (!hasNewFrame && !windowLostContents) return;
+        const auto swapStart = RealClock::now();
+        renderer().present();
+        swapTime = RealClock::now() - swapStart;
+    });
+    return swapTime;
+}
+
+std::uint64_t randomSeed() {
+    std::random_device device; // gives 32 random bits per call
+    return device() | std::uint64_t(device()) << 32;
 }
 
 Value listOf(const std::vector<std::string>& texts) {
@@ -114,11 +137,13 @@ bool App::start(const Options& options) {
     if (!options.storageFolder.empty()) setStorageFolder(options.storageFolder);
     if (!claimStorageFolder()) return false;
     steps::makeWallClockFollowGameTime(options.manualTime);
-    seedRandom(options.seed ? options.seed : std::random_device{}() | std::uint64_t(std::random_device{}()) << 32);
+    seedRandom(options.seed ? options.seed : randomSeed());
     if (!startGraphics()) return false;
     if (window_) {
-        if (const auto icon = options.icon.empty() ? std::nullopt : decodePicture(programFiles().read(options.icon).value_or("")))
-            window_->setIcon(*icon);
+        if (!options.icon.empty()) {
+            const auto icon = decodePicture(programFiles().read(options.icon).value_or(""));
+            if (icon) window_->setIcon(*icon);
+        }
         window_->show();
         options_.width = window_->pixelWidth();
         options_.height = window_->pixelHeight();
@@ -134,29 +159,35 @@ bool App::start(const Options& options) {
 // missing.
 bool App::startGraphics() {
     if (options_.mode != Renderer::Mode::Window) return startRenderer(options_.mode);
-    const auto open = [this] {
+    const auto openWindow = [this] {
         window_ = std::make_unique<Window>(options_.title, options_.width, options_.height);
         return *window_ && startRenderer(options_.mode, window_->sdlWindow());
     };
-    if (open()) return true;
+    if (openWindow()) return true;
     if (!window_->hasDisplay()) return false;
     log::warn("Falling back to software rendering, which may be slow");
-    window_.reset();                                        // otherwise, SDL would not load OpenGL again
-    SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");         // EGL also works if the X server has no OpenGL
-    constexpr const char* choice = "LIBGL_ALWAYS_SOFTWARE"; // environment variable that OpenGL reads when the display is opened
-    const char* const set = std::getenv(choice);
-    const std::string players = set ? set : "";
-    setenv(choice, "1", 1);
-    const bool opened = open();
+    window_.reset();                                // otherwise, SDL would not load OpenGL again
+    SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1"); // EGL also works if the X server has no OpenGL
+    // OpenGL reads this environment variable when the display is opened.
+    constexpr const char* variable = "LIBGL_ALWAYS_SOFTWARE";
+    constexpr int overwrite = 1;
+    std::optional<std::string> oldValue;
+    if (const char* const value = std::getenv(variable)) oldValue = value;
+    setenv(variable, "1", overwrite);
+    const bool isOpen = openWindow();
     // Restore the environment variable. Otherwise, a browser that the game starts would use software rendering too.
-    set ? setenv(choice, players.c_str(), 1) : unsetenv(choice);
-    return opened;
+    if (oldValue)
+        setenv(variable, oldValue->c_str(), overwrite);
+    else
+        unsetenv(variable);
+    return isOpen;
 }
 
 // Reserves the player's folder for this process. If another process of the game uses the folder, sends it the command-line
 // arguments and returns false.
 bool App::claimStorageFolder() {
-    for (const auto latest = fromNow(maxWaitForFolder);; std::this_thread::sleep_for(stepDuration)) {
+    const auto deadline = fromNow(maxWaitForFolder);
+    for (;;) {
         // First try to reach a running game through its socket. lockStorage() alone is not enough, because it cannot always
         // detect a game that runs in a sandbox.
         hasSentArgumentsToRunningGame_ = InstanceSocket::sendArguments(storage().root(), options_.arguments);
@@ -165,9 +196,11 @@ bool App::claimStorageFolder() {
             return false;
         }
         if (lockStorage()) break;
-        if (RealClock::now() < latest) continue; // the other process may just be ending, so wait until the folder is free
-        log::error("The game is already running with the player's folder {}, but does not respond", storage().root());
-        return false;
+        if (RealClock::now() >= deadline) {
+            log::error("The game is already running with the player's folder {}, but does not respond", storage().root());
+            return false;
+        }
+        std::this_thread::sleep_for(stepDuration); // the other process may just be ending, so try again
     }
     instanceSocket_ = std::make_unique<InstanceSocket>(storage().root());
     return true;
@@ -196,19 +229,22 @@ void App::sendPendingEvents() {
     }
 }
 
-void App::step(bool drawn, Ticks time) {
+void App::step(Ticks time) {
     assert(steps::currentNumber() == 0 && "step() was called during a step");
     if (hasExited_) return;
-    if (time > ticks(sleepThreshold)) catchUpAfterSleep(std::exchange(time, 0)); // must come before window_->handleEvents()
+    if (time > ticks(sleepThreshold)) {
+        catchUpAfterSleep(time); // must run before the window events that arrived during the pause are handled
+        time = 0;
+    }
     steps::begin(time);
-    // If the game was in the background until now, the clocks must not advance, because `time` includes the time in the
-    // background.
-    const bool wentOn = isAdvancing();
+    // If the game returns from the background in this step, the clocks must not advance yet, because `time` includes the time in
+    // the background.
+    const bool wasAdvancing = isAdvancing();
     if (window_) window_->handleEvents(*this);
     receiveLaunches();
     sendPendingEvents();
     mailbox::deliverMessages();
-    if (wentOn && isAdvancing()) {
+    if (wasAdvancing && isAdvancing()) {
         runGuarded("frame", [] { stage().sendFrameEvents(); });
         clock().advance(time);
     }
@@ -216,7 +252,12 @@ void App::step(bool drawn, Ticks time) {
     if (exiting_) finishExit();
     steps::end();
     releasePendingObjects();
-    if (!drawn || !isAdvancing()) return;
+}
+
+void App::stepAndDraw(Ticks time) {
+    if (hasExited_) return;
+    step(time);
+    if (!isAdvancing()) return;
     runGuarded("drawing", [] {
         renderer().draw(stage());
         renderer().present();
@@ -225,67 +266,67 @@ void App::step(bool drawn, Ticks time) {
 
 // Advances the game in fixed steps of 1/60 s.
 int App::run() {
-    auto last = RealClock::now();
-    RealSeconds owed{0}, toCatchUp{0};
-    unsigned idleSteps = 0;
+    auto lastTime = RealClock::now();
+    RealSeconds overdue{0};          // real time for which no game step has run yet
+    RealSeconds missedDuringSwap{0}; // like `overdue`, but only added to `overdue` step by step
+    const auto isStepDue = [&overdue] { return overdue >= stepDuration - allowedEarliness; };
+    unsigned idleFrames = 0;
     while (!hasExited_) {
-        const auto begin = RealClock::now();
-        const RealSeconds passed = begin - std::exchange(last, begin);
-        if (!isAdvancing() || passed.count() > sleepThreshold) {
-            owed = toCatchUp = RealSeconds{0};
+        const auto now = RealClock::now();
+        const RealSeconds passed = now - lastTime;
+        lastTime = now;
+        const bool hasSlept = passed.count() > sleepThreshold;
+        if (!isAdvancing() || hasSlept) {
+            overdue = missedDuringSwap = RealSeconds{0};
             // Measures how long stepInBackground() takes. The steady clock does not count the time while the device sleeps.
-            const auto awake = std::chrono::steady_clock::now();
+            const auto start = std::chrono::steady_clock::now();
             stepInBackground(passed.count());
             // stepInBackground() may take long, because the game may save to a slow disk. Do not mistake this time for sleep of
             // the device.
-            if (isAdvancing()) last += std::chrono::steady_clock::now() - awake;
+            if (isAdvancing()) lastTime += std::chrono::steady_clock::now() - start;
             continue;
         }
-        owed += passed;
-        if (owed < stepDuration - allowedEarliness) {
+        overdue += passed;
+        if (!isStepDue()) {
             // Deliver the results of requests while waiting, because a callback often starts the next request. Otherwise, each
             // request would take at least one step.
-            const auto next = fromNow((stepDuration - owed).count());
-            deliverResultsUntil(next);
-            std::this_thread::sleep_until(next);
+            const auto nextStep = fromNow((stepDuration - overdue).count());
+            deliverResultsUntil(nextStep);
+            std::this_thread::sleep_until(nextStep);
             continue;
         }
-        owed = std::min(owed, maxStepsAtOnce * stepDuration);
-        for (; owed >= stepDuration - allowedEarliness && !hasExited_; owed -= stepDuration) step(false);
+        overdue = std::min(overdue, maxStepsAtOnce * stepDuration);
+        for (; isStepDue() && !hasExited_; overdue -= stepDuration) step();
         if (hasExited_ || !isAdvancing()) continue;
-        if (toCatchUp >= stepDuration) {
-            // The last buffer swap was slow, so game steps are overdue. Run these steps before the next swap. Between the steps,
-            // pass the results of HTTP requests to their callbacks.
-            toCatchUp -= stepDuration;
-            owed += stepDuration;
-            // While the window has the keyboard focus, wait only briefly for the results of requests, so that the next frame is
+        if (missedDuringSwap >= stepDuration) {
+            // Run all missed steps before the next buffer swap. Between the steps, pass the results of HTTP requests to their
+            // callbacks. While the window has the keyboard focus, wait only briefly for these results, so that the next frame is
             // not delayed.
+            missedDuringSwap -= stepDuration;
+            overdue += stepDuration;
             deliverResultsUntil(fromNow(stepDuration.count() / (hasFocus_ ? 8 : 1)));
             continue;
         }
-        if (window_ && window_->secondsSinceEvent() > secondsUntilIdle && ++idleSteps % stepsPerIdleFrame != 0) continue;
-        const bool uncovered = window_ && window_->takeRedrawRequest();
-        runGuarded("drawing", [&] {
-            if (!renderer().drawIfChanged(stage()) && !uncovered) return;
-            const auto drawn = RealClock::now();
-            renderer().present();
-            const RealSeconds taken = RealClock::now() - drawn;
-            // After a slow buffer swap, many game steps are overdue, but the loop runs only `maxStepsAtOnce` steps at once.
-            // Store the time of the other steps in `toCatchUp`, so that they also run before the next frame is drawn.
-            if (taken > slowSwapThreshold) toCatchUp = taken - maxStepsAtOnce * stepDuration;
-        });
+        const bool isIdle = window_ && window_->secondsSinceEvent() > secondsUntilIdle;
+        if (isIdle) ++idleFrames;
+        if (isIdle && idleFrames % stepsPerIdleFrame != 0) continue;
+        const RealSeconds swapTime = drawIfNeeded(window_.get());
+        // The loop runs at most `maxStepsAtOnce` steps for the time of the swap. After a slow swap, remember the other steps.
+        if (swapTime > slowSwapThreshold) missedDuringSwap = swapTime - maxStepsAtOnce * stepDuration;
     }
     return exitCode_;
 }
 
+// Runs one game step for all the time that has passed. If the game stays in the background, then waits for the next event.
 void App::stepInBackground(double realSeconds) {
-    step(false, ticks(std::min(realSeconds, maxAdvanceAfterSleep)));
+    step(ticks(std::min(realSeconds, maxAdvanceAfterSleep)));
     if (isAdvancing() || hasExited_) return;
-    const double rest = std::min(timers().millisecondsUntilNext(), mailbox::hasPendingMessages() ? 10.0 : 100.0);
+    const double maxWait = mailbox::hasPendingMessages() ? 10 : 100; // milliseconds
+    const double wait = std::min(timers().millisecondsUntilNext(), maxWait);
     if (window_)
-        window_->waitForEvent(rest);
+        window_->waitForEvent(wait);
     else
-        std::this_thread::sleep_for(std::chrono::duration<double, std::milli>(rest));
+        std::this_thread::sleep_for(std::chrono::duration<double, std::milli>(wait));
 }
 
 void App::runUntilIdle() {
@@ -296,9 +337,9 @@ void App::runUntilIdle() {
 }
 
 void App::runFor(double seconds) {
-    for (Ticks left = ticks(seconds); left > 0 && !hasExited_; left -= ticksPerStep) {
+    for (Ticks remaining = ticks(seconds); remaining > 0 && !hasExited_; remaining -= ticksPerStep) {
         deliverAllResults();
-        step(false, std::min(left, ticksPerStep));
+        step(std::min(remaining, ticksPerStep));
     }
 }
 

@@ -63,8 +63,9 @@ public:
     void setRunsInBackground(bool on); // true: clocks and drawing continue while the game is in the background
 
     // Advances game time by `time` and handles, in this order: window events, finished requests and file writes, per-frame
-    // listeners, the global clock, due timers.
-    void step(bool draw = false, Ticks time = ticksPerStep);
+    // listeners, the global clock, due timers. Draws nothing.
+    void step(Ticks time = ticksPerStep);
+    void stepAndDraw(Ticks time = ticksPerStep);
     // Runs game steps until no request or file write is pending.
     void runUntilIdle();
     // Runs game steps without delay for `seconds` of game time. Before each step, waits for all pending requests and file writes.
@@ -79,8 +80,8 @@ public:
     void resize(int width, int height, double dpi = 0);
     void bringToFront(); // even if the window is minimised
     void close();        // called for the window's close button: sends DEACTIVATE, then ends the game
-    void
-    recreateGraphicsContext(); // for tests: replaces the graphics context by a new one, as a mobile device may do at any time
+    // For tests: replaces the graphics context by a new one, as a mobile device may do at any time.
+    void recreateGraphicsContext();
 
 private:
     friend App& app();

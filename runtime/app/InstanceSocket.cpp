@@ -20,22 +20,24 @@ constexpr std::size_t maxMessageSize = 64 * 1024;
 constexpr timeval timeout{5, 0};
 
 void closeIfOpen(int& descriptor) {
-    if (const int open = std::exchange(descriptor, -1); open >= 0) ::close(open);
+    if (descriptor >= 0) ::close(descriptor);
+    descriptor = -1;
 }
 
-// Calls bind() or connect() for the socket file in `folder`.
+// Calls `bindOrConnect`, which is bind() or connect(), for the socket file in `folder`. Returns false and sets `errno` if the
+// call fails.
 template <class Call>
-bool bindOrConnect(Call call, int socket, const std::string& folder) {
-    int opened = ::open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
-    if (opened < 0) return false;
+bool callForSocketFile(Call bindOrConnect, int socket, const std::string& folder) {
+    int folderDescriptor = ::open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
+    if (folderDescriptor < 0) return false;
     sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
     // Use the descriptor's number instead of the folder's path, because a socket's path is limited to 107 bytes.
-    fmt::format_to_n(address.sun_path, sizeof address.sun_path - 1, "/proc/self/fd/{}/{}", opened, socketFileName);
-    const bool reached = socket >= 0 && call(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
-    const int reason = errno;
-    closeIfOpen(opened);
-    errno = reason;
-    return reached;
+    fmt::format_to_n(address.sun_path, sizeof address.sun_path - 1, "/proc/self/fd/{}/{}", folderDescriptor, socketFileName);
+    const bool succeeded = socket >= 0 && bindOrConnect(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
+    const int callError = errno; // closing the folder may change `errno`
+    closeIfOpen(folderDescriptor);
+    errno = callError;
+    return succeeded;
 }
 
 // SOCK_SEQPACKET delivers each message as a whole.
@@ -43,16 +45,19 @@ int newSocket(int flags) { return ::socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXE
 
 // Joins the arguments into one message. Each argument ends with a null byte. An empty argument marks the end of the list.
 std::string packArguments(const InstanceSocket::Arguments& arguments) {
-    std::string call;
-    for (const std::string& argument : arguments) call.append(argument.c_str(), argument.size() + 1);
-    return call + '\0';
+    std::string message;
+    for (const std::string& argument : arguments) message.append(argument.c_str(), argument.size() + 1);
+    return message + '\0';
 }
 
-InstanceSocket::Arguments unpackArguments(std::string_view call) {
+InstanceSocket::Arguments unpackArguments(std::string_view message) {
     InstanceSocket::Arguments arguments;
-    for (std::size_t end; (end = call.find('\0')) != call.npos && end > 0; call.remove_prefix(end + 1))
-        arguments.emplace_back(call.substr(0, end));
-    return arguments;
+    for (;;) {
+        const std::size_t length = message.find('\0');
+        if (length == 0 || length == message.npos) return arguments;
+        arguments.emplace_back(message.substr(0, length));
+        message.remove_prefix(length + 1);
+    }
 }
 
 } // namespace
@@ -60,7 +65,7 @@ InstanceSocket::Arguments unpackArguments(std::string_view call) {
 InstanceSocket::InstanceSocket(const std::string& folder)
     : socketPath_(folder + "/" + socketFileName), listeningSocket_(newSocket(SOCK_NONBLOCK)) {
     ::unlink(socketPath_.c_str()); // a process that was killed may have left its socket file
-    if (bindOrConnect(::bind, listeningSocket_, folder) && ::listen(listeningSocket_, SOMAXCONN) == 0) return;
+    if (callForSocketFile(::bind, listeningSocket_, folder) && ::listen(listeningSocket_, SOMAXCONN) == 0) return;
     log::warn("A second start of the game cannot contact this process: {}", std::strerror(errno));
     closeIfOpen(listeningSocket_);
 }
@@ -75,25 +80,25 @@ std::optional<InstanceSocket::Arguments> InstanceSocket::receiveArguments() {
     if (listeningSocket_ < 0) return {};
     if (callerSocket_ < 0) callerSocket_ = ::accept4(listeningSocket_, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC);
     if (callerSocket_ < 0) return {};
-    std::string call(maxMessageSize, '\0');
-    const ssize_t length = ::recv(callerSocket_, call.data(), call.size(), 0);
+    std::string message(maxMessageSize, '\0');
+    const ssize_t length = ::recv(callerSocket_, message.data(), message.size(), 0);
     if (length < 0 && errno == EAGAIN) return {}; // a new process is connected, but has not sent its arguments yet
-    const bool heard = length > 0 && ::send(callerSocket_, "!", 1, MSG_NOSIGNAL) == 1;
+    const bool isConfirmed = length > 0 && ::send(callerSocket_, "!", 1, MSG_NOSIGNAL) == 1;
     closeIfOpen(callerSocket_);
-    if (!heard) return {};
-    return unpackArguments(std::string_view(call).substr(0, std::size_t(length)));
+    if (!isConfirmed) return {}; // the new process has ended, or will report that this process does not respond
+    return unpackArguments(std::string_view(message).substr(0, std::size_t(length)));
 }
 
 bool InstanceSocket::sendArguments(const std::string& folder, const Arguments& arguments) {
     int socket = newSocket(0);
-    const std::string call = packArguments(arguments);
-    char answer = 0;
-    const bool heard = bindOrConnect(::connect, socket, folder) &&
-                       ::setsockopt(socket, SOL_SOCKET, SO_RCVTIMEO, &timeout, sizeof timeout) == 0 &&
-                       ::send(socket, call.data(), call.size(), MSG_NOSIGNAL) == ssize_t(call.size()) &&
-                       ::recv(socket, &answer, 1, 0) == 1;
+    const std::string message = packArguments(arguments);
+    char confirmation = 0;
+    const bool isConfirmed = callForSocketFile(::connect, socket, folder) &&
+                             ::setsockopt(socket, SOL_SOCKET, SO_RCVTIMEO, &timeout, sizeof timeout) == 0 &&
+                             ::send(socket, message.data(), message.size(), MSG_NOSIGNAL) == ssize_t(message.size()) &&
+                             ::recv(socket, &confirmation, 1, 0) == 1;
     closeIfOpen(socket);
-    return heard;
+    return isConfirmed;
 }
 
 } // namespace rt

@@ -16,7 +16,7 @@
 namespace rt {
 namespace {
 
-constexpr double zoomPerNotch = 1.1;
+constexpr double zoomPerNotch = 1.1; // notch: the smallest turn of the mouse wheel
 constexpr int minWindowSide = 280; // smallest width and height of the window, in points; text in a smaller window is not readable
 // At the start, the window fills at most this part of the display's width and height. The rest is for the title bar and the
 // desktop's panel.
@@ -42,11 +42,11 @@ bool initSdlVideo() {
 
 // Returns the desktop's scale factor, or a smaller one if the window would not fit on the display.
 double windowScale(int width, int height) {
-    const double wished = desktop::desktopScale();
-    SDL_Rect room{};
+    const double desktopScale = desktop::desktopScale();
+    SDL_Rect display{};
     // Use the display's full size, because KDE reports wrong sizes for the desktop's panels after a change of the scale factor.
-    if (SDL_GetDisplayBounds(0, &room) != 0 || room.w < 1 || room.h < 1) return wished;
-    return std::min({wished, maxShareOfDisplay * room.w / width, maxShareOfDisplay * room.h / height});
+    if (SDL_GetDisplayBounds(0, &display) != 0 || display.w < 1 || display.h < 1) return desktopScale;
+    return std::min({desktopScale, maxShareOfDisplay * display.w / width, maxShareOfDisplay * display.h / height});
 }
 
 } // namespace
@@ -79,9 +79,9 @@ Window::Window(const std::string& title, int width, int height) {
     window_ =
         SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, int(width * scale), int(height * scale),
                          SDL_WINDOW_HIDDEN | SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
-    const int smallest = int(minWindowSide * std::max(1.0, scale));
+    const int minSide = int(minWindowSide * std::max(1.0, scale));
     if (window_)
-        SDL_SetWindowMinimumSize(window_, smallest, smallest);
+        SDL_SetWindowMinimumSize(window_, minSide, minSide);
     else
         log::error("Cannot create the window: {}", SDL_GetError());
 }
@@ -109,10 +109,10 @@ double Window::dpi() const {
 }
 
 void Window::setPixelSize(int width, int height) {
-    int points = 0;
-    SDL_GetWindowSize(window_, &points, nullptr);
-    const double perPoint = double(std::max(pixelWidth(), 1)) / std::max(points, 1);
-    SDL_SetWindowSize(window_, int(std::lround(width / perPoint)), int(std::lround(height / perPoint)));
+    int widthInPoints = 0;
+    SDL_GetWindowSize(window_, &widthInPoints, nullptr);
+    const double pixelsPerPoint = double(std::max(pixelWidth(), 1)) / std::max(widthInPoints, 1);
+    SDL_SetWindowSize(window_, int(std::lround(width / pixelsPerPoint)), int(std::lround(height / pixelsPerPoint)));
 }
 
 void Window::setIcon(const Bitmap& icon) {
@@ -148,95 +148,104 @@ void Window::handleEvents(App& app) {
 
 void Window::handleEvent(App& app, const SDL_Event& event) {
     switch (event.type) {
-    case SDL_QUIT: return app.close();
-    case SDL_APP_DIDENTERBACKGROUND: return app.goToBackground();
-    case SDL_APP_DIDENTERFOREGROUND: return app.returnToForeground();
+    case SDL_QUIT: app.close(); break;
+    case SDL_APP_DIDENTERBACKGROUND: app.goToBackground(); break;
+    case SDL_APP_DIDENTERFOREGROUND: app.returnToForeground(); break;
+    case SDL_WINDOWEVENT: handleWindowEvent(app, event.window.event); break;
     case SDL_DROPTEXT:
-    case SDL_DROPFILE: return SDL_free(event.drop.file);
-    case SDL_WINDOWEVENT:
-        switch (event.window.event) {
-        case SDL_WINDOWEVENT_MINIMIZED:
-        case SDL_WINDOWEVENT_HIDDEN: return app.goToBackground();
-        case SDL_WINDOWEVENT_RESTORED:
-        case SDL_WINDOWEVENT_MAXIMIZED:
-        case SDL_WINDOWEVENT_SHOWN: return app.returnToForeground();
-        case SDL_WINDOWEVENT_SIZE_CHANGED: return app.resize(pixelWidth(), pixelHeight(), app.options().dpi);
-        case SDL_WINDOWEVENT_EXPOSED: needsRedraw_ = true; return;
-        case SDL_WINDOWEVENT_FOCUS_LOST:
-            mousePressed_ = false; // the game gets no event if the mouse button is released over another window
-            return app.setFocus(false);
-        case SDL_WINDOWEVENT_FOCUS_GAINED: return app.setFocus(true);
-        case SDL_WINDOWEVENT_LEAVE:
-            // The mouse has left the window. Report a position outside all objects, so that the mouse does not hover over any
-            // object.
-            if (!mousePressed_) sendTouch(Touch::mouseId, TouchPhase::Hover, {-1, -1});
-            return;
-        }
-        return;
+    case SDL_DROPFILE:
+        SDL_free(event.drop.file); // the game accepts no drops, but SDL requires that the receiver frees the text
+        break;
     case SDL_KEYDOWN:
-        if (event.key.repeat) return;
+        if (event.key.repeat) break;
         for (const KeyName& key : keyNames)
             if (key.code == event.key.keysym.sym) app.pressKey(key.name);
-        return;
+        break;
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP:
-        if (event.button.button != SDL_BUTTON_LEFT) return;
+        if (event.button.button != SDL_BUTTON_LEFT) break;
         mousePressed_ = event.type == SDL_MOUSEBUTTONDOWN;
-        return sendTouch(Touch::mouseId, mousePressed_ ? TouchPhase::Began : TouchPhase::Ended,
-                         toPixels(event.button.x, event.button.y));
+        sendTouch(Touch::mouseId, mousePressed_ ? TouchPhase::Began : TouchPhase::Ended,
+                  toPixels(event.button.x, event.button.y));
+        break;
     case SDL_MOUSEMOTION:
-        return sendTouch(Touch::mouseId, mousePressed_ ? TouchPhase::Moved : TouchPhase::Hover,
-                         toPixels(event.motion.x, event.motion.y));
-    case SDL_MOUSEWHEEL: return handleMouseWheel(event.wheel.preciseY);
-    case SDL_FINGERDOWN:
-    case SDL_FINGERMOTION:
-    case SDL_FINGERUP: {
-        const auto phase = event.type == SDL_FINGERDOWN ? TouchPhase::Began
-                           : event.type == SDL_FINGERUP ? TouchPhase::Ended
-                                                        : TouchPhase::Moved;
-        return sendTouch(stageFingerId(event.tfinger.fingerId, phase == TouchPhase::Ended), phase,
-                         {double(event.tfinger.x) * pixelWidth(), double(event.tfinger.y) * pixelHeight()});
+        sendTouch(Touch::mouseId, mousePressed_ ? TouchPhase::Moved : TouchPhase::Hover,
+                  toPixels(event.motion.x, event.motion.y));
+        break;
+    case SDL_MOUSEWHEEL: handleMouseWheel(event.wheel.preciseY); break;
+    case SDL_FINGERDOWN: handleFinger(event.tfinger, TouchPhase::Began); break;
+    case SDL_FINGERMOTION: handleFinger(event.tfinger, TouchPhase::Moved); break;
+    case SDL_FINGERUP: handleFinger(event.tfinger, TouchPhase::Ended); break;
     }
+}
+
+void Window::handleWindowEvent(App& app, int type) {
+    switch (type) {
+    case SDL_WINDOWEVENT_MINIMIZED:
+    case SDL_WINDOWEVENT_HIDDEN: app.goToBackground(); break;
+    case SDL_WINDOWEVENT_RESTORED:
+    case SDL_WINDOWEVENT_MAXIMIZED:
+    case SDL_WINDOWEVENT_SHOWN: app.returnToForeground(); break;
+    case SDL_WINDOWEVENT_SIZE_CHANGED: app.resize(pixelWidth(), pixelHeight(), app.options().dpi); break;
+    case SDL_WINDOWEVENT_EXPOSED: needsRedraw_ = true; break;
+    case SDL_WINDOWEVENT_FOCUS_LOST:
+        mousePressed_ = false; // the game gets no event if the mouse button is released over another window
+        app.setFocus(false);
+        break;
+    case SDL_WINDOWEVENT_FOCUS_GAINED: app.setFocus(true); break;
+    case SDL_WINDOWEVENT_LEAVE:
+        // The mouse has left the window. Report a position outside all objects, so that the mouse does not hover over any object.
+        if (!mousePressed_) sendTouch(Touch::mouseId, TouchPhase::Hover, {-1, -1});
+        break;
     }
+}
+
+void Window::handleFinger(const SDL_TouchFingerEvent& event, TouchPhase phase) {
+    const int fingerId = stageFingerId(event.fingerId);
+    if (phase == TouchPhase::Ended) systemFingerIds_[std::size_t(fingerId - 1)] = noFinger;
+    // SDL reports positions from 0 to 1.
+    sendTouch(fingerId, phase, {double(event.x) * pixelWidth(), double(event.y) * pixelHeight()});
 }
 
 // Passes a touch to the stage. A drag may cause many moves in one game step, so moves are collected and only the last position is
 // sent.
-void Window::sendTouch(int finger, TouchPhase phase, Point at) {
+void Window::sendTouch(int fingerId, TouchPhase phase, Point position) {
     if (phase == TouchPhase::Moved) {
-        const auto known = std::ranges::find(pendingTouchMoves_, finger, &std::pair<int, Point>::first);
-        if (known != pendingTouchMoves_.end())
-            known->second = at;
+        const auto pendingMove = std::ranges::find(pendingTouchMoves_, fingerId, &TouchMove::fingerId);
+        if (pendingMove != pendingTouchMoves_.end())
+            pendingMove->position = position;
         else
-            pendingTouchMoves_.emplace_back(finger, at);
+            pendingTouchMoves_.push_back({fingerId, position});
         return;
     }
     sendTouchMoves();
     if (phase == TouchPhase::Began)
         app().setFocus(true); // a click gives the window the focus, but SDL may report the focus later
-    stage().touch(finger, phase, at);
+    stage().touch(fingerId, phase, position);
 }
 
 void Window::sendTouchMoves() {
-    for (const auto& [finger, at] : std::exchange(pendingTouchMoves_, {})) stage().touch(finger, TouchPhase::Moved, at);
+    for (const TouchMove& move : std::exchange(pendingTouchMoves_, {}))
+        stage().touch(move.fingerId, TouchPhase::Moved, move.position);
 }
 
-// Returns the finger's id on the stage: the lowest free number, starting with 1. The system's finger ids can be any number.
-int Window::stageFingerId(std::int64_t systemId, bool ended) {
-    constexpr std::int64_t free = -1;
-    auto place = std::ranges::find(systemFingerIds_, systemId);
-    if (place == systemFingerIds_.end()) place = std::ranges::find(systemFingerIds_, free);
-    if (place == systemFingerIds_.end()) place = systemFingerIds_.insert(place, free);
-    *place = ended ? free : systemId;
-    return int(place - systemFingerIds_.begin()) + 1;
+// Returns the finger's id on the stage. A new finger gets the lowest free id, starting with 1, because the system's ids can be
+// any numbers.
+int Window::stageFingerId(std::int64_t systemId) {
+    auto finger = std::ranges::find(systemFingerIds_, systemId);
+    if (finger == systemFingerIds_.end()) finger = std::ranges::find(systemFingerIds_, noFinger);
+    if (finger == systemFingerIds_.end()) finger = systemFingerIds_.insert(finger, noFinger);
+    *finger = systemId;
+    return int(finger - systemFingerIds_.begin()) + 1;
 }
 
 Point Window::toPixels(int x, int y) const {
-    int width = 0, height = 0;
-    SDL_GetWindowSize(window_, &width, &height);
-    return {double(x) * pixelWidth() / std::max(width, 1), double(y) * pixelHeight() / std::max(height, 1)};
+    int widthInPoints = 0, heightInPoints = 0;
+    SDL_GetWindowSize(window_, &widthInPoints, &heightInPoints);
+    return {double(x) * pixelWidth() / std::max(widthInPoints, 1), double(y) * pixelHeight() / std::max(heightInPoints, 1)};
 }
 
+// The mouse wheel zooms like a pinch with two fingers.
 void Window::handleMouseWheel(double notches) {
     int x = 0, y = 0;
     SDL_GetMouseState(&x, &y);

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+struct SDL_TouchFingerEvent;
 struct SDL_Window;
 union SDL_Event;
 
@@ -40,17 +41,25 @@ public:
     void waitForEvent(double milliseconds); // waits at most this long
 
 private:
+    struct TouchMove {
+        int fingerId;
+        Point position;
+    };
+    static constexpr std::int64_t noFinger = -1;
+
     void handleEvent(App& app, const SDL_Event& event);
-    void sendTouch(int finger, TouchPhase phase, Point at);
+    void handleWindowEvent(App& app, int type);
+    void handleFinger(const SDL_TouchFingerEvent& event, TouchPhase phase);
+    void sendTouch(int fingerId, TouchPhase phase, Point position);
     void sendTouchMoves();
-    int stageFingerId(std::int64_t systemId, bool ended);
+    int stageFingerId(std::int64_t systemId);
     Point toPixels(int x, int y) const; // converts a mouse position from points to pixels
     void handleMouseWheel(double notches);
 
     SDL_Window* window_ = nullptr;
-    std::vector<std::int64_t> systemFingerIds_;            // a finger's index + 1 is its id on the stage
-    std::vector<std::pair<int, Point>> pendingTouchMoves_; // ids and new positions of the mouse and fingers
-    std::uint64_t lastEventTime_ = 0;                      // from SDL_GetTicks64()
+    std::vector<std::int64_t> systemFingerIds_; // a finger's index + 1 is its id on the stage; `noFinger`: this id is free
+    std::vector<TouchMove> pendingTouchMoves_;  // of the mouse and the fingers
+    std::uint64_t lastEventTime_ = 0;           // from SDL_GetTicks64()
     bool hasDisplay_ = false, mousePressed_ = false, needsRedraw_ = false;
 };
 

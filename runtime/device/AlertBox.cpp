@@ -23,16 +23,12 @@ TexturePtr makeRoundRect(double width, double height, double radius, Color color
     return texture;
 }
 
-std::shared_ptr<Text> makeText(const std::string& text, double width, double size, Color color, bool bold) {
-    TextFormat format;
-    format.size = size;
-    format.color = color;
-    format.bold = bold;
+std::shared_ptr<Text> makeText(const std::string& text, double width, TextFormat format) {
     format.align = Align::Center;
-    auto line = make<Text>(width, size, text, format);
-    line->setFit(TextFit::GrowHeight);
-    line->setTouchable(false);
-    return line;
+    auto object = make<Text>(width, format.size, text, format);
+    object->setFit(TextFit::GrowHeight);
+    object->setTouchable(false);
+    return object;
 }
 
 } // namespace
@@ -49,33 +45,36 @@ void AlertBox::onCreated() {
 }
 
 void AlertBox::build() {
-    removeChildren(true);
+    disposeChildren();
     const double screenWidth = stage().pixelWidth(), screenHeight = stage().pixelHeight();
     const double unit = std::min(screenWidth, screenHeight) / 24; // about the height of a line of text; all sizes depend on it
-    const double width = std::min(screenWidth - 2 * unit, 21 * unit), inner = width - 3 * unit;
+    const double width = std::min(screenWidth - 2 * unit, 21 * unit), contentWidth = width - 3 * unit;
+    const double buttonHeight = 2.4 * unit;
 
-    auto shade = make<Quad>(screenWidth, screenHeight, 0);
+    constexpr Color black = 0;
+    auto shade = make<Quad>(screenWidth, screenHeight, black);
     shade->setAlpha(0.5);
     add(shade);
     auto box = add(make<Sprite>());
 
     double y = 1.5 * unit;
-    const auto stack = [&](const DisplayPtr& part, double gap) {
+    const auto addBelow = [&](const DisplayPtr& part, double gap) { // the gap is the space to the next part
         part->setPosition((width - part->width()) / 2, y);
         box->add(part);
         y += part->height() + gap;
     };
-    if (!title_.empty()) stack(makeText(title_, inner, 1.3 * unit, titleColor, true), 0.6 * unit);
-    if (!message_.empty()) stack(makeText(message_, inner, unit, messageColor, false), 1.2 * unit);
+    if (!title_.empty())
+        addBelow(makeText(title_, contentWidth, {.size = 1.3 * unit, .color = titleColor, .bold = true}), 0.6 * unit);
+    if (!message_.empty()) addBelow(makeText(message_, contentWidth, {.size = unit, .color = messageColor}), 1.2 * unit);
     for (std::size_t i = 0; i < buttons_.size(); ++i) {
         auto button = make<Sprite>();
         button->setName(buttons_[i]);
-        button->data = int(i);
-        button->add(make<Picture>(makeRoundRect(inner, 2.4 * unit, 0.6 * unit, buttonColor)));
-        auto label = button->add(makeText(buttons_[i], inner, 1.1 * unit, boxColor, true));
-        label->setY((2.4 * unit - label->height()) / 2);
+        button->data = int(i); // read by onPress()
+        button->add(make<Picture>(makeRoundRect(contentWidth, buttonHeight, 0.6 * unit, buttonColor)));
+        auto label = button->add(makeText(buttons_[i], contentWidth, {.size = 1.1 * unit, .color = boxColor, .bold = true}));
+        label->setY((buttonHeight - label->height()) / 2);
         button->on(TOUCH, this, &AlertBox::onPress);
-        stack(button, 0.6 * unit);
+        addBelow(button, 0.6 * unit);
     }
     box->addAt(make<Picture>(makeRoundRect(width, y + 0.9 * unit, unit, boxColor)), 0);
     box->setPosition((screenWidth - width) / 2, (screenHeight - box->height()) / 2);
@@ -83,8 +82,8 @@ void AlertBox::build() {
 
 void AlertBox::onPress(TouchEvent& event) {
     const auto* button = dynamic_cast<DisplayObject*>(event.currentTarget);
-    if (button && event.ended() && !event.touch.cancelled && event.touch.isOn(*button))
-        pressButton(std::any_cast<int>(button->data));
+    const bool isTap = button && event.ended() && !event.touch.cancelled && event.touch.isOn(*button);
+    if (isTap) pressButton(std::any_cast<int>(button->data));
 }
 
 void AlertBox::pressButton(int button) {

@@ -9,6 +9,7 @@
 #include <spawn.h>
 #include <strings.h>
 #include <sys/wait.h>
+#include <unistd.h>
 
 extern char** environ;
 
@@ -17,17 +18,19 @@ namespace rt::desktop {
 namespace {
 
 // Starts an installed program without using a shell. Does not wait until the program ends, and discards its output.
-bool launchProgram(std::vector<std::string> words) {
-    static std::vector<pid_t> started;
-    std::erase_if(started, [](pid_t child) { return waitpid(child, nullptr, WNOHANG) != 0; });
+bool launchProgram(std::vector<std::string> command) {
+    static std::vector<pid_t> children;
+    // Remove the programs that have ended. Without waitpid(), the system would keep their entries in the process list.
+    std::erase_if(children, [](pid_t child) { return waitpid(child, nullptr, WNOHANG) != 0; });
 
     std::vector<char*> arguments;
-    for (std::string& word : words) arguments.push_back(word.data());
+    for (std::string& word : command) arguments.push_back(word.data());
     arguments.push_back(nullptr);
 
     posix_spawn_file_actions_t files;
     posix_spawn_file_actions_init(&files);
-    for (const int stream : {0, 1, 2}) posix_spawn_file_actions_addopen(&files, stream, "/dev/null", O_RDWR, 0);
+    for (const int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
+        posix_spawn_file_actions_addopen(&files, stream, "/dev/null", O_RDWR, 0);
     posix_spawnattr_t attributes;
     posix_spawnattr_init(&attributes);
     posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID); // the browser stays open when the game ends
@@ -37,16 +40,16 @@ bool launchProgram(std::vector<std::string> words) {
     posix_spawn_file_actions_destroy(&files);
 
     if (error == 0)
-        started.push_back(child);
+        children.push_back(child);
     else
-        log::error("Cannot start {}: {}", words[0], std::strerror(error));
+        log::error("Cannot start {}: {}", command[0], std::strerror(error));
     return error == 0;
 }
 
 bool isAllowed(const std::string& url) {
-    const bool printable = std::none_of(url.begin(), url.end(), [](unsigned char c) { return c < ' ' || c == 0x7F; });
-    return printable && (strncasecmp(url.c_str(), "http://", 7) == 0 || strncasecmp(url.c_str(), "https://", 8) == 0 ||
-                         strncasecmp(url.c_str(), "mailto:", 7) == 0);
+    const bool hasControlCharacters = std::ranges::any_of(url, [](unsigned char c) { return c < ' ' || c == 0x7F; });
+    const auto hasScheme = [&](std::string_view scheme) { return strncasecmp(url.c_str(), scheme.data(), scheme.size()) == 0; };
+    return !hasControlCharacters && (hasScheme("http://") || hasScheme("https://") || hasScheme("mailto:"));
 }
 
 // Shows pages in the player's browser, where the game has no control over them.
@@ -57,13 +60,16 @@ public:
     void show(int, int, int, int) override {}
     void hide() override { history_.clear(); }
     void load(const std::string& url) override {
-        Event changing(LOCATION_CHANGING, url);
-        dispatch(changing);
-        if (changing.isStopped()) return;
-        const bool opened = openInBrowser(url);
-        if (opened) history_.push_back(url);
-        timers().afterMilliseconds(0, this, [this, url, opened] {
-            if (!opened) return dispatch(ERROR, "The page cannot be opened");
+        Event locationChanging(LOCATION_CHANGING, url);
+        dispatch(locationChanging);
+        if (locationChanging.isStopped()) return;
+        const bool isOpened = openInBrowser(url);
+        if (isOpened) history_.push_back(url);
+        timers().afterMilliseconds(0, this, [this, url, isOpened] {
+            if (!isOpened) {
+                dispatch(ERROR, "The page cannot be opened");
+                return;
+            }
             dispatch(LOCATION_CHANGE, url);
             dispatch(COMPLETE);
         });
@@ -89,15 +95,16 @@ bool openInBrowser(const std::string& url) {
 
 bool openMailProgram(const std::string& to, const std::string& subject, const std::string& body,
                      const std::vector<std::string>& attachments) {
-    std::vector<std::string> words = {"xdg-email", "--utf8", "--subject", subject, "--body", body};
-    for (const std::string& file : attachments) words.insert(words.end(), {"--attach", file});
-    // Without the prefix "mailto:", xdg-email would read an address that begins with "-" as an option.
-    words.push_back("mailto:" + to.substr(0, to.find_first_of("?&")));
-    return launchProgram(std::move(words));
+    std::vector<std::string> command = {"xdg-email", "--utf8", "--subject", subject, "--body", body};
+    for (const std::string& file : attachments) command.insert(command.end(), {"--attach", file});
+    // Without the prefix "mailto:", xdg-email would read an address that begins with "-" as an option. Leave out
+    // text after "?" or "&", because it would add other fields to the e-mail.
+    command.push_back("mailto:" + to.substr(0, to.find_first_of("?&")));
+    return launchProgram(std::move(command));
 }
 
 std::shared_ptr<devices::WebView> webView() {
-    if (auto own = embeddedWebView()) return own;
+    if (auto embedded = embeddedWebView()) return embedded;
     return std::make_shared<BrowserWebView>();
 }
 

@@ -33,16 +33,16 @@ public:
 
     void schedule(int id, double atSeconds, const std::string& title, const std::string& message, double repeatSeconds) override {
         if (!supported()) return;
-        Notification& notice = scheduledNotifications_[id];
-        timers().cancel(notice.timer);
-        notice = {title, message, atSeconds, repeatSeconds};
+        Notification& notification = scheduledNotifications_[id];
+        timers().cancel(notification.timer);
+        notification = {.title = title, .message = message, .time = atSeconds, .repeatSeconds = repeatSeconds};
         startTimer(id);
     }
 
     void cancelAll() override {
-        for (auto& [id, notice] : scheduledNotifications_) timers().cancel(notice.timer);
+        for (auto& [id, notification] : scheduledNotifications_) timers().cancel(notification.timer);
         scheduledNotifications_.clear();
-        for (const auto& [number, notice] : shownNotifications_)
+        for (const auto& [number, eventData] : shownNotifications_)
             service.call(servicePath, serviceName, "CloseNotification", g_variant_new("(u)", number));
         shownNotifications_.clear();
         timers().cancel(listenTimer_);
@@ -51,44 +51,57 @@ public:
 private:
     struct Notification {
         std::string title, message;
-        double time = 0, repeatSeconds = 0;
+        double time = 0, repeatSeconds = 0; // see schedule()
         TimerId timer = 0;
     };
 
     void startTimer(int id) {
-        Notification& notice = scheduledNotifications_[id];
-        notice.timer =
-            timers().afterMilliseconds(std::max(notice.time - wallClock(), 0.0) * 1000, this, [this, id] { show(id); });
+        Notification& notification = scheduledNotifications_[id];
+        const double delay = std::max(notification.time - wallClock(), 0.0);
+        notification.timer = timers().afterMilliseconds(delay * 1000, this, [this, id] { onTimer(id); });
     }
 
-    void show(int id) {
-        const Notification notice = scheduledNotifications_[id];
+    void onTimer(int id) {
+        const Notification notification = scheduledNotifications_[id];
         // The timer fires too early if game time jumps forward while the timer runs. This happens when the computer wakes up.
-        if (notice.time > wallClock()) return startTimer(id);
-        GVariantBuilder actions, hints;
-        g_variant_builder_init(&actions, G_VARIANT_TYPE("as"));
-        g_variant_builder_add(&actions, "s", "default"); // the action for a click on the notification
-        g_variant_builder_add(&actions, "s", "");
-        g_variant_builder_init(&hints, G_VARIANT_TYPE("a{sv}"));
-        listenForClicks();
-        const Handle<GVariant> answer = service.call(
-            servicePath, serviceName, "Notify",
-            g_variant_new("(susssasa{sv}i)", "", 0, "", notice.title.c_str(), notice.message.c_str(), &actions, &hints, -1));
-        if (answer) {
-            guint32 number = 0;
-            g_variant_get(answer.get(), "(u)", &number);
-            shownNotifications_[number] = Value::record({{"id", id}, {"message", notice.message}});
+        const bool isTooEarly = notification.time > wallClock();
+        if (isTooEarly) {
+            startTimer(id);
+            return;
         }
-        if (notice.repeatSeconds > 0) {
+        show(id, notification);
+        if (notification.repeatSeconds > 0) {
             // Skip repetitions that were missed, for example while the computer was asleep.
-            const double missed = std::ceil((wallClock() - notice.time) / notice.repeatSeconds);
-            scheduledNotifications_[id].time += notice.repeatSeconds * std::max(1.0, missed);
+            const double missedCount = std::ceil((wallClock() - notification.time) / notification.repeatSeconds);
+            scheduledNotifications_[id].time += notification.repeatSeconds * std::max(1.0, missedCount);
             startTimer(id);
         } else {
             scheduledNotifications_.erase(id);
         }
     }
 
+    void show(int id, const Notification& notification) {
+        listenForClicks();
+        GVariantBuilder actions, hints;
+        g_variant_builder_init(&actions, G_VARIANT_TYPE("as"));
+        g_variant_builder_add(&actions, "s", "default"); // the action for a click on the notification
+        g_variant_builder_add(&actions, "s", "");        // the label of this action, which is not shown
+        g_variant_builder_init(&hints, G_VARIANT_TYPE("a{sv}"));
+        constexpr const char *programName = "", *icon = "";
+        constexpr guint32 replacedNotification = 0; // none
+        constexpr int defaultTimeout = -1;
+        const Handle<GVariant> answer =
+            service.call(servicePath, serviceName, "Notify",
+                         g_variant_new("(susssasa{sv}i)", programName, replacedNotification, icon, notification.title.c_str(),
+                                       notification.message.c_str(), &actions, &hints, defaultTimeout));
+        if (!answer) return;
+        guint32 number = 0;
+        g_variant_get(answer.get(), "(u)", &number);
+        shownNotifications_[number] = Value::record({{"id", id}, {"message", notification.message}});
+    }
+
+    // Lets the desktop call onAction() when the player clicks on a notification. GLib receives such calls only while its event
+    // loop runs, so a timer runs the event loop regularly.
     void listenForClicks() {
         if (clickSubscription_ == 0)
             clickSubscription_ =
@@ -109,12 +122,12 @@ private:
     }
 
     void handleClick(guint32 number) {
-        const auto found = shownNotifications_.find(number);
-        if (found == shownNotifications_.end()) return; // the notification belongs to another program
-        const Value notice = found->second;
-        shownNotifications_.erase(found);
+        const auto notification = shownNotifications_.find(number);
+        if (notification == shownNotifications_.end()) return; // the notification belongs to another program
+        const Value eventData = notification->second;
+        shownNotifications_.erase(notification);
         app().bringToFront();
-        dispatch(OPENED, notice);
+        dispatch(OPENED, eventData);
     }
 
     mutable std::optional<bool> supported_;

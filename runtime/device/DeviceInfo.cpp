@@ -19,15 +19,15 @@ std::string readFirstLine(const char* file) {
     return line;
 }
 
-std::string hardwareAddress(const ifaddrs& link) {
-    const auto& address = reinterpret_cast<const sockaddr_ll&>(*link.ifa_addr);
+std::string hardwareAddress(const ifaddrs& networkInterface) { // empty: the interface has no hardware address
+    const auto& address = reinterpret_cast<const sockaddr_ll&>(*networkInterface.ifa_addr);
     std::string text;
-    bool given = false;
+    bool hasAddress = false; // false if all bytes are 0
     for (int i = 0; i < address.sll_halen; ++i) {
         text += fmt::format("{}{:02X}", i > 0 ? ":" : "", address.sll_addr[i]);
-        given = given || address.sll_addr[i] != 0;
+        if (address.sll_addr[i] != 0) hasAddress = true;
     }
-    return given ? text : std::string();
+    return hasAddress ? text : std::string();
 }
 
 class DeviceInfo : public devices::DeviceInfo {
@@ -61,25 +61,27 @@ public:
     std::string deviceId() const override {
         // The machine id is confidential, so return only its hash. Use the host name if there is no machine id, for example in a
         // container.
-        std::string number;
+        std::string machineId;
         for (const char* file : {"/etc/machine-id", "/var/lib/dbus/machine-id", "/proc/sys/kernel/hostname"})
-            if (number.empty()) number = readFirstLine(file);
-        return sha1("device " + number);
+            if (machineId.empty()) machineId = readFirstLine(file);
+        return sha1("device " + machineId);
     }
     std::string hardwareId() const override { return {}; }
 
     Value networkInterfaces() const override {
-        Value links = Value::list();
-        ifaddrs* all = nullptr;
-        if (getifaddrs(&all) != 0) return links;
-        for (const ifaddrs* link = all; link; link = link->ifa_next) {
-            if (!link->ifa_addr || link->ifa_addr->sa_family != AF_PACKET) continue;
-            Value record = Value::record({{"name", link->ifa_name}, {"active", (link->ifa_flags & IFF_UP) != 0}});
-            if (const std::string address = hardwareAddress(*link); !address.empty()) record.set("hardwareAddress", address);
-            links.push(record);
+        Value list = Value::list();
+        ifaddrs* first = nullptr;
+        if (getifaddrs(&first) != 0) return list;
+        for (const ifaddrs* entry = first; entry; entry = entry->ifa_next) {
+            // Each interface has several entries. Only the entry with the type AF_PACKET contains the hardware address.
+            if (!entry->ifa_addr || entry->ifa_addr->sa_family != AF_PACKET) continue;
+            Value record = Value::record({{"name", entry->ifa_name}, {"active", (entry->ifa_flags & IFF_UP) != 0}});
+            const std::string address = hardwareAddress(*entry);
+            if (!address.empty()) record.set("hardwareAddress", address);
+            list.push(record);
         }
-        freeifaddrs(all);
-        return links;
+        freeifaddrs(first);
+        return list;
     }
 };
 

@@ -5,14 +5,15 @@
 namespace rt::scripted {
 
 void DeviceInfo::onBeforeRotation(Owner* owner, std::function<bool()> notice) {
-    rotationListeners_.emplace_back(refOf(owner), std::move(notice));
+    rotationListeners_.push_back({refOf(owner), std::move(notice)});
 }
 
 bool DeviceInfo::rotateDevice(devices::Orientation orientation) {
     heldOrientation = orientation;
-    bool refused = false;
-    for (const auto& [owner, notice] : std::vector(rotationListeners_)) refused = (owner && notice()) || refused;
-    return refused;
+    bool isPrevented = false;
+    for (const auto& [owner, preventsRotation] : std::vector(rotationListeners_))
+        if (owner && preventsRotation()) isPrevented = true;
+    return isPrevented;
 }
 
 bool SystemServices::openLink(const std::string& url) {
@@ -46,9 +47,9 @@ bool SystemServices::pressAlertButton(int button) {
 }
 
 void WebView::openPage(const std::string& url) {
-    Event changing(LOCATION_CHANGING, url);
-    dispatch(changing);
-    if (changing.isStopped()) return;
+    Event locationChanging(LOCATION_CHANGING, url);
+    dispatch(locationChanging);
+    if (locationChanging.isStopped()) return;
     history.push_back(url);
     visitedPages.push_back(url);
     dispatch(LOCATION_CHANGE, url);
@@ -68,24 +69,26 @@ void WebView::goBack() {
 }
 
 void Notifications::click(int id) {
-    const auto notice = scheduled.find(id);
-    if (notice == scheduled.end()) return;
-    const Value opened = Value::record({{"id", id}, {"message", notice->second.message}});
-    scheduled.erase(notice);
-    dispatch(OPENED, opened);
+    const auto notification = scheduled.find(id);
+    if (notification == scheduled.end()) return;
+    const Value eventData = Value::record({{"id", id}, {"message", notification->second.message}});
+    scheduled.erase(notification);
+    dispatch(OPENED, eventData);
 }
 
 void PushNotifications::requestToken(const std::string& sender) {
     requestedSenders.push_back(sender);
-    if (!isSupported) return dispatch(REFUSED);
-    if (!token.empty()) timers().afterMilliseconds(0, this, [this] { dispatch(TOKEN, token); });
+    if (!isSupported)
+        dispatch(REFUSED);
+    else if (!token.empty())
+        timers().afterMilliseconds(0, this, [this] { dispatch(TOKEN, token); });
 }
 
 Value NativeModule::call(const std::string& function, const Value& arguments) {
     calls.emplace_back(function, arguments);
     if (!isSupported) return {};
-    const Value own = onCall ? onCall(function, arguments) : Value();
-    return presetResults.has(function) ? presetResults[function] : own;
+    const Value result = onCall ? onCall(function, arguments) : Value(); // call it even if there is a preset result
+    return presetResults.has(function) ? presetResults[function] : result;
 }
 
 FakeDevice::FakeDevice() {

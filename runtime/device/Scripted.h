@@ -32,7 +32,11 @@ struct DeviceInfo : devices::DeviceInfo {
     bool rotateDevice(devices::Orientation orientation);
 
 private:
-    std::vector<std::pair<OwnerRef, std::function<bool()>>> rotationListeners_;
+    struct RotationListener {
+        OwnerRef owner;
+        std::function<bool()> preventsRotation;
+    };
+    std::vector<RotationListener> rotationListeners_;
 };
 
 struct SystemServices : devices::SystemServices {

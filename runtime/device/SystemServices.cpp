@@ -19,14 +19,15 @@ public:
 
     void showAlert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons, Owner* owner,
                    std::function<void(int button)> answered) override {
-        const auto close = [this, owner = Weak(owner), answered = std::move(answered)](int button) {
+        const auto onPressed = [this, weakOwner = Weak(owner), answered = std::move(answered)](int button) {
             alerts_.pop_back(); // the player can only close the last alert, because it covers all others
-            if (Owner* asking = owner.get())
-                timers().afterMilliseconds(0, asking, [answered, button] {
-                    if (answered) answered(button);
-                });
+            Owner* const livingOwner = weakOwner.get();
+            if (!livingOwner) return;
+            timers().afterMilliseconds(0, livingOwner, [answered, button] {
+                if (answered) answered(button);
+            });
         };
-        alerts_.push_back(make<AlertBox>(title, message, buttons, close));
+        alerts_.push_back(make<AlertBox>(title, message, buttons, onPressed));
         stage().overlay().add(alerts_.back());
     }
     std::vector<std::string> alertButtons() const override {

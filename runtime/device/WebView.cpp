@@ -34,22 +34,25 @@ std::string programPath() {
 class WebViewProgram : public Owner {
 public:
     WebViewProgram() {
-        int ends[2];
-        if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) return;
+        int sockets[2]; // everything that is written to one socket can be read from the other
+        if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, sockets) != 0) return;
+        const auto [gameSocket, programSocket] = sockets;
         posix_spawn_file_actions_t files;
         posix_spawn_file_actions_init(&files);
-        posix_spawn_file_actions_adddup2(&files, ends[1], programChannel);
-        for (const int stream : {0, 1, 2}) posix_spawn_file_actions_addopen(&files, stream, "/dev/null", O_RDWR, 0);
+        posix_spawn_file_actions_adddup2(&files, programSocket, programChannel);
+        for (const int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
+            posix_spawn_file_actions_addopen(&files, stream, "/dev/null", O_RDWR, 0);
         std::string path = programPath();
         // Web addresses are sent through the channel, not as arguments, because other users can read the arguments of a process.
         char* const arguments[] = {path.data(), nullptr};
-        if (const int error = posix_spawn(&processId_, path.c_str(), &files, nullptr, arguments, environ)) {
+        const int error = posix_spawn(&processId_, path.c_str(), &files, nullptr, arguments, environ);
+        if (error != 0) {
             log::error("Cannot start {}: {}", path, std::strerror(error));
             processId_ = 0;
         }
         posix_spawn_file_actions_destroy(&files);
-        close(ends[1]);
-        channel_ = ends[0];
+        close(programSocket);
+        channel_ = gameSocket;
     }
     ~WebViewProgram() override {
         if (channel_ >= 0) close(channel_);
@@ -68,22 +71,32 @@ public:
     // Returns the next line that hollyfen-web has sent, or nullopt if no complete line has arrived.
     std::optional<std::string> receiveLine() {
         flush();
-        char bytes[4096];
-        ssize_t got = 0;
-        while ((got = recv(channel_, bytes, sizeof bytes, MSG_DONTWAIT)) > 0) received_.append(bytes, std::size_t(got));
-        ended_ = got == 0 || (errno != EAGAIN && errno != EINTR);
-        const std::size_t end = received_.find('\n');
-        if (end == received_.npos) return {};
-        const std::string line = received_.substr(0, end);
-        received_.erase(0, end + 1);
+        receiveData();
+        const std::size_t lineEnd = received_.find('\n');
+        if (lineEnd == received_.npos) return {};
+        const std::string line = received_.substr(0, lineEnd);
+        received_.erase(0, lineEnd + 1);
         return line;
     }
     bool ended() const { return ended_; }
 
 private:
+    // Sends as much of `unsent_` as possible without waiting.
     void flush() {
-        const ssize_t sent = unsent_.empty() ? 0 : send(channel_, unsent_.data(), unsent_.size(), MSG_DONTWAIT | MSG_NOSIGNAL);
-        if (sent > 0) unsent_.erase(0, std::size_t(sent));
+        if (unsent_.empty()) return;
+        const ssize_t sentBytes = send(channel_, unsent_.data(), unsent_.size(), MSG_DONTWAIT | MSG_NOSIGNAL);
+        if (sentBytes > 0) unsent_.erase(0, std::size_t(sentBytes));
+    }
+    // Appends all data that has arrived to `received_`.
+    void receiveData() {
+        char buffer[4096];
+        ssize_t receivedBytes = 0;
+        do {
+            receivedBytes = recv(channel_, buffer, sizeof buffer, MSG_DONTWAIT);
+            if (receivedBytes > 0) received_.append(buffer, std::size_t(receivedBytes));
+        } while (receivedBytes > 0);
+        const bool mustWait = receivedBytes < 0 && (errno == EAGAIN || errno == EINTR); // more data may arrive later
+        ended_ = !mustWait;
     }
 
     pid_t processId_ = 0;
@@ -119,34 +132,40 @@ private:
     }
 
     void handleReceivedLines() {
-        const OwnerRef showing = program_->ref(); // becomes false if a listener calls hide(), which destroys `program_`
-        for (std::optional<std::string> line; showing && (line = program_->receiveLine());) handleLine(*line);
-        if (!showing || !program_->ended()) return;
+        const OwnerRef isShowing = program_->ref(); // becomes false if a listener calls hide(), which destroys `program_`
+        while (isShowing) {
+            const std::optional<std::string> line = program_->receiveLine();
+            if (!line) break;
+            handleLine(*line);
+        }
+        if (!isShowing || !program_->ended()) return;
         hide();
         dispatch(ERROR, "The process of the web view has ended");
         app().pressKey("back"); // simulates the back key, which closes the dialog around the page
     }
 
+    // Handles a message from hollyfen-web. It consists of a word, a number and a text, such as "at 1 https://example.com/".
     void handleLine(const std::string& line) {
-        std::istringstream words(line);
-        std::string what, rest;
+        std::istringstream stream(line);
+        std::string message, text;
         int number = 0;
-        words >> what >> number >> std::ws;
-        std::getline(words, rest);
-        if (what == "ask") {
-            const OwnerRef showing = program_->ref();
-            Event changing(LOCATION_CHANGING, rest);
-            dispatch(changing);
-            if (showing) sendLine(fmt::format("{} {}", changing.isStopped() ? "refuse" : "allow", number));
+        stream >> message >> number >> std::ws;
+        std::getline(stream, text);
+        if (message == "ask") { // may the page with the URL `text` be loaded?
+            const OwnerRef isShowing = program_->ref();
+            Event locationChanging(LOCATION_CHANGING, text);
+            dispatch(locationChanging);
+            if (isShowing) sendLine(fmt::format("{} {}", locationChanging.isStopped() ? "refuse" : "allow", number));
         }
-        if (what == "at") {
+        if (message == "at") {
             canGoBack_ = number != 0;
-            dispatch(LOCATION_CHANGE, location_ = rest);
+            location_ = text;
+            dispatch(LOCATION_CHANGE, location_);
         }
-        if (what == "done") dispatch(COMPLETE);
-        if (what == "error") dispatch(ERROR, rest);
-        if (what == "focus") dispatch(number != 0 ? FOCUS_IN : FOCUS_OUT);
-        if (what == "leave") app().pressKey("back");
+        if (message == "done") dispatch(COMPLETE);
+        if (message == "error") dispatch(ERROR, text);
+        if (message == "focus") dispatch(number != 0 ? FOCUS_IN : FOCUS_OUT);
+        if (message == "leave") app().pressKey("back");
     }
 
     std::unique_ptr<WebViewProgram> program_;
@@ -162,9 +181,9 @@ bool isEnvironmentVariableSet(const char* variable) {
 } // namespace
 
 std::shared_ptr<devices::WebView> embeddedWebView() {
-    const bool possible = access(programPath().c_str(), X_OK) == 0 &&
-                          (isEnvironmentVariableSet("DISPLAY") || isEnvironmentVariableSet("WAYLAND_DISPLAY"));
-    return possible ? std::make_shared<EmbeddedWebView>() : nullptr;
+    const bool isInstalled = access(programPath().c_str(), X_OK) == 0;
+    const bool hasDisplay = isEnvironmentVariableSet("DISPLAY") || isEnvironmentVariableSet("WAYLAND_DISPLAY");
+    return isInstalled && hasDisplay ? std::make_shared<EmbeddedWebView>() : nullptr;
 }
 
 } // namespace rt::desktop

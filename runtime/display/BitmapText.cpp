@@ -21,15 +21,15 @@ public:
     };
     double size = 0, lineHeight = 0;
     std::unordered_map<char32_t, Glyph> glyphs;
-    std::map<std::pair<char32_t, char32_t>, double> kerning;
+    std::map<std::pair<char32_t, char32_t>, double> kerning; // changes of the distance between two letters
 
     const Glyph* find(char32_t letter) const {
-        const auto known = glyphs.find(letter);
-        return known == glyphs.end() ? nullptr : &known->second;
+        const auto entry = glyphs.find(letter);
+        return entry == glyphs.end() ? nullptr : &entry->second;
     }
-    double kerningBetween(char32_t before, char32_t letter) const {
-        const auto pair = kerning.find({before, letter});
-        return pair == kerning.end() ? 0 : pair->second;
+    double kerningBetween(char32_t left, char32_t right) const {
+        const auto entry = kerning.find({left, right});
+        return entry == kerning.end() ? 0 : entry->second;
     }
 };
 
@@ -41,15 +41,15 @@ std::map<std::string, std::shared_ptr<BitmapFont>, std::less<>>& registeredFonts
 }
 
 std::shared_ptr<BitmapFont> fontNamed(std::string_view name) {
-    const auto known = registeredFonts().find(name);
-    return known == registeredFonts().end() ? nullptr : known->second;
+    const auto entry = registeredFonts().find(name);
+    return entry == registeredFonts().end() ? nullptr : entry->second;
 }
 
 } // namespace
 
-std::shared_ptr<BitmapFont> makeBitmapFont(TexturePtr glyphs, std::string_view descriptorXml) {
+std::shared_ptr<BitmapFont> makeBitmapFont(TexturePtr texture, std::string_view descriptorXml) {
     std::string error = "no texture";
-    const auto root = glyphs ? xml::parse(descriptorXml, &error) : std::nullopt;
+    const auto root = texture ? xml::parse(descriptorXml, &error) : std::nullopt;
     const xml::Element* info = root ? root->child("info") : nullptr;
     const xml::Element* common = root ? root->child("common") : nullptr;
     const xml::Element* letters = root ? root->child("chars") : nullptr;
@@ -59,16 +59,18 @@ std::shared_ptr<BitmapFont> makeBitmapFont(TexturePtr glyphs, std::string_view d
     }
     auto font = std::make_shared<BitmapFont>();
     // Texture pixels per logical unit. All lengths in the font's XML file are in pixels.
-    const double scale = glyphs->scale();
+    const double scale = texture->scale();
     font->size = std::abs(info->number("size", 12)) / scale; // some font tools write a negative size
     font->lineHeight = common->number("lineHeight", font->size) / scale;
     for (const auto& letter : letters->children) {
-        BitmapFont::Glyph glyph{
-            {}, letter.number("xoffset") / scale, letter.number("yoffset") / scale, letter.number("xadvance") / scale};
-        const Rect area{letter.number("x") / scale + glyphs->untrimmedFrame().x,
-                        letter.number("y") / scale + glyphs->untrimmedFrame().y, letter.number("width") / scale,
+        BitmapFont::Glyph glyph{.texture = {},
+                                .x = letter.number("xoffset") / scale,
+                                .y = letter.number("yoffset") / scale,
+                                .advance = letter.number("xadvance") / scale};
+        const Rect area{letter.number("x") / scale + texture->untrimmedFrame().x,
+                        letter.number("y") / scale + texture->untrimmedFrame().y, letter.number("width") / scale,
                         letter.number("height") / scale};
-        if (!area.empty()) glyph.texture = Texture::region(glyphs, area);
+        if (!area.empty()) glyph.texture = Texture::region(texture, area);
         font->glyphs[char32_t(letter.number("id"))] = std::move(glyph);
     }
     if (const xml::Element* pairs = root->child("kernings"))
@@ -85,7 +87,8 @@ void registerBitmapFont(std::string name, std::shared_ptr<BitmapFont> font) {
 }
 
 void unregisterBitmapFont(std::string_view name) {
-    if (const auto known = registeredFonts().find(name); known != registeredFonts().end()) registeredFonts().erase(known);
+    const auto entry = registeredFonts().find(name);
+    if (entry != registeredFonts().end()) registeredFonts().erase(entry);
 }
 
 bool hasBitmapFont(std::string_view name) { return registeredFonts().contains(name); }
@@ -106,45 +109,50 @@ struct BitmapText::Lines {
         double width;
     };
 
-    // Places all letters in rows. If a row is wider than `room`, breaks it at the last space. Returns the rows.
-    std::vector<Row> arrangeInRows(const std::vector<char32_t>& text, double room) {
+    // Places all letters in rows. If a row gets wider than `maxWidth`, moves its last word to a new row. Returns the rows.
+    std::vector<Row> arrangeInRows(const std::vector<char32_t>& text, double maxWidth) {
         letters.clear();
-        std::vector<Row> rows{{0, 0}};
-        std::size_t wordStart = 0; // index of the first letter after the last space
-        double x = 0, wordX = 0, beforeBlank = 0;
-        bool canBreak = false; // true if the current row contains a space
-        char32_t before = 0;
-        const auto newRow = [&](std::size_t first) {
-            rows.push_back({first, 0});
-            canBreak = false;
-        };
+        std::vector<Row> rows{{.firstLetter = 0, .width = 0}};
+        double x = 0; // where the next letter begins
+        char32_t previousLetter = 0;
+        // The last word of the current row, and the width of the row without this word.
+        std::size_t wordStart = 0; // index of the word's first letter
+        double wordX = 0, widthWithoutWord = 0;
+        bool hasSpace = false; // true if the current row contains a space, so that it can be broken
         for (const char32_t letter : text) {
             if (letter == '\n') {
-                newRow(letters.size());
-                x = 0, before = 0, wordStart = letters.size(), wordX = 0;
+                rows.push_back({.firstLetter = letters.size(), .width = 0});
+                x = wordX = 0;
+                wordStart = letters.size();
+                previousLetter = 0;
+                hasSpace = false;
                 continue;
             }
             const BitmapFont::Glyph* glyph = font->find(letter);
-            if (!glyph && letter != ' ') continue;
+            if (!glyph && letter != ' ') continue; // the font does not contain this letter
             const double advance = glyph ? glyph->advance : font->size / 4;
-            x += font->kerningBetween(before, letter);
-            before = letter;
+            x += font->kerningBetween(previousLetter, letter);
+            previousLetter = letter;
             if (letter == ' ') {
-                beforeBlank = rows.back().width;
+                widthWithoutWord = rows.back().width;
                 x += advance;
-                wordStart = letters.size(), wordX = x, canBreak = true;
+                wordStart = letters.size();
+                wordX = x;
+                hasSpace = true;
                 continue;
             }
             letters.push_back({glyph, x, double(rows.size() - 1) * font->lineHeight});
             x += advance;
-            if (x > room && canBreak) {
-                rows.back().width = beforeBlank;
-                newRow(wordStart);
+            if (x > maxWidth && hasSpace) {
+                rows.back().width = widthWithoutWord;
+                rows.push_back({.firstLetter = wordStart, .width = 0});
                 for (std::size_t i = wordStart; i < letters.size(); ++i) {
                     letters[i].x -= wordX;
                     letters[i].y += font->lineHeight;
                 }
-                x -= wordX, wordX = 0;
+                x -= wordX;
+                wordX = 0;
+                hasSpace = false;
             }
             rows.back().width = x;
         }
@@ -166,8 +174,9 @@ void BitmapText::setSize(double size) {
     lines_.reset();
 }
 
-void BitmapText::setAlign(Align across, Align down) {
-    horizontalAlign_ = across, verticalAlign_ = down;
+void BitmapText::setAlign(Align horizontal, Align vertical) {
+    horizontalAlign_ = horizontal;
+    verticalAlign_ = vertical;
     lines_.reset();
 }
 
@@ -177,43 +186,52 @@ void BitmapText::setFit(TextFit fit) {
 }
 
 const BitmapText::Lines& BitmapText::lines() const {
-    if (const auto font = fontNamed(font_); font && font != currentFont_) currentFont_ = font, lines_.reset();
-    if (lines_) return *lines_;
-    auto lines = std::make_shared<Lines>();
-    lines_ = lines;
-    lines->font = currentFont_;
-    if (!currentFont_) return *lines_;
+    // If the font is no longer registered, keep the current font.
+    const auto registeredFont = fontNamed(font_);
+    if (registeredFont && registeredFont != currentFont_) {
+        currentFont_ = registeredFont;
+        lines_.reset();
+    }
+    if (!lines_) lines_ = std::make_shared<Lines>(layOutLines());
+    return *lines_;
+}
+
+BitmapText::Lines BitmapText::layOutLines() const {
+    Lines lines;
+    lines.font = currentFont_;
+    if (!currentFont_) return lines;
 
     const std::vector<char32_t> text = utf8::decode(text_);
-    const bool grows = fit_ == TextFit::GrowBoth || fit_ == TextFit::GrowHeight;
-    lines->scale = size_ > 0 && lines->font->size > 0 ? size_ / lines->font->size : 1;
+    const double fullScale = size_ > 0 && currentFont_->size > 0 ? size_ / currentFont_->size : 1;
     std::vector<Lines::Row> rows;
-    double width = 0, height = 0;
-    const auto arrange = [&] {
-        rows = lines->arrangeInRows(text, fit_ == TextFit::GrowBoth ? 1e9 : width_ / lines->scale);
+    double width = 0, height = 0; // of the whole text
+    const auto arrangeAtScale = [&](double scale) {
+        lines.scale = scale;
+        rows = lines.arrangeInRows(text, fit_ == TextFit::GrowBoth ? HUGE_VAL : width_ / scale);
         width = 0;
-        for (const auto& row : rows) width = std::max(width, row.width * lines->scale);
-        height = double(rows.size()) * lines->font->lineHeight * lines->scale;
+        for (const auto& row : rows) width = std::max(width, row.width * scale);
+        height = double(rows.size()) * currentFont_->lineHeight * scale;
     };
-    arrange();
-    constexpr double step = 0.95, smallest = 0.2;
-    for (const double full = lines->scale;
-         fit_ == TextFit::Shrink && (width > width_ || height > height_) && lines->scale > full * smallest;) {
-        lines->scale *= step;
-        arrange();
+    arrangeAtScale(fullScale);
+    if (fit_ == TextFit::Shrink) {
+        constexpr double shrinkStep = 0.95, minShrinkFactor = 0.2;
+        while ((width > width_ || height > height_) && lines.scale > fullScale * minShrinkFactor)
+            arrangeAtScale(lines.scale * shrinkStep);
     }
 
-    const auto aligned = [](Align align, double room) {
-        return align == Align::Left ? 0 : align == Align::Center ? room / 2 : room;
+    const auto alignedOffset = [](Align align, double freeSpace) {
+        return align == Align::Left ? 0 : align == Align::Center ? freeSpace / 2 : freeSpace;
     };
-    const double boxWidth = fit_ == TextFit::GrowBoth ? width : width_, boxHeight = grows ? height : height_;
-    lines->bounds = {aligned(horizontalAlign_, boxWidth - width), aligned(verticalAlign_, boxHeight - height), width, height};
+    const bool boxGrows = fit_ == TextFit::GrowBoth || fit_ == TextFit::GrowHeight;
+    const double boxWidth = fit_ == TextFit::GrowBoth ? width : width_, boxHeight = boxGrows ? height : height_;
+    lines.bounds = {alignedOffset(horizontalAlign_, boxWidth - width), alignedOffset(verticalAlign_, boxHeight - height), width,
+                    height};
     for (std::size_t i = 0; i < rows.size(); ++i) {
-        const double shift = aligned(horizontalAlign_, width / lines->scale - rows[i].width);
-        const std::size_t end = i + 1 < rows.size() ? rows[i + 1].firstLetter : lines->letters.size();
-        for (std::size_t k = rows[i].firstLetter; k < end; ++k) lines->letters[k].x += shift;
+        const double offset = alignedOffset(horizontalAlign_, width / lines.scale - rows[i].width);
+        const std::size_t rowEnd = i + 1 < rows.size() ? rows[i + 1].firstLetter : lines.letters.size();
+        for (std::size_t k = rows[i].firstLetter; k < rowEnd; ++k) lines.letters[k].x += offset;
     }
-    return *lines_;
+    return lines;
 }
 
 Rect BitmapText::textBounds() const { return lines().bounds; }
@@ -229,11 +247,11 @@ Rect BitmapText::localBounds() const {
 }
 
 void BitmapText::paint(Painter& painter) const {
-    const Lines& set = lines();
-    for (const auto& [glyph, x, y] : set.letters) {
+    const Lines& text = lines();
+    for (const auto& [glyph, x, y] : text.letters) {
         if (!glyph->texture) continue;
-        const Rect area{set.bounds.x + (x + glyph->x) * set.scale, set.bounds.y + (y + glyph->y) * set.scale,
-                        glyph->texture->width() * set.scale, glyph->texture->height() * set.scale};
+        const Rect area{text.bounds.x + (x + glyph->x) * text.scale, text.bounds.y + (y + glyph->y) * text.scale,
+                        glyph->texture->width() * text.scale, glyph->texture->height() * text.scale};
         painter.drawQuad(*glyph->texture, area, color_);
     }
 }

@@ -37,19 +37,19 @@ double DisplayObject::height() const { return bounds().height; }
 // To measure the width at scale 1, changes scaleX_ without calling setScaleX(), because subclasses may override setScaleX(). A
 // mirrored object stays mirrored.
 void DisplayObject::setWidth(double width) {
-    const double old = scaleX_;
+    const double oldScale = scaleX_;
     scaleX_ = 1;
-    const double natural = transformedBounds(matrix()).width;
-    scaleX_ = old;
-    if (natural > 0) setScaleX(std::copysign(width / natural, old * width));
+    const double unscaledWidth = transformedBounds(matrix()).width;
+    scaleX_ = oldScale;
+    if (unscaledWidth > 0) setScaleX(std::copysign(width / unscaledWidth, oldScale * width));
 }
 
-void DisplayObject::setHeight(double height) {
-    const double old = scaleY_;
+void DisplayObject::setHeight(double height) { // see setWidth()
+    const double oldScale = scaleY_;
     scaleY_ = 1;
-    const double natural = transformedBounds(matrix()).height;
-    scaleY_ = old;
-    if (natural > 0) setScaleY(std::copysign(height / natural, old * height));
+    const double unscaledHeight = transformedBounds(matrix()).height;
+    scaleY_ = oldScale;
+    if (unscaledHeight > 0) setScaleY(std::copysign(height / unscaledHeight, oldScale * height));
 }
 
 Rect DisplayObject::transformedBounds(const Matrix& matrix) const { return matrix.transformedBounds(localBounds()); }
@@ -70,45 +70,48 @@ Matrix DisplayObject::matrix() const {
     return m;
 }
 
-// A matrix contains neither the object's pivot nor the sign of the x scale. So this function keeps the current pivot and the
-// current sign.
+// Splits the matrix into position, scale, rotation and skew: the matrix contains the x axis (a, b) and the y axis (c, d) of the
+// object. A matrix contains neither the object's pivot nor the sign of the x scale. So this function keeps the current pivot and
+// the current sign.
 void DisplayObject::setMatrix(const Matrix& m) {
-    const double side = scaleX_ < 0 ? -1 : 1;
-    const double scaleX = side * std::hypot(m.a, m.b);
+    const double signX = scaleX_ < 0 ? -1 : 1;
+    const double scaleX = signX * std::hypot(m.a, m.b);
     double scaleY = std::hypot(m.c, m.d);
-    const double turnY = std::atan2(-m.c, m.d);
-    const double turnX = scaleX != 0 ? std::atan2(side * m.b, side * m.a) : turnY;
-    double skew = scaleY != 0 ? normalizedAngle(turnY - turnX) : 0;
+    const double angleY = std::atan2(-m.c, m.d);
+    const double angleX = scaleX != 0 ? std::atan2(signX * m.b, signX * m.a) : angleY;
+    double skew = scaleY != 0 ? normalizedAngle(angleY - angleX) : 0;
+    // If the axes differ by more than a right angle, the object is mirrored. Use a negative scale instead of the large skew.
     if (std::abs(skew) > std::numbers::pi / 2) {
         scaleY = -scaleY;
         skew = normalizedAngle(skew + std::numbers::pi);
     }
     setScaleX(scaleX);
     setScaleY(scaleY);
-    setRotation(turnX);
-    skew_ = std::abs(skew) < 1e-12 ? 0 : skew;
+    setRotation(angleX);
+    skew_ = std::abs(skew) < 1e-12 ? 0 : skew; // ignore rounding errors
     setPosition(m.tx + m.a * pivotX_ + m.c * pivotY_, m.ty + m.b * pivotX_ + m.d * pivotY_);
 }
 
 Matrix DisplayObject::matrixToRoot() const {
     Matrix m = matrix();
-    for (const DisplayObject* up = parent_; up; up = up->parent_) m = up->matrix() * m;
+    for (const DisplayObject* ancestor = parent_; ancestor; ancestor = ancestor->parent_) m = ancestor->matrix() * m;
     return m;
 }
 
 // Converts coordinates through the nearest common ancestor, not through the root. An object above this ancestor may have scale 0,
 // and then the matrix to the root has no inverse.
 Matrix DisplayObject::matrixTo(const DisplayObject& space) const {
-    Matrix m;
-    for (const DisplayObject* up = this; up; up = up->parent_) {
-        if (space.isInside(*up)) {
-            Matrix down;
-            for (const DisplayObject* node = &space; node != up; node = node->parent_) down = node->matrix() * down;
-            return down.inverse() * m;
+    Matrix toAncestor;
+    for (const DisplayObject* ancestor = this; ancestor; ancestor = ancestor->parent_) {
+        if (space.isInside(*ancestor)) {
+            Matrix spaceToAncestor;
+            for (const DisplayObject* node = &space; node != ancestor; node = node->parent_)
+                spaceToAncestor = node->matrix() * spaceToAncestor;
+            return spaceToAncestor.inverse() * toAncestor;
         }
-        m = up->matrix() * m;
+        toAncestor = ancestor->matrix() * toAncestor;
     }
-    return space.matrixToRoot().inverse() * m; // no common ancestor: convert as if both roots had the same parent
+    return space.matrixToRoot().inverse() * toAncestor; // no common ancestor: convert as if both roots had the same parent
 }
 
 Point DisplayObject::toGlobal(Point local) const { return matrixToRoot().apply(local); }
@@ -129,17 +132,22 @@ bool DisplayObject::isInside(const DisplayObject& ancestor) const {
     return node != nullptr;
 }
 
-void DisplayObject::removeFromParent(bool dispose) {
+void DisplayObject::removeFromParent() {
+    if (parent_) parent_->removeChild(*this);
+}
+
+void DisplayObject::removeAndDispose() {
+    constexpr bool alsoDispose = true;
     if (parent_)
-        parent_->removeChild(*this, dispose);
-    else if (dispose)
-        this->dispose();
+        parent_->removeChild(*this, alsoDispose);
+    else
+        dispose();
 }
 
 void DisplayObject::dispose() {
     if (isDisposed() || isDisposing_) return;
-    isDisposing_ = true; // stops handlers of REMOVED from adding the object again or adding children to it
-    if (DisplayPtr self = weak_from_this().lock()) releaseLater(std::move(self));
+    isDisposing_ = true;                   // stops handlers of REMOVED from adding the object again or adding children to it
+    releaseLater(weak_from_this().lock()); // the caller may still use this object
     removeFromParent(); // must come before disposeContents(), so that event handlers still find the object's children
     dispatchRemovedFromStage();
     disposeContents();
@@ -154,19 +162,19 @@ DisplayObject* DisplayObject::hitTest(Point local) {
 
 void DisplayObject::dispatch(Event& event) {
     // A handler may dispatch the same event to another object. So remember the event's old target, and restore it at the end.
-    Dispatcher* const outer = std::exchange(event.target, this);
+    Dispatcher* const oldTarget = std::exchange(event.target, this);
     if (!event.bubbles || !parent_) {
         callOwnListeners(event);
     } else {
         // Collect the ancestors before the first handler runs, because a handler may remove the object from the tree.
-        std::vector<DisplayPtr> road;
-        for (DisplayObject* node = this; node; node = node->parent_) road.push_back(node->shared_from_this());
-        for (const DisplayPtr& node : road) {
+        std::vector<DisplayPtr> path;
+        for (DisplayObject* node = this; node; node = node->parent_) path.push_back(node->shared_from_this());
+        for (const DisplayPtr& node : path) {
             if (!node->isDisposed()) node->callOwnListeners(event);
             if (event.isStopped()) break;
         }
     }
-    if (outer) event.target = outer;
+    if (oldTarget) event.target = oldTarget;
 }
 
 void DisplayObject::collectSubtree(std::vector<DisplayPtr>& nodes) { nodes.push_back(shared_from_this()); }
@@ -195,6 +203,7 @@ void DisplayObject::dispatchRemovedFromStage() {
     std::vector<DisplayPtr> nodes;
     collectSubtree(nodes);
     for (const DisplayPtr& node : nodes) {
+        // A handler may have added the node to the stage again.
         if (!node->addedToStageSent_ || node->isDisposed() || node->isOnStage()) continue;
         node->addedToStageSent_ = false;
         if (node->hasListener(REMOVED_FROM_STAGE)) node->dispatch(REMOVED_FROM_STAGE);

@@ -99,7 +99,8 @@ public:
     DisplayObject* root(); // the topmost ancestor, or the object itself
     bool isOnStage() const;
     bool isInside(const DisplayObject& ancestor) const; // also true if `ancestor` is this object
-    void removeFromParent(bool dispose = false);
+    void removeFromParent();                            // the object can be added again later
+    void removeAndDispose();                            // like removeFromParent(), and then dispose()
     // Removes the object and its children for good, and stops their listeners, tweens and timers. The objects still exist until
     // the end of the game step.
     virtual void dispose();

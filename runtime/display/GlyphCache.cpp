@@ -13,9 +13,9 @@ namespace {
 constexpr std::size_t maxCacheBytes = std::size_t(8) << 20;
 
 // Keeps the gap between the parts of a letter open when a stroke makes the letter bolder, so that "!" does not look like "I".
-void keepPartsApart(cairo_t* cr, double weight) {
+void keepPartsApart(cairo_t* cr, double boldStroke) {
     struct Part {
-        double top = HUGE_VAL, bottom = -HUGE_VAL;
+        double top = HUGE_VAL, bottom = -HUGE_VAL; // y grows downwards
         std::vector<double*> yCoordinates;
     };
     std::vector<Part> parts;
@@ -30,41 +30,50 @@ void keepPartsApart(cairo_t* cr, double weight) {
             part.yCoordinates.push_back(&y);
         }
     }
+    // Go through the parts from the lowest to the highest. If the gap below a part is too small, move the part up.
     std::ranges::sort(parts, std::greater(), &Part::bottom);
-    const double apart = GlyphCache::maxLetterDotShift * weight;
-    double top = HUGE_VAL, tallest = 0, lift = 0;
+    const double maxShift = GlyphCache::maxLetterDotShift * boldStroke;
+    double shift = 0;                     // how far the current part is moved up; never less than the parts below it
+    double top = HUGE_VAL, maxHeight = 0; // of all lower parts
     for (const Part& part : parts) {
-        if (part.bottom < top) lift = std::clamp(weight + apart - (top - part.bottom), lift, apart);
-        top = std::min(top, part.top);
+        const bool isAboveLowerParts = part.bottom < top;
+        if (isAboveLowerParts) shift = std::clamp(boldStroke + maxShift - (top - part.bottom), shift, maxShift);
+        // A small part, such as the dot of an "i", moves as a whole. A tall part, such as the stem of a "!", becomes shorter: its
+        // bottom moves up, but its top stays.
         const double height = part.bottom - part.top;
-        for (double* y : part.yCoordinates) *y -= height > tallest ? lift * (*y - part.top) / height : lift;
-        tallest = std::max(tallest, height);
+        const bool isTallest = height > maxHeight;
+        for (double* y : part.yCoordinates) *y -= isTallest ? shift * (*y - part.top) / height : shift;
+        top = std::min(top, part.top);
+        maxHeight = std::max(maxHeight, height);
     }
     cairo_new_path(cr);
     cairo_append_path(cr, path.get());
 }
 
-// Must be called before a letter's outline is drawn with the line width `stroke`. A thick outline should completely cover narrow
+// Must be called before a letter's outline is drawn with the width `strokeWidth`. A thick outline should completely cover narrow
 // contours, such as the holes of an "8", but cairo would leave a gap in their middle. So this function fills them.
-void fillNarrowParts(cairo_t* cr, double stroke) {
+void fillNarrowParts(cairo_t* cr, double strokeWidth) {
     const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
-    for (int i = 0, next = 0; i < path->num_data; i = next) {
-        do next += path->data[next].header.length;
-        while (next < path->num_data && path->data[next].header.type != CAIRO_PATH_MOVE_TO);
-        const cairo_path_t part{CAIRO_STATUS_SUCCESS, path->data + i, next - i};
+    int start = 0;
+    while (start < path->num_data) {
+        int end = start + path->data[start].header.length; // the next contour begins with the next CAIRO_PATH_MOVE_TO
+        while (end < path->num_data && path->data[end].header.type != CAIRO_PATH_MOVE_TO) end += path->data[end].header.length;
+        const cairo_path_t contour{CAIRO_STATUS_SUCCESS, path->data + start, end - start};
         cairo_new_path(cr);
-        cairo_append_path(cr, &part);
+        cairo_append_path(cr, &contour);
         double left = 0, top = 0, right = 0, bottom = 0;
         cairo_path_extents(cr, &left, &top, &right, &bottom);
-        if (std::min(right - left, bottom - top) < stroke) cairo_fill(cr);
+        const bool isNarrow = std::min(right - left, bottom - top) < strokeWidth;
+        if (isNarrow) cairo_fill(cr);
+        start = end;
     }
     cairo_new_path(cr);
     cairo_append_path(cr, path.get());
 }
 
-GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter, double scale, double weight, double stroke,
-                                 int phase) {
-    const auto prepare = [&](cairo_surface_t* surface) {
+GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter, double scale, double boldStroke,
+                                 double strokeWidth, int subpixelPosition) {
+    const auto contextWithFont = [&](cairo_surface_t* surface) {
         ink::Context cr(cairo_create(surface));
         cairo_matrix_t matrix;
         cairo_scaled_font_get_font_matrix(font, &matrix);
@@ -78,63 +87,71 @@ GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter
         return cr;
     };
     const cairo_glyph_t glyph{letter, 0, 0};
-    const ink::Surface nothing(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1));
-    cairo_text_extents_t area;
-    cairo_glyph_extents(prepare(nothing.get()).get(), &glyph, 1, &area);
+    // First measure the letter. This needs a context, but no pixels.
+    const ink::Surface unusedSurface(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1));
+    cairo_text_extents_t extents;
+    cairo_glyph_extents(contextWithFont(unusedSurface.get()).get(), &glyph, 1, &extents);
 
     GlyphCache::Mask mask;
-    if (!(area.width > 0) || !(area.height > 0)) return mask;
-    const double shift = double(phase) / GlyphCache::subpixelPositions, rim = stroke / 2 + 1;
-    mask.x = int(std::floor(area.x_bearing + shift - rim));
-    mask.y = int(std::floor(area.y_bearing - rim - GlyphCache::maxLetterDotShift * weight));
-    mask.width = int(std::ceil(area.x_bearing + area.width + shift + rim)) - mask.x;
-    mask.height = int(std::ceil(area.y_bearing + area.height + rim)) - mask.y;
-    const int stride = cairo_format_stride_for_width(CAIRO_FORMAT_A8, mask.width);
-    std::vector<std::uint8_t> rows(std::size_t(stride) * std::size_t(mask.height));
+    const bool isVisible = extents.width > 0 && extents.height > 0;
+    if (!isVisible) return mask;
+    const double offset = double(subpixelPosition) / GlyphCache::subpixelPositions;
+    const double margin = strokeWidth / 2 + 1;
+    mask.x = int(std::floor(extents.x_bearing + offset - margin));
+    mask.y = int(std::floor(extents.y_bearing - margin - GlyphCache::maxLetterDotShift * boldStroke));
+    mask.width = int(std::ceil(extents.x_bearing + extents.width + offset + margin)) - mask.x;
+    mask.height = int(std::ceil(extents.y_bearing + extents.height + margin)) - mask.y;
+    // Cairo needs more memory for each row than the mask.
+    const int bytesPerRow = cairo_format_stride_for_width(CAIRO_FORMAT_A8, mask.width);
+    std::vector<std::uint8_t> rows(std::size_t(bytesPerRow) * std::size_t(mask.height));
     {
         const ink::Surface surface(
-            cairo_image_surface_create_for_data(rows.data(), CAIRO_FORMAT_A8, mask.width, mask.height, stride));
-        const ink::Context cr = prepare(surface.get());
-        cairo_translate(cr.get(), shift - mask.x, -mask.y);
+            cairo_image_surface_create_for_data(rows.data(), CAIRO_FORMAT_A8, mask.width, mask.height, bytesPerRow));
+        const ink::Context cr = contextWithFont(surface.get());
+        cairo_translate(cr.get(), offset - mask.x, -mask.y);
         cairo_glyph_path(cr.get(), &glyph, 1);
-        if (weight > 0) keepPartsApart(cr.get(), weight);
-        if (stroke > 0) {
-            fillNarrowParts(cr.get(), stroke);
+        if (boldStroke > 0) keepPartsApart(cr.get(), boldStroke);
+        if (strokeWidth > 0) {
+            fillNarrowParts(cr.get(), strokeWidth);
             cairo_set_line_join(cr.get(), CAIRO_LINE_JOIN_ROUND);
-            cairo_set_line_width(cr.get(), stroke);
+            cairo_set_line_width(cr.get(), strokeWidth);
             cairo_stroke_preserve(cr.get());
         }
         cairo_fill(cr.get());
     }
     mask.coverage.resize(std::size_t(mask.width) * std::size_t(mask.height));
     for (int y = 0; y < mask.height; ++y)
-        std::copy_n(rows.begin() + std::ptrdiff_t(y) * stride, mask.width,
+        std::copy_n(rows.begin() + std::ptrdiff_t(y) * bytesPerRow, mask.width,
                     mask.coverage.begin() + std::ptrdiff_t(y) * mask.width);
     return mask;
 }
 
 } // namespace
 
-const GlyphCache::Mask& GlyphCache::findOrRasterise(cairo_scaled_font_t* font, unsigned long letter, double scale, double weight,
-                                                    double stroke, int phase) {
-    const Key key{font, letter, float(scale), float(weight), float(stroke), phase};
-    if (const auto known = cache_.find(key); known != cache_.end()) return known->second.mask;
-    if (cachedBytes_ > maxCacheBytes) cache_.clear(), cachedBytes_ = 0;
+const GlyphCache::Mask& GlyphCache::findOrRasterise(cairo_scaled_font_t* font, unsigned long letter, double scale,
+                                                    double boldStroke, double strokeWidth, int subpixelPosition) {
+    const Key key{font, letter, float(scale), float(boldStroke), float(strokeWidth), subpixelPosition};
+    if (const auto cached = cache_.find(key); cached != cache_.end()) return cached->second.mask;
+    if (cachedBytes_ > maxCacheBytes) {
+        cache_.clear();
+        cachedBytes_ = 0;
+    }
     Entry& entry = cache_[key];
     entry.font.reset(cairo_scaled_font_reference(font));
-    entry.mask = rasteriseLetter(font, letter, scale, weight, stroke, phase);
+    entry.mask = rasteriseLetter(font, letter, scale, boldStroke, strokeWidth, subpixelPosition);
     cachedBytes_ += entry.mask.coverage.size() + sizeof(Entry);
     return entry.mask;
 }
 
 void CoverageMap::add(const GlyphCache::Mask& mask, int x, int y) {
-    x += mask.x, y += mask.y;
-    for (int row = std::max(0, -y); row < std::min(mask.height, height - y); ++row) {
-        const std::uint8_t* from = mask.coverage.data() + std::ptrdiff_t(row) * mask.width;
-        std::uint8_t* to = pixels.data() + std::ptrdiff_t(y + row) * width + x;
-        for (int column = std::max(0, -x); column < std::min(mask.width, width - x); ++column) {
-            const unsigned there = to[column], more = from[column];
-            to[column] = std::uint8_t(there + more - (there * more + 127) / 255);
+    const int left = x + mask.x, top = y + mask.y;
+    for (int row = std::max(0, -top); row < std::min(mask.height, height - top); ++row) {
+        const std::uint8_t* maskRow = mask.coverage.data() + std::ptrdiff_t(row) * mask.width;
+        std::uint8_t* mapRow = pixels.data() + std::ptrdiff_t(top + row) * width + left;
+        for (int column = std::max(0, -left); column < std::min(mask.width, width - left); ++column) {
+            // Where two letters overlap, the second letter covers its share of the part that is still free.
+            const unsigned covered = mapRow[column], added = maskRow[column];
+            mapRow[column] = std::uint8_t(covered + added - (covered * added + 127) / 255);
         }
     }
 }

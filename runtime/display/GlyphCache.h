@@ -24,12 +24,11 @@ public:
 
     // Returns a letter from the cache, or rasterises it.
     // - scale: factor for the font's size
-    // - stroke: width of the line along the letter's edge, in pixels
-    // - weight: the part of this width that makes the letter itself bolder, in pixels. The rest of the width forms an outline
-    //   around the letter.
-    // - phase: the letter's position within a pixel, from 0 to `subpixelPositions` - 1
-    const Mask& findOrRasterise(cairo_scaled_font_t* font, unsigned long letter, double scale, double weight, double stroke,
-                                int phase);
+    // - strokeWidth: width of the line along the letter's edge, in pixels
+    // - boldStroke: the part of `strokeWidth` that makes the letter itself bolder. The rest forms an outline around the letter.
+    // - subpixelPosition: the letter's position within a pixel, from 0 to `subpixelPositions` - 1
+    const Mask& findOrRasterise(cairo_scaled_font_t* font, unsigned long letter, double scale, double boldStroke,
+                                double strokeWidth, int subpixelPosition);
 
 private:
     using Key = std::tuple<cairo_scaled_font_t*, unsigned long, float, float, float, int>;

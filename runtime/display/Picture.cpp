@@ -4,15 +4,17 @@
 
 namespace rt {
 
-Picture::Picture(TexturePtr texture) { setTexture(std::move(texture), true); }
+Picture::Picture(TexturePtr texture) { setTextureAndSize(std::move(texture)); }
 
-void Picture::setTexture(TexturePtr texture, bool takeSize) {
-    if (!texture)
-        width_ = height_ = 0;
-    else if (takeSize || !texture_) {
-        width_ = texture->width();
-        height_ = texture->height();
-    }
+void Picture::setTexture(TexturePtr texture) {
+    const bool keepsSize = texture && texture_;
+    if (!keepsSize) return setTextureAndSize(std::move(texture));
+    texture_ = std::move(texture);
+}
+
+void Picture::setTextureAndSize(TexturePtr texture) {
+    width_ = texture ? texture->width() : 0;
+    height_ = texture ? texture->height() : 0;
     texture_ = std::move(texture);
 }
 

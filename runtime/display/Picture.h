@@ -9,9 +9,9 @@ class Picture : public DisplayObject {
 public:
     explicit Picture(TexturePtr texture = {});
     TexturePtr texture() const { return texture_; }
-    // If `takeSize` is false, the new texture is stretched to the picture's current size. A picture without a texture always
-    // takes the new texture's size.
-    void setTexture(TexturePtr texture, bool takeSize = false);
+    // Stretches the new texture to the picture's current size. If the picture had no texture, it takes the new texture's size.
+    void setTexture(TexturePtr texture);
+    void setTextureAndSize(TexturePtr texture); // the picture takes the new texture's size
     Color color() const { return color_; }
     void setColor(Color color) { color_ = color; } // each pixel is multiplied by this colour; white changes nothing
     bool smoothing() const { return smoothing_; }

@@ -14,18 +14,24 @@ Sprite::~Sprite() {
 }
 
 std::vector<DisplayPtr>::const_iterator Sprite::find(const DisplayObject& child) const {
-    return std::ranges::find(children_, &child, [](const DisplayPtr& held) { return held.get(); });
+    return std::ranges::find_if(children_, [&](const DisplayPtr& other) { return other.get() == &child; });
 }
 
 void Sprite::addAt(DisplayPtr child, int index) {
     if (!child) return;
-    if (child->parent_ == this) return setIndexOf(*child, index);
+    if (child->parent_ == this) {
+        setIndexOf(*child, index);
+        return;
+    }
     if (child->isDisposing_ || isDisposing_) {
         log::warn("Sprite: {} \"{}\" was disposed, so \"{}\" is not shown", child->isDisposing_ ? "the child" : "the parent",
                   child->isDisposing_ ? child->name() : name(), child->name());
         return;
     }
-    if (isInside(*child)) return log::error("Sprite: \"{}\" cannot contain its own ancestor", name());
+    if (isInside(*child)) {
+        log::error("Sprite: \"{}\" cannot contain its own ancestor", name());
+        return;
+    }
     child->removeFromParent();
     // A handler of REMOVED may have added the child to another parent, or disposed of the child or this sprite.
     if (child->parent_ || child->isDisposing_ || isDisposing_ || isInside(*child)) return;
@@ -36,9 +42,9 @@ void Sprite::addAt(DisplayPtr child, int index) {
 
 void Sprite::removeChild(DisplayObject& child, bool dispose) {
     if (child.parent_ == this) {
-        const auto place = find(child);
-        releaseLater(*place);
-        children_.erase(place);
+        const auto entry = find(child);
+        releaseLater(*entry); // the caller may still use the child
+        children_.erase(entry);
         child.parent_ = nullptr;
         child.dispatchRemoved();
         if (dispose) child.dispose(); // dispose of the child even if a handler has added it to another parent
@@ -47,12 +53,15 @@ void Sprite::removeChild(DisplayObject& child, bool dispose) {
     }
 }
 
-void Sprite::removeChildren(bool dispose, int from, int to) {
-    const int last = to < 0 ? childCount() - 1 : std::min(to, childCount() - 1);
-    if (from < 0) from = 0;
-    if (from > last) return;
-    const std::vector<DisplayPtr> leaving(children_.begin() + from, children_.begin() + last + 1);
-    for (const DisplayPtr& child : leaving)
+void Sprite::removeChildren() {
+    // Use a copy of the list, because event handlers may change the list. Such a handler may also have removed a child already.
+    for (const DisplayPtr& child : std::vector(children_))
+        if (child->parent_ == this) removeChild(*child);
+}
+
+void Sprite::disposeChildren() {
+    constexpr bool dispose = true;
+    for (const DisplayPtr& child : std::vector(children_)) // a copy, as in removeChildren()
         if (child->parent_ == this) removeChild(*child, dispose);
 }
 
@@ -71,11 +80,12 @@ int Sprite::indexOf(const DisplayObject& child) const {
 }
 
 void Sprite::setIndexOf(DisplayObject& child, int index) {
-    const int now = indexOf(child);
-    if (now < 0) return;
-    const int then = std::clamp(index, 0, childCount() - 1);
-    const auto first = children_.begin() + std::min(now, then), last = children_.begin() + std::max(now, then) + 1;
-    std::rotate(first, now < then ? first + 1 : last - 1, last);
+    const int oldIndex = indexOf(child);
+    if (oldIndex < 0) return;
+    const int newIndex = std::clamp(index, 0, childCount() - 1);
+    const DisplayPtr moved = children_[std::size_t(oldIndex)];
+    children_.erase(children_.begin() + oldIndex);
+    children_.insert(children_.begin() + newIndex, moved);
 }
 
 void Sprite::swapChildren(DisplayObject& a, DisplayObject& b) {
@@ -93,28 +103,29 @@ void Sprite::cacheAsTexture(bool on) {
 }
 
 Rect Sprite::localBounds() const {
-    Rect all;
-    for (const DisplayPtr& child : children_) all = all.united(child->transformedBounds(child->matrix()));
-    return all;
+    Rect bounds;
+    for (const DisplayPtr& child : children_) bounds = bounds.united(child->transformedBounds(child->matrix()));
+    return bounds;
 }
 
 Rect Sprite::transformedBounds(const Matrix& matrix) const {
-    const Rect own = localBounds();
-    // If a subclass overrides localBounds(), use the bounds that it returns.
-    if (matrix.isAxisAligned() || own != Sprite::localBounds()) return matrix.transformedBounds(own);
-    Rect all;
+    const Rect untransformed = localBounds();
+    const bool isOverridden = untransformed != Sprite::localBounds(); // a subclass has defined other bounds
+    if (matrix.isAxisAligned() || isOverridden) return matrix.transformedBounds(untransformed);
     // Transform each child separately, because the rotated bounds of the whole sprite would be too large.
-    for (const DisplayPtr& child : children_) all = all.united(child->transformedBounds(matrix * child->matrix()));
-    return all;
+    Rect bounds;
+    for (const DisplayPtr& child : children_) bounds = bounds.united(child->transformedBounds(matrix * child->matrix()));
+    return bounds;
 }
 
 DisplayObject* Sprite::hitTest(Point local) {
     if (!canBeHit() || isClippedAway(local)) return nullptr;
-    for (std::size_t i = children_.size(); i-- > 0;) {
-        DisplayObject& child = *children_[i];
-        const Matrix place = child.matrix();
-        if (place.isSingular()) continue;
-        if (DisplayObject* hit = child.hitTest(place.inverse().apply(local))) return hit;
+    for (int i = childCount() - 1; i >= 0; --i) { // from front to back
+        DisplayObject& child = *children_[std::size_t(i)];
+        const Matrix matrix = child.matrix();
+        if (matrix.isSingular()) continue;
+        const Point pointInChild = matrix.inverse().apply(local);
+        if (DisplayObject* hit = child.hitTest(pointInChild)) return hit;
     }
     return nullptr;
 }
@@ -123,17 +134,22 @@ void Sprite::paint(Painter& painter) const {
     const auto paintChildren = [&] {
         for (const DisplayPtr& child : children_) painter.paint(*child);
     };
-    if (!isCachedAsTexture_) return paintChildren();
-    // While the sprite does not move, each pixel of the texture must match a pixel of the screen. Otherwise, the sprite would
-    // look blurred.
-    constexpr double movingBlur = 1.5; // while the sprite moves, its texture may be enlarged by this factor
-    const Matrix place = matrixToRoot();
-    const bool rests = std::exchange(lastPaintedMatrix_, place) == place;
+    if (!isCachedAsTexture_) {
+        paintChildren();
+        return;
+    }
+    const Matrix matrix = matrixToRoot();
+    const bool isResting = matrix == lastPaintedMatrix_;
+    lastPaintedMatrix_ = matrix;
+    // While the sprite rests, each pixel of the texture must match a pixel of the screen. Otherwise, the sprite would look
+    // blurred. While the sprite moves, this is not noticed, so the texture may be enlarged.
+    constexpr double maxEnlargement = 1.5;
     const double scale = painter.pixelsPerUnit();
-    const bool fits =
-        cachedTexture_ && (rests ? std::abs(scale / cachedTextureScale_ - 1) <= 1e-6 : scale <= cachedTextureScale_ * movingBlur);
-    if (!fits || isCachedTextureLost_) {
-        if (!fits) cachedTextureScale_ = scale;
+    const bool isTextureUsable = cachedTexture_ && (isResting ? std::abs(scale / cachedTextureScale_ - 1) <= 1e-6
+                                                              : scale <= cachedTextureScale_ * maxEnlargement);
+    if (!isTextureUsable || isCachedTextureLost_) {
+        // If only the pixels were lost, keep the scale, so that paintToTexture() can draw into the same texture again.
+        if (!isTextureUsable) cachedTextureScale_ = scale;
         isCachedTextureLost_ = false;
         cachedTexture_ = painter.paintToTexture(paintChildren, cachedTextureScale_, cachedTextureArea_, cachedTexture_);
         if (!cachedTexture_) return;
@@ -141,7 +157,7 @@ void Sprite::paint(Painter& painter) const {
             if (self) self->isCachedTextureLost_ = true;
         });
     }
-    painter.drawQuad(*cachedTexture_, rests ? place.alignedToPixels(cachedTextureArea_) : cachedTextureArea_);
+    painter.drawQuad(*cachedTexture_, isResting ? matrix.alignedToPixels(cachedTextureArea_) : cachedTextureArea_);
 }
 
 void Sprite::collectSubtree(std::vector<DisplayPtr>& nodes) {
@@ -150,7 +166,7 @@ void Sprite::collectSubtree(std::vector<DisplayPtr>& nodes) {
 }
 
 void Sprite::disposeContents() {
-    removeChildren(true);
+    disposeChildren();
     cachedTexture_.reset();
 }
 

@@ -18,8 +18,8 @@ public:
     }
     virtual void addAt(DisplayPtr child, int index);
     virtual void removeChild(DisplayObject& child, bool dispose = false);
-    // Removes the children with the indices `from` to `to`, including `to`. If `to` is -1, removes all children from `from` on.
-    void removeChildren(bool dispose = false, int from = 0, int to = -1);
+    void removeChildren();  // the children can be added again later
+    void disposeChildren(); // removes the children for good
     int childCount() const { return int(children_.size()); }
     DisplayObject* childAt(int index) const; // null if the index is out of range
     DisplayObject* childNamed(std::string_view name) const;

@@ -11,12 +11,12 @@ namespace {
 // When the distance between two fingers has changed by this fraction, their touches no longer count as taps.
 constexpr double pinchThreshold = 0.03;
 
-void sendPointerExited(const std::vector<Weak<DisplayObject>>& road, const Touch& now) {
-    const DisplayObject& target = *now.target.get();
-    for (const Weak<DisplayObject>& node : road) {
-        if (!node || target.isInside(*node.get())) continue;
-        TouchEvent event(now, true);
-        node->dispatch(event);
+// Tells the objects in `oldPath` that the mouse pointer does not hover over them any more, unless it still does.
+void sendPointerExits(const std::vector<Weak<DisplayObject>>& oldPath, const Touch& hover) {
+    const DisplayObject& newTarget = *hover.target.get();
+    for (const Weak<DisplayObject>& node : oldPath) {
+        const bool isStillHovered = node && newTarget.isInside(*node.get());
+        if (node && !isStillHovered) node->dispatch(TouchEvent::pointerExit(hover));
     }
 }
 
@@ -30,8 +30,8 @@ void Stage::onCreated() {
 }
 
 Stage& stage() {
-    static const std::shared_ptr<Stage> only = make<Stage>();
-    return *only;
+    static const std::shared_ptr<Stage> instance = make<Stage>();
+    return *instance;
 }
 
 Bitmap Stage::snapshot(const DisplayObject* of) {
@@ -60,7 +60,7 @@ void Stage::clear() {
     fingers_.clear();
     hoveredPath_.clear();
     fingerPinch_ = {};
-    removeChildren(true);
+    disposeChildren();
     removeAllListeners();
     releasePendingObjects();
     backgroundColor_ = 0;
@@ -69,14 +69,14 @@ void Stage::clear() {
     onCreated();
 }
 
-Stage::TouchPath Stage::pathFrom(DisplayObject* target) {
-    TouchPath road;
-    for (DisplayObject* node = target; node; node = node->parent()) road.emplace_back(node);
-    return road;
+Stage::TouchPath Stage::pathFrom(DisplayObject& target) {
+    TouchPath path;
+    for (DisplayObject* node = &target; node; node = node->parent()) path.emplace_back(node);
+    return path;
 }
 
-DisplayObject& Stage::objectAt(Point at) {
-    DisplayObject* hit = hitTest(at);
+DisplayObject& Stage::objectAt(Point position) {
+    DisplayObject* hit = hitTest(position);
     return hit ? *hit : *this; // a touch that hits no object goes to the stage
 }
 
@@ -90,54 +90,60 @@ void Stage::sendTouch(const Touch& touch) {
     if (DisplayObject* target = touch.target.get()) target->dispatch(event);
 }
 
-void Stage::touch(int id, TouchPhase phase, Point at) {
-    if (phase == TouchPhase::Hover) return hover(at);
-    if (phase == TouchPhase::Began) {
-        // End an earlier touch with this id if the system has not reported its end.
-        if (Finger* lost = findFinger(id)) touch(id, TouchPhase::Ended, lost->touch.globalPosition);
-        // When a finger touches the screen, the system may also report that the mouse pointer hovers over an object. Tell this
-        // object that the pointer has left it.
-        if (id != Touch::mouseId)
-            sendPointerExited(std::exchange(hoveredPath_, {}), {Touch::mouseId, TouchPhase::Hover, at, at, false, this});
-        DisplayObject& target = objectAt(at);
-        const Touch began{id, phase, at, at, false, &target};
-        fingers_.emplace_back(began, pathFrom(&target));
-        startPinch();
-        return sendTouch(began);
-    }
+void Stage::touch(int id, TouchPhase phase, Point position) {
+    if (phase == TouchPhase::Hover) return hover(position);
+    if (phase == TouchPhase::Began) return beginTouch(id, position);
     retargetTouch(id);
-    Finger* moving = findFinger(id);
-    if (!moving) return;
-    moving->touch.phase = phase;
-    moving->touch.previousGlobalPosition = std::exchange(moving->touch.globalPosition, at);
-    const Touch told = moving->touch; // copy the touch, because an event handler may change the list of fingers
-    updatePinch(id, phase == TouchPhase::Ended);
-    if (phase == TouchPhase::Ended) std::erase_if(fingers_, [id](const Finger& finger) { return finger.touch.id == id; });
-    sendTouch(told);
+    Finger* const finger = findFinger(id);
+    if (!finger) return;
+    finger->touch.phase = phase;
+    finger->touch.previousGlobalPosition = finger->touch.globalPosition;
+    finger->touch.globalPosition = position;
+    const Touch touch = finger->touch; // a copy, because an event handler may change the list of fingers
+    updatePinch(id, phase);
+    if (phase == TouchPhase::Ended) std::erase_if(fingers_, [id](const Finger& other) { return other.touch.id == id; });
+    sendTouch(touch);
 }
 
+void Stage::beginTouch(int id, Point position) {
+    // End an earlier touch with this id if the system has not reported its end.
+    if (Finger* oldFinger = findFinger(id)) touch(id, TouchPhase::Ended, oldFinger->touch.globalPosition);
+    // When a finger touches the screen, the system may also report that the mouse pointer hovers over an object. Tell this object
+    // that the pointer has left it.
+    if (id != Touch::mouseId)
+        sendPointerExits(std::exchange(hoveredPath_, {}),
+                         {.globalPosition = position, .previousGlobalPosition = position, .target = this});
+    DisplayObject& target = objectAt(position);
+    const Touch touch{
+        .id = id, .phase = TouchPhase::Began, .globalPosition = position, .previousGlobalPosition = position, .target = &target};
+    fingers_.push_back({touch, pathFrom(target)});
+    startPinch();
+    sendTouch(touch);
+}
+
+// If the touched object has left the stage, ends the touch for this object. The touch then continues with the nearest ancestor
+// that is still on the stage, but no longer counts as a tap.
 void Stage::retargetTouch(int id) {
-    Finger* const moving = findFinger(id);
-    if (!moving || (moving->touch.target && moving->touch.target->isOnStage())) return;
-    const auto there =
-        std::ranges::find_if(moving->path, [](const Weak<DisplayObject>& node) { return node && node->isOnStage(); });
-    Touch end = moving->touch;
-    end.phase = TouchPhase::Ended;
-    end.cancelled = true;
-    const TouchPath lost(moving->path.begin(), there);
-    moving->path.erase(moving->path.begin(), there);
-    moving->touch.target = moving->path.empty() ? Weak<DisplayObject>(this) : moving->path.front();
-    moving->touch.cancelled = true;
-    for (const Weak<DisplayObject>& node : lost) {
+    Finger* const finger = findFinger(id);
+    if (!finger || (finger->touch.target && finger->touch.target->isOnStage())) return;
+    const auto firstOnStage =
+        std::ranges::find_if(finger->path, [](const Weak<DisplayObject>& node) { return node && node->isOnStage(); });
+    const TouchPath removedObjects(finger->path.begin(), firstOnStage);
+    finger->path.erase(finger->path.begin(), firstOnStage);
+    finger->touch.cancelled = true;
+    Touch endedTouch = finger->touch; // still has the old target
+    endedTouch.phase = TouchPhase::Ended;
+    finger->touch.target = finger->path.empty() ? Weak<DisplayObject>(this) : finger->path.front();
+    for (const Weak<DisplayObject>& node : removedObjects) {
         if (!node) continue;
-        TouchEvent event(end);
+        TouchEvent event(endedTouch);
         event.bubbles = false; // otherwise, a parent that has also left the stage would receive the event twice
         node->dispatch(event);
     }
 }
 
 void Stage::cancelTouches() {
-    updatePinch(fingerPinch_.firstFingerId, true);
+    updatePinch(fingerPinch_.firstFingerId, TouchPhase::Ended);
     for (Finger& finger : std::exchange(fingers_, {})) {
         finger.touch.phase = TouchPhase::Ended;
         finger.touch.cancelled = true;
@@ -146,46 +152,57 @@ void Stage::cancelTouches() {
     fingerPinch_ = {};
 }
 
-void Stage::hover(Point at) {
-    const Point before = hoveredPath_.empty() ? at : hoverPosition_;
-    DisplayObject& target = objectAt(at);
-    const Touch now{Touch::mouseId, TouchPhase::Hover, at, before, false, &target};
-    hoverPosition_ = at;
-    sendPointerExited(std::exchange(hoveredPath_, pathFrom(&target)), now);
-    sendTouch(now);
+void Stage::hover(Point position) {
+    DisplayObject& target = objectAt(position);
+    const Touch touch{.globalPosition = position,
+                      .previousGlobalPosition = hoveredPath_.empty() ? position : hoverPosition_,
+                      .target = &target};
+    hoverPosition_ = position;
+    sendPointerExits(std::exchange(hoveredPath_, pathFrom(target)), touch);
+    sendTouch(touch);
 }
 
+// Starts a pinch if the second finger has touched the screen, and if an object under both fingers listens to pinches.
 void Stage::startPinch() {
     if (fingers_.size() != 2) return;
     const Finger &first = fingers_[0], &second = fingers_[1];
     for (const Weak<DisplayObject>& node : first.path) {
         if (!node || !node->hasListener(PinchEvent::PINCH) || !second.touch.target->isInside(*node.get())) continue;
         const double distance = std::max((first.touch.globalPosition - second.touch.globalPosition).length(), 1.0);
-        fingerPinch_ = {node, first.touch.id, second.touch.id, distance, distance};
+        fingerPinch_ = {.target = node,
+                        .firstFingerId = first.touch.id,
+                        .secondFingerId = second.touch.id,
+                        .startDistance = distance,
+                        .distance = distance};
         return;
     }
 }
 
-void Stage::updatePinch(int id, bool ended) {
-    if (!fingerPinch_.target || (id != fingerPinch_.firstFingerId && id != fingerPinch_.secondFingerId)) return;
+void Stage::updatePinch(int changedFingerId, TouchPhase phase) {
+    const bool belongsToPinch = changedFingerId == fingerPinch_.firstFingerId || changedFingerId == fingerPinch_.secondFingerId;
+    if (!fingerPinch_.target || !belongsToPinch) return;
     Finger *first = findFinger(fingerPinch_.firstFingerId), *second = findFinger(fingerPinch_.secondFingerId);
     if (!first || !second) return;
     const Point a = first->touch.globalPosition, b = second->touch.globalPosition;
-    const double distance = std::max((a - b).length(), 1.0), before = std::exchange(fingerPinch_.distance, distance);
+    const double oldDistance = fingerPinch_.distance, distance = std::max((a - b).length(), 1.0);
+    fingerPinch_.distance = distance;
     if (std::abs(distance / fingerPinch_.startDistance - 1) > pinchThreshold)
         first->touch.cancelled = second->touch.cancelled = true;
     const Weak<DisplayObject> target = fingerPinch_.target;
-    ended = ended || !target->isOnStage();
-    if (ended) fingerPinch_ = {};
-    if (!ended && distance == before) return;
-    PinchEvent event((a + b) * 0.5, distance / before, ended);
+    const bool hasEnded = phase == TouchPhase::Ended || !target->isOnStage();
+    if (hasEnded) fingerPinch_ = {};
+    if (!hasEnded && distance == oldDistance) return;
+    PinchEvent event((a + b) * 0.5, distance / oldDistance);
+    event.ended = hasEnded;
     target->dispatch(event);
 }
 
 void Stage::simulatePinch(Point centre, double factor) {
     const DisplayPtr target = objectAt(centre).sharedPointer();
-    target->dispatch(PinchEvent(centre, factor, false));
-    target->dispatch(PinchEvent(centre, 1, true));
+    target->dispatch(PinchEvent(centre, factor));
+    PinchEvent end(centre, 1);
+    end.ended = true;
+    target->dispatch(end);
 }
 
 } // namespace rt

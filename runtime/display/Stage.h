@@ -24,7 +24,7 @@ public:
     void resize(int width, int height);
     // If the touched object leaves the stage, the touch continues with its nearest ancestor on the stage. So a list keeps
     // scrolling when the touched row is removed.
-    void touch(int id, TouchPhase phase, Point at); // `id` is ignored if `phase` is Hover
+    void touch(int id, TouchPhase phase, Point position); // `id` is ignored if `phase` is Hover
     void cancelTouches();
     void simulatePinch(Point centre, double factor); // for the mouse wheel: sends the events of a short pinch
     bool hasTouches() const { return !fingers_.empty(); }
@@ -36,25 +36,25 @@ protected:
 
 private:
     using TouchPath = std::vector<Weak<DisplayObject>>; // the object that was touched and all its ancestors
-    struct Finger {
-        Finger(Touch touch, TouchPath road) : touch(std::move(touch)), path(std::move(road)) {}
+    struct Finger {                                     // a finger or the mouse button that is pressed
         Touch touch;
         TouchPath path;
     };
     struct Pinch {
-        Weak<DisplayObject> target;
-        int firstFingerId = 0, secondFingerId = 0; // ids of the two fingers
-        double startDistance = 0, distance = 0;    // distance between the fingers, at the start and now
+        Weak<DisplayObject> target; // null: there is no pinch
+        int firstFingerId = 0, secondFingerId = 0;
+        double startDistance = 0, distance = 0; // distance between the fingers, at the start and now
     };
 
-    TouchPath pathFrom(DisplayObject* target);
-    DisplayObject& objectAt(Point at);
+    TouchPath pathFrom(DisplayObject& target);
+    DisplayObject& objectAt(Point position);
     Finger* findFinger(int id);
-    void hover(Point at);
+    void beginTouch(int id, Point position);
+    void hover(Point position);
     void sendTouch(const Touch& touch);
     void retargetTouch(int id);
     void startPinch();
-    void updatePinch(int id, bool ended);
+    void updatePinch(int changedFingerId, TouchPhase phase);
 
     int width_ = 0, height_ = 0;
     Color backgroundColor_ = 0;

@@ -16,8 +16,8 @@ namespace {
 constexpr double maxTextureSide = 2048; // longest side of a text's texture in pixels; larger texts get a lower resolution
 
 // While a text's scale changes, its texture is stretched by factors from `minStretch` to `maxStretch`. Beyond these factors, the
-// texture is redrawn.
-constexpr double maxStretch = 1.35, minStretch = 0.4, scaleReserveForGrowth = 1.5;
+// texture is redrawn. For a growing text, the new texture is larger than needed by the factor `reserveForGrowth`.
+constexpr double maxStretch = 1.35, minStretch = 0.4, reserveForGrowth = 1.5;
 
 } // namespace
 
@@ -34,21 +34,23 @@ struct Text::RenderCache {
     Ticks lastPaintTime = 0;
     Matrix lastPaintedMatrix; // matrixToRoot() when the text was last painted
 
-    bool needsTextureAtNewScale(double wanted) {
+    // Must be called whenever the text is painted. Returns true if the text is growing or shrinking: its scale is different from
+    // the last frame.
+    bool isScaleChanging(double paintedScale) {
         const Ticks time = gameTime();
-        const bool moves =
-            lastPaintedScale > 0 && std::abs(wanted / lastPaintedScale - 1) > 1e-4 && time - lastPaintTime <= 2 * ticksPerStep;
-        lastPaintedScale = wanted;
+        const bool wasInLastFrame = lastPaintedScale > 0 && time - lastPaintTime <= 2 * ticksPerStep;
+        const bool isChanging = wasInLastFrame && std::abs(paintedScale / lastPaintedScale - 1) > 1e-4;
+        lastPaintedScale = paintedScale;
         lastPaintTime = time;
-        const double ratio = wanted / scale;
-        return moves ? ratio > maxStretch || ratio < minStretch : std::abs(ratio - 1) > 1e-3;
+        return isChanging;
     }
 
     // Returns where to draw the texture. Alignment with the screen's pixels keeps the letters of a resting text sharp, but would
     // make a moving text jerky.
-    Rect drawingAreaFor(const Matrix& place) {
-        const bool rests = std::exchange(lastPaintedMatrix, place) == place;
-        return rests ? place.alignedToPixels(area) : area;
+    Rect drawingAreaFor(const Matrix& matrix) {
+        const bool isResting = matrix == lastPaintedMatrix;
+        lastPaintedMatrix = matrix;
+        return isResting ? matrix.alignedToPixels(area) : area;
     }
 
     Bitmap renderedText() const {
@@ -57,24 +59,39 @@ struct Text::RenderCache {
         return bitmap;
     }
 
-    void redrawTexture(double wanted) {
-        const Rect paintedBounds = textLayout->paintedBounds(effects, wanted);
-        scale = std::min(wanted, maxTextureSide / std::max({paintedBounds.width, paintedBounds.height, 1.0}));
-        const int neededWidth = int(std::ceil(paintedBounds.width * scale)) + 1,
-                  neededHeight = int(std::ceil(paintedBounds.height * scale)) + 1;
-        // The width of a changing number is different in almost every frame. So reuse the texture as long as the text fits.
-        const bool reused = texture && neededWidth <= width && neededHeight <= height && width <= 2 * neededWidth + 64 &&
-                            height <= 2 * neededHeight + 64;
-        if (!reused) width = (neededWidth + 15) / 16 * 16, height = (neededHeight + 7) / 8 * 8;
+    void redrawTexture(double newScale) {
+        const Rect paintedBounds = textLayout->paintedBounds(effects, newScale);
+        scale = std::min(newScale, maxTextureSide / std::max({paintedBounds.width, paintedBounds.height, 1.0}));
+        const int neededWidth = int(std::ceil(paintedBounds.width * scale)) + 1;
+        const int neededHeight = int(std::ceil(paintedBounds.height * scale)) + 1;
+        // The width of a changing number is different in almost every frame. So reuse the texture as long as the text fits,
+        // unless the texture is much too large.
+        const bool isLargeEnough = neededWidth <= width && neededHeight <= height;
+        const bool isTooLarge = width > 2 * neededWidth + 64 || height > 2 * neededHeight + 64;
+        const bool canReuseTexture = texture && isLargeEnough && !isTooLarge;
+        if (!canReuseTexture) {
+            width = (neededWidth + 15) / 16 * 16; // rounded up, so that the texture can be reused for a slightly wider text
+            height = (neededHeight + 7) / 8 * 8;
+        }
         // Place the texture at a whole number of pixels from the box's corner, so that the lines do not shake when they are
         // redrawn.
         area = {std::floor(paintedBounds.x * scale) / scale, std::floor(paintedBounds.y * scale) / scale, width / scale,
                 height / scale};
-        if (reused)
+        if (canReuseTexture)
             texture->upload(renderedText());
         else
             texture = Texture::fromBitmap(renderedText());
         needsRedraw = false;
+    }
+
+    // Lets the texture draw itself again if its pixels are lost.
+    static void restoreTextureWhenLost(const std::shared_ptr<RenderCache>& cache) {
+        cache->texture->onRestore([weakCache = std::weak_ptr(cache)](const Texture& lostTexture) {
+            const auto owner = weakCache.lock(); // null if the text was destroyed
+            const bool isStillUsed = owner && owner->texture && owner->texture->storage() == lostTexture.storage();
+            // If the text has changed, it is not laid out yet. The next frame then draws the texture anyway.
+            if (isStillUsed && owner->textLayout) lostTexture.upload(owner->renderedText());
+        });
     }
 };
 
@@ -82,21 +99,23 @@ Text::Text(double width, double height, std::string text, TextFormat format)
     : text_(std::move(text)), format_(std::move(format)), width_(width), height_(height),
       renderCache_(std::make_shared<RenderCache>()) {}
 
-void Text::invalidate(bool lines) {
-    if (lines) renderCache_->textLayout.reset();
-    renderCache_->needsRedraw = true;
+void Text::discardLines() {
+    renderCache_->textLayout.reset();
+    discardTexture();
 }
+
+void Text::discardTexture() { renderCache_->needsRedraw = true; }
 
 void Text::setText(std::string text) {
     if (text == text_) return;
     text_ = std::move(text);
-    invalidate();
+    discardLines();
 }
 
 void Text::setFormat(TextFormat format) {
     if (format == format_) return;
     format_ = std::move(format);
-    invalidate();
+    discardLines();
 }
 
 void Text::setTextColor(Color color) {
@@ -114,19 +133,20 @@ void Text::setFontSize(double size) {
 void Text::setEffects(std::vector<TextEffect> effects) {
     if (effects == effects_) return;
     effects_ = std::move(effects);
-    invalidate(false);
+    discardTexture();
 }
 
 void Text::setFit(TextFit fit) {
     if (fit == fit_) return;
     fit_ = fit;
-    invalidate();
+    discardLines();
 }
 
 void Text::setBoxSize(double width, double height) {
     if (width == width_ && height == height_) return;
-    width_ = width, height_ = height;
-    invalidate();
+    width_ = width;
+    height_ = height;
+    discardLines();
 }
 
 const TextLayout& Text::textLayout() const {
@@ -149,30 +169,27 @@ Rect Text::localBounds() const {
 
 void Text::paint(Painter& painter) const {
     const double scale = painter.pixelsPerUnit();
-    if (!(scale > 1e-3)) return;
+    const bool isLargeEnough = scale > 1e-3; // false if `scale` is NaN
+    if (!isLargeEnough) return;
     // Do not draw a text that is outside the clip rectangle. With TextFit::Shrink, the text lies within its box. Check only this
     // box then, because textBounds() would first have to lay out the lines.
     const Rect lines = fit_ == TextFit::Shrink ? localBounds() : textBounds();
-    double reach = format_.size;
-    for (const TextEffect& effect : effects_) reach += std::max(effect.blurX, effect.blurY) + std::abs(effect.distance);
-    if (!painter.isAreaVisible({lines.x - reach, lines.y - reach, lines.width + 2 * reach, lines.height + 2 * reach})) return;
-    if (textLayout().empty()) return;
-    RenderCache& drawn = *renderCache_;
-    const bool outOfScale = drawn.needsTextureAtNewScale(scale);
-    if (drawn.needsRedraw || outOfScale) {
-        const bool grows = !drawn.needsRedraw && drawn.scale > 0 && scale > drawn.scale * maxStretch;
-        drawn.effects = effects_;
-        const TexturePtr before = drawn.texture;
-        // Draw a growing text larger than needed, so that the texture can be used for longer.
-        drawn.redrawTexture(grows ? scale * scaleReserveForGrowth : scale);
-        if (drawn.texture != before)
-            drawn.texture->onRestore([weak = std::weak_ptr(renderCache_)](const Texture& texture) {
-                if (const auto lost = weak.lock();
-                    lost && lost->texture && lost->texture->storage() == texture.storage() && lost->textLayout)
-                    texture.upload(lost->renderedText());
-            });
+    double effectReach = format_.size; // letters can extend beyond their lines
+    for (const TextEffect& effect : effects_) effectReach += std::max(effect.blurX, effect.blurY) + std::abs(effect.distance);
+    if (!painter.isAreaVisible(lines.grown(effectReach)) || textLayout().empty()) return;
+
+    RenderCache& cache = *renderCache_;
+    const double stretch = scale / cache.scale;
+    const bool hasWrongScale =
+        cache.isScaleChanging(scale) ? stretch > maxStretch || stretch < minStretch : std::abs(stretch - 1) > 1e-3;
+    if (cache.needsRedraw || hasWrongScale) {
+        const bool isGrowing = !cache.needsRedraw && cache.scale > 0 && scale > cache.scale * maxStretch;
+        const TexturePtr oldTexture = cache.texture;
+        cache.effects = effects_;
+        cache.redrawTexture(isGrowing ? scale * reserveForGrowth : scale);
+        if (cache.texture != oldTexture) RenderCache::restoreTextureWhenLost(renderCache_);
     }
-    painter.drawQuad(*drawn.texture, drawn.drawingAreaFor(matrixToRoot()));
+    painter.drawQuad(*cache.texture, cache.drawingAreaFor(matrixToRoot()));
 }
 
 } // namespace rt

@@ -34,9 +34,14 @@ struct TextEffect {
     double blurX = 0, blurY = 0;    // for an outline, blurX is the width of the outline
     double strength = 1;            // multiplies a glow's alpha; with blur 2 and strength 10, the glow looks like a hard outline
     double distance = 0, angle = 0; // offset of a shadow; the angle is in degrees: 0 = to the right, 90 = down
-    // Colour gradient of a glow or shadow: the position, colour and alpha of each stop. Position 0 is where the effect fades out,
-    // position 1 is where it is strongest. Empty: the whole effect has the colour `color`.
-    std::vector<std::pair<double, std::pair<Color, double>>> gradient;
+    struct GradientStop {
+        double position; // 0: where the effect fades out; 1: where it is strongest
+        Color color;
+        double alpha;
+        bool operator==(const GradientStop&) const = default;
+    };
+    // Colour gradient of a glow or shadow, sorted by position. Empty: the whole effect has the colour `color`.
+    std::vector<GradientStop> gradient;
     bool inner = false; // draws the glow inside the letters, starting at their edges
     bool operator==(const TextEffect&) const = default;
 };
@@ -70,27 +75,27 @@ public:
 private:
     struct RenderCache;
     const TextLayout& textLayout() const;
-    void invalidate(bool lines = true);
+    void discardLines();   // lays out the text again when it is needed
+    void discardTexture(); // draws the texture again in the next frame
     std::string text_;
     TextFormat format_;
     std::vector<TextEffect> effects_;
     TextFit fit_ = TextFit::None;
     double width_, height_;
-    std::shared_ptr<RenderCache>
-        renderCache_; // a shared_ptr, because the action for Texture::onRestore needs a weak_ptr to this data
+    std::shared_ptr<RenderCache> renderCache_; // shared, because the action for Texture::onRestore needs a weak_ptr to it
 };
 
 // Registers a font file (TTF, OTF) under a name.
-// - tracking: additional space between letters, as a fraction of the font size
-// - embolden: width of a stroke that makes the letters bolder, as a fraction of the font size
-void registerFont(std::string name, std::string file, double tracking = 0, double embolden = 0);
+// - letterSpacing: additional space between letters, as a fraction of the font size
+// - boldStroke: width of a stroke that makes the letters bolder, as a fraction of the font size
+void registerFont(std::string name, std::string file, double letterSpacing = 0, double boldStroke = 0);
 
 // Bitmap fonts are registered by name. If another font gets the same name, texts switch to the new font. Unregistering a font
 // does not change existing texts.
 class BitmapFont;
 // `descriptorXml` is a font description in the AngelCode XML format. Logs a warning and returns null if the description is
 // invalid or the texture is missing.
-std::shared_ptr<BitmapFont> makeBitmapFont(TexturePtr glyphs, std::string_view descriptorXml);
+std::shared_ptr<BitmapFont> makeBitmapFont(TexturePtr texture, std::string_view descriptorXml);
 void registerBitmapFont(std::string name, std::shared_ptr<BitmapFont> font);
 void unregisterBitmapFont(std::string_view name);
 bool hasBitmapFont(std::string_view name);
@@ -103,7 +108,7 @@ public:
     void setText(std::string text);
     void setColor(Color color) { color_ = color; }
     void setSize(double size);
-    void setAlign(Align across, Align down);
+    void setAlign(Align horizontal, Align vertical);
     void setFit(TextFit fit);
     Rect textBounds() const;
     Rect localBounds() const override;
@@ -112,6 +117,7 @@ public:
 private:
     struct Lines;
     const Lines& lines() const;
+    Lines layOutLines() const;
     mutable std::shared_ptr<const Lines> lines_;      // null: the text must be laid out again
     mutable std::shared_ptr<BitmapFont> currentFont_; // the font in use; a shared_ptr, because the font may be unregistered
     std::string text_, font_;

@@ -56,14 +56,15 @@ public:
         cairo_font_options_destroy(options);
     }
 
-    void add(std::string name, const std::string& file, double tracking, double embolden) {
+    void add(std::string name, const std::string& file, double letterSpacing, double boldStroke) {
         const auto* path = reinterpret_cast<const FcChar8*>(file.c_str());
-        int faces = 0;
-        FcPattern* pattern = FcFreeTypeQuery(path, 0, nullptr, &faces);
+        constexpr unsigned firstFont = 0;
+        int fontCount = 0;
+        FcPattern* pattern = FcFreeTypeQuery(path, firstFont, nullptr, &fontCount);
         if (!pattern || !FcConfigAppFontAddFile(nullptr, path)) {
             log::warn("The font \"{}\" cannot be read from {}", name, file);
         } else {
-            Font font{{}, 400, tracking, embolden};
+            Font font{.letterSpacing = letterSpacing, .boldStroke = boldStroke};
             FcChar8* family = nullptr;
             if (FcPatternGetString(pattern, FC_FAMILY, 0, &family) == FcResultMatch)
                 font.family = reinterpret_cast<char*>(family);
@@ -79,9 +80,15 @@ public:
     // Returns the font for a format. If the format asks for a different weight than the font's own, the font's `letterSpacing`
     // and `boldStroke` are not used.
     Font find(const TextFormat& format) const {
-        const auto known = fontsByName_.find(format.font);
-        Font font = known != fontsByName_.end() ? known->second : Font{format.font.empty() ? defaultFont.family : format.font};
-        const int weight = format.weight ? format.weight : format.bold ? std::max(font.weight, 700) : font.weight;
+        const auto registeredFont = fontsByName_.find(format.font);
+        Font font;
+        if (registeredFont != fontsByName_.end())
+            font = registeredFont->second;
+        else
+            font.family = format.font.empty() ? defaultFont.family : format.font; // the name of an installed font
+        int weight = font.weight;
+        if (format.bold) weight = std::max(weight, 700);
+        if (format.weight) weight = format.weight;
         if (weight != font.weight) font.letterSpacing = font.boldStroke = 0;
         font.weight = weight;
         return font;
@@ -93,14 +100,14 @@ public:
 private:
     // Logs an error if a font is missing, because the system silently uses another font, and all texts then look slightly wrong.
     static void warnIfMissing(const std::string& family) {
-        FcPattern* wanted = FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, family.c_str(), nullptr);
-        FcObjectSet* nothing = FcObjectSetCreate();
-        FcFontSet* found = FcFontList(nullptr, wanted, nothing);
-        if (!found || found->nfont == 0)
+        FcPattern* pattern = FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, family.c_str(), nullptr);
+        FcObjectSet* noProperties = FcObjectSetCreate(); // only the number of fonts is needed
+        FcFontSet* fonts = FcFontList(nullptr, pattern, noProperties);
+        if (!fonts || fonts->nfont == 0)
             log::error("The font \"{}\" is neither installed nor in the game's folder \"fonts\"", family);
-        if (found) FcFontSetDestroy(found);
-        FcObjectSetDestroy(nothing);
-        FcPatternDestroy(wanted);
+        if (fonts) FcFontSetDestroy(fonts);
+        FcObjectSetDestroy(noProperties);
+        FcPatternDestroy(pattern);
     }
 
     PangoFontMap* fontMap_;
@@ -118,8 +125,8 @@ double fromPango(int units) { return double(units) / PANGO_SCALE; }
 
 } // namespace
 
-void registerFont(std::string name, std::string file, double tracking, double embolden) {
-    fonts().add(std::move(name), file, tracking, embolden);
+void registerFont(std::string name, std::string file, double letterSpacing, double boldStroke) {
+    fonts().add(std::move(name), file, letterSpacing, boldStroke);
 }
 
 struct TextLayout::Lines {
@@ -148,24 +155,27 @@ struct TextLayout::Lines {
     // Returns the last character of a line, not counting a space or line break. Do not call this for the last line.
     char lastCharacterOf(int line) const {
         const char* const text = pango_layout_get_text(pangoLayout.get());
-        int end = pango_layout_get_line_readonly(pangoLayout.get(), line + 1)->start_index - 1;
-        if (end > 0 && std::isspace(static_cast<unsigned char>(text[end]))) --end;
-        return text[end];
+        int index = pango_layout_get_line_readonly(pangoLayout.get(), line + 1)->start_index - 1;
+        if (index > 0 && std::isspace(static_cast<unsigned char>(text[index]))) --index;
+        return text[index];
     }
 
     // Returns true if the last line is much shorter than the longest line and does not begin a new sentence.
     bool isLastLineShort() const {
         // Compare the lengths of the strings, not the widths of the lines. Digits have different widths, so a countdown at the
         // end of a text could otherwise change the line breaks every second.
-        int longest = 0, last = 0;
+        int maxLength = 0, lastLength = 0;
         for (int i = 0; i < lineCount(); ++i) {
-            last = pango_layout_get_line_readonly(pangoLayout.get(), i)->length;
-            longest = std::max(longest, last);
+            lastLength = pango_layout_get_line_readonly(pangoLayout.get(), i)->length;
+            maxLength = std::max(maxLength, lastLength);
         }
-        return last < longest / 2 && std::string_view(".!?").find(lastCharacterOf(lineCount() - 2)) == std::string_view::npos;
+        if (lastLength >= maxLength / 2) return false;
+        const char endOfPreviousLine = lastCharacterOf(lineCount() - 2);
+        const bool beginsSentence = endOfPreviousLine == '.' || endOfPreviousLine == '!' || endOfPreviousLine == '?';
+        return !beginsSentence;
     }
 
-    bool breaksWords() const {
+    bool breaksWords() const { // returns true if a line ends with a hyphen
         for (int i = 0; i + 1 < lineCount(); ++i)
             if (lastCharacterOf(i) == '-') return true;
         return false;
@@ -174,42 +184,72 @@ struct TextLayout::Lines {
     // Makes the text narrower until the last line is long enough and no line ends with a hyphen. Stops before the text would need
     // an additional line.
     void evenOutLines(double width) const {
-        const int needed = lineCount();
-        const PangoWrapMode wrap = pango_layout_get_wrap(pangoLayout.get());
+        const int oldLineCount = lineCount();
+        const PangoWrapMode oldWrapMode = pango_layout_get_wrap(pangoLayout.get());
+        double bestWidth = width; // the last width at which no line ended with a hyphen
         while (isLastLineShort() || breaksWords()) {
-            const double narrower = widestLineWidth() - 1;
+            const double narrowerWidth = widestLineWidth() - 1;
             pango_layout_set_wrap(pangoLayout.get(), PANGO_WRAP_WORD); // do not break words just to make the lines more even
-            wrapAt(narrower);
-            if (lineCount() > needed || widestLineWidth() > narrower) {
-                pango_layout_set_wrap(pangoLayout.get(), wrap);
-                return wrapAt(width);
+            wrapAt(narrowerWidth);
+            const bool isTooNarrow = lineCount() > oldLineCount || widestLineWidth() > narrowerWidth;
+            if (isTooNarrow) {
+                pango_layout_set_wrap(pangoLayout.get(), oldWrapMode);
+                wrapAt(bestWidth);
+                return;
             }
-            if (!breaksWords()) width = narrower;
+            if (!breaksWords()) bestWidth = narrowerWidth;
         }
     }
 
-    // Calls visit(font, letter, place) for every visible letter. `place` is the position of the letter's origin in the box.
+    // Calls visit(font, letter, position) for every visible letter. `position` is the position of the letter's origin in the box.
     template <class Visit>
     void forEachLetter(const Visit& visit) const {
         for (int i = 0; i < lineCount(); ++i) {
-            int x = 0;
-            for (const GSList* run = pango_layout_get_line_readonly(pangoLayout.get(), i)->runs; run; run = run->next) {
-                const auto* item = static_cast<const PangoGlyphItem*>(run->data);
-                PangoFont* font = item->item->analysis.font;
-                cairo_scaled_font_t* scaled = font ? pango_cairo_font_get_scaled_font(PANGO_CAIRO_FONT(font)) : nullptr;
-                for (int k = 0; k < item->glyphs->num_glyphs; ++k) {
-                    const PangoGlyphInfo& glyph = item->glyphs->glyphs[k];
-                    const Point at{fromPango(x + item->start_x_offset + glyph.geometry.x_offset),
-                                   fromPango(glyph.geometry.y_offset - item->y_offset)};
+            int x = 0; // where the next letter begins, in Pango's units
+            // A line consists of runs: parts in which all letters have the same font.
+            for (const GSList* runs = pango_layout_get_line_readonly(pangoLayout.get(), i)->runs; runs; runs = runs->next) {
+                const auto* run = static_cast<const PangoGlyphItem*>(runs->data);
+                PangoFont* pangoFont = run->item->analysis.font;
+                cairo_scaled_font_t* font = pangoFont ? pango_cairo_font_get_scaled_font(PANGO_CAIRO_FONT(pangoFont)) : nullptr;
+                for (int k = 0; k < run->glyphs->num_glyphs; ++k) {
+                    const PangoGlyphInfo& glyph = run->glyphs->glyphs[k];
+                    const Point positionInLine{fromPango(x + run->start_x_offset + glyph.geometry.x_offset),
+                                               fromPango(glyph.geometry.y_offset - run->y_offset)};
                     x += glyph.geometry.width;
                     // Skip letters that no font contains and leave their space empty.
-                    if (scaled && glyph.glyph != PANGO_GLYPH_EMPTY && !(glyph.glyph & PANGO_GLYPH_UNKNOWN_FLAG))
-                        visit(scaled, glyph.glyph, lineStarts[std::size_t(i)] + at * shrinkFactor);
+                    if (font && glyph.glyph != PANGO_GLYPH_EMPTY && !(glyph.glyph & PANGO_GLYPH_UNKNOWN_FLAG))
+                        visit(font, glyph.glyph, lineStarts[std::size_t(i)] + positionInLine * shrinkFactor);
                 }
             }
         }
     }
 };
+
+namespace {
+
+void setFont(PangoLayout* layout, const Font& font, double size, bool italic) {
+    PangoFontDescription* description = pango_font_description_new();
+    pango_font_description_set_family(description, font.family.c_str());
+    pango_font_description_set_weight(description, PangoWeight(font.weight));
+    pango_font_description_set_style(description, italic ? PANGO_STYLE_ITALIC : PANGO_STYLE_NORMAL);
+    pango_font_description_set_absolute_size(description, size * PANGO_SCALE);
+    pango_layout_set_font_description(layout, description);
+    pango_font_description_free(description);
+    if (font.letterSpacing == 0) return;
+    PangoAttrList* attributes = pango_attr_list_new();
+    pango_attr_list_insert(attributes, pango_attr_letter_spacing_new(int(font.letterSpacing * size * PANGO_SCALE)));
+    // Turn off kerning if the letters are made bolder. Kerning is designed for the original, thinner letters. With kerning, the
+    // bolder digits of "21" would touch.
+    if (font.boldStroke != 0) pango_attr_list_insert(attributes, pango_attr_font_features_new("kern 0"));
+    pango_layout_set_attributes(layout, attributes);
+    pango_attr_list_unref(attributes);
+}
+
+double alignedOffset(Align align, double freeSpace) {
+    return align == Align::Left ? 0 : align == Align::Center ? freeSpace / 2 : freeSpace;
+}
+
+} // namespace
 
 TextLayout::TextLayout(const std::string& text, const TextFormat& format, TextFit fit, double width, double height)
     : lines_(std::make_unique<Lines>()), fontSize_(format.size > 0.1 ? std::min(format.size, maxFontSize) : 0.1),
@@ -220,25 +260,9 @@ TextLayout::TextLayout(const std::string& text, const TextFormat& format, TextFi
     lines.boldStroke = font.boldStroke * fontSize_;
     lines.pangoLayout.reset(pango_layout_new(fonts().pangoContext()));
     PangoLayout* layout = lines.pangoLayout.get();
-
-    PangoFontDescription* description = pango_font_description_new();
-    pango_font_description_set_family(description, font.family.c_str());
-    pango_font_description_set_weight(description, PangoWeight(font.weight));
-    pango_font_description_set_style(description, format.italic ? PANGO_STYLE_ITALIC : PANGO_STYLE_NORMAL);
-    pango_font_description_set_absolute_size(description, fontSize_ * PANGO_SCALE);
-    pango_layout_set_font_description(layout, description);
-    pango_font_description_free(description);
-    if (font.letterSpacing != 0) {
-        PangoAttrList* attributes = pango_attr_list_new();
-        pango_attr_list_insert(attributes, pango_attr_letter_spacing_new(int(font.letterSpacing * fontSize_ * PANGO_SCALE)));
-        // Turn off kerning if the letters are made bolder. Kerning is designed for the original, thinner letters. With kerning,
-        // the bolder digits of "21" would touch.
-        if (font.boldStroke != 0) pango_attr_list_insert(attributes, pango_attr_font_features_new("kern 0"));
-        pango_layout_set_attributes(layout, attributes);
-        pango_attr_list_unref(attributes);
-    }
-    const std::unique_ptr<char, ink::Release<g_free>> valid(g_utf8_make_valid(text.data(), gssize(text.size())));
-    pango_layout_set_text(layout, valid.get(), -1);
+    setFont(layout, font, fontSize_, format.italic);
+    const std::unique_ptr<char, ink::Release<g_free>> validText(g_utf8_make_valid(text.data(), gssize(text.size())));
+    pango_layout_set_text(layout, validText.get(), -1);
     lines.isTextBlank = text.find_first_not_of(" \t\r\n") == std::string::npos;
 
     const bool wraps = format.wrap && fit != TextFit::GrowBoth;
@@ -248,38 +272,42 @@ TextLayout::TextLayout(const std::string& text, const TextFormat& format, TextFi
         const int count = lines.lineCount();
         return count * lineHeight * lines.nominalFontSize * scale + (count - 1) * format.extraLineSpacing;
     };
-    const auto fitsAt = [&](double scale) {
+    // Breaks the text into lines for a font that is shrunk by the factor `scale`. Returns true if the lines fit into the box.
+    const auto layOutAt = [&](double scale) {
         lines.wrapAt(wraps ? width / scale : -1);
-        return lines.widestLineWidth() * scale <= width + 0.5 &&
-               heightAt(scale) <= height + heightTolerance * lines.nominalFontSize * scale + 0.5;
+        constexpr double roundingTolerance = 0.5;
+        const double maxHeight = height + heightTolerance * lines.nominalFontSize * scale + roundingTolerance;
+        return lines.widestLineWidth() * scale <= width + roundingTolerance && heightAt(scale) <= maxHeight;
     };
-    const bool grows = fit == TextFit::GrowBoth || fit == TextFit::GrowHeight;
-    fits_ = fitsAt(1) || grows;
+    const bool boxGrows = fit == TextFit::GrowBoth || fit == TextFit::GrowHeight;
+    fits_ = layOutAt(1) || boxGrows;
     if (!fits_ && fit == TextFit::Shrink) {
+        // Search the largest scale at which the text fits, by halving the range between `low` and `high`.
         double low = std::min(1.0, minFontSize / fontSize_), high = 1;
-        fits_ = fitsAt(low);
+        fits_ = layOutAt(low);
         for (int step = 0; step < 7 && fits_; ++step) {
             const double middle = (low + high) / 2;
-            (fitsAt(middle) ? low : high) = middle;
+            if (layOutAt(middle))
+                low = middle;
+            else
+                high = middle;
         }
         lines.shrinkFactor = low;
         if (!fits_) pango_layout_set_wrap(layout, PANGO_WRAP_WORD_CHAR);
-        fitsAt(low); // lays out the lines at the final scale
+        layOutAt(low);
     }
     if (wraps && fits_) lines.evenOutLines(width / lines.shrinkFactor);
     fontSize_ *= lines.shrinkFactor;
 
     const double textWidth = lines.widestLineWidth() * lines.shrinkFactor, textHeight = heightAt(lines.shrinkFactor);
-    const double boxWidth = fit == TextFit::GrowBoth ? textWidth : width, boxHeight = grows ? textHeight : height;
-    const auto aligned = [](Align align, double room) {
-        return align == Align::Left ? 0 : align == Align::Center ? room / 2 : room;
-    };
-    const double top = aligned(format.verticalAlign, boxHeight - textHeight);
-    bounds_ = {aligned(format.align, boxWidth - textWidth), top, textWidth, textHeight};
+    const double boxWidth = fit == TextFit::GrowBoth ? textWidth : width, boxHeight = boxGrows ? textHeight : height;
+    const double top = alignedOffset(format.verticalAlign, boxHeight - textHeight);
+    bounds_ = {alignedOffset(format.align, boxWidth - textWidth), top, textWidth, textHeight};
+    const double baselineDistance = lineHeight * fontSize_ + format.extraLineSpacing;
     for (int i = 0; i < lines.lineCount(); ++i) {
-        const double room = boxWidth - lines.widthOf(i) * lines.shrinkFactor;
-        lines.lineStarts.push_back(
-            {aligned(format.align, room), top + ascent * fontSize_ + i * (lineHeight * fontSize_ + format.extraLineSpacing)});
+        const double freeWidth = boxWidth - lines.widthOf(i) * lines.shrinkFactor;
+        const double baseline = top + ascent * fontSize_ + i * baselineDistance;
+        lines.lineStarts.push_back({alignedOffset(format.align, freeWidth), baseline});
     }
 }
 
@@ -287,61 +315,80 @@ TextLayout::~TextLayout() = default;
 
 bool TextLayout::empty() const { return lines_->isTextBlank; }
 
+namespace {
+
+// Returns the offset of a shadow; (0, 0) for other effects.
+Point offsetOf(const TextEffect& effect) {
+    const double angle = effect.angle * std::numbers::pi / 180;
+    return {effect.distance * std::cos(angle), effect.distance * std::sin(angle)};
+}
+
+} // namespace
+
 Rect TextLayout::paintedBounds(const std::vector<TextEffect>& effects, double scale) const {
-    Rect area;
+    Rect letters;
     for (std::size_t i = 0; i < lines_->lineStarts.size(); ++i) {
-        PangoRectangle ink;
-        pango_layout_line_get_extents(pango_layout_get_line_readonly(lines_->pangoLayout.get(), int(i)), &ink, nullptr);
-        const double k = lines_->shrinkFactor;
-        area = area.united({lines_->lineStarts[i].x + fromPango(ink.x) * k, lines_->lineStarts[i].y + fromPango(ink.y) * k,
-                            fromPango(ink.width) * k, fromPango(ink.height) * k});
+        PangoRectangle line;
+        pango_layout_line_get_extents(pango_layout_get_line_readonly(lines_->pangoLayout.get(), int(i)), &line, nullptr);
+        const Point start = lines_->lineStarts[i];
+        const double factor = lines_->shrinkFactor;
+        letters = letters.united({start.x + fromPango(line.x) * factor, start.y + fromPango(line.y) * factor,
+                                  fromPango(line.width) * factor, fromPango(line.height) * factor});
     }
-    const double weight = lines_->boldStroke * lines_->shrinkFactor;
-    double left = weight / 2 + 2 / scale, top = left + GlyphCache::maxLetterDotShift * weight, right = left, bottom = left;
+    // Margins around the letters. Rounding to whole pixels and smooth edges need up to two more pixels on each side.
+    const double twoPixels = 2 / scale;
+    const double boldStroke = lines_->boldStroke * lines_->shrinkFactor;
+    double left = boldStroke / 2 + twoPixels, right = left, bottom = left;
+    double top = left + GlyphCache::maxLetterDotShift * boldStroke; // the dot of an "i" moves up
     for (const TextEffect& effect : effects) {
         if (effect.inner) continue;
-        const bool outline = effect.kind == TextEffect::Kind::Outline;
-        const double reachX = outline ? effect.blurX : effect.blurX * 1.25 + 2 / scale;
-        const double reachY = outline ? effect.blurX : effect.blurY * 1.25 + 2 / scale;
-        const double angle = effect.angle * std::numbers::pi / 180;
-        const double x = effect.distance * std::cos(angle), y = effect.distance * std::sin(angle);
-        left += std::max(0.0, reachX - x), right += std::max(0.0, reachX + x);
-        top += std::max(0.0, reachY - y), bottom += std::max(0.0, reachY + y);
+        constexpr double blurReach = 1.25;                               // a blur extends slightly further than blurX and blurY
+        const bool isOutline = effect.kind == TextEffect::Kind::Outline; // its width is blurX in both directions
+        const double growthX = isOutline ? effect.blurX : effect.blurX * blurReach + twoPixels;
+        const double growthY = isOutline ? effect.blurX : effect.blurY * blurReach + twoPixels;
+        const Point offset = offsetOf(effect);
+        left += std::max(0.0, growthX - offset.x);
+        right += std::max(0.0, growthX + offset.x);
+        top += std::max(0.0, growthY - offset.y);
+        bottom += std::max(0.0, growthY + offset.y);
     }
-    return {area.x - left, area.y - top, area.width + left + right, area.height + top + bottom};
+    return {letters.x - left, letters.y - top, letters.width + left + right, letters.height + top + bottom};
 }
 
 namespace {
 
 struct PremultipliedColor {
-    float red, green, blue, alpha; // premultiplied, 0 to 255
+    float red, green, blue, alpha; // 0 to 255
 };
 
 PremultipliedColor premultipliedColor(Color color, double alpha) {
-    const auto a = float(std::clamp(alpha, 0.0, 1.0));
-    return {float(color >> 16 & 255) * a, float(color >> 8 & 255) * a, float(color & 255) * a, 255 * a};
+    const auto factor = float(std::clamp(alpha, 0.0, 1.0));
+    return {float(color >> 16 & 255) * factor, float(color >> 8 & 255) * factor, float(color & 255) * factor, 255 * factor};
+}
+
+// Returns the colour of a gradient at a position between two stops. Outside the stops, uses the colour of the nearest stop.
+PremultipliedColor gradientColorAt(double position, const TextEffect& effect) {
+    const auto& stops = effect.gradient;
+    if (position <= stops.front().position) return premultipliedColor(stops.front().color, stops.front().alpha * effect.alpha);
+    if (position > stops.back().position) return premultipliedColor(stops.back().color, stops.back().alpha * effect.alpha);
+    const auto after = std::ranges::find_if(stops, [&](const auto& stop) { return stop.position >= position; });
+    const auto before = after - 1;
+    const double share = (position - before->position) / (after->position - before->position);
+    const auto mixedChannel = [&](int shift) {
+        const double from = before->color >> shift & 255, to = after->color >> shift & 255;
+        return Color(std::lround(from + (to - from) * share)) << shift;
+    };
+    const double alpha = before->alpha + (after->alpha - before->alpha) * share;
+    return premultipliedColor(mixedChannel(16) | mixedChannel(8) | mixedChannel(0), alpha * effect.alpha);
 }
 
 // Returns a table with the colours of a glow. The index in the table is the glow's strength at a pixel, from 0 to 255.
 std::array<PremultipliedColor, 256> glowColors(const TextEffect& effect) {
     std::array<PremultipliedColor, 256> table;
     for (std::size_t i = 0; i < table.size(); ++i) {
-        const double share = double(i) / 255;
-        if (effect.gradient.empty()) {
-            table[i] = premultipliedColor(effect.color, effect.alpha * share);
-            continue;
-        }
-        auto after =
-            std::find_if(effect.gradient.begin(), effect.gradient.end(), [&](const auto& stop) { return stop.first >= share; });
-        if (after == effect.gradient.end()) --after;
-        const auto before = after == effect.gradient.begin() || after->first < share ? after : after - 1;
-        const double span = after->first - before->first, part = span > 0 ? (share - before->first) / span : 0;
-        const auto mix = [&](int shift) {
-            const double from = before->second.first >> shift & 255, to = after->second.first >> shift & 255;
-            return Color(std::lround(from + (to - from) * part)) << shift;
-        };
-        const double alpha = before->second.second + (after->second.second - before->second.second) * part;
-        table[i] = premultipliedColor(mix(16) | mix(8) | mix(0), alpha * effect.alpha);
+        const double strength = double(i) / 255;
+        table[i] = effect.gradient.empty() ? premultipliedColor(effect.color, effect.alpha * strength)
+                                           : gradientColorAt(strength, effect);
     }
     return table;
 }
@@ -349,92 +396,103 @@ std::array<PremultipliedColor, 256> glowColors(const TextEffect& effect) {
 // Adds a glow or shadow to everything that has been drawn so far.
 void applyGlow(Bitmap& picture, const TextEffect& effect, double scale) {
     const int width = picture.width(), height = picture.height();
-    const double angle = effect.angle * std::numbers::pi / 180;
-    const int shiftX = int(std::lround(effect.distance * std::cos(angle) * scale));
-    const int shiftY = int(std::lround(effect.distance * std::sin(angle) * scale));
-    std::vector<float> plane(std::size_t(width) * std::size_t(height), effect.inner ? 255.0F : 0.0F);
-    for (int y = std::max(0, shiftY); y < std::min(height, height + shiftY); ++y)
-        for (int x = std::max(0, shiftX); x < std::min(width, width + shiftX); ++x) {
-            const auto alpha = float(picture.pixels()[std::size_t(y - shiftY) * width + (x - shiftX)] >> 24);
-            plane[std::size_t(y) * width + x] = effect.inner ? 255 - alpha : alpha;
+    const int offsetX = int(std::lround(offsetOf(effect).x * scale)), offsetY = int(std::lround(offsetOf(effect).y * scale));
+    // The strength of the glow at each pixel. An outer glow starts with the shape of the letters, and an inner glow with
+    // everything outside the letters. Then the blur extends both beyond the letters' edges.
+    std::vector<float> glow(std::size_t(width) * std::size_t(height), effect.inner ? 255.0F : 0.0F);
+    for (int y = std::max(0, offsetY); y < std::min(height, height + offsetY); ++y)
+        for (int x = std::max(0, offsetX); x < std::min(width, width + offsetX); ++x) {
+            const auto alpha = float(picture.pixels()[std::size_t(y - offsetY) * width + (x - offsetX)] >> 24);
+            glow[std::size_t(y) * width + x] = effect.inner ? 255 - alpha : alpha;
         }
-    ink::blur(plane, width, height, 1, effect.blurX * scale, effect.blurY * scale);
+    constexpr int channels = 1;
+    ink::blur(glow, width, height, channels, effect.blurX * scale, effect.blurY * scale);
 
-    const auto table = glowColors(effect);
-    const auto strength = float(effect.strength);
-    for (std::size_t i = 0; i < plane.size(); ++i) {
-        const float glow = std::min(plane[i] * strength + 0.5F, 255.0F);
-        if (glow < 1) continue;
+    const auto colors = glowColors(effect);
+    const auto strengthFactor = float(effect.strength);
+    for (std::size_t i = 0; i < glow.size(); ++i) {
+        const float strength = std::min(glow[i] * strengthFactor + 0.5F, 255.0F);
+        if (strength < 1) continue;
+        const PremultipliedColor& color = colors[std::size_t(strength)];
         std::uint32_t& pixel = picture.pixels()[i];
-        const PremultipliedColor& t = table[std::size_t(glow)];
-        const float alpha = float(pixel >> 24) / 255;
+        const float letterAlpha = float(pixel >> 24) / 255;
         // Draw an inner glow in front of the letters, and an outer glow behind them.
-        const float ours = effect.inner ? alpha : 1 - alpha, theirs = effect.inner ? 1 - t.alpha / 255 : 1;
-        const auto part = [&](int shift, float added) {
-            return std::uint32_t(std::min(float(pixel >> shift & 255) * theirs + added * ours + 0.5F, 255.0F)) << shift;
+        const float visibleGlow = effect.inner ? letterAlpha : 1 - letterAlpha;
+        const float visibleLetter = effect.inner ? 1 - color.alpha / 255 : 1;
+        const auto mixedChannel = [&](int shift, float glowChannel) {
+            const float mixed = float(pixel >> shift & 255) * visibleLetter + glowChannel * visibleGlow;
+            return std::uint32_t(std::min(mixed + 0.5F, 255.0F)) << shift;
         };
-        pixel = part(24, t.alpha) | part(16, t.red) | part(8, t.green) | part(0, t.blue);
+        pixel = mixedChannel(24, color.alpha) | mixedChannel(16, color.red) | mixedChannel(8, color.green) |
+                mixedChannel(0, color.blue);
     }
 }
 
 // Fills `shape` with one colour, behind everything that has been drawn so far.
 void fillBehind(Bitmap& picture, const CoverageMap& shape, Color color, double alpha) {
-    const auto full = std::uint32_t(std::lround(std::clamp(alpha, 0.0, 1.0) * 255));
+    const auto fullAlpha = std::uint32_t(std::lround(std::clamp(alpha, 0.0, 1.0) * 255));
     const std::uint32_t red = color >> 16 & 255, green = color >> 8 & 255, blue = color & 255;
-    const auto share = [](std::uint32_t value, std::uint32_t of) { return (value * of + 127) / 255; };
+    const auto multiplied = [](std::uint32_t a, std::uint32_t b) { return (a * b + 127) / 255; }; // 255 counts as 1
     for (std::size_t i = 0; i < shape.pixels.size(); ++i) {
         if (!shape.pixels[i]) continue;
         std::uint32_t& pixel = picture.pixels()[i];
-        if (pixel >> 24 == 255) continue;
-        const std::uint32_t a = share(share(shape.pixels[i], full), 255 - (pixel >> 24));
-        pixel += a << 24 | share(red, a) << 16 | share(green, a) << 8 | share(blue, a);
+        const std::uint32_t oldAlpha = pixel >> 24;
+        if (oldAlpha == 255) continue;
+        const std::uint32_t addedAlpha = multiplied(multiplied(shape.pixels[i], fullAlpha), 255 - oldAlpha);
+        pixel += addedAlpha << 24 | multiplied(red, addedAlpha) << 16 | multiplied(green, addedAlpha) << 8 |
+                 multiplied(blue, addedAlpha);
     }
 }
 
-bool hasColouredLetters(cairo_scaled_font_t* font) {
-    const FT_Face face = cairo_scaled_font_get_type(font) == CAIRO_FONT_TYPE_FT ? cairo_ft_scaled_font_lock_face(font) : nullptr;
-    const bool coloured = face && FT_HAS_COLOR(face);
-    if (face) cairo_ft_scaled_font_unlock_face(font);
-    return coloured;
+bool hasColouredLetters(cairo_scaled_font_t* font) { // true for a font with emoji
+    if (cairo_scaled_font_get_type(font) != CAIRO_FONT_TYPE_FT) return false;
+    const FT_Face face = cairo_ft_scaled_font_lock_face(font);
+    if (!face) return false;
+    const bool isColoured = FT_HAS_COLOR(face);
+    cairo_ft_scaled_font_unlock_face(font);
+    return isColoured;
 }
 
 } // namespace
 
 void TextLayout::draw(Bitmap& into, Point corner, const std::vector<TextEffect>& effects, double scale) const {
     const double letterScale = lines_->shrinkFactor * scale;
-    const double weight = lines_->boldStroke * letterScale;
-    const auto cover = [&](double stroke) {
+    const double boldStroke = lines_->boldStroke * letterScale;
+    // Returns the shape of all letters with a line of this width along their edges.
+    const auto shapeWithStroke = [&](double strokeWidth) {
         CoverageMap shape(into.width(), into.height());
-        lines_->forEachLetter([&](cairo_scaled_font_t* font, PangoGlyph letter, Point place) {
+        lines_->forEachLetter([&](cairo_scaled_font_t* font, PangoGlyph letter, Point position) {
             if (hasColouredLetters(font)) return;
-            const Point pixel = (place - corner) * scale;
+            // Round the position to one of the subpixel positions for which GlyphCache keeps letters.
+            const Point pixel = (position - corner) * scale;
             const double x = std::floor(pixel.x * GlyphCache::subpixelPositions + 0.5) / GlyphCache::subpixelPositions;
-            const int whole = int(std::floor(x)), phase = int((x - whole) * GlyphCache::subpixelPositions);
-            shape.add(fonts().glyphs().findOrRasterise(font, letter, letterScale, weight, stroke, phase), whole,
-                      int(std::lround(pixel.y)));
+            const int wholeX = int(std::floor(x)), subpixelPosition = int((x - wholeX) * GlyphCache::subpixelPositions);
+            const GlyphCache::Mask& mask =
+                fonts().glyphs().findOrRasterise(font, letter, letterScale, boldStroke, strokeWidth, subpixelPosition);
+            shape.add(mask, wholeX, int(std::lround(pixel.y)));
         });
         return shape;
     };
-    double rim = weight;
-    fillBehind(into, cover(rim), color_, 1);
+    double strokeWidth = boldStroke; // includes all outlines that have been drawn so far
+    fillBehind(into, shapeWithStroke(strokeWidth), color_, 1);
     drawColouredLetters(into, corner, scale);
     for (const TextEffect& effect : effects) {
         if (effect.kind != TextEffect::Kind::Outline) {
             applyGlow(into, effect, scale);
             continue;
         }
-        rim += 2 * effect.blurX * scale;
-        fillBehind(into, cover(rim), effect.color, effect.alpha);
+        strokeWidth += 2 * effect.blurX * scale; // half of the line lies inside the letters
+        fillBehind(into, shapeWithStroke(strokeWidth), effect.color, effect.alpha);
     }
 }
 
 // Draws only the letters that have their own colours. These are emoji, for example in a player's name.
 void TextLayout::drawColouredLetters(Bitmap& into, Point corner, double scale) const {
-    lines_->forEachLetter([&](cairo_scaled_font_t* font, PangoGlyph letter, Point place) {
+    lines_->forEachLetter([&](cairo_scaled_font_t* font, PangoGlyph letter, Point position) {
         if (!hasColouredLetters(font)) return;
         const ink::Context cr = ink::contextOn(into);
         cairo_scale(cr.get(), scale, scale);
-        cairo_translate(cr.get(), place.x - corner.x, place.y - corner.y);
+        cairo_translate(cr.get(), position.x - corner.x, position.y - corner.y);
         cairo_scale(cr.get(), lines_->shrinkFactor, lines_->shrinkFactor);
         cairo_set_scaled_font(cr.get(), font);
         ink::setColor(cr.get(), color_);

@@ -14,10 +14,17 @@ bool Touch::isOn(const DisplayObject& object) const {
            const_cast<DisplayObject&>(object).hitTest(positionIn(object)) != nullptr;
 }
 
-TouchEvent::TouchEvent(Touch touch, bool left)
-    : Event(DisplayObject::TOUCH, {}, !left), touch(std::move(touch)), pointerExited(left) {}
+TouchEvent::TouchEvent(Touch touch) : Event(DisplayObject::TOUCH), touch(std::move(touch)) { bubbles = true; }
 
-PinchEvent::PinchEvent(Point centre, double factor, bool ended)
-    : Event(PINCH, {}, true), centre(centre), scaleFactor(factor), ended(ended) {}
+TouchEvent TouchEvent::pointerExit(Touch touch) {
+    TouchEvent event(std::move(touch));
+    event.pointerExited = true;
+    event.bubbles = false;
+    return event;
+}
+
+PinchEvent::PinchEvent(Point centre, double scaleFactor) : Event(PINCH), centre(centre), scaleFactor(scaleFactor) {
+    bubbles = true;
+}
 
 } // namespace rt

@@ -30,7 +30,8 @@ struct Touch {
 // the root.
 class TouchEvent : public Event {
 public:
-    explicit TouchEvent(Touch touch, bool left = false);
+    explicit TouchEvent(Touch touch);
+    static TouchEvent pointerExit(Touch touch); // does not bubble
     Touch touch;
     bool pointerExited = false; // true: the mouse pointer does not hover over the object any more
     bool began() const { return touch.phase == TouchPhase::Began; }
@@ -46,10 +47,10 @@ public:
     // A pinch is first sent to the innermost object that is under both fingers and listens for this event. Then the event
     // bubbles.
     static constexpr const char* PINCH = "pinch";
-    PinchEvent(Point centre, double factor, bool ended);
+    PinchEvent(Point centre, double scaleFactor);
     Point centre;       // stage pixels
     double scaleFactor; // change of scale since the last event; above 1 if the fingers move apart
-    bool ended;
+    bool ended = false; // true for the last event of a pinch
 };
 
 } // namespace rt

@@ -25,25 +25,28 @@ astcenc_context* decoderFor(const Header& file, unsigned threads) {
     auto& decoder = decoders[{file.blockWidth, file.blockHeight}];
     if (decoder) return decoder.get();
     astcenc_config config{};
-    astcenc_context* made = nullptr;
-    astcenc_error error = astcenc_config_init(ASTCENC_PRF_LDR, unsigned(file.blockWidth), unsigned(file.blockHeight), 1,
+    astcenc_context* newDecoder = nullptr;
+    constexpr unsigned blockDepth = 1;
+    astcenc_error error = astcenc_config_init(ASTCENC_PRF_LDR, unsigned(file.blockWidth), unsigned(file.blockHeight), blockDepth,
                                               ASTCENC_PRE_FAST, ASTCENC_FLG_DECOMPRESS_ONLY, &config);
-    if (error == ASTCENC_SUCCESS) error = astcenc_context_alloc(&config, threads, &made);
+    if (error == ASTCENC_SUCCESS) error = astcenc_context_alloc(&config, threads, &newDecoder);
     if (error != ASTCENC_SUCCESS) log::error("Compressed texture: {}", astcenc_get_error_string(error));
-    decoder.reset(made);
-    return made;
+    decoder.reset(newDecoder);
+    return newDecoder;
 }
 
 } // namespace
 
 std::optional<Header> readHeader(std::string_view file) {
-    if (file.size() < headerSize) return {};
-    const auto byte = [&](std::size_t i) { return int(static_cast<unsigned char>(file[i])); };
-    const auto number = [&](std::size_t i) { return byte(i) | byte(i + 1) << 8 | byte(i + 2) << 16; };
-    if (!file.starts_with("\x13\xab\xa1\x5c")) return {};
-    Header header{byte(4), byte(5), number(7), number(10), {}};
-    const auto side = [](int size) { return size >= 4 && size <= 12; };
-    if (!side(header.blockWidth) || !side(header.blockHeight) || byte(6) != 1 || number(13) != 1) return {};
+    // The header consists of 4 fixed bytes, the width, height and depth of a block (1 byte each), and the width, height and depth
+    // of the picture (3 bytes each).
+    if (file.size() < headerSize || !file.starts_with("\x13\xab\xa1\x5c")) return {};
+    const auto byteAt = [&](std::size_t i) { return int(static_cast<unsigned char>(file[i])); };
+    const auto numberAt = [&](std::size_t i) { return byteAt(i) | byteAt(i + 1) << 8 | byteAt(i + 2) << 16; };
+    Header header{.blockWidth = byteAt(4), .blockHeight = byteAt(5), .width = numberAt(7), .height = numberAt(10), .blocks = {}};
+    const bool isFlat = byteAt(6) == 1 && numberAt(13) == 1; // ASTC also supports three-dimensional pictures
+    const auto isBlockSide = [](int size) { return size >= 4 && size <= 12; };
+    if (!isFlat || !isBlockSide(header.blockWidth) || !isBlockSide(header.blockHeight)) return {};
     if (header.width < 1 || header.height < 1 || header.width > largestSide || header.height > largestSide) return {};
     const std::size_t columns = std::size_t((header.width + header.blockWidth - 1) / header.blockWidth);
     const std::size_t rows = std::size_t((header.height + header.blockHeight - 1) / header.blockHeight);
@@ -62,15 +65,15 @@ std::unique_ptr<std::uint32_t[]> decode(const Header& file) {
     void* slice = pixels.get();
     astcenc_image image{unsigned(file.width), unsigned(file.height), 1, ASTCENC_TYPE_U8, &slice};
     const astcenc_swizzle blueFirst{ASTCENC_SWZ_B, ASTCENC_SWZ_G, ASTCENC_SWZ_R, ASTCENC_SWZ_A};
-    const auto work = [&](unsigned index) {
+    const auto decodeOnThread = [&](unsigned index) { // decodes the index-th share of the picture
         return astcenc_decompress_image(context, reinterpret_cast<const std::uint8_t*>(file.blocks.data()), file.blocks.size(),
                                         &image, &blueFirst, index);
     };
     astcenc_error error{};
     {
-        std::vector<std::jthread> helpers;
-        for (unsigned i = 1; i < threads; ++i) helpers.emplace_back(work, i);
-        error = work(0);
+        std::vector<std::jthread> otherThreads; // at the end of this block, waits for the threads
+        for (unsigned i = 1; i < threads; ++i) otherThreads.emplace_back(decodeOnThread, i);
+        error = decodeOnThread(0);
     }
     astcenc_decompress_reset(context);
     if (error != ASTCENC_SUCCESS) {

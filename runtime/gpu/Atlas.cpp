@@ -9,13 +9,16 @@ Atlas::Atlas(std::string name, TexturePtr texture, std::string_view descriptorXm
     if (descriptorXml.empty()) return;
     std::string error;
     const std::optional<xml::Element> root = xml::parse(descriptorXml, &error);
-    if (!root) log::error("Atlas {}: damaged descriptor: {}", name_, error);
-    if (!root) return;
-    const double unit = texture_ ? 1 / texture_->scale() : 1;
-    for (const xml::Element& e : root->children) {
-        const auto size = [&](const char* key) { return e.number(key) * unit; };
-        add(e.attribute("name"), {size("x"), size("y"), size("width"), size("height")},
-            {size("frameX"), size("frameY"), size("frameWidth"), size("frameHeight")}, e.number("density", 1));
+    if (!root) {
+        log::error("Atlas {}: damaged descriptor: {}", name_, error);
+        return;
+    }
+    const double unitsPerPixel = texture_ ? 1 / texture_->scale() : 1;
+    for (const xml::Element& region : root->children) {
+        const auto length = [&](const char* attribute) { return region.number(attribute) * unitsPerPixel; };
+        const Rect area{length("x"), length("y"), length("width"), length("height")};
+        const Rect frame{length("frameX"), length("frameY"), length("frameWidth"), length("frameHeight")};
+        add(region.attribute("name"), area, frame, region.number("density", 1));
     }
 }
 

@@ -16,17 +16,18 @@ namespace {
 constexpr int largestCairoSide = 32767;
 
 std::uint32_t premultiplied(std::uint32_t straight) {
-    const std::uint32_t a = straight >> 24;
-    if (a == 255) return straight;
-    const auto part = [&](int shift) { return ((straight >> shift & 255) * a + 127) / 255 << shift; };
-    return a << 24 | part(16) | part(8) | part(0);
+    const std::uint32_t alpha = straight >> 24;
+    if (alpha == 255) return straight;
+    const auto channel = [&](int shift) { return ((straight >> shift & 255) * alpha + 127) / 255 << shift; };
+    return alpha << 24 | channel(16) | channel(8) | channel(0);
 }
 
 std::uint32_t unpremultiplied(std::uint32_t pixel) {
-    const std::uint32_t a = pixel >> 24;
-    if (a == 255 || a == 0) return a ? pixel : 0;
-    const auto part = [&](int shift) { return std::min(255U, ((pixel >> shift & 255) * 255 + a / 2) / a) << shift; };
-    return a << 24 | part(16) | part(8) | part(0);
+    const std::uint32_t alpha = pixel >> 24;
+    if (alpha == 255) return pixel;
+    if (alpha == 0) return 0;
+    const auto channel = [&](int shift) { return std::min(255U, ((pixel >> shift & 255) * 255 + alpha / 2) / alpha) << shift; };
+    return alpha << 24 | channel(16) | channel(8) | channel(0);
 }
 
 } // namespace
@@ -48,8 +49,8 @@ Bitmap::Bitmap(int width, int height)
       pixels_(std::size_t(width_) * std::size_t(height_)) {}
 
 void Bitmap::fill(Color color, double alpha) {
-    const auto a = std::uint32_t(std::lround(std::clamp(alpha, 0.0, 1.0) * 255));
-    std::fill(pixels_.begin(), pixels_.end(), premultiplied(a << 24 | (color & 0xffffff)));
+    const auto alphaByte = std::uint32_t(std::lround(std::clamp(alpha, 0.0, 1.0) * 255));
+    std::fill(pixels_.begin(), pixels_.end(), premultiplied(alphaByte << 24 | (color & 0xffffff)));
 }
 
 void Bitmap::fillRect(const Rect& area, Color color, double alpha) {
@@ -81,28 +82,32 @@ void Bitmap::fillRoundRect(const Rect& area, double radius, Color color, double 
 
 namespace {
 
-void paintOn(Bitmap& target, const Bitmap& source, const Matrix& place, bool smooth, double alpha, cairo_operator_t mode) {
+void paintOn(Bitmap& target, const Bitmap& source, const Matrix& place, cairo_filter_t filter, cairo_operator_t mode) {
+    if (place.isSingular()) return; // the scale is 0: nothing is visible, and cairo would report an error
     const auto cr = ink::contextOn(target);
     const auto surface = ink::surfaceOf(source);
     const cairo_matrix_t matrix = ink::cairoMatrix(place);
-    if (place.a * place.d - place.b * place.c == 0) return; // the scale is 0: nothing is visible, and cairo would report an error
     cairo_transform(cr.get(), &matrix);
     cairo_set_source_surface(cr.get(), surface.get(), 0, 0);
-    cairo_pattern_set_filter(cairo_get_source(cr.get()), smooth ? CAIRO_FILTER_GOOD : CAIRO_FILTER_NEAREST);
+    cairo_pattern_set_filter(cairo_get_source(cr.get()), filter);
     cairo_set_operator(cr.get(), mode);
-    cairo_paint_with_alpha(cr.get(), alpha);
+    cairo_paint(cr.get());
 }
 
 } // namespace
 
-void Bitmap::draw(const Bitmap& source, const Matrix& place, bool smooth, double alpha) {
-    if (&source == this) return draw(Bitmap(source), place, smooth, alpha);
-    paintOn(*this, source, place, smooth, alpha, CAIRO_OPERATOR_OVER);
+void Bitmap::draw(const Bitmap& source, const Matrix& place) {
+    if (&source == this) return draw(Bitmap(source), place); // a copy, because cairo cannot read and write the same pixels
+    paintOn(*this, source, place, CAIRO_FILTER_GOOD, CAIRO_OPERATOR_OVER);
+}
+
+void Bitmap::drawUnsmoothed(const Bitmap& source, const Matrix& place) {
+    paintOn(*this, source, place, CAIRO_FILTER_NEAREST, CAIRO_OPERATOR_OVER);
 }
 
 void Bitmap::erase(const Bitmap& shape, const Matrix& place) {
     if (&shape == this) return clear();
-    paintOn(*this, shape, place, true, 1, CAIRO_OPERATOR_DEST_OUT);
+    paintOn(*this, shape, place, CAIRO_FILTER_GOOD, CAIRO_OPERATOR_DEST_OUT);
 }
 
 void Bitmap::clear() { std::fill(pixels_.begin(), pixels_.end(), 0); }
@@ -128,8 +133,8 @@ void Bitmap::writePixels(int x, int y, int width, int height, const std::vector<
 
 std::string Bitmap::png() const {
     std::string bytes;
-    const auto append = [](void* into, const unsigned char* data, unsigned length) {
-        static_cast<std::string*>(into)->append(reinterpret_cast<const char*>(data), length);
+    const auto append = [](void* output, const unsigned char* data, unsigned length) {
+        static_cast<std::string*>(output)->append(reinterpret_cast<const char*>(data), length);
         return CAIRO_STATUS_SUCCESS;
     };
     const auto surface = ink::surfaceOf(*this);
@@ -148,35 +153,44 @@ struct AverageWindow {
     float edgeWeight, weight;
 };
 
-void averageHorizontally(float* line, int count, int step, const AverageWindow& window, std::vector<float>& buffer) {
+// Averages each of `count` values with the values to its left and right. `step` is the distance between two values in memory.
+void averageHorizontally(float* row, int count, int step, const AverageWindow& window, std::vector<float>& buffer) {
+    // Copy the values and add a margin of zeros on both sides, because the window extends beyond the ends of the row.
     const int margin = window.wholeRadius + 1;
     buffer.assign(std::size_t(count + 2 * margin), 0);
-    float* here = buffer.data() + margin;
-    for (int i = 0; i < count; ++i) here[i] = line[i * step];
-    float sum = 0;
-    for (int i = 0; i < window.wholeRadius; ++i) sum += here[std::min(i, count)];
-    for (int i = 0; i < count; ++i, ++here, line += step) {
-        sum += here[window.wholeRadius];
-        *line = (sum + window.edgeWeight * (here[-margin] + here[margin])) * window.weight;
-        sum -= here[-window.wholeRadius];
+    float* const values = buffer.data() + margin;
+    for (int i = 0; i < count; ++i) values[i] = row[i * step];
+
+    float sum = 0; // of all values in the window, which moves from left to right
+    for (int i = 0; i < window.wholeRadius; ++i) sum += values[i];
+    for (int i = 0; i < count; ++i) {
+        sum += values[i + window.wholeRadius];
+        row[i * step] = (sum + window.edgeWeight * (values[i - margin] + values[i + margin])) * window.weight;
+        sum -= values[i - window.wholeRadius];
     }
 }
 
-// Averages each pixel with the pixels above and below it. Works row by row, because the pixels are stored in rows.
-void averageVertically(float* plane, int rows, std::ptrdiff_t row, const AverageWindow& window, std::vector<float>& buffer) {
-    const std::ptrdiff_t margin = (window.wholeRadius + 1) * row, near = window.wholeRadius * row;
-    buffer.assign(std::size_t(row * (rows + 1) + 2 * margin), 0);
-    float* const sum = buffer.data();
-    float* here = sum + row + margin;
-    std::copy_n(plane, row * rows, here);
-    for (int y = 0; y < std::min(window.wholeRadius, rows); ++y)
-        for (std::ptrdiff_t x = 0; x < row; ++x) sum[x] += here[y * row + x];
-    for (int y = 0; y < rows; ++y, here += row, plane += row)
-        for (std::ptrdiff_t x = 0; x < row; ++x) {
-            const float all = sum[x] + here[x + near];
-            plane[x] = (all + window.edgeWeight * (here[x - margin] + here[x + margin])) * window.weight;
-            sum[x] = all - here[x - near];
+// Averages each value with the values above and below it. Works row by row, because this is faster than column by column.
+void averageVertically(float* plane, int rowCount, std::ptrdiff_t rowLength, const AverageWindow& window,
+                       std::vector<float>& buffer) {
+    // The buffer contains the sum of each column's window, and then a copy of the plane with empty rows above and below it.
+    const std::ptrdiff_t radius = window.wholeRadius * rowLength, margin = radius + rowLength;
+    buffer.assign(std::size_t(rowLength * (rowCount + 1) + 2 * margin), 0);
+    float* const sums = buffer.data();
+    float* const values = sums + rowLength + margin;
+    std::copy_n(plane, rowLength * rowCount, values);
+
+    for (int y = 0; y < std::min(window.wholeRadius, rowCount); ++y)
+        for (std::ptrdiff_t x = 0; x < rowLength; ++x) sums[x] += values[y * rowLength + x];
+    for (int y = 0; y < rowCount; ++y) {
+        const float* const row = values + y * rowLength;
+        float* const averages = plane + y * rowLength;
+        for (std::ptrdiff_t x = 0; x < rowLength; ++x) {
+            const float sum = sums[x] + row[x + radius];
+            averages[x] = (sum + window.edgeWeight * (row[x - margin] + row[x + margin])) * window.weight;
+            sums[x] = sum - row[x - radius];
         }
+    }
 }
 
 } // namespace
@@ -189,24 +203,29 @@ void ink::blur(std::vector<float>& plane, int width, int height, int channels, d
         const double sigma = blur * blurToSigma;
         return (std::sqrt(1 + 4 * sigma * sigma) - 1) / 2;
     };
-    const AverageWindow across(radius(blurX)), down(radius(blurY));
-    const std::ptrdiff_t row = std::ptrdiff_t(width) * channels;
+    const AverageWindow windowX(radius(blurX)), windowY(radius(blurY));
+    const std::ptrdiff_t rowLength = std::ptrdiff_t(width) * channels;
     std::vector<float> buffer;
     for (int pass = 0; pass < 3; ++pass) {
         for (int y = 0; y < height && blurX > 0; ++y)
             for (int channel = 0; channel < channels; ++channel)
-                averageHorizontally(plane.data() + y * row + channel, width, channels, across, buffer);
-        if (blurY > 0) averageVertically(plane.data(), height, row, down, buffer);
+                averageHorizontally(plane.data() + y * rowLength + channel, width, channels, windowX, buffer);
+        if (blurY > 0) averageVertically(plane.data(), height, rowLength, windowY, buffer);
     }
 }
 
 void Bitmap::blur(double radiusX, double radiusY) {
-    std::vector<float> plane(pixels_.size() * 4);
-    for (std::size_t i = 0; i < plane.size(); ++i) plane[i] = float(pixels_[i / 4] >> i % 4 * 8 & 255);
-    ink::blur(plane, width_, height_, 4, radiusX, radiusY);
+    constexpr std::size_t channels = 4; // channel 0 is in the lowest 8 bits of a pixel
+    std::vector<float> plane(pixels_.size() * channels);
+    for (std::size_t i = 0; i < pixels_.size(); ++i)
+        for (std::size_t channel = 0; channel < channels; ++channel)
+            plane[i * channels + channel] = float(pixels_[i] >> channel * 8 & 255);
+    ink::blur(plane, width_, height_, channels, radiusX, radiusY);
     for (std::size_t i = 0; i < pixels_.size(); ++i) {
-        const auto part = [&](std::size_t k) { return std::uint32_t(std::min(plane[i * 4 + k] + 0.5F, 255.0F)) << k * 8; };
-        pixels_[i] = part(0) | part(1) | part(2) | part(3);
+        const auto blurred = [&](std::size_t channel) {
+            return std::uint32_t(std::min(plane[i * channels + channel] + 0.5F, 255.0F)) << channel * 8;
+        };
+        pixels_[i] = blurred(0) | blurred(1) | blurred(2) | blurred(3);
     }
 }
 
@@ -223,21 +242,22 @@ void throwIfTooLarge(std::uint32_t width, std::uint32_t height, int largestSide)
 }
 
 Bitmap decodePng(std::string_view data, int largestSide) {
-    constexpr std::size_t sizeAt = 16;
-    if (data.size() < sizeAt + 8) throw DecodeError("it is truncated");
-    if (data.substr(sizeAt - 4, 4) != "IHDR") throw DecodeError("it does not begin with the IHDR chunk");
-    const auto number = [&](std::size_t at) {
+    // Positions in the file: the name of the first chunk, and then the picture's width and height with 4 bytes each.
+    constexpr std::size_t chunkName = 12, widthPosition = 16, heightPosition = 20, headerEnd = 24;
+    if (data.size() < headerEnd) throw DecodeError("it is truncated");
+    if (data.substr(chunkName, 4) != "IHDR") throw DecodeError("it does not begin with the IHDR chunk");
+    const auto numberAt = [&](std::size_t position) {
         std::uint32_t value = 0;
-        for (std::size_t i = 0; i < 4; ++i) value = value << 8 | std::uint8_t(data[at + i]);
+        for (std::size_t i = 0; i < 4; ++i) value = value << 8 | std::uint8_t(data[position + i]);
         return value;
     };
-    throwIfTooLarge(number(sizeAt), number(sizeAt + 4), largestSide);
+    throwIfTooLarge(numberAt(widthPosition), numberAt(heightPosition), largestSide);
 
-    const auto read = [](void* from, unsigned char* to, unsigned length) {
-        auto& rest = *static_cast<std::string_view*>(from);
-        if (rest.size() < length) return CAIRO_STATUS_READ_ERROR;
-        std::copy_n(rest.begin(), length, to);
-        rest.remove_prefix(length);
+    const auto read = [](void* input, unsigned char* output, unsigned length) {
+        auto& unreadData = *static_cast<std::string_view*>(input);
+        if (unreadData.size() < length) return CAIRO_STATUS_READ_ERROR;
+        std::copy_n(unreadData.begin(), length, output);
+        unreadData.remove_prefix(length);
         return CAIRO_STATUS_SUCCESS;
     };
     const ink::Surface surface(cairo_image_surface_create_from_png_stream(read, &data));
@@ -250,41 +270,49 @@ Bitmap decodePng(std::string_view data, int largestSide) {
     return bitmap;
 }
 
+Bitmap bitmapOf(const GdkPixbuf* pixbuf) {
+    Bitmap bitmap(gdk_pixbuf_get_width(pixbuf), gdk_pixbuf_get_height(pixbuf));
+    const int channels = gdk_pixbuf_get_n_channels(pixbuf), bytesPerRow = gdk_pixbuf_get_rowstride(pixbuf);
+    const guchar* bytes = gdk_pixbuf_read_pixels(pixbuf);
+    std::uint32_t* pixel = bitmap.pixels();
+    for (int y = 0; y < bitmap.height(); ++y)
+        for (int x = 0; x < bitmap.width(); ++x) {
+            const guchar* rgb = bytes + std::ptrdiff_t(y) * bytesPerRow + std::ptrdiff_t(x) * channels;
+            *pixel++ = 0xff000000 | std::uint32_t(rgb[0]) << 16 | std::uint32_t(rgb[1]) << 8 | rgb[2];
+        }
+    return bitmap;
+}
+
 Bitmap decodeJpeg(std::string_view data, int largestSide) {
     // Look for the end marker, because the JPEG loader accepts a truncated file and fills the missing part of the picture with
     // grey. Start at the last pixel data, because an embedded thumbnail has an end marker of its own.
     if (data.find("\xff\xd9", data.rfind("\xff\xda")) == std::string_view::npos) throw DecodeError("it is truncated");
     GError* error = nullptr;
     const std::unique_ptr<GdkPixbufLoader, ink::Release<g_object_unref>> loader(gdk_pixbuf_loader_new_with_type("jpeg", &error));
-    struct Limit {
-        int maxSide, foundSide;
-    } limit{largestSide, 0};
-    const auto sizeKnown = +[](GdkPixbufLoader* from, int width, int height, Limit* sides) {
-        sides->foundSide = std::max(width, height);
-        if (sides->foundSide > sides->maxSide) gdk_pixbuf_loader_set_size(from, 0, 0); // a size of 0 makes the loader stop
+    struct Size {
+        int maxSide, width, height;
+    } size{largestSide, 0, 0};
+    // The loader calls this function before it decompresses the pixels.
+    const auto onSizeKnown = +[](GdkPixbufLoader* sender, int width, int height, Size* size) {
+        size->width = width;
+        size->height = height;
+        const bool isTooLarge = std::max(width, height) > size->maxSide;
+        if (isTooLarge) gdk_pixbuf_loader_set_size(sender, 0, 0); // a size of 0 makes the loader stop
     };
-    bool read = bool(loader);
+    const GdkPixbuf* pixbuf = nullptr;
     if (loader) {
-        g_signal_connect(loader.get(), "size-prepared", G_CALLBACK(sizeKnown), &limit);
-        read = gdk_pixbuf_loader_write(loader.get(), reinterpret_cast<const guchar*>(data.data()), data.size(), &error);
-        read = gdk_pixbuf_loader_close(loader.get(), read ? &error : nullptr) && read;
+        g_signal_connect(loader.get(), "size-prepared", G_CALLBACK(onSizeKnown), &size);
+        const bool isWritten =
+            gdk_pixbuf_loader_write(loader.get(), reinterpret_cast<const guchar*>(data.data()), data.size(), &error);
+        // The loader must be closed even after an error. In this case, keep the first error.
+        const bool isClosed = gdk_pixbuf_loader_close(loader.get(), isWritten ? &error : nullptr);
+        if (isWritten && isClosed) pixbuf = gdk_pixbuf_loader_get_pixbuf(loader.get());
     }
-    const std::string reason = error ? error->message : "it contains no pixels";
+    const std::string errorText = error ? error->message : "it contains no pixels";
     g_clear_error(&error);
-    const GdkPixbuf* pixbuf = read ? gdk_pixbuf_loader_get_pixbuf(loader.get()) : nullptr;
-    throwIfTooLarge(std::uint32_t(limit.foundSide), 0, largestSide);
-    if (!pixbuf) throw DecodeError(reason);
-
-    Bitmap bitmap(gdk_pixbuf_get_width(pixbuf), gdk_pixbuf_get_height(pixbuf));
-    const int channels = gdk_pixbuf_get_n_channels(pixbuf), stride = gdk_pixbuf_get_rowstride(pixbuf);
-    const guchar* rows = gdk_pixbuf_read_pixels(pixbuf);
-    std::uint32_t* pixel = bitmap.pixels();
-    for (int y = 0; y < bitmap.height(); ++y)
-        for (int x = 0; x < bitmap.width(); ++x) {
-            const guchar* p = rows + std::ptrdiff_t(y) * stride + std::ptrdiff_t(x) * channels;
-            *pixel++ = 0xff000000 | std::uint32_t(p[0]) << 16 | std::uint32_t(p[1]) << 8 | p[2];
-        }
-    return bitmap;
+    throwIfTooLarge(std::uint32_t(size.width), std::uint32_t(size.height), largestSide); // explains why the loader has stopped
+    if (!pixbuf) throw DecodeError(errorText);
+    return bitmapOf(pixbuf);
 }
 
 } // namespace
@@ -294,8 +322,8 @@ std::optional<Bitmap> decodePicture(std::string_view data, int largestSide) {
         if (data.starts_with("\x89PNG")) return decodePng(data, largestSide);
         if (data.starts_with("\xff\xd8")) return decodeJpeg(data, largestSide);
         throw DecodeError("neither PNG nor JPEG");
-    } catch (const DecodeError& refusal) {
-        log::warn("A picture could not be decoded: {}", refusal.what());
+    } catch (const DecodeError& error) {
+        log::warn("A picture could not be decoded: {}", error.what());
         return {};
     }
 }

@@ -24,7 +24,8 @@ public:
     void fillCircle(Point centre, double radius, Color color, double alpha = 1);
     void fillRoundRect(const Rect& area, double radius, Color color, double alpha = 1);
     void erase(const Bitmap& shape, const Matrix& place = {}); // makes pixels transparent where `shape` is opaque
-    void draw(const Bitmap& source, const Matrix& place = {}, bool smooth = true, double alpha = 1);
+    void draw(const Bitmap& source, const Matrix& place = {});
+    void drawUnsmoothed(const Bitmap& source, const Matrix& place); // sharp, but uneven if `place` changes the size
     void blur(double radiusX, double radiusY);
     void clear();
     bool isTransparent() const; // true if all pixels are fully transparent

@@ -13,39 +13,48 @@ namespace {
 constexpr double minVisibleAlpha = 1.0 / 512; // a quad with a lower alpha is invisible on the screen
 // An opaque quad with at least this many pixels is drawn without blending, which is faster in spite of the additional draw call.
 constexpr double largeQuadPixels = 256 * 256;
-constexpr double maxQuarterSizeScale =
-    0.21; // below this scale, Sampling::HalfSize would skip pixels, so Sampling::QuarterSize is used
+// Below this scale, Sampling::HalfSize would skip pixels, so Sampling::QuarterSize is used.
+constexpr double maxQuarterSizeScale = 0.21;
+// The width and height of off-screen targets are multiples of `offscreenSizeStep`, so that objects of similar size can use the
+// same target. A target that was not used for `maxIdleFrames` frames is deleted.
 constexpr int offscreenSizeStep = 64, maxIdleFrames = 60;
 constexpr std::array<float, 20> identityColorMatrix{1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0};
 
+// Returns a matrix that has the same effect as applying first `inner` and then `outer`. Filter.h explains the 20 numbers.
 std::array<float, 20> combinedColorMatrix(const std::array<float, 20>& outer, const std::array<float, 20>& inner) {
-    std::array<float, 20> all{};
+    std::array<float, 20> combined{};
     for (std::size_t row = 0; row < 4; ++row) {
         for (std::size_t column = 0; column < 5; ++column) {
             float sum = column == 4 ? outer[row * 5 + 4] : 0;
             for (std::size_t k = 0; k < 4; ++k) sum += outer[row * 5 + k] * inner[k * 5 + column];
-            all[row * 5 + column] = sum;
+            combined[row * 5 + column] = sum;
         }
     }
-    return all;
+    return combined;
 }
 
-std::array<Point, 4> corners(const Rect& r) {
+std::array<Point, 4> cornersOf(const Rect& r) {
     return {Point{r.left(), r.top()}, {r.right(), r.top()}, {r.right(), r.bottom()}, {r.left(), r.bottom()}};
 }
 
 std::array<Point, 4> transformedCorners(const Matrix& m, const Rect& r) {
-    std::array<Point, 4> points = corners(r);
-    for (Point& p : points) p = m.apply(p);
-    return points;
+    std::array<Point, 4> corners = cornersOf(r);
+    for (Point& corner : corners) corner = m.apply(corner);
+    return corners;
 }
 
-bool isPixelForPixel(const Matrix& place, const Rect& shown, const Rect& texels) {
-    const auto same = [](double a, double b) { return std::abs(a - b) < 1e-3; };
-    const Point corner = place.apply({shown.x, shown.y});
-    return place.b == 0 && place.c == 0 && same(std::abs(place.a) * shown.width, texels.width) &&
-           same(std::abs(place.d) * shown.height, texels.height) && same(corner.x, std::round(corner.x)) &&
-           same(corner.y, std::round(corner.y)) && same(texels.x, std::round(texels.x)) && same(texels.y, std::round(texels.y));
+double areaFactor(const Matrix& m) { return std::abs(m.a * m.d - m.b * m.c); } // how much larger the matrix makes an area
+
+// Returns true if each pixel of the texture exactly fills one pixel of the target. `texels` is the part of the texture, in
+// pixels, and `area` is where it is drawn, before the transformation with `place`.
+bool isPixelForPixel(const Matrix& place, const Rect& area, const Rect& texels) {
+    const auto isSame = [](double a, double b) { return std::abs(a - b) < 1e-3; };
+    const auto isWhole = [&](double number) { return isSame(number, std::round(number)); };
+    const Point corner = place.apply({area.x, area.y});
+    const bool hasSameSize =
+        isSame(std::abs(place.a) * area.width, texels.width) && isSame(std::abs(place.d) * area.height, texels.height);
+    return place.b == 0 && place.c == 0 && hasSameSize && isWhole(corner.x) && isWhole(corner.y) && isWhole(texels.x) &&
+           isWhole(texels.y);
 }
 
 } // namespace
@@ -59,37 +68,37 @@ Canvas::PixelBox Canvas::PixelBox::united(const PixelBox& o) const {
 }
 
 Canvas::~Canvas() {
-    for (const auto& spare : offscreenTargets_) gpu_.deleteTexture(spare->texture, spare->framebuffer, contextNumber_);
+    for (const auto& target : offscreenTargets_) gpu_.deleteTexture(target->texture, target->framebuffer, contextNumber_);
     if (vertexBuffer_ && contextNumber_ == gpu_.contextNumber()) glDeleteBuffers(1, &vertexBuffer_);
 }
 
-bool Canvas::recordAndDraw(const Target& target, const PixelBox& part, bool clear, std::optional<Color> background,
+bool Canvas::recordAndDraw(const Target& target, const PixelBox& part, const Background& background,
                            const std::function<void()>& paint) {
     counts_ = {};
-    gpu_.delayDeletions(true);
-    State start;
-    start.clip = part;
-    start.onScreen = background.has_value();
-    Pass pass = recordPass(start, paint);
+    gpu_.delayDeletions(); // the recorded draw calls may use textures that are released before they are drawn
+    State startState;
+    startState.clip = part;
+    startState.onScreen = background.color.has_value();
+    Pass pass = recordPass(startState, paint);
     pass.target = target;
     pass.targetArea = {0, 0, target.width, target.height};
-    pass.clearsTarget = clear;
-    pass.background = background.value_or(0);
-    pass.backgroundAlpha = background ? 1 : 0;
-    const std::vector<PixelBox> parts = changedParts(pass);
-    // The new textures of frozen sprites (see Sprite::cacheAsTexture) must be drawn even if the sprites are not visible yet.
-    const bool changed = !parts.empty() || !paintedTextures_.empty();
-    if (changed) {
-        for (const PixelBox& part : parts) passes_.push_back(passForPart(pass, part));
+    pass.clearsTarget = !background.keepsOldPixels;
+    pass.background = background.color.value_or(0);
+    pass.backgroundAlpha = background.color ? 1 : 0;
+    const std::vector<PixelBox> partsToDraw = changedParts(pass);
+    // The new textures of sprites with cacheAsTexture() must be drawn even if these sprites are not visible yet.
+    const bool hasChanged = !partsToDraw.empty() || !paintedTextures_.empty();
+    if (hasChanged) {
+        for (const PixelBox& partToDraw : partsToDraw) passes_.push_back(passForPart(pass, partToDraw));
         drawPasses();
         // Find the opaque pixels of the new textures, because nothing needs to be drawn behind them. With a graphics card,
         // reading the pixels would take too long.
         if (gpu_.isSoftwareRenderer())
-            for (const auto& picture : paintedTextures_) picture->findOpaquePixels();
+            for (const auto& storage : paintedTextures_) storage->findOpaquePixels();
     }
     endFrame();
-    gpu_.delayDeletions(false);
-    return changed;
+    gpu_.resumeDeletions();
+    return hasChanged;
 }
 
 Canvas::Pass Canvas::recordPass(const State& state, const std::function<void()>& paint) {
@@ -103,9 +112,7 @@ Canvas::Pass Canvas::recordPass(const State& state, const std::function<void()>&
     return pass;
 }
 
-double Canvas::pixelsPerUnit() const {
-    return std::sqrt(std::abs(state_.matrix.a * state_.matrix.d - state_.matrix.b * state_.matrix.c));
-}
+double Canvas::pixelsPerUnit() const { return std::sqrt(areaFactor(state_.matrix)); }
 
 bool Canvas::isAreaVisible(const Rect& area) const {
     const Rect r = state_.matrix.transformedBounds(area);
@@ -115,41 +122,44 @@ bool Canvas::isAreaVisible(const Rect& area) const {
 
 void Canvas::paint(const DisplayObject& object) { paintAt(object, object.matrix()); }
 
-void Canvas::paintAt(const DisplayObject& object, const Matrix& own) {
+void Canvas::paintAt(const DisplayObject& object, const Matrix& place) {
     if (!object.isVisible() || state_.alpha * object.alpha() < minVisibleAlpha) return;
-    const State outer = state_;
-    state_.matrix = outer.matrix * own;
+    const State outerState = state_;
+    state_.matrix = outerState.matrix * place;
     state_.alpha *= object.alpha();
     if (object.blend() != Blend::Normal) state_.blend = object.blend();
 
     const std::optional<Rect>& clip = object.clip();
-    const bool turned = clip && !state_.matrix.isAxisAligned();
-    if (clip && !turned) {
+    const bool isClipRotated = clip && !state_.matrix.isAxisAligned();
+    if (clip && !isClipRotated) {
         const Rect r = state_.matrix.transformedBounds(*clip);
-        const auto pixel = [](double edge) {
+        const auto rounded = [](double edge) {
             return int(std::lround(std::clamp(edge, double(-maxCoordinate), double(maxCoordinate))));
         };
-        state_.clip = state_.clip.intersected({pixel(r.left()), pixel(r.top()), pixel(r.right()), pixel(r.bottom())});
+        state_.clip = state_.clip.intersected({rounded(r.left()), rounded(r.top()), rounded(r.right()), rounded(r.bottom())});
     }
-    if (!state_.matrix.isSingular() && !state_.clip.empty()) {
-        const FilterPtr filter = object.filter();
-        if (filter) ++counts_.filters;
-        if (turned || (filter && filter->mask)) {
-            paintGroup(object, filter.get(), turned ? clip : std::nullopt);
-        } else {
-            // A filter that only changes colours needs no off-screen target, because the shader can change the colours of each
-            // quad while it draws the quad.
-            if (filter && filter->colorMatrix != identityColorMatrix) {
-                ShaderEffect effect{filter->colorMatrix};
-                if (outer.effectIndex >= 0)
-                    effect.colorMatrix =
-                        combinedColorMatrix(effects_[std::size_t(outer.effectIndex)].colorMatrix, filter->colorMatrix);
-                state_.effectIndex = findOrAddEffect(effect);
-            }
-            object.paint(*this);
-        }
+    const bool isVisible = !state_.matrix.isSingular() && !state_.clip.empty();
+    if (isVisible) paintWithFilter(object, isClipRotated ? clip : std::nullopt);
+    state_ = outerState;
+}
+
+void Canvas::paintWithFilter(const DisplayObject& object, const std::optional<Rect>& rotatedClip) {
+    const FilterPtr filter = object.filter();
+    if (filter) ++counts_.filters;
+    // OpenGL can only clip to upright rectangles.
+    if (rotatedClip || (filter && filter->mask)) {
+        paintGroup(object, filter.get(), rotatedClip);
+        return;
     }
-    state_ = outer;
+    // A filter that only changes colours needs no off-screen target, because the shader can change the colours of each quad while
+    // it draws the quad.
+    if (filter && filter->colorMatrix != identityColorMatrix) {
+        ShaderEffect effect{filter->colorMatrix};
+        if (state_.effectIndex >= 0)
+            effect.colorMatrix = combinedColorMatrix(effects_[std::size_t(state_.effectIndex)].colorMatrix, filter->colorMatrix);
+        state_.effectIndex = findOrAddEffect(effect);
+    }
+    object.paint(*this);
 }
 
 int Canvas::findOrAddEffect(const ShaderEffect& effect) {
@@ -160,85 +170,112 @@ int Canvas::findOrAddEffect(const ShaderEffect& effect) {
 }
 
 // Paints an object that has a mask or a rotated clip rectangle, together with its children.
-void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& turnedClip) {
-    State inside;
-    inside.matrix = state_.matrix;
-    inside.clip = state_.clip;
-    Pass group = recordPass(inside, [&] { object.paint(*this); });
-    const PixelBox drawn = group.drawnArea.intersected(state_.clip);
-    if (drawn.empty()) return;
+void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& rotatedClip) {
+    State groupState;
+    groupState.matrix = state_.matrix;
+    groupState.clip = state_.clip;
+    Pass group = recordPass(groupState, [&] { object.paint(*this); });
+    const PixelBox drawnArea = group.drawnArea.intersected(state_.clip);
+    if (drawnArea.empty()) return;
 
     ShaderEffect effect{identityColorMatrix};
     if (state_.effectIndex >= 0) effect.colorMatrix = effects_[std::size_t(state_.effectIndex)].colorMatrix;
     if (filter) effect.colorMatrix = combinedColorMatrix(effect.colorMatrix, filter->colorMatrix);
     if (filter && filter->mask) {
-        const Rect box = object.localBounds(), texels = filter->mask->pixelArea();
-        if (box.empty()) return;
-        Texture::Storage& storage = *filter->mask->storage();
-        const double x = 1.0 / storage.width, y = 1.0 / storage.height;
-        const Matrix toMask{texels.width * x / box.width, 0, 0, texels.height * y / box.height, texels.x * x, texels.y * y};
-        effect.mask = storage.glTexture();
-        effect.maskPlace = toMask * Matrix{1, 0, 0, 1, -box.x, -box.y} * state_.matrix.inverse();
-        effect.maskPart = {(texels.x + 0.5) * x, (texels.y + 0.5) * y, (texels.width - 1) * x, (texels.height - 1) * y};
+        const Rect maskedArea = object.localBounds();
+        if (maskedArea.empty()) return;
+        addMask(effect, *filter->mask, maskedArea);
     }
-    state_.effectIndex = effect == ShaderEffect{identityColorMatrix} ? -1 : findOrAddEffect(effect);
+    const bool hasEffect = effect != ShaderEffect{identityColorMatrix};
+    state_.effectIndex = hasEffect ? findOrAddEffect(effect) : -1;
 
     // A single quad can be masked while it is drawn. Anything else must first be drawn off-screen.
-    if (group.vertices.size() == 4 && !turnedClip && group.calls[0].effectIndex < 0 && group.calls[0].clip == inside.clip &&
-        group.calls[0].blend != Blend::Erase) {
-        const DrawCall& call = group.calls[0];
-        Corners place, at;
-        for (std::size_t i = 0; i < 4; ++i) {
-            place[i] = {group.vertices[i].x, group.vertices[i].y};
-            at[i] = {group.vertices[i].u, group.vertices[i].v};
-        }
-        const std::uint32_t tone = group.vertices[0].color;
-        const double alpha = double(tone >> 24) / 255;
-        const auto straight = [&](int shift) {
-            return unsigned(std::lround(std::min(255.0, double(tone >> shift & 0xff) / alpha)));
-        };
-        addQuad(call.slots[0], place, at, straight(0) << 16 | straight(8) << 8 | straight(16), alpha, false, 0);
-        return;
-    }
-
-    OffscreenTarget& target = takeOffscreenTarget(drawn.right - drawn.left, drawn.bottom - drawn.top);
-    group.target = {target.framebuffer, target.width, target.height};
-    group.targetArea = {drawn.left, drawn.top, drawn.left + target.width, drawn.top + target.height};
-    passes_.push_back(std::move(group));
-
-    const Rect all{double(drawn.left), double(drawn.top), double(drawn.right - drawn.left), double(drawn.bottom - drawn.top)};
-    const Corners place = turnedClip ? transformedCorners(state_.matrix, *turnedClip) : corners(all);
-    Corners at = place;
-    for (Point& p : at) p = {(p.x - drawn.left) / target.width, (p.y - drawn.top) / target.height};
-    // The off-screen texture contains only the area `drawn`. The quad `place` can be larger if the object has a rotated clip
-    // rectangle. Draw nothing outside `drawn`, because OpenGL would repeat the pixels at the texture's edge.
-    state_.clip = drawn;
-    addQuad({target.texture, Sampling::Nearest}, place, at, 0xffffff, 1, false, 0);
+    const bool isSingleQuad = group.vertices.size() == 4 && group.calls[0].effectIndex < 0 &&
+                              group.calls[0].clip == groupState.clip && group.calls[0].blend != Blend::Erase;
+    if (isSingleQuad && !rotatedClip)
+        drawSingleQuad(group);
+    else
+        drawOffscreen(std::move(group), drawnArea, rotatedClip);
 }
 
-TexturePtr Canvas::paintToTexture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& last) {
-    State inside;
-    inside.matrix = {scale, 0, 0, scale, 0, 0};
-    Pass pass = recordPass(inside, paint);
+// Lets an effect mask the current object. The mask is stretched over `maskedArea`, which is in the object's coordinates.
+void Canvas::addMask(ShaderEffect& effect, const Texture& mask, const Rect& maskedArea) const {
+    Texture::Storage& storage = *mask.storage();
+    const Rect& texels = mask.pixelArea();
+    const double x = 1.0 / storage.width, y = 1.0 / storage.height; // size of one pixel in texture coordinates
+    const Matrix toMask{
+        texels.width * x / maskedArea.width, 0, 0, texels.height * y / maskedArea.height, texels.x * x, texels.y * y};
+    effect.mask = storage.glTexture();
+    effect.maskPlace = toMask * Matrix{1, 0, 0, 1, -maskedArea.x, -maskedArea.y} * state_.matrix.inverse();
+    // Leave out half a pixel on each side. Otherwise, the shader would also read neighbouring pixels of the texture.
+    effect.maskPart = {(texels.x + 0.5) * x, (texels.y + 0.5) * y, (texels.width - 1) * x, (texels.height - 1) * y};
+}
+
+// Draws the only quad of a group again, with the current alpha, blend mode and effect.
+void Canvas::drawSingleQuad(const Pass& group) {
+    Quad quad{.texture = group.calls[0].slots[0], .corners = {}};
+    for (std::size_t i = 0; i < 4; ++i) {
+        quad.corners[i] = {group.vertices[i].x, group.vertices[i].y};
+        quad.textureCorners[i] = {group.vertices[i].u, group.vertices[i].v};
+    }
+    const std::uint32_t premultiplied = group.vertices[0].color;
+    quad.alpha = double(premultiplied >> 24) / 255;
+    const auto channel = [&](int shift) {
+        return unsigned(std::lround(std::min(255.0, double(premultiplied >> shift & 0xff) / quad.alpha)));
+    };
+    quad.color = channel(0) << 16 | channel(8) << 8 | channel(16);
+    addQuad(quad);
+}
+
+// Adds a pass that draws the group into an off-screen texture, and then draws this texture. `area` is the part of the target that
+// the group covers.
+void Canvas::drawOffscreen(Pass group, const PixelBox& area, const std::optional<Rect>& rotatedClip) {
+    const int width = area.right - area.left, height = area.bottom - area.top;
+    const OffscreenTarget& target = takeOffscreenTarget(width, height);
+    group.target = {target.framebuffer, target.width, target.height};
+    group.targetArea = {area.left, area.top, area.left + target.width, area.top + target.height};
+    passes_.push_back(std::move(group));
+
+    Quad quad{.texture = {target.texture, Sampling::Nearest},
+              .corners = rotatedClip ? transformedCorners(state_.matrix, *rotatedClip)
+                                     : cornersOf({double(area.left), double(area.top), double(width), double(height)})};
+    for (std::size_t i = 0; i < 4; ++i)
+        quad.textureCorners[i] = {(quad.corners[i].x - area.left) / target.width, (quad.corners[i].y - area.top) / target.height};
+    // The off-screen texture contains only `area`, but a rotated clip rectangle can be larger. Draw nothing outside `area`,
+    // because OpenGL would repeat the pixels at the texture's edge.
+    state_.clip = area;
+    addQuad(quad);
+}
+
+TexturePtr Canvas::paintToTexture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& oldTexture) {
+    State startState;
+    startState.matrix = {scale, 0, 0, scale, 0, 0};
+    Pass pass = recordPass(startState, paint);
     if (pass.drawnArea.empty()) return {};
-    const PixelBox& drawn = pass.drawnArea;
-    const int width = drawn.right - drawn.left, height = drawn.bottom - drawn.top;
-    const double fit = std::min(1.0, double(std::min(gpu_.maxTextureSize(), 4096)) / std::max(width, height));
-    area = {drawn.left / scale, drawn.top / scale, width / scale, height / scale};
-    const bool fits = last && last->width() == area.width && last->height() == area.height && last->scale() == scale * fit;
-    const TexturePtr picture = fits ? last : Texture::renderTarget(area.width, area.height, scale * fit);
-    const auto& storage = picture->storage();
+    const PixelBox& drawnArea = pass.drawnArea;
+    const int width = drawnArea.right - drawnArea.left, height = drawnArea.bottom - drawnArea.top;
+    area = {drawnArea.left / scale, drawnArea.top / scale, width / scale, height / scale};
+    // If the drawing is too large for a texture, scale it down.
+    const double maxSide = std::min(gpu_.maxTextureSize(), 4096);
+    const double textureScale = scale * std::min(1.0, maxSide / std::max(width, height));
+    const bool canReuseTexture = oldTexture && oldTexture->width() == area.width && oldTexture->height() == area.height &&
+                                 oldTexture->scale() == textureScale;
+    const TexturePtr texture = canReuseTexture ? oldTexture : Texture::renderTarget(area.width, area.height, textureScale);
+    const auto& storage = texture->storage();
     pass.target = {storage->prepareFramebuffer(), storage->width, storage->height};
-    pass.targetArea = drawn;
+    pass.targetArea = drawnArea;
     paintedTextures_.push_back(storage);
     passes_.push_back(std::move(pass));
-    return picture;
+    return texture;
 }
 
 void Canvas::drawRect(const Rect& area, Color color, double alpha) {
-    const Matrix& m = state_.matrix;
-    addQuad({gpu_.whiteTexture(), Sampling::Nearest}, transformedCorners(m, area), {}, color, alpha, true,
-            area.width * area.height * std::abs(m.a * m.d - m.b * m.c));
+    addQuad({.texture = {gpu_.whiteTexture(), Sampling::Nearest},
+             .corners = transformedCorners(state_.matrix, area),
+             .color = color,
+             .alpha = alpha,
+             .pixelCount = area.width * area.height * areaFactor(state_.matrix),
+             .isTextureOpaque = true});
 }
 
 void Canvas::drawQuad(const Texture& texture, const Rect& area, Color color, double alpha, bool smooth) {
@@ -249,32 +286,45 @@ void Canvas::drawQuad(const Texture& texture, const Matrix& place, Color color, 
     drawTexture(texture, state_.matrix * place, {0, 0, texture.width(), texture.height()}, color, alpha, true);
 }
 
+// Stretches the texture over `area`, which is in the coordinates that `place` converts to pixels of the target.
 void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect& area, Color color, double alpha, bool smooth) {
-    const Rect &frame = texture.untrimmedFrame(), &inner = texture.area(), &part = texture.pixelArea();
+    const Rect& frame = texture.untrimmedFrame();
+    const Rect& texels = texture.pixelArea(); // the part of the whole texture to draw, in pixels
     if (frame.empty() || !texture.storage()) return;
-    const double sx = area.width / frame.width, sy = area.height / frame.height;
-    // The part of `area` that the texture's pixels cover: everything except the trimmed margins.
-    const Rect shown{area.x - frame.x * sx, area.y - frame.y * sy, inner.width * sx, inner.height * sy};
     Texture::Storage& storage = *texture.storage();
-    const double pixels = shown.width * shown.height * std::abs(place.a * place.d - place.b * place.c);
-    const double across = std::hypot(place.a, place.b) * shown.width / part.width;
-    const double down = std::hypot(place.c, place.d) * shown.height / part.height;
-    const bool shrinks = std::min(across, down) < 1; // true if Sampling::Nearest would skip pixels
-    Sampling sampling = smooth || shrinks ? Sampling::Smooth : Sampling::Nearest;
-    if (smooth && pixels < part.width * part.height / 4 && storage.hasMipmaps())
-        sampling = std::max(across, down) < maxQuarterSizeScale ? Sampling::QuarterSize : Sampling::HalfSize;
+    // The part of `area` that the texture's pixels cover: everything except the trimmed margins.
+    const double stretchX = area.width / frame.width, stretchY = area.height / frame.height;
+    const Rect coveredArea{area.x - frame.x * stretchX, area.y - frame.y * stretchY, texture.area().width * stretchX,
+                           texture.area().height * stretchY};
+    const double pixelCount = coveredArea.width * coveredArea.height * areaFactor(place);
+    const bool isLarge = pixelCount >= largeQuadPixels;
+
+    // Number of target pixels for each pixel of the texture.
+    const double scaleX = std::hypot(place.a, place.b) * coveredArea.width / texels.width;
+    const double scaleY = std::hypot(place.c, place.d) * coveredArea.height / texels.height;
+    const bool wouldSkipPixels = std::min(scaleX, scaleY) < 1; // with Sampling::Nearest
+    Sampling sampling = smooth || wouldSkipPixels ? Sampling::Smooth : Sampling::Nearest;
+    if (smooth && pixelCount < texels.width * texels.height / 4 && storage.hasMipmaps())
+        sampling = std::max(scaleX, scaleY) < maxQuarterSizeScale ? Sampling::QuarterSize : Sampling::HalfSize;
     // If each texture pixel fills exactly one screen pixel, Sampling::Nearest looks the same as Smooth and is twice as fast.
-    if (pixels >= largeQuadPixels && isPixelForPixel(place, shown, part)) sampling = Sampling::Nearest;
-    const Rect at{part.x / storage.width, part.y / storage.height, part.width / storage.width, part.height / storage.height};
+    if (isLarge && isPixelForPixel(place, coveredArea, texels)) sampling = Sampling::Nearest;
+
     if (!storage.opaqueArea.empty() && place.isAxisAligned()) {
-        const Rect& cover = storage.opaqueArea;
-        const double x = shown.width / part.width, y = shown.height / part.height;
-        noteOpaquePart(place.transformedBounds({shown.x + (cover.x - part.x) * x, shown.y + (cover.y - part.y) * y,
-                                                cover.width * x, cover.height * y}),
-                       alpha);
+        const Rect& opaqueTexels = storage.opaqueArea;
+        const double unitsX = coveredArea.width / texels.width, unitsY = coveredArea.height / texels.height; // for each texel
+        const Rect opaqueArea{coveredArea.x + (opaqueTexels.x - texels.x) * unitsX,
+                              coveredArea.y + (opaqueTexels.y - texels.y) * unitsY, opaqueTexels.width * unitsX,
+                              opaqueTexels.height * unitsY};
+        noteOpaquePart(place.transformedBounds(opaqueArea), alpha);
     }
-    addQuad({storage.glTexture(), sampling}, transformedCorners(place, shown), corners(at), color, alpha,
-            pixels >= largeQuadPixels && storage.isOpaque(part), pixels);
+    addQuad({.texture = {storage.glTexture(), sampling},
+             .corners = transformedCorners(place, coveredArea),
+             .textureCorners = cornersOf({texels.x / storage.width, texels.y / storage.height, texels.width / storage.width,
+                                          texels.height / storage.height}),
+             .color = color,
+             .alpha = alpha,
+             .pixelCount = pixelCount,
+             .isTextureOpaque = isLarge && storage.isOpaque(texels)});
 }
 
 int Canvas::roundedDown(double edge) { return int(std::floor(std::clamp(edge, double(-maxCoordinate), double(maxCoordinate)))); }
@@ -282,31 +332,34 @@ int Canvas::roundedDown(double edge) { return int(std::floor(std::clamp(edge, do
 // Must be called before addQuad(). Stores the opaque part of the next quad if it is the largest opaque part in this pass so far.
 void Canvas::noteOpaquePart(const Rect& pixels, double alpha) {
     if (state_.blend != Blend::Normal || state_.effectIndex >= 0 || state_.alpha * alpha < 1 - minVisibleAlpha) return;
-    const PixelBox cover = PixelBox{-roundedDown(-pixels.left()), -roundedDown(-pixels.top()), roundedDown(pixels.right()),
-                                    roundedDown(pixels.bottom())}
-                               .intersected(state_.clip);
-    if (cover.area() <= pass_->opaqueArea.area()) return;
-    pass_->opaqueArea = cover;
+    const PixelBox wholePixels{roundedUp(pixels.left()), roundedUp(pixels.top()), roundedDown(pixels.right()),
+                               roundedDown(pixels.bottom())};
+    const PixelBox opaqueArea = wholePixels.intersected(state_.clip);
+    if (opaqueArea.area() <= pass_->opaqueArea.area()) return;
+    pass_->opaqueArea = opaqueArea;
     pass_->opaqueQuadIndex = pass_->vertices.size() / 4;
 }
 
-void Canvas::addQuad(const TextureSlot& slot, const Corners& corners, const Corners& at, Color color, double alpha, bool opaque,
-                     double pixels) {
-    const double total = state_.alpha * alpha;
-    if (total < minVisibleAlpha) return;
-    const auto [x0, x1] = std::minmax({corners[0].x, corners[1].x, corners[2].x, corners[3].x});
-    const auto [y0, y1] = std::minmax({corners[0].y, corners[1].y, corners[2].y, corners[3].y});
+// Records a quad with the current alpha, blend mode, clip rectangle and effect.
+void Canvas::addQuad(const Quad& quad) {
+    const double alpha = std::min(state_.alpha * quad.alpha, 1.0);
+    if (alpha < minVisibleAlpha) return;
+    const Corners& corners = quad.corners;
+    const auto [left, right] = std::minmax({corners[0].x, corners[1].x, corners[2].x, corners[3].x});
+    const auto [top, bottom] = std::minmax({corners[0].y, corners[1].y, corners[2].y, corners[3].y});
     const PixelBox& clip = state_.clip;
-    if (!(x1 > clip.left && y1 > clip.top && x0 < clip.right && y0 < clip.bottom)) return; // also returns if a coordinate is NaN
-    const bool within = clip.contains(x0, y0, x1, y1);
+    const bool isVisible = right > clip.left && bottom > clip.top && left < clip.right && top < clip.bottom;
+    if (!isVisible) return; // also returns if a coordinate is NaN
 
     Blend blend = state_.blend;
-    if (blend == Blend::Normal && opaque && total > 1 - minVisibleAlpha && pixels >= largeQuadPixels && state_.effectIndex < 0) {
+    const bool isOpaque = quad.isTextureOpaque && alpha > 1 - minVisibleAlpha && state_.effectIndex < 0;
+    if (blend == Blend::Normal && isOpaque && quad.pixelCount >= largeQuadPixels) {
         blend = Blend::None;
-        // If the quad covers everything that this pass can draw, drop all earlier quads, because they are hidden.
-        const bool upright = (corners[0].x == corners[3].x && corners[0].y == corners[1].y) ||
-                             (corners[0].x == corners[1].x && corners[0].y == corners[3].y);
-        if (upright && pass_->clip == clip && x0 <= clip.left && y0 <= clip.top && x1 >= clip.right && y1 >= clip.bottom) {
+        const bool isUpright = (corners[0].x == corners[3].x && corners[0].y == corners[1].y) ||
+                               (corners[0].x == corners[1].x && corners[0].y == corners[3].y);
+        const bool fillsClip = left <= clip.left && top <= clip.top && right >= clip.right && bottom >= clip.bottom;
+        const bool hidesWholePass = isUpright && fillsClip && pass_->clip == clip;
+        if (hidesWholePass) { // drop all earlier quads
             pass_->calls.clear();
             pass_->vertices.clear();
             pass_->opaqueArea = {};
@@ -316,63 +369,67 @@ void Canvas::addQuad(const TextureSlot& slot, const Corners& corners, const Corn
     // If possible, replace Blend::Add by normal blending with alpha 0, so that the quad can share a draw call with normal quads.
     // The quad stays visible, because its colour is already multiplied by the original alpha. Normal blending adds this colour to
     // the screen.
-    const bool light = blend == Blend::Add && state_.onScreen && state_.effectIndex < 0;
-    if (light) blend = Blend::Normal;
+    const bool replacesAdd = blend == Blend::Add && state_.onScreen && state_.effectIndex < 0;
+    if (replacesAdd) blend = Blend::Normal;
 
-    int index = 0;
-    DrawCall& call = callForQuad(slot, blend, clip, within, pixels, index);
-    const auto part = [&](int shift) { return std::uint32_t(std::lround((color >> shift & 0xff) * std::min(total, 1.0))); };
-    const std::uint32_t tone =
-        part(16) | part(8) << 8 | part(0) << 16 | (light ? 0 : std::uint32_t(std::lround(255 * std::min(total, 1.0)))) << 24;
+    const int slot = addToDrawCall(quad, blend, clip.contains(left, top, right, bottom));
+    const auto channel = [&](int shift) { return std::uint32_t(std::lround((quad.color >> shift & 0xff) * alpha)); };
+    const std::uint32_t vertexAlpha = replacesAdd ? 0 : std::uint32_t(std::lround(255 * alpha));
+    const std::uint32_t vertexColor = channel(16) | channel(8) << 8 | channel(0) << 16 | vertexAlpha << 24;
     for (std::size_t i = 0; i < 4; ++i)
-        pass_->vertices.push_back({float(corners[i].x), float(corners[i].y), float(at[i].x), float(at[i].y), tone, float(index)});
-    ++call.quadCount;
+        pass_->vertices.push_back({float(corners[i].x), float(corners[i].y), float(quad.textureCorners[i].x),
+                                   float(quad.textureCorners[i].y), vertexColor, float(slot)});
     ++counts_.quads;
-
-    pass_->drawnArea = pass_->drawnArea.united(
-        PixelBox{roundedDown(x0), roundedDown(y0), -roundedDown(-x1), -roundedDown(-y1)}.intersected(clip));
+    const PixelBox box{roundedDown(left), roundedDown(top), roundedUp(right), roundedUp(bottom)};
+    pass_->drawnArea = pass_->drawnArea.united(box.intersected(clip));
 }
 
-// Returns the draw call for the next quad: the last draw call if the quad can join it, otherwise a new one.
-Canvas::DrawCall& Canvas::callForQuad(const TextureSlot& slot, Blend blend, const PixelBox& clip, bool within, double pixels,
-                                      int& index) {
-    const int effect = state_.effectIndex;
-    const bool masked = effect >= 0 && effects_[std::size_t(effect)].mask;
+// Adds the next quad to the last draw call, or to a new draw call if the quad needs other settings. Returns the index of the
+// quad's texture in the draw call.
+int Canvas::addToDrawCall(const Quad& quad, Blend blend, bool isInsideClip) {
+    const int effectIndex = state_.effectIndex;
     if (!pass_->calls.empty()) {
-        DrawCall& last = pass_->calls.back();
+        DrawCall& call = pass_->calls.back();
         // A quad that lies completely inside its clip rectangle can also join a draw call whose clip rectangle is larger.
-        const bool fits = last.clip == clip || (within && last.clip.contains(clip));
-        if (fits && last.blend == blend && last.effectIndex == effect) {
-            const auto end = last.slots.begin() + last.slotCount, found = std::find(last.slots.begin(), end, slot);
-            index = int(found - last.slots.begin());
-            if (found != end) return last;
-            // Add the quad's texture to this draw call. Exception: a very large quad starts a new draw call, because draw calls
-            // with a single texture use a faster shader.
-            if (last.slotCount < Gpu::textureSlotCount && !masked && pixels < largeQuadPixels * 4) {
-                last.slots[std::size_t(last.slotCount++)] = slot;
-                return last;
+        const bool fitsClip = call.clip == state_.clip || (isInsideClip && call.clip.contains(state_.clip));
+        if (fitsClip && call.blend == blend && call.effectIndex == effectIndex) {
+            const auto end = call.slots.begin() + call.slotCount;
+            const auto slot = std::find(call.slots.begin(), end, quad.texture);
+            const bool hasTexture = slot != end;
+            // A very large quad starts a new draw call, because draw calls with a single texture use a faster shader.
+            const bool isVeryLarge = quad.pixelCount >= largeQuadPixels * 4;
+            const bool hasMask = effectIndex >= 0 && effects_[std::size_t(effectIndex)].mask;
+            const bool canAddTexture = call.slotCount < Gpu::textureSlotCount && !hasMask && !isVeryLarge;
+            if (!hasTexture && canAddTexture) {
+                *slot = quad.texture;
+                ++call.slotCount;
+            }
+            if (hasTexture || canAddTexture) {
+                ++call.quadCount;
+                return int(slot - call.slots.begin());
             }
         }
     }
-    index = 0;
-    DrawCall call{blend, within ? pass_->clip : clip, effect, pass_->vertices.size() / 4};
-    call.slots[0] = slot;
+    // If the quad needs no clipping, use the largest possible clip rectangle, so that more quads can join the new draw call.
+    DrawCall call{blend, isInsideClip ? pass_->clip : state_.clip, effectIndex, pass_->vertices.size() / 4};
+    call.quadCount = 1;
+    call.slots[0] = quad.texture;
     call.slotCount = 1;
     pass_->calls.push_back(call);
-    return pass_->calls.back();
+    return 0;
 }
 
-Canvas::OffscreenTarget& Canvas::takeOffscreenTarget(int width, int height) {
-    const auto stepped = [](int size) { return (size + offscreenSizeStep - 1) / offscreenSizeStep * offscreenSizeStep; };
-    const int w = stepped(width), h = stepped(height);
-    for (const auto& spare : offscreenTargets_) {
-        if (spare->isInUse || spare->width != w || spare->height != h) continue;
-        spare->isInUse = true;
-        return *spare;
+Canvas::OffscreenTarget& Canvas::takeOffscreenTarget(int minWidth, int minHeight) {
+    const auto roundedToStep = [](int size) { return (size + offscreenSizeStep - 1) / offscreenSizeStep * offscreenSizeStep; };
+    const int width = roundedToStep(minWidth), height = roundedToStep(minHeight);
+    for (const auto& target : offscreenTargets_) {
+        if (target->isInUse || target->width != width || target->height != height) continue;
+        target->isInUse = true;
+        return *target;
     }
-    const GLuint texture = gpu_.makeTexture(w, h, nullptr);
+    const GLuint texture = gpu_.makeTexture(width, height, nullptr);
     offscreenTargets_.push_back(
-        std::make_unique<OffscreenTarget>(OffscreenTarget{texture, gpu_.makeFramebuffer(texture), w, h, true, 0, 0}));
+        std::make_unique<OffscreenTarget>(OffscreenTarget{texture, gpu_.makeFramebuffer(texture), width, height}));
     contextNumber_ = gpu_.contextNumber();
     return *offscreenTargets_.back();
 }
@@ -382,27 +439,33 @@ void Canvas::drawPasses() {
         glGenBuffers(1, &vertexBuffer_);
         contextNumber_ = gpu_.contextNumber();
     }
-    std::size_t count = 0;
-    for (const Pass& pass : passes_) count += pass.vertices.size();
     glBindBuffer(GL_ARRAY_BUFFER, vertexBuffer_);
-    glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(count * sizeof(Vertex)), nullptr, GL_STREAM_DRAW);
-    std::size_t first = 0;
-    for (const Pass& pass : passes_) {
-        glBufferSubData(GL_ARRAY_BUFFER, GLintptr(first * sizeof(Vertex)), GLsizeiptr(pass.vertices.size() * sizeof(Vertex)),
-                        pass.vertices.data());
-        first += pass.vertices.size();
-    }
-    const auto input = [](GLuint index, GLint size, GLenum type, GLboolean normalized, std::size_t offset) {
-        glVertexAttribPointer(index, size, type, normalized, sizeof(Vertex), reinterpret_cast<const void*>(offset));
+    uploadVertices();
+    // The inputs of the vertex shader, see Gpu::makeProgram().
+    const auto setInput = [](GLuint input, GLint size, GLenum type, GLboolean normalized, std::size_t offset) {
+        glVertexAttribPointer(input, size, type, normalized, sizeof(Vertex), reinterpret_cast<const void*>(offset));
     };
-    input(0, 2, GL_FLOAT, GL_FALSE, offsetof(Vertex, x));
-    input(1, 2, GL_FLOAT, GL_FALSE, offsetof(Vertex, u));
-    input(2, 4, GL_UNSIGNED_BYTE, GL_TRUE, offsetof(Vertex, color));
-    input(3, 1, GL_FLOAT, GL_FALSE, offsetof(Vertex, slot));
-    first = 0;
+    setInput(0, 2, GL_FLOAT, GL_FALSE, offsetof(Vertex, x));
+    setInput(1, 2, GL_FLOAT, GL_FALSE, offsetof(Vertex, u));
+    setInput(2, 4, GL_UNSIGNED_BYTE, GL_TRUE, offsetof(Vertex, color));
+    setInput(3, 1, GL_FLOAT, GL_FALSE, offsetof(Vertex, slot));
+    std::size_t firstQuad = 0;
     for (const Pass& pass : passes_) {
-        drawPass(pass, first / 4);
-        first += pass.vertices.size();
+        drawPass(pass, firstQuad);
+        firstQuad += pass.vertices.size() / 4;
+    }
+}
+
+// Copies the vertices of all passes to the graphics card, one pass after the other.
+void Canvas::uploadVertices() {
+    std::size_t bytes = 0;
+    for (const Pass& pass : passes_) bytes += pass.vertices.size() * sizeof(Vertex);
+    glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(bytes), nullptr, GL_STREAM_DRAW);
+    std::size_t offset = 0;
+    for (const Pass& pass : passes_) {
+        const std::size_t passBytes = pass.vertices.size() * sizeof(Vertex);
+        glBufferSubData(GL_ARRAY_BUFFER, GLintptr(offset), GLsizeiptr(passBytes), pass.vertices.data());
+        offset += passBytes;
     }
 }
 
@@ -411,8 +474,8 @@ void Canvas::drawPass(const Pass& pass, std::size_t firstQuad) {
     glViewport(0, 0, pass.target.width, pass.target.height);
     if (pass.clearsTarget) {
         setClip(pass.clip, pass);
-        const auto part = [&](int shift) { return float(pass.background >> shift & 0xff) / 255; };
-        glClearColor(part(16), part(8), part(0), pass.backgroundAlpha);
+        const auto channel = [&](int shift) { return float(pass.background >> shift & 0xff) / 255; };
+        glClearColor(channel(16), channel(8), channel(0), pass.backgroundAlpha);
         glClear(GL_COLOR_BUFFER_BIT);
     }
     for (const DrawCall& call : pass.calls) {
@@ -421,48 +484,61 @@ void Canvas::drawPass(const Pass& pass, std::size_t firstQuad) {
     }
 }
 
-// In software rendering, each draw call uses a single texture. Otherwise, the software renderer would often have to compile the
-// shader again, which takes 0.1 s.
+// `firstQuad` is the index of the pass's first quad in the vertex buffer.
 void Canvas::drawCall(const DrawCall& call, const Pass& pass, std::size_t firstQuad) {
-    const auto slotOf = [&](std::size_t quad) { return std::size_t(pass.vertices[quad * 4].slot); };
-    const auto bind = [&](std::size_t unit, const TextureSlot& slot) {
-        gpu_.bindTexture(int(unit), slot.texture, slot.sampling);
-    };
-    const bool many = call.slotCount > 1 && !gpu_.isSoftwareRenderer();
-    prepareCall(call, pass, many);
-    if (many) {
-        for (std::size_t i = 0; i < std::size_t(call.slotCount); ++i) bind(i, call.slots[i]);
-        return gpu_.drawQuads(firstQuad + call.firstQuadInPass, call.quadCount);
+    // In software rendering, use only one texture at a time. Otherwise, the software renderer would often have to compile the
+    // shader again, which takes 0.1 s.
+    const bool usesManyTextures = call.slotCount > 1 && !gpu_.isSoftwareRenderer();
+    prepareCall(call, pass, usesManyTextures);
+    if (usesManyTextures) {
+        for (int i = 0; i < call.slotCount; ++i) {
+            const TextureSlot& slot = call.slots[std::size_t(i)];
+            gpu_.bindTexture(i, slot.texture, slot.sampling);
+        }
+        gpu_.drawQuads(firstQuad + call.firstQuadInPass, call.quadCount);
+        return;
     }
+    // Draw consecutive quads with the same texture together.
+    const auto slotIndexOf = [&](std::size_t quad) { return std::size_t(pass.vertices[quad * 4].slot); };
     const std::size_t end = call.firstQuadInPass + call.quadCount;
-    for (std::size_t from = call.firstQuadInPass, to = from; from < end; from = to) {
-        while (to < end && slotOf(to) == slotOf(from)) ++to;
-        bind(0, call.slots[slotOf(from)]);
-        gpu_.drawQuads(firstQuad + from, to - from);
+    std::size_t groupStart = call.firstQuadInPass;
+    while (groupStart < end) {
+        std::size_t groupEnd = groupStart + 1;
+        while (groupEnd < end && slotIndexOf(groupEnd) == slotIndexOf(groupStart)) ++groupEnd;
+        const TextureSlot& slot = call.slots[slotIndexOf(groupStart)];
+        gpu_.bindTexture(0, slot.texture, slot.sampling);
+        gpu_.drawQuads(firstQuad + groupStart, groupEnd - groupStart);
+        groupStart = groupEnd;
     }
 }
 
-void Canvas::setClip(const PixelBox& wanted, const Pass& pass) {
-    const PixelBox &area = pass.targetArea, clip = wanted.intersected(area).intersected(pass.clip);
-    if (clip == area) return glDisable(GL_SCISSOR_TEST);
-    // `sx` and `sy` are 1, unless the pass draws a frozen sprite (see Sprite::cacheAsTexture) that is too large for a texture and
-    // was therefore scaled down.
-    const double sx = double(pass.target.width) / (area.right - area.left),
-                 sy = double(pass.target.height) / (area.bottom - area.top);
+void Canvas::setClip(const PixelBox& clip, const Pass& pass) {
+    const PixelBox& area = pass.targetArea;
+    const PixelBox visible = clip.intersected(area).intersected(pass.clip);
+    if (visible == area) {
+        glDisable(GL_SCISSOR_TEST);
+        return;
+    }
+    // These factors are 1, unless the pass draws a sprite with cacheAsTexture() that is too large for a texture and was therefore
+    // scaled down.
+    const double scaleX = double(pass.target.width) / (area.right - area.left);
+    const double scaleY = double(pass.target.height) / (area.bottom - area.top);
     glEnable(GL_SCISSOR_TEST);
-    glScissor(int((clip.left - area.left) * sx), int((clip.top - area.top) * sy), int(std::max(0, clip.right - clip.left) * sx),
-              int(std::max(0, clip.bottom - clip.top) * sy));
+    glScissor(int((visible.left - area.left) * scaleX), int((visible.top - area.top) * scaleY),
+              int(std::max(0, visible.right - visible.left) * scaleX), int(std::max(0, visible.bottom - visible.top) * scaleY));
 }
 
-void Canvas::prepareCall(const DrawCall& call, const Pass& pass, bool many) {
-    const PixelBox& area = pass.targetArea;
-    const double width = area.right - area.left, height = area.bottom - area.top;
+// Sets the clip rectangle, the blend mode and the shader for a draw call.
+void Canvas::prepareCall(const DrawCall& call, const Pass& pass, bool usesManyTextures) {
     setClip(call.clip, pass);
     setBlend(call.blend);
-
     const ShaderEffect* const effect = call.effectIndex >= 0 ? &effects_[std::size_t(call.effectIndex)] : nullptr;
-    const ShaderProgram& program =
-        gpu_.useProgram({many, effect && effect->colorMatrix != identityColorMatrix, effect && effect->mask});
+    const ShaderProgram& program = gpu_.useProgram({.usesManyTextures = usesManyTextures,
+                                                    .changesColors = effect && effect->colorMatrix != identityColorMatrix,
+                                                    .usesMask = effect && effect->mask});
+    // Convert pixels to OpenGL's coordinates, which range from -1 to 1: first the scale, then the offset.
+    const PixelBox& area = pass.targetArea;
+    const double width = area.right - area.left, height = area.bottom - area.top;
     glUniform4f(program.viewUniform, float(2 / width), float(2 / height), float(-1 - 2 * area.left / width),
                 float(-1 - 2 * area.top / height));
     if (program.colorMatrixUniform >= 0) {
@@ -478,7 +554,7 @@ void Canvas::prepareCall(const DrawCall& call, const Pass& pass, bool many) {
         glUniformMatrix3fv(program.maskPlaceUniform, 1, GL_FALSE, columns);
         const Rect& part = effect->maskPart;
         glUniform4f(program.maskPartUniform, float(part.left()), float(part.top()), float(part.right()), float(part.bottom()));
-        gpu_.bindTexture(1, effect->mask, Sampling::Smooth);
+        gpu_.bindTexture(Gpu::maskTextureUnit, effect->mask, Sampling::Smooth);
     }
 }
 
@@ -496,7 +572,10 @@ void Canvas::setBlend(Blend blend) {
         {GL_ZERO, GL_ONE_MINUS_SRC_ALPHA},      // Erase
     };
     static_assert(std::size(rules) == std::size_t(Blend::Erase) + 1, "a blend mode has no rule");
-    if (blend == Blend::None) return glDisable(GL_BLEND);
+    if (blend == Blend::None) {
+        glDisable(GL_BLEND);
+        return;
+    }
     const Rule& rule = rules[std::size_t(blend)];
     glEnable(GL_BLEND);
     glBlendFunc(rule.source, rule.target);
@@ -506,13 +585,12 @@ void Canvas::endFrame() {
     passes_.clear();
     effects_.clear();
     paintedTextures_.clear();
-    for (const auto& spare : offscreenTargets_)
-        spare->idleFrames = std::exchange(spare->isInUse, false) ? 0 : spare->idleFrames + 1;
-    std::erase_if(offscreenTargets_, [this](const auto& spare) {
-        if (spare->idleFrames < maxIdleFrames) return false;
-        gpu_.deleteTexture(spare->texture, spare->framebuffer, contextNumber_);
-        return true;
-    });
+    for (const auto& target : offscreenTargets_) {
+        target->idleFrames = target->isInUse ? 0 : target->idleFrames + 1;
+        target->isInUse = false;
+        if (target->idleFrames == maxIdleFrames) gpu_.deleteTexture(target->texture, target->framebuffer, contextNumber_);
+    }
+    std::erase_if(offscreenTargets_, [](const auto& target) { return target->idleFrames == maxIdleFrames; });
 }
 
 } // namespace rt

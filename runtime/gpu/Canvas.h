@@ -30,13 +30,17 @@ public:
         int width = 0, height = 0;
         bool operator==(const Target&) const = default;
     };
+    struct Background {               // what the target contains before the objects are drawn
+        std::optional<Color> color{}; // none: transparent
+        bool keepsOldPixels = false;  // true: `color` is ignored
+    };
 
     explicit Canvas(Gpu& gpu) : gpu_(gpu) {}
     ~Canvas() override;
 
     // Draws the output of `paint` into a part of the target. If nothing has changed since the last call, draws nothing and
     // returns false.
-    bool recordAndDraw(const Target& target, const PixelBox& part, bool clear, std::optional<Color> background,
+    bool recordAndDraw(const Target& target, const PixelBox& part, const Background& background,
                        const std::function<void()>& paint);
     void forceFullRedraw() { lastFrame_ = {}; }
     bool isRecording() const { return pass_ != nullptr; }
@@ -46,7 +50,8 @@ public:
     void drawQuad(const Texture& texture, const Rect& area, Color color, double alpha, bool smooth) override;
     void drawQuad(const Texture& texture, const Matrix& place, Color color, double alpha) override;
     void drawRect(const Rect& area, Color color, double alpha) override;
-    TexturePtr paintToTexture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& last) override;
+    TexturePtr paintToTexture(const std::function<void()>& paint, double scale, Rect& area,
+                              const TexturePtr& oldTexture) override;
     double pixelsPerUnit() const override;
     bool isAreaVisible(const Rect& area) const override;
     const DrawCounts& drawCounts() const override { return counts_; }
@@ -56,16 +61,16 @@ private:
     static constexpr PixelBox everything{-maxCoordinate, -maxCoordinate, maxCoordinate, maxCoordinate};
 
     struct Vertex {
-        float x, y, u, v;
-        std::uint32_t color;
-        float slot;
+        float x, y, u, v;    // position in pixels, and position on the texture from 0 to 1
+        std::uint32_t color; // 0xAABBGGRR, premultiplied by alpha
+        float slot;          // index in DrawCall::slots
     };
-    struct TextureSlot {
+    struct TextureSlot { // a texture of a draw call, and how it is read
         GLuint texture = 0;
         Sampling sampling = Sampling::Smooth;
         bool operator==(const TextureSlot&) const = default;
     };
-    struct ShaderEffect {
+    struct ShaderEffect { // what the shader does for a Filter
         std::array<float, 20> colorMatrix;
         GLuint mask = 0;  // texture with the mask; 0: no mask
         Matrix maskPlace; // converts pixels of the target to texture coordinates of the mask
@@ -81,6 +86,16 @@ private:
         // True while drawing on the screen's opaque background. False while drawing into a texture, which can be transparent.
         bool onScreen = false;
     };
+    using Corners = std::array<Point, 4>; // the corners of a quad, clockwise
+    struct Quad {
+        TextureSlot texture;
+        Corners corners;          // in pixels of the target
+        Corners textureCorners{}; // from 0 to 1
+        Color color = 0xffffff;
+        double alpha = 1;
+        double pixelCount = 0;        // number of pixels that the quad covers; 0: do not treat the quad as a large quad
+        bool isTextureOpaque = false; // only needed for large quads
+    };
     struct DrawCall {
         Blend blend;
         PixelBox clip;
@@ -89,8 +104,8 @@ private:
         int slotCount = 0;
         std::array<TextureSlot, Gpu::textureSlotCount> slots;
     };
-    // The draw calls for one target. Frozen sprites (see Sprite::cacheAsTexture) and most objects with a mask have their own
-    // pass, which draws them off-screen.
+    // The draw calls for one target. Sprites with cacheAsTexture() and most objects with a mask have their own pass, which draws
+    // them off-screen.
     struct Pass {
         PixelBox clip; // nothing is drawn outside this rectangle
         Target target;
@@ -112,38 +127,43 @@ private:
         std::uint64_t settingsHash = 0;
         std::vector<QuadFingerprint> quads;
     };
-    struct OffscreenTarget { // off-screen, reusable
+    struct OffscreenTarget { // a texture into which groups of objects are drawn; it is used again in later frames
         GLuint texture, framebuffer;
         int width, height;
-        bool isInUse;
-        int idleFrames;
-        std::uint64_t hash; // hash of everything that was drawn into `texture`
+        bool isInUse = true;    // true: used in the current frame
+        int idleFrames = 0;     // number of frames since the target was last used
+        std::uint64_t hash = 0; // hash of everything that was drawn into `texture`
     };
-    using Corners = std::array<Point, 4>; // the corners of a quad, clockwise
 
-    void addQuad(const TextureSlot& slot, const Corners& corners, const Corners& at, Color color, double alpha, bool opaque,
-                 double pixels);
-    DrawCall& callForQuad(const TextureSlot& slot, Blend blend, const PixelBox& clip, bool within, double pixels, int& index);
+    void addQuad(const Quad& quad);
+    int addToDrawCall(const Quad& quad, Blend blend, bool isInsideClip);
     void drawTexture(const Texture& texture, const Matrix& place, const Rect& area, Color color, double alpha, bool smooth);
-    void paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& turnedClip);
+    void paintWithFilter(const DisplayObject& object, const std::optional<Rect>& rotatedClip);
+    void paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& rotatedClip);
+    void drawSingleQuad(const Pass& group);
+    void drawOffscreen(Pass group, const PixelBox& area, const std::optional<Rect>& rotatedClip);
+    void addMask(ShaderEffect& effect, const Texture& mask, const Rect& maskedArea) const;
     static int roundedDown(double edge); // to a whole pixel; limits very large values
+    static int roundedUp(double edge) { return -roundedDown(-edge); }
     void noteOpaquePart(const Rect& pixels, double alpha);
     int findOrAddEffect(const ShaderEffect& effect);
     Pass recordPass(const State& state, const std::function<void()>& paint);
-    OffscreenTarget& takeOffscreenTarget(int width, int height);
+    OffscreenTarget& takeOffscreenTarget(int minWidth, int minHeight);
 
     std::uint64_t hashOf(GLuint texture) const;
     std::uint64_t hashOf(const ShaderEffect& effect) const;
     std::vector<QuadFingerprint> fingerprintsOf(const Pass& pass) const;
+    void updateOffscreenHashes();
     std::vector<PixelBox> changedParts(const Pass& pass);
     static Pass passForPart(const Pass& whole, const PixelBox& part);
     static void cutOutHiddenArea(const PixelBox& hidden, Pass& pass);
     void drawPasses();
+    void uploadVertices();
     void drawPass(const Pass& pass, std::size_t firstQuad);
     void drawCall(const DrawCall& call, const Pass& pass, std::size_t firstQuad);
-    void prepareCall(const DrawCall& call, const Pass& pass, bool many);
+    void prepareCall(const DrawCall& call, const Pass& pass, bool usesManyTextures);
     void setBlend(Blend blend);
-    void setClip(const PixelBox& wanted, const Pass& pass);
+    void setClip(const PixelBox& clip, const Pass& pass);
     void endFrame();
 
     Gpu& gpu_;
@@ -154,7 +174,7 @@ private:
     std::vector<std::unique_ptr<OffscreenTarget>> offscreenTargets_;
     std::vector<std::shared_ptr<Texture::Storage>> paintedTextures_; // from paintToTexture(), kept alive until they are drawn
     GLuint vertexBuffer_ = 0;
-    unsigned contextNumber_ = 0;
+    unsigned contextNumber_ = 0; // number of the OpenGL context to which `vertexBuffer_` and `offscreenTargets_` belong
     FrameFingerprint lastFrame_;
     DrawCounts counts_;
 };

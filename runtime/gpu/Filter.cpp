@@ -4,8 +4,8 @@ namespace rt {
 
 namespace {
 
-constexpr double redLuminance = 0.2126, greenLuminance = 0.7152,
-                 blueLuminance = 0.0722; // how much each colour adds to the perceived brightness
+// How much each colour adds to the perceived brightness.
+constexpr double redLuminance = 0.2126, greenLuminance = 0.7152, blueLuminance = 0.0722;
 
 std::shared_ptr<Filter> filterWithColors(const std::array<double, 20>& values) {
     auto filter = std::make_shared<Filter>();
@@ -15,27 +15,40 @@ std::shared_ptr<Filter> filterWithColors(const std::array<double, 20>& values) {
 
 } // namespace
 
+// clang-format off
 std::shared_ptr<Filter> Filter::identity() {
-    return filterWithColors({1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0});
+    return filterWithColors({1, 0, 0, 0, 0,
+                             0, 1, 0, 0, 0,
+                             0, 0, 1, 0, 0,
+                             0, 0, 0, 1, 0});
 }
 
+// Moves each colour away from the grey of the same brightness, or towards it if `amount` is negative.
 std::shared_ptr<Filter> Filter::saturation(double amount) {
-    const double own = amount + 1, r = -amount * redLuminance, g = -amount * greenLuminance, b = -amount * blueLuminance;
-    return filterWithColors({own + r, g, b, 0, 0, r, own + g, b, 0, 0, r, g, own + b, 0, 0, 0, 0, 0, 1, 0});
+    const double own = amount + 1; // factor for the channel itself
+    const double red = -amount * redLuminance, green = -amount * greenLuminance, blue = -amount * blueLuminance;
+    return filterWithColors({own + red, green,       blue,       0, 0,
+                             red,       own + green, blue,       0, 0,
+                             red,       green,       own + blue, 0, 0,
+                             0,         0,           0,          1, 0});
 }
+// clang-format on
 
 // Returns a filter that draws everything in shades of `color`. Dark parts stay dark. If `amount` is below 1, part of the old
 // colours remains.
 std::shared_ptr<Filter> Filter::tint(Color color, double amount) {
-    std::array<double, 20> m{};
-    const double light[] = {redLuminance * amount, greenLuminance * amount, blueLuminance * amount};
-    for (std::size_t row = 0; row < 3; ++row) {
-        const double part = double(color >> (16 - 8 * row) & 0xff) / 255;
-        for (std::size_t column = 0; column < 3; ++column)
-            m[row * 5 + column] = part * light[column] + (row == column ? 1 - amount : 0);
+    std::array<double, 20> matrix{};
+    const double luminance[] = {redLuminance * amount, greenLuminance * amount, blueLuminance * amount};
+    for (std::size_t row = 0; row < 3; ++row) { // red, green, blue
+        const double channel = double(color >> (16 - 8 * row) & 0xff) / 255;
+        for (std::size_t column = 0; column < 3; ++column) {
+            const double oldColorShare = row == column ? 1 - amount : 0;
+            matrix[row * 5 + column] = channel * luminance[column] + oldColorShare;
+        }
     }
-    m[18] = 1;
-    return filterWithColors(m);
+    constexpr std::size_t alphaFactor = 18;
+    matrix[alphaFactor] = 1;
+    return filterWithColors(matrix);
 }
 
 std::shared_ptr<Filter> Filter::masked(TexturePtr mask) {

@@ -29,50 +29,57 @@ std::vector<std::uint32_t> swappedRedAndBlue(const std::uint32_t* pixels, std::s
 
 // Returns a picture of half the size. Each new pixel is the average of four old pixels.
 std::vector<std::uint32_t> halfSizePixels(int width, int height, const std::uint32_t* pixels) {
-    // `even` selects two of the four colour channels, so that both can be added at once. `round` is added to round both averages
-    // to the nearest whole number.
-    constexpr std::uint32_t even = 0xff00ff, round = 0x20002;
-    const int w = std::max(width / 2, 1), h = std::max(height / 2, 1), right = width > 1, below = height > 1 ? width : 0;
-    std::vector<std::uint32_t> half(std::size_t(w) * std::size_t(h));
-    for (int y = 0; y < h; ++y) {
+    // Each pixel consists of four channels with 8 bits. Two channels are added at once: `evenChannels` selects every second
+    // channel, so that there is room for the sums. `rounding` adds 2 to both sums, because they are then divided by 4.
+    constexpr std::uint32_t evenChannels = 0xff00ff, rounding = 0x20002;
+    const int halfWidth = std::max(width / 2, 1), halfHeight = std::max(height / 2, 1);
+    const int toRight = width > 1 ? 1 : 0, toBelow = height > 1 ? width : 0; // distances to the neighbouring pixels in memory
+    std::vector<std::uint32_t> half(std::size_t(halfWidth) * std::size_t(halfHeight));
+    for (int y = 0; y < halfHeight; ++y) {
         const std::uint32_t* const row = pixels + std::size_t(y) * 2 * std::size_t(width);
-        std::uint32_t* const to = half.data() + std::size_t(y) * std::size_t(w);
-        for (int x = 0; x < w; ++x) {
-            const std::uint32_t *const a = row + 2 * x, *const b = a + below;
-            const std::uint32_t low = (a[0] & even) + (a[right] & even) + (b[0] & even) + (b[right] & even) + round;
-            const std::uint32_t high =
-                (a[0] >> 8 & even) + (a[right] >> 8 & even) + (b[0] >> 8 & even) + (b[right] >> 8 & even) + round;
-            to[x] = (low >> 2 & even) | (high >> 2 & even) << 8;
+        std::uint32_t* const halfRow = half.data() + std::size_t(y) * std::size_t(halfWidth);
+        for (int x = 0; x < halfWidth; ++x) {
+            const std::uint32_t* const pixel = row + 2 * x;
+            const std::uint32_t a = pixel[0], b = pixel[toRight], c = pixel[toBelow], d = pixel[toBelow + toRight];
+            const std::uint32_t evenSums =
+                (a & evenChannels) + (b & evenChannels) + (c & evenChannels) + (d & evenChannels) + rounding;
+            const std::uint32_t oddSums =
+                (a >> 8 & evenChannels) + (b >> 8 & evenChannels) + (c >> 8 & evenChannels) + (d >> 8 & evenChannels) + rounding;
+            halfRow[x] = (evenSums >> 2 & evenChannels) | (oddSums >> 2 & evenChannels) << 8;
         }
     }
     return half;
 }
 
+// The names of the vertex shader's inputs, in the order of the members of Canvas::Vertex.
+constexpr const char* vertexInputs[] = {"position", "texturePosition", "vertexColor", "slot"};
+
+// makeProgram() defines the macros MANY, COLORS and MASKED according to the ShaderKind.
 const char* const vertexShader = R"(
-in vec2 place;
-in vec2 at;
-in vec4 tone;
+in vec2 position; // in pixels
+in vec2 texturePosition;
+in vec4 vertexColor;
 in float slot;
-uniform vec4 view;
+uniform vec4 view; // xy: scale from pixels to OpenGL's coordinates; zw: offset
 out vec2 uv;
 out vec4 color;
 #ifdef MANY
-flat out int texel;
+flat out int pictureIndex;
 #endif
 #ifdef MASKED
 uniform mat3 maskPlace;
-out vec2 maskAt;
+out vec2 maskUv;
 #endif
 void main() {
-    uv = at;
-    color = tone;
+    uv = texturePosition;
+    color = vertexColor;
 #ifdef MANY
-    texel = int(slot);
+    pictureIndex = int(slot);
 #endif
 #ifdef MASKED
-    maskAt = (maskPlace * vec3(place, 1.0)).xy;
+    maskUv = (maskPlace * vec3(position, 1.0)).xy;
 #endif
-    gl_Position = vec4(place * view.xy + view.zw, 0.0, 1.0);
+    gl_Position = vec4(position * view.xy + view.zw, 0.0, 1.0);
 })";
 
 const char* const fragmentShader = R"(
@@ -82,8 +89,8 @@ in vec4 color;
 out vec4 pixel;
 #ifdef MANY
 uniform sampler2D pictures[16];
-flat in int texel;
-vec4 picture() { PICK }
+flat in int pictureIndex;
+vec4 picture() { READ_PICTURE }
 #else
 uniform sampler2D pictures[1];
 vec4 picture() { return texture(pictures[0], uv); }
@@ -95,28 +102,44 @@ uniform vec4 offset;
 #ifdef MASKED
 uniform sampler2D mask;
 uniform vec4 maskPart; // the part of the texture that contains the mask
-in vec2 maskAt;
+in vec2 maskUv;
 #endif
 void main() {
     pixel = picture() * color;
 #ifdef COLORS
-    vec4 straight = vec4(pixel.a > 0.0 ? pixel.rgb / pixel.a : vec3(0.0), pixel.a);
+    vec4 straight = vec4(pixel.a > 0.0 ? pixel.rgb / pixel.a : vec3(0.0), pixel.a); // not premultiplied by alpha
     straight = clamp(colors * straight + offset, 0.0, 1.0);
     pixel = pixel.a > 0.0 ? vec4(straight.rgb * straight.a, straight.a) : vec4(0.0);
 #endif
 #ifdef MASKED
-    pixel *= texture(mask, clamp(maskAt, maskPart.xy, maskPart.zw)).a;
+    pixel *= texture(mask, clamp(maskUv, maskPart.xy, maskPart.zw)).a;
 #endif
 })";
+
+// Restores all textures for which `match` returns true.
+template <class Match>
+void restoreStorages(Match match) {
+    // Keep the textures alive until the end of this function, because an action set with Texture::onRestore may release textures,
+    // even its own texture.
+    std::vector<std::shared_ptr<Texture::Storage>> storages;
+    for (Texture::Storage* storage : Gpu::allTextureStorages()) {
+        if (!match(*storage)) continue;
+        if (auto shared = storage->weak_from_this().lock()) storages.push_back(std::move(shared));
+    }
+    for (const auto& storage : storages) {
+        const bool isStillUsed = storage.use_count() > 1;
+        if (isStillUsed) storage->restore();
+    }
+}
 
 GLuint compileShader(GLenum type, const std::string& source) {
     const GLuint shader = glCreateShader(type);
     const char* text = source.c_str();
     glShaderSource(shader, 1, &text, nullptr);
     glCompileShader(shader);
-    GLint good = 0;
-    glGetShaderiv(shader, GL_COMPILE_STATUS, &good);
-    if (!good) {
+    GLint isCompiled = 0;
+    glGetShaderiv(shader, GL_COMPILE_STATUS, &isCompiled);
+    if (!isCompiled) {
         char message[1024] = {};
         glGetShaderInfoLog(shader, sizeof message, nullptr, message);
         log::error("Shader: {}", message);
@@ -161,68 +184,87 @@ void Gpu::close() {
 }
 
 bool Gpu::createContext() {
-    if (!window_) {
-        if (!SDL_WasInit(SDL_INIT_VIDEO)) SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
-        if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
-            log::error("Graphics: {}", SDL_GetError());
-            return false;
-        }
-        setGlAttributes();
-        window_ = hiddenWindow_ = SDL_CreateWindow("", 0, 0, 16, 16, SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
-    }
+    if (!window_ && !openHiddenWindow()) return false;
     glContext_ = window_ ? SDL_GL_CreateContext(window_) : nullptr;
     if (!glContext_) {
         log::error("Graphics: OpenGL ES 3 is not available: {}", SDL_GetError());
         return false;
     }
     contextNumber_ = ++contextsMade;
-
-    const auto text = [](GLenum what) { return std::string(reinterpret_cast<const char*>(glGetString(what))); };
-    const std::string name = text(GL_RENDERER);
-    isSoftwareRenderer_ =
-        name.find("llvmpipe") != name.npos || name.find("softpipe") != name.npos || name.find("SwiftShader") != name.npos;
-    mayLoseRenderTargets_ = text(GL_VENDOR).starts_with("NVIDIA");
-    GLint extensions = 0;
-    glGetIntegerv(GL_NUM_EXTENSIONS, &extensions);
-    for (GLuint i = 0; i < GLuint(extensions); ++i) {
-        const std::string extension = reinterpret_cast<const char*>(glGetStringi(GL_EXTENSIONS, i));
-        if (extension == "GL_EXT_texture_format_BGRA8888") supportsBgra_ = true;
-    }
-    glGetIntegerv(GL_MAX_TEXTURE_SIZE, &maxTextureSize_);
+    readDriverProperties();
     if (maxTextureSize_ < requiredTextureSize) {
-        log::error("Graphics: {} does not support textures with more than {} pixels per side", name, maxTextureSize_);
+        log::error("Graphics: {} does not support textures with more than {} pixels per side",
+                   reinterpret_cast<const char*>(glGetString(GL_RENDERER)), maxTextureSize_);
         return false;
     }
-    // The game does not request multisampling, but the driver's settings can force it.
-    glGetIntegerv(GL_SAMPLE_BUFFERS, &multisampled_);
 
     indexedQuadCount_ = 0;
     delayedDeletions_.clear();
     glGenVertexArrays(1, &vertexArray_);
     glBindVertexArray(vertexArray_);
-    for (GLuint i = 0; i < 4; ++i) glEnableVertexAttribArray(i);
+    for (GLuint i = 0; i < std::size(vertexInputs); ++i) glEnableVertexAttribArray(i);
     glGenBuffers(1, &indexBuffer_);
+    createSamplers();
+    glDisable(GL_DITHER);
+    const std::uint32_t white = 0xffffffff;
+    whiteTexture_ = makeTexture(1, 1, &white);
+    for (const bool changesColors : {false, true}) {
+        const bool hasAllPrograms = makeProgram({.changesColors = changesColors}) &&
+                                    makeProgram({.usesManyTextures = true, .changesColors = changesColors}) &&
+                                    makeProgram({.changesColors = changesColors, .usesMask = true});
+        if (!hasAllPrograms) return false;
+    }
+    return true;
+}
+
+// OpenGL needs a window even if the game only draws off-screen.
+bool Gpu::openHiddenWindow() {
+    if (!SDL_WasInit(SDL_INIT_VIDEO)) SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
+        log::error("Graphics: {}", SDL_GetError());
+        return false;
+    }
+    setGlAttributes();
+    hiddenWindow_ = SDL_CreateWindow("", 0, 0, 16, 16, SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
+    window_ = hiddenWindow_;
+    return true;
+}
+
+void Gpu::readDriverProperties() {
+    const std::string_view renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+    const std::string_view vendor = reinterpret_cast<const char*>(glGetString(GL_VENDOR));
+    isSoftwareRenderer_ = renderer.find("llvmpipe") != renderer.npos || renderer.find("softpipe") != renderer.npos ||
+                          renderer.find("SwiftShader") != renderer.npos;
+    mayLoseRenderTargets_ = vendor.starts_with("NVIDIA");
+    GLint extensionCount = 0;
+    glGetIntegerv(GL_NUM_EXTENSIONS, &extensionCount);
+    for (GLuint i = 0; i < GLuint(extensionCount); ++i) {
+        const std::string_view extension = reinterpret_cast<const char*>(glGetStringi(GL_EXTENSIONS, i));
+        if (extension == "GL_EXT_texture_format_BGRA8888") supportsBgra_ = true;
+    }
+    glGetIntegerv(GL_MAX_TEXTURE_SIZE, &maxTextureSize_);
+    // The game does not request multisampling, but the driver's settings can force it.
+    glGetIntegerv(GL_SAMPLE_BUFFERS, &sampleBuffers_);
+}
+
+// Creates an OpenGL sampler for each value of Sampling.
+void Gpu::createSamplers() {
     glGenSamplers(GLsizei(std::size(samplers_)), samplers_);
     for (const Sampling sampling : {Sampling::Nearest, Sampling::Smooth, Sampling::HalfSize, Sampling::QuarterSize}) {
         const GLuint sampler = samplers_[int(sampling)];
-        const GLint near = sampling == Sampling::Nearest ? GL_NEAREST : GL_LINEAR;
-        glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, near);
-        const bool fromCopy = sampling == Sampling::HalfSize || sampling == Sampling::QuarterSize;
-        glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER, fromCopy ? GL_LINEAR_MIPMAP_NEAREST : near);
-        // Use a fixed mipmap level. Otherwise the driver would choose the smaller level too early, and the picture would be
-        // blurred.
-        if (fromCopy)
-            for (GLenum end : {GL_TEXTURE_MIN_LOD, GL_TEXTURE_MAX_LOD})
-                glSamplerParameteri(sampler, end, sampling == Sampling::HalfSize ? 1 : 2);
-        for (GLenum wrap : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T}) glSamplerParameteri(sampler, wrap, GL_CLAMP_TO_EDGE);
+        const int mipmapLevel = sampling == Sampling::HalfSize ? 1 : sampling == Sampling::QuarterSize ? 2 : 0;
+        const GLint filter = sampling == Sampling::Nearest ? GL_NEAREST : GL_LINEAR;
+        glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, filter);
+        glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER, mipmapLevel > 0 ? GL_LINEAR_MIPMAP_NEAREST : filter);
+        if (mipmapLevel > 0) {
+            // Use a fixed mipmap level. Otherwise the driver would choose the smaller level too early, and the picture would be
+            // blurred.
+            glSamplerParameteri(sampler, GL_TEXTURE_MIN_LOD, mipmapLevel);
+            glSamplerParameteri(sampler, GL_TEXTURE_MAX_LOD, mipmapLevel);
+        }
+        glSamplerParameteri(sampler, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+        glSamplerParameteri(sampler, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
     }
-    glDisable(GL_DITHER);
-    const std::uint32_t pixel = 0xffffffff;
-    whiteTexture_ = makeTexture(1, 1, &pixel);
-    for (const bool colors : {false, true})
-        for (const ShaderKind kind : {ShaderKind{false, colors, false}, {true, colors, false}, {false, colors, true}})
-            if (!makeProgram(kind)) return false;
-    return true;
 }
 
 void Gpu::recreateGraphicsContext() {
@@ -231,16 +273,12 @@ void Gpu::recreateGraphicsContext() {
     if (createContext()) restoreTextures();
 }
 
-void Gpu::restoreTextures(bool onlyDrawn) {
-    // Keep all textures alive until the end of this function, because an action set with Texture::onRestore may release textures,
-    // even its own texture.
-    std::vector<std::shared_ptr<Texture::Storage>> living;
-    for (Texture::Storage* storage : allTextureStorages()) {
-        if (onlyDrawn && !storage->isRenderTarget()) continue;
-        if (auto held = storage->weak_from_this().lock()) living.push_back(std::move(held));
-    }
-    for (const auto& storage : living)
-        if (storage.use_count() > 1) storage->restore();
+void Gpu::restoreTextures() {
+    restoreStorages([](const Texture::Storage&) { return true; });
+}
+
+void Gpu::restoreRenderTargets() {
+    restoreStorages([](const Texture::Storage& storage) { return storage.isRenderTarget(); });
 }
 
 std::pair<int, int> Gpu::windowSize() const {
@@ -250,13 +288,14 @@ std::pair<int, int> Gpu::windowSize() const {
 }
 
 bool Gpu::copyToWindow(GLuint framebuffer, int width, int height) {
-    if (multisampled_ > 0) return false;
-    const auto [right, top] = windowSize();
+    const bool isMultisampled = sampleBuffers_ > 0;
+    if (isMultisampled) return false;
+    const auto [windowWidth, windowHeight] = windowSize();
     glBindFramebuffer(GL_READ_FRAMEBUFFER, framebuffer);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
     glDisable(GL_SCISSOR_TEST);
     // Flip the frame vertically, because the window's rows start at the bottom and the framebuffer's rows start at the top.
-    glBlitFramebuffer(0, 0, width, height, 0, top, right, 0, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    glBlitFramebuffer(0, 0, width, height, 0, windowHeight, windowWidth, 0, GL_COLOR_BUFFER_BIT, GL_NEAREST);
     return true;
 }
 
@@ -270,26 +309,25 @@ const ShaderProgram& Gpu::useProgram(ShaderKind kind) {
 
 bool Gpu::makeProgram(ShaderKind kind) {
     ShaderProgram& program = programs_[kind.index()];
-    std::string head = "#version 300 es\n";
+    std::string header = "#version 300 es\n";
     if (kind.usesManyTextures) {
-        head += "#define MANY\n#define PICK "; // GLSL ES 3.0 cannot select a texture by a variable index
+        header += "#define MANY\n#define READ_PICTURE "; // GLSL ES 3.0 cannot select a texture by a variable index
         for (int i = 0; i < textureSlotCount; ++i)
-            head += fmt::format("if (texel == {0}) return texture(pictures[{0}], uv); ", i);
-        head += "return vec4(0.0);\n";
+            header += fmt::format("if (pictureIndex == {0}) return texture(pictures[{0}], uv); ", i);
+        header += "return vec4(0.0);\n";
     }
-    if (kind.changesColors) head += "#define COLORS\n";
-    if (kind.usesMask) head += "#define MASKED\n";
+    if (kind.changesColors) header += "#define COLORS\n";
+    if (kind.usesMask) header += "#define MASKED\n";
     program.id = glCreateProgram();
-    const GLuint parts[] = {compileShader(GL_VERTEX_SHADER, head + vertexShader),
-                            compileShader(GL_FRAGMENT_SHADER, head + fragmentShader)};
-    for (GLuint part : parts) glAttachShader(program.id, part);
-    const char* const inputs[] = {"place", "at", "tone", "slot"};
-    for (GLuint i = 0; i < 4; ++i) glBindAttribLocation(program.id, i, inputs[i]);
+    const GLuint shaders[] = {compileShader(GL_VERTEX_SHADER, header + vertexShader),
+                              compileShader(GL_FRAGMENT_SHADER, header + fragmentShader)};
+    for (const GLuint shader : shaders) glAttachShader(program.id, shader);
+    for (GLuint i = 0; i < std::size(vertexInputs); ++i) glBindAttribLocation(program.id, i, vertexInputs[i]);
     glLinkProgram(program.id);
-    for (GLuint part : parts) glDeleteShader(part);
-    GLint good = 0;
-    glGetProgramiv(program.id, GL_LINK_STATUS, &good);
-    if (!good) {
+    for (const GLuint shader : shaders) glDeleteShader(shader);
+    GLint isLinked = 0;
+    glGetProgramiv(program.id, GL_LINK_STATUS, &isLinked);
+    if (!isLinked) {
         log::error("Shader: the program {} does not link", kind.index());
         return false;
     }
@@ -301,9 +339,13 @@ bool Gpu::makeProgram(ShaderKind kind) {
     program.colorOffsetUniform = uniform("offset");
     program.maskPlaceUniform = uniform("maskPlace");
     program.maskPartUniform = uniform("maskPart");
-    for (int i = 0; i < textureSlotCount; ++i)
-        if (const GLint place = uniform(("pictures[" + std::to_string(i) + "]").c_str()); place >= 0) glUniform1i(place, i);
-    if (const GLint place = uniform("mask"); place >= 0) glUniform1i(place, 1);
+    // Picture i is read from texture unit i. A location of -1 means that the program does not use the variable.
+    for (int i = 0; i < textureSlotCount; ++i) {
+        const GLint location = uniform(fmt::format("pictures[{}]", i).c_str());
+        if (location >= 0) glUniform1i(location, i);
+    }
+    const GLint maskLocation = uniform("mask");
+    if (maskLocation >= 0) glUniform1i(maskLocation, maskTextureUnit);
     return true;
 }
 
@@ -314,10 +356,10 @@ void Gpu::bindTexture(int slot, GLuint texture, Sampling sampling) {
 }
 
 void Gpu::makeMipmaps(GLuint texture, int width, int height, const std::uint32_t* pixels) {
-    std::vector<std::uint32_t> last;
+    std::vector<std::uint32_t> levelPixels;
     for (GLint level = 1; level <= mipmapLevels; ++level) {
-        last = halfSizePixels(width, height, pixels);
-        pixels = last.data();
+        levelPixels = halfSizePixels(width, height, pixels);
+        pixels = levelPixels.data(); // the next level is made from this level
         width = std::max(width / 2, 1);
         height = std::max(height / 2, 1);
         writeMipmapLevel(texture, level, width, height, pixels);
@@ -325,16 +367,20 @@ void Gpu::makeMipmaps(GLuint texture, int width, int height, const std::uint32_t
 }
 
 void Gpu::drawQuads(std::size_t first, std::size_t count) {
+    // OpenGL ES cannot draw quads. So draw two triangles for each quad, whose corners are listed in the index buffer.
+    constexpr GLuint triangleCorners[] = {0, 1, 2, 0, 2, 3};
+    constexpr std::size_t indicesPerQuad = std::size(triangleCorners);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indexBuffer_);
     if (first + count > indexedQuadCount_) {
-        indexedQuadCount_ = std::max<std::size_t>(first + count, 4096) * 2;
-        std::vector<GLuint> corners;
-        corners.reserve(indexedQuadCount_ * 6);
+        indexedQuadCount_ = std::max<std::size_t>(first + count, 4096) * 2; // with a reserve for the next frames
+        std::vector<GLuint> indices;
+        indices.reserve(indexedQuadCount_ * indicesPerQuad);
         for (GLuint quad = 0; quad < indexedQuadCount_; ++quad)
-            for (GLuint corner : {0u, 1u, 2u, 0u, 2u, 3u}) corners.push_back(quad * 4 + corner);
-        glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(corners.size() * sizeof(GLuint)), corners.data(), GL_STATIC_DRAW);
+            for (const GLuint corner : triangleCorners) indices.push_back(quad * 4 + corner);
+        glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(indices.size() * sizeof(GLuint)), indices.data(), GL_STATIC_DRAW);
     }
-    glDrawElements(GL_TRIANGLES, GLsizei(count * 6), GL_UNSIGNED_INT, reinterpret_cast<const void*>(first * 6 * sizeof(GLuint)));
+    glDrawElements(GL_TRIANGLES, GLsizei(count * indicesPerQuad), GL_UNSIGNED_INT,
+                   reinterpret_cast<const void*>(first * indicesPerQuad * sizeof(GLuint)));
 }
 
 GLuint Gpu::makeTexture(int width, int height, const std::uint32_t* pixels) {
@@ -352,26 +398,26 @@ GLuint Gpu::makeTexture(int width, int height, const std::uint32_t* pixels) {
 void Gpu::writeMipmapLevel(GLuint texture, GLint level, int width, int height, const std::uint32_t* pixels) {
     noteTextureChange(texture);
     const std::size_t count = std::size_t(width) * std::size_t(height);
-    std::vector<std::uint32_t> own;
+    std::vector<std::uint32_t> converted; // empty: `pixels` can be used as they are
     if (!pixels)
-        own.resize(count);
+        converted.resize(count); // transparent
     else if (!supportsBgra_)
-        own = swappedRedAndBlue(pixels, count);
+        converted = swappedRedAndBlue(pixels, count);
     const GLenum format = supportsBgra_ ? bgraFormat : GLenum(GL_RGBA);
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, texture);
     glTexImage2D(GL_TEXTURE_2D, level, GLint(format), width, height, 0, format, GL_UNSIGNED_BYTE,
-                 own.empty() ? pixels : own.data());
+                 converted.empty() ? pixels : converted.data());
 }
 
 void Gpu::writeTexture(GLuint texture, int x, int y, int width, int height, const std::uint32_t* pixels) {
     noteTextureChange(texture);
-    std::vector<std::uint32_t> own;
-    if (!supportsBgra_) own = swappedRedAndBlue(pixels, std::size_t(width) * std::size_t(height));
+    std::vector<std::uint32_t> converted; // empty: `pixels` can be used as they are
+    if (!supportsBgra_) converted = swappedRedAndBlue(pixels, std::size_t(width) * std::size_t(height));
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, texture);
     glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, supportsBgra_ ? bgraFormat : GLenum(GL_RGBA), GL_UNSIGNED_BYTE,
-                    own.empty() ? pixels : own.data());
+                    converted.empty() ? pixels : converted.data());
 }
 
 void Gpu::noteTextureChange(GLuint texture) {
@@ -401,16 +447,21 @@ Bitmap Gpu::readPixels(GLuint framebuffer, int x, int y, int width, int height) 
 
 void Gpu::deleteTexture(GLuint texture, GLuint framebuffer, unsigned context) {
     if (context != contextNumber_) return; // the texture was already deleted together with its OpenGL context
-    if (deletionDelayDepth_ > 0) return delayedDeletions_.emplace_back(texture, framebuffer), void();
+    if (deletionDelayDepth_ > 0) {
+        delayedDeletions_.push_back({texture, framebuffer});
+        return;
+    }
     if (framebuffer) glDeleteFramebuffers(1, &framebuffer);
     if (texture) glDeleteTextures(1, &texture);
 }
 
-void Gpu::delayDeletions(bool on) {
-    deletionDelayDepth_ += on ? 1 : -1;
-    if (deletionDelayDepth_ > 0) return;
-    for (const auto& [texture, framebuffer] : std::exchange(delayedDeletions_, {}))
-        deleteTexture(texture, framebuffer, contextNumber_);
+void Gpu::delayDeletions() { ++deletionDelayDepth_; }
+
+void Gpu::resumeDeletions() {
+    --deletionDelayDepth_;
+    if (deletionDelayDepth_ > 0) return; // another canvas is still recording
+    for (const DelayedDeletion& deletion : std::exchange(delayedDeletions_, {}))
+        deleteTexture(deletion.texture, deletion.framebuffer, contextNumber_);
 }
 
 } // namespace rt

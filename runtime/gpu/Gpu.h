@@ -20,8 +20,8 @@ struct ShaderKind {
     int index() const { return int(usesManyTextures) | int(changesColors) << 1 | int(usesMask) << 2; }
 };
 
-// How a texture's pixels are read. Exact uses the nearest pixel; Smooth interpolates. Small and Tiny read mipmap levels with 1/2
-// and 1/4 of the size.
+// How a texture's pixels are read. Nearest uses the nearest pixel. Smooth interpolates between pixels. HalfSize and QuarterSize
+// interpolate too, but read a smaller copy of the texture (a mipmap level), which has 1/2 or 1/4 of the size.
 enum class Sampling { Nearest, Smooth, HalfSize, QuarterSize };
 
 struct ShaderProgram {
@@ -33,17 +33,19 @@ struct ShaderProgram {
 class Gpu {
 public:
     static constexpr int textureSlotCount = 16;
+    // The texture unit of a filter's mask. It is free, because a shader with a mask uses only one other texture.
+    static constexpr int maskTextureUnit = 1;
 
     static Gpu* current();
     static bool open(Renderer::Mode mode, SDL_Window* window);
     static void close();
     static void setGlAttributes();
 
-    void recreateGraphicsContext(); // destroys the OpenGL context with everything in it, creates a new context and restores the
-                                    // textures
-    // Writes the pixels of all textures again, by calling the functions that were passed to Texture::onRestore. If `onlyDrawn` is
-    // true, restores only the textures that the game has drawn into.
-    void restoreTextures(bool onlyDrawn = false);
+    // Destroys the OpenGL context with everything in it, creates a new context and restores the textures.
+    void recreateGraphicsContext();
+    // Writes the pixels of all textures again, by calling the functions that were passed to Texture::onRestore.
+    void restoreTextures();
+    void restoreRenderTargets(); // like restoreTextures(), but only for textures that the game has drawn into
     std::pair<int, int> windowSize() const;
     // Copies a frame to the window and stretches it to the window's size. Returns false if the window is multisampled, because
     // OpenGL then cannot copy.
@@ -61,10 +63,11 @@ public:
     void makeMipmaps(GLuint texture, int width, int height, const std::uint32_t* pixels);
     GLuint makeFramebuffer(GLuint texture);
     Bitmap readPixels(GLuint framebuffer, int x, int y, int width, int height);
-    // Deletes a texture and its framebuffer. Between delayDeletions(true) and delayDeletions(false), the deletion is delayed,
-    // because recorded draw calls may still use the texture.
+    // Deletes a texture and its framebuffer, if the OpenGL context with the number `context` still exists. Between
+    // delayDeletions() and resumeDeletions(), the deletion is delayed, because recorded draw calls may still use the texture.
     void deleteTexture(GLuint texture, GLuint framebuffer, unsigned context);
-    void delayDeletions(bool on);
+    void delayDeletions();
+    void resumeDeletions();
     // Returns a number that changes whenever the texture's pixels change. Two textures never have the same number.
     std::uint64_t textureVersion(GLuint texture) const {
         return texture < textureVersions_.size() ? textureVersions_[texture] : 0;
@@ -81,8 +84,15 @@ public:
     static std::set<Texture::Storage*>& allTextureStorages(); // the storages of all textures that exist
 
 private:
+    struct DelayedDeletion {
+        GLuint texture, framebuffer;
+    };
+
     Gpu(Renderer::Mode mode, SDL_Window* window) : mode_(mode), window_(window) {}
     bool createContext();
+    bool openHiddenWindow();
+    void readDriverProperties();
+    void createSamplers();
     bool makeProgram(ShaderKind kind);
     void writeMipmapLevel(GLuint texture, GLint level, int width, int height, const std::uint32_t* pixels);
 
@@ -92,7 +102,8 @@ private:
     void* glContext_ = nullptr;
     unsigned contextNumber_ = 0;
     bool isSoftwareRenderer_ = false, mayLoseRenderTargets_ = false, supportsBgra_ = false;
-    int maxTextureSize_ = 2048, multisampled_ = 0;
+    int maxTextureSize_ = 2048;
+    int sampleBuffers_ = 0; // above 0 if the window is multisampled
     ShaderProgram programs_[8];
     GLuint whiteTexture_ = 0, samplers_[4] = {}, vertexArray_ = 0, indexBuffer_ = 0;
     std::size_t indexedQuadCount_ = 0;
@@ -100,7 +111,7 @@ private:
     std::vector<std::uint64_t> textureVersions_;
     std::uint64_t lastTextureVersion_ = 0;
     int deletionDelayDepth_ = 0;
-    std::vector<std::pair<GLuint, GLuint>> delayedDeletions_;
+    std::vector<DelayedDeletion> delayedDeletions_;
 };
 
 } // namespace rt

@@ -49,7 +49,7 @@ public:
         resize(stage.pixelWidth(), stage.pixelHeight());
         Canvas& canvas = *canvases_[0];
         const Canvas::Target target = screenTarget();
-        return canvas.recordAndDraw(target, {0, 0, target.width, target.height}, true, stage.backgroundColor(),
+        return canvas.recordAndDraw(target, {0, 0, target.width, target.height}, {.color = stage.backgroundColor()},
                                     [&] { canvas.paint(stage); });
     }
 
@@ -64,27 +64,19 @@ public:
 
     void present() override {
         if (mode() != Mode::Window) return;
-        const Canvas::Target from = screenTarget();
-        if (!gpu_.copyToWindow(from.framebuffer, from.width, from.height)) {
-            const auto [width, height] = gpu_.windowSize();
-            const double right = width, bottom = height;
-            Canvas& canvas = unusedCanvas();
-            canvas.forceFullRedraw();
-            canvas.recordAndDraw({0, width, height}, {0, 0, width, height}, true, 0, [&] {
-                // Draw the frame upside down, because the window's rows start at the bottom.
-                canvas.drawQuad(*screenTexture_, {right / from.width, 0, 0, -bottom / from.height, 0, bottom}, 0xffffff, 1);
-            });
-        }
+        const Canvas::Target screen = screenTarget();
+        const bool isCopied = gpu_.copyToWindow(screen.framebuffer, screen.width, screen.height);
+        if (!isCopied) drawToWindow(screen);
         gpu_.swapBuffers();
     }
 
     Bitmap readPixels() override {
-        const Canvas::Target from = screenTarget();
-        Bitmap shown = gpu_.readPixels(from.framebuffer, 0, 0, from.width, from.height);
-        const std::size_t count = std::size_t(from.width) * std::size_t(from.height);
+        const Canvas::Target screen = screenTarget();
+        Bitmap bitmap = gpu_.readPixels(screen.framebuffer, 0, 0, screen.width, screen.height);
         // Make all pixels opaque, as on the screen.
-        std::for_each(shown.pixels(), shown.pixels() + count, [](std::uint32_t& pixel) { pixel |= 0xff000000; });
-        return shown;
+        const std::size_t count = std::size_t(screen.width) * std::size_t(screen.height);
+        std::for_each(bitmap.pixels(), bitmap.pixels() + count, [](std::uint32_t& pixel) { pixel |= 0xff000000; });
+        return bitmap;
     }
 
     void recreateGraphicsContext() override {
@@ -94,12 +86,26 @@ public:
     }
 
 private:
+    // Draws the frame on the window as a quad. Needed if the frame cannot be copied.
+    void drawToWindow(const Canvas::Target& screen) {
+        const auto [width, height] = gpu_.windowSize();
+        constexpr GLuint windowFramebuffer = 0;
+        constexpr Color black = 0, white = 0xffffff;
+        // Draw the frame upside down, because the window's rows start at the bottom.
+        const Matrix place{double(width) / screen.width, 0, 0, -double(height) / screen.height, 0, double(height)};
+        Canvas& canvas = unusedCanvas();
+        canvas.forceFullRedraw();
+        canvas.recordAndDraw({windowFramebuffer, width, height}, {0, 0, width, height}, {.color = black},
+                             [&] { canvas.drawQuad(*screenTexture_, place, white, 1); });
+    }
+
     // Draws everything again once a second, because NVIDIA's driver may lose the contents of render targets, for example while
     // the device sleeps.
     void restoreRenderTargets() {
-        const double second = std::floor(wallClock()); // the wall clock continues while the device sleeps
-        if (std::exchange(lastRestoreTime_, second) == second) return;
-        gpu_.restoreTextures(true);
+        const double currentSecond = std::floor(wallClock()); // the wall clock continues while the device sleeps
+        if (currentSecond == lastRestoreTime_) return;
+        lastRestoreTime_ = currentSecond;
+        gpu_.restoreRenderTargets();
         canvases_[0]->forceFullRedraw();
     }
 
@@ -127,12 +133,27 @@ std::unique_ptr<GpuRenderer>& runningRenderer() {
     return only;
 }
 
-void paintOnce(const Canvas::Target& target, const Canvas::PixelBox& part, bool clear, const DisplayObject& object,
-               const Matrix& place) {
+// Draws an object into a part of the target.
+void paintOnce(const Canvas::Target& target, const Canvas::PixelBox& part, const Canvas::Background& background,
+               const DisplayObject& object, const Matrix& place) {
     Canvas& canvas = runningRenderer()->unusedCanvas();
     canvas.forceFullRedraw();
-    canvas.recordAndDraw(target, part, clear, {}, [&] { canvas.paintAt(object, place); });
+    canvas.recordAndDraw(target, part, background, [&] { canvas.paintAt(object, place); });
 }
+
+void paintOnTexture(const Texture& texture, const Canvas::Background& background, const DisplayObject& object,
+                    const Matrix& place) {
+    if (!runningRenderer()) return;
+    const auto& storage = texture.storage();
+    const Rect& area = texture.pixelArea();
+    const double scale = storage->scale;
+    const Matrix toPixels{scale, 0, 0, scale, area.x, area.y};
+    const Canvas::PixelBox box{int(std::lround(area.left())), int(std::lround(area.top())), int(std::lround(area.right())),
+                               int(std::lround(area.bottom()))};
+    paintOnce({storage->prepareFramebuffer(), storage->width, storage->height}, box, background, object, toPixels * place);
+}
+
+constexpr Canvas::Background transparent{}, unchanged{.keepsOldPixels = true};
 
 } // namespace
 
@@ -156,25 +177,22 @@ void stopRenderer() {
     Gpu::close();
 }
 
-void paintInto(const Texture& target, const DisplayObject& object, const Matrix& place, bool clear) {
-    if (!runningRenderer()) return;
-    const auto& storage = target.storage();
-    const Rect& part = target.pixelArea();
-    const double scale = storage->scale;
-    const Matrix toPixels{scale, 0, 0, scale, part.x, part.y};
-    const Canvas::PixelBox box{int(std::lround(part.left())), int(std::lround(part.top())), int(std::lround(part.right())),
-                               int(std::lround(part.bottom()))};
-    paintOnce({storage->prepareFramebuffer(), storage->width, storage->height}, box, clear, object, toPixels * place);
+void paintInto(const Texture& target, const DisplayObject& object, const Matrix& place) {
+    paintOnTexture(target, transparent, object, place);
+}
+
+void paintOver(const Texture& target, const DisplayObject& object, const Matrix& place) {
+    paintOnTexture(target, unchanged, object, place);
 }
 
 Bitmap paintBitmap(const DisplayObject& object, const Matrix& place, int width, int height) {
     Gpu* const gpu = Gpu::current();
     if (!gpu || !runningRenderer()) return Bitmap(width, height);
     const GLuint texture = gpu->makeTexture(width, height, nullptr), framebuffer = gpu->makeFramebuffer(texture);
-    paintOnce({framebuffer, width, height}, {0, 0, width, height}, true, object, place);
-    Bitmap picture = gpu->readPixels(framebuffer, 0, 0, width, height);
+    paintOnce({framebuffer, width, height}, {0, 0, width, height}, transparent, object, place);
+    Bitmap bitmap = gpu->readPixels(framebuffer, 0, 0, width, height);
     gpu->deleteTexture(texture, framebuffer, gpu->contextNumber());
-    return picture;
+    return bitmap;
 }
 
 Bitmap paintBitmap(const DisplayObject& object, const Rect& area, double scale) {

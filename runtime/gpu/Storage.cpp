@@ -10,6 +10,19 @@
 
 namespace rt {
 
+namespace {
+
+// Texture::Storage::opaqueBits contains one bit for each pixel.
+using BitWord = std::uint64_t;
+constexpr int bitsPerWord = 64;
+
+std::size_t wordsPerRow(int width) { return (std::size_t(width) + bitsPerWord - 1) / bitsPerWord; }
+
+// Returns a word in which `count` bits are 1, starting with the bit `first`.
+BitWord bitRange(int first, int count) { return count == bitsPerWord ? ~BitWord{0} : ((BitWord{1} << count) - 1) << first; }
+
+} // namespace
+
 std::shared_ptr<Texture::Storage> Texture::Storage::make(int width, int height, double scale) {
     auto storage = std::make_shared<Storage>();
     storage->width = width;
@@ -29,7 +42,8 @@ Texture::Storage::~Storage() {
 unsigned Texture::Storage::glTexture() {
     Gpu* gpu = Gpu::current();
     if (!gpu) return 0;
-    if (textureId && contextNumber == gpu->contextNumber()) return textureId;
+    const bool exists = textureId && contextNumber == gpu->contextNumber();
+    if (exists) return textureId;
     textureId = gpu->makeTexture(width, height, nullptr);
     contextNumber = gpu->contextNumber();
     framebuffer = 0;
@@ -40,13 +54,14 @@ unsigned Texture::Storage::glTexture() {
 bool Texture::Storage::hasMipmaps() { return glTexture() && mipmapsWritten && !framebuffer; }
 
 unsigned Texture::Storage::prepareFramebuffer() {
-    Gpu* gpu = Gpu::current();
-    const unsigned target = glTexture();
+    // Forget which pixels were opaque, because the caller is going to draw into the texture.
     opaqueBits.clear();
     opaqueArea = {};
+    Gpu* gpu = Gpu::current();
     if (!gpu) return 0;
-    gpu->noteTextureChange(target);
-    if (!framebuffer) framebuffer = gpu->makeFramebuffer(target);
+    const unsigned texture = glTexture();
+    gpu->noteTextureChange(texture);
+    if (!framebuffer) framebuffer = gpu->makeFramebuffer(texture);
     return framebuffer;
 }
 
@@ -54,16 +69,18 @@ void Texture::Storage::writePixels(int x, int y, int w, int h, const std::uint32
     noteOpaquePixels(x, y, w, h, pixels);
     Gpu* gpu = Gpu::current();
     if (!gpu) return;
-    const bool whole = w == width && h == height;
-    if (whole && (!textureId || contextNumber != gpu->contextNumber())) {
+    const bool isWholeTexture = w == width && h == height;
+    const bool exists = textureId && contextNumber == gpu->contextNumber();
+    if (isWholeTexture && !exists) {
         textureId = gpu->makeTexture(width, height, pixels);
         contextNumber = gpu->contextNumber();
         framebuffer = 0;
     } else {
         gpu->writeTexture(glTexture(), x, y, w, h, pixels);
     }
-    if (whole) gpu->makeMipmaps(textureId, width, height, pixels);
-    mipmapsWritten = whole;
+    // Mipmap levels are made from the pixels of the whole texture. If only a part changes, do without them.
+    if (isWholeTexture) gpu->makeMipmaps(textureId, width, height, pixels);
+    mipmapsWritten = isWholeTexture;
 }
 
 // Decompresses the data even if the graphics card supports the ASTC format, because mipmap levels cannot be made from compressed
@@ -82,19 +99,18 @@ void Texture::Storage::restore() {
     }
 }
 
+// Updates `opaqueBits` after the pixels of a rectangle were written.
 void Texture::Storage::noteOpaquePixels(int x, int y, int w, int h, const std::uint32_t* pixels) {
-    const std::size_t stride = (std::size_t(width) + 63) / 64;
-    opaqueBits.resize(stride * std::size_t(height));
+    opaqueBits.resize(wordsPerRow(width) * std::size_t(height));
     for (int row = 0; row < h; ++row) {
-        std::uint64_t* const words = &opaqueBits[std::size_t(y + row) * stride];
-        const std::uint32_t* const line = pixels + std::size_t(row) * std::size_t(w);
-        for (int i = 0; i < w;) {
-            const int bit = (x + i) % 64, count = std::min(64 - bit, w - i);
-            std::uint64_t found = 0;
-            for (int k = 0; k < count; ++k) found |= std::uint64_t(line[i + k] >> 24 == 0xff) << k;
-            const std::uint64_t range = count == 64 ? ~std::uint64_t{0} : ((std::uint64_t{1} << count) - 1) << bit;
-            std::uint64_t& word = words[(x + i) / 64];
-            word = (word & ~range) | found << bit;
+        BitWord* const words = &opaqueBits[std::size_t(y + row) * wordsPerRow(width)];
+        const std::uint32_t* const rowPixels = pixels + std::size_t(row) * std::size_t(w);
+        for (int i = 0; i < w;) { // each iteration handles all pixels whose bits are in the same word
+            const int firstBit = (x + i) % bitsPerWord, count = std::min(bitsPerWord - firstBit, w - i);
+            BitWord opaque = 0;
+            for (int k = 0; k < count; ++k) opaque |= BitWord(rowPixels[i + k] >> 24 == 0xff) << k;
+            BitWord& word = words[(x + i) / bitsPerWord];
+            word = (word & ~bitRange(firstBit, count)) | opaque << firstBit;
             i += count;
         }
     }
@@ -113,14 +129,16 @@ Rect Texture::Storage::largestOpaqueArea() const {
     std::vector<int> heights(std::size_t(width / block));
     for (int row = 0; row < height / block; ++row) {
         for (int right = 0; right < width / block; ++right) {
-            int& own = heights[std::size_t(right)];
-            own = isOpaque({double(right * block), double(row * block), block, block}) ? own + 1 : 0;
-            int lowest = own;
-            for (int left = right; left >= 0 && lowest > 0; --left) {
-                lowest = std::min(lowest, heights[std::size_t(left)]);
-                const Rect found{double(left * block), double((row + 1 - lowest) * block), double((right + 1 - left) * block),
-                                 double(lowest * block)};
-                if (found.width * found.height > largest.width * largest.height) largest = found;
+            int& columnHeight = heights[std::size_t(right)];
+            const bool isBlockOpaque = isOpaque({double(right * block), double(row * block), block, block});
+            columnHeight = isBlockOpaque ? columnHeight + 1 : 0;
+            // Check all rectangles whose lower right corner is the current block.
+            int minHeight = columnHeight;
+            for (int left = right; left >= 0 && minHeight > 0; --left) {
+                minHeight = std::min(minHeight, heights[std::size_t(left)]);
+                const Rect area{double(left * block), double((row + 1 - minHeight) * block), double((right + 1 - left) * block),
+                                double(minHeight * block)};
+                if (area.width * area.height > largest.width * largest.height) largest = area;
             }
         }
     }
@@ -131,14 +149,15 @@ Rect Texture::Storage::largestOpaqueArea() const {
 // smooth sampling also reads them.
 bool Texture::Storage::isOpaque(const Rect& pixels) const {
     if (opaqueBits.empty()) return false;
-    const int x0 = std::max(0, int(std::floor(pixels.left())) - 1), x1 = std::min(width, int(std::ceil(pixels.right())) + 1);
-    const int y0 = std::max(0, int(std::floor(pixels.top())) - 1), y1 = std::min(height, int(std::ceil(pixels.bottom())) + 1);
-    const std::size_t stride = (std::size_t(width) + 63) / 64;
-    for (int y = y0; y < y1; ++y) {
-        for (int x = x0; x < x1;) {
-            const int bit = x % 64, count = std::min(64 - bit, x1 - x);
-            const std::uint64_t range = count == 64 ? ~std::uint64_t{0} : ((std::uint64_t{1} << count) - 1) << bit;
-            if ((opaqueBits[std::size_t(y) * stride + std::size_t(x / 64)] & range) != range) return false;
+    const int left = std::max(0, int(std::floor(pixels.left())) - 1), right = std::min(width, int(std::ceil(pixels.right())) + 1);
+    const int top = std::max(0, int(std::floor(pixels.top())) - 1),
+              bottom = std::min(height, int(std::ceil(pixels.bottom())) + 1);
+    for (int y = top; y < bottom; ++y) {
+        const BitWord* const words = &opaqueBits[std::size_t(y) * wordsPerRow(width)];
+        for (int x = left; x < right;) { // each iteration checks all pixels whose bits are in the same word
+            const int firstBit = x % bitsPerWord, count = std::min(bitsPerWord - firstBit, right - x);
+            const BitWord range = bitRange(firstBit, count);
+            if ((words[x / bitsPerWord] & range) != range) return false;
             x += count;
         }
     }

@@ -28,6 +28,8 @@ struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
     // Returns true if the texture has mipmap levels. A texture that is a render target has no mipmap levels, because its pixels
     // change too often.
     bool hasMipmaps();
+    // Returns the OpenGL framebuffer for drawing into the texture. Call this function before each drawing, because it also marks
+    // the texture as changed.
     unsigned prepareFramebuffer();
     bool isRenderTarget() const { return framebuffer; }
     bool isOpaque(const Rect& pixels) const;

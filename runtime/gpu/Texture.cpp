@@ -46,13 +46,16 @@ TexturePtr Texture::fromAstc(std::string_view data, double scale) {
 TexturePtr Texture::region(TexturePtr of, const Rect& area, const Rect& frame, double density) {
     if (!of) return {};
     const Rect inside = area.intersected({0, 0, of->area_.width, of->area_.height});
-    const double sx = of->pixelArea_.width / of->area_.width, sy = of->pixelArea_.height / of->area_.height;
+    const double pixelsPerUnitX = of->pixelArea_.width / of->area_.width;
+    const double pixelsPerUnitY = of->pixelArea_.height / of->area_.height;
     Texture region(*of);
+    // The density changes the logical size at which the region is drawn, but not its position on the texture.
     region.area_ = {of->area_.x + inside.x, of->area_.y + inside.y, inside.width / density, inside.height / density};
-    region.pixelArea_ = {of->pixelArea_.x + inside.x * sx, of->pixelArea_.y + inside.y * sy, inside.width * sx,
-                         inside.height * sy};
-    const Rect whole = frame.empty() ? Rect{0, 0, area.width, area.height} : frame;
-    region.untrimmedFrame_ = {whole.x / density, whole.y / density, whole.width / density, whole.height / density};
+    region.pixelArea_ = {of->pixelArea_.x + inside.x * pixelsPerUnitX, of->pixelArea_.y + inside.y * pixelsPerUnitY,
+                         inside.width * pixelsPerUnitX, inside.height * pixelsPerUnitY};
+    const Rect untrimmed = frame.empty() ? Rect{0, 0, area.width, area.height} : frame;
+    region.untrimmedFrame_ = {untrimmed.x / density, untrimmed.y / density, untrimmed.width / density,
+                              untrimmed.height / density};
     return std::make_shared<Texture>(region);
 }
 
@@ -63,20 +66,25 @@ TexturePtr Texture::renderTarget(double width, double height, double scale) {
 double Texture::scale() const { return storage_->scale; }
 
 void Texture::onRestore(std::function<void(const Texture&)> action) const {
-    auto& restores = storage_->restoreActions;
-    std::erase_if(restores, [this](const Storage::RestoreAction& other) { return other.texture.pixelArea_ == pixelArea_; });
-    Texture self(*this);
-    self.storage_.reset();
-    if (action) restores.push_back({std::move(self), std::move(action)});
+    // Each region of the texture has its own action. Replace the old action for this region.
+    auto& actions = storage_->restoreActions;
+    std::erase_if(actions, [this](const Storage::RestoreAction& other) { return other.texture.pixelArea_ == pixelArea_; });
+    if (!action) return;
+    Texture region(*this);
+    region.storage_.reset(); // otherwise, the storage would keep itself alive through its list of actions
+    actions.push_back({std::move(region), std::move(action)});
 }
 
 void Texture::upload(const Bitmap& bitmap) const {
     const int x = int(std::lround(pixelArea_.x)), y = int(std::lround(pixelArea_.y));
     const int width = int(std::lround(pixelArea_.width)), height = int(std::lround(pixelArea_.height));
-    if (bitmap.width() == width && bitmap.height() == height) return storage_->writePixels(x, y, width, height, bitmap.pixels());
-    Bitmap fitted(width, height);
-    fitted.draw(bitmap, {double(width) / bitmap.width(), 0, 0, double(height) / bitmap.height(), 0, 0});
-    storage_->writePixels(x, y, width, height, fitted.pixels());
+    if (bitmap.width() == width && bitmap.height() == height) {
+        storage_->writePixels(x, y, width, height, bitmap.pixels());
+        return;
+    }
+    Bitmap stretched(width, height);
+    stretched.draw(bitmap, {double(width) / bitmap.width(), 0, 0, double(height) / bitmap.height(), 0, 0});
+    storage_->writePixels(x, y, width, height, stretched.pixels());
 }
 
 void Texture::uploadAstc(std::string_view data) const {

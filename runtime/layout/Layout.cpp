@@ -45,36 +45,107 @@ std::string classPathOf(const std::string& path) {
     return name;
 }
 
+LayoutFilter::Kind filterKindOf(const svg::FilterEffect& effect) {
+    if (effect.kind == TextEffect::Kind::Shadow) return LayoutFilter::Kind::Shadow;
+    return effect.keepsColors ? LayoutFilter::Kind::Blur : LayoutFilter::Kind::Glow;
+}
+
 std::vector<LayoutFilter> layoutFilters(const svg::File& file, pugi::xml_node node) {
     std::vector<LayoutFilter> filters;
-    for (const svg::FilterEffect& e : svg::readFilterEffects(file.referencedElement(svg::property(node, "filter")))) {
-        const bool shadow = e.kind == TextEffect::Kind::Shadow;
-        const auto kind = shadow          ? LayoutFilter::Kind::Shadow
-                          : e.keepsColors ? LayoutFilter::Kind::Blur
-                                          : LayoutFilter::Kind::Glow;
-        filters.push_back({kind, e.blurX, e.blurY, e.distance, e.angle, e.strength, e.alpha, e.color, e.inner});
-    }
+    for (const svg::FilterEffect& effect : svg::readFilterEffects(file.referencedElement(svg::property(node, "filter"))))
+        filters.push_back({.kind = filterKindOf(effect),
+                           .blurX = effect.blurX,
+                           .blurY = effect.blurY,
+                           .distance = effect.distance,
+                           .angle = effect.angle,
+                           .strength = effect.strength,
+                           .alpha = effect.alpha,
+                           .color = effect.color,
+                           .inner = effect.inner});
     return filters;
 }
 
 struct Placement {
-    double x, y, scaleX, scaleY, rotation;
+    double x, y, scaleX, scaleY;
+    double rotation; // degrees
 };
 
+// Returns the position, scale and rotation that correspond to a matrix. The position is the place to which `m` moves `origin`.
 Placement placementOf(const Matrix& m, Point origin = {}) {
-    const Point at = m.apply(origin);
-    Placement p{at.x, at.y, std::hypot(m.a, m.b), std::hypot(m.c, m.d), std::atan2(m.b, m.a) * 180 / std::numbers::pi};
-    if (m.a * m.d - m.b * m.c < 0) {
-        // The drawing is mirrored. Make either the x scale or the y scale negative, whichever results in the smaller rotation.
-        if (std::abs(p.rotation) > 90)
-            p.scaleX = -p.scaleX, p.rotation += p.rotation > 0 ? -180 : 180;
-        else
-            p.scaleY = -p.scaleY;
+    const Point position = m.apply(origin);
+    Placement placement{position.x, position.y, std::hypot(m.a, m.b), std::hypot(m.c, m.d),
+                        std::atan2(m.b, m.a) * 180 / std::numbers::pi};
+    const bool isMirrored = m.a * m.d - m.b * m.c < 0;
+    if (!isMirrored) return placement;
+    // Make either the x scale or the y scale negative, whichever results in the smaller rotation.
+    if (std::abs(placement.rotation) > 90) {
+        placement.scaleX = -placement.scaleX;
+        placement.rotation += placement.rotation > 0 ? -180 : 180;
+    } else {
+        placement.scaleY = -placement.scaleY;
     }
-    return p;
+    return placement;
+}
+
+// Returns a length such as the font size, multiplied by `scale`. `fallback` is the length if the property is missing.
+double scaledLength(pugi::xml_node text, const char* property, double scale, double fallback) {
+    const std::vector<double> numbers = svg::parseNumbers(svg::inheritedProperty(text, property));
+    return (numbers.empty() ? fallback : numbers.front()) * scale;
+}
+
+int parseFontWeight(const std::string& weight) {
+    constexpr int normal = 400, bold = 700;
+    if (weight == "bold") return bold;
+    const std::vector<double> numbers = svg::parseNumbers(weight);
+    return numbers.empty() ? normal : int(numbers.front());
+}
+
+// Reads the font, colour and horizontal alignment of a <text> element. `scale` is the factor by which the drawing scales the
+// text.
+TextFormat readTextFormat(pugi::xml_node text, double scale) {
+    const auto value = [&](const char* name) { return svg::inheritedProperty(text, name); };
+    TextFormat format;
+    const std::string families = value("font-family"); // a list of fonts; the game uses only the first font
+    format.font = families.substr(0, families.find(','));
+    std::erase_if(format.font, [](char c) { return c == '\'' || c == '"'; });
+    format.size = scaledLength(text, "font-size", scale, 16);
+    format.weight = parseFontWeight(value("font-weight"));
+    format.bold = format.weight >= 700;
+    format.italic = value("font-style") == "italic";
+    format.color = svg::parseColor(value("fill")).value_or(0);
+    const std::string anchor = value("text-anchor");
+    format.align = anchor == "middle" ? Align::Center : anchor == "end" ? Align::Right : Align::Left;
+    return format;
+}
+
+// The lines of a text in the drawing.
+struct TextLines {
+    std::string text;
+    std::vector<double> baselines; // the y coordinate of each line
+};
+
+// Appends the text inside `node`. A <tspan> element begins a new line if it has its own position.
+void appendLines(pugi::xml_node node, TextLines& lines) {
+    for (const auto part : node.children()) {
+        if (part.type() == pugi::node_pcdata || part.type() == pugi::node_cdata) lines.text += part.value();
+        if (std::string_view(part.name()) != "tspan") continue;
+        const double lastBaseline = lines.baselines.back();
+        const double baseline =
+            part.attribute("y") ? svg::numberProperty(part, "y") : lastBaseline + svg::numberProperty(part, "dy");
+        const bool beginsLine = baseline != lastBaseline || (part.attribute("x") && !lines.text.empty());
+        if (beginsLine && lines.text.empty()) {
+            lines.baselines.back() = baseline; // this is still the first line
+        } else if (beginsLine) {
+            lines.text += '\n';
+            lines.baselines.push_back(baseline);
+        }
+        appendLines(part, lines);
+    }
 }
 
 class SvgLayout final : public Layout {
+    using Drawing = svg::Drawing;
+
 public:
     // `node` is the root element of the drawing, or the element of a nested layout in the drawing.
     SvgLayout(svg::FilePtr file, pugi::xml_node node, std::string classPath)
@@ -104,19 +175,26 @@ public:
         return *shown.bounds;
     }
 
-    void draw(Bitmap& into, int frame, const Matrix& place, bool withChildren) const override {
-        if (!withChildren && !hasDecoration(frame)) return;
-        svg::Drawing(*file_, node_, clamped(frame), withChildren, true).render(into, place, file_->path());
+    void draw(Bitmap& into, int frame, const Matrix& place) const override {
+        drawing(frame, Drawing::Content::Everything, Drawing::Pictures::Prerendered).render(into, place, file_->path());
     }
-    std::string svg(int frame) const override { return svg::Drawing(*file_, node_, clamped(frame), true, false).svg(); }
+    void drawDecoration(Bitmap& into, int frame, const Matrix& place) const override {
+        if (!hasDecoration(frame)) return;
+        drawing(frame, Drawing::Content::Decoration, Drawing::Pictures::Prerendered).render(into, place, file_->path());
+    }
+    std::string svg(int frame) const override {
+        return drawing(frame, Drawing::Content::Everything, Drawing::Pictures::None).svg();
+    }
 
-    // Calls `keep` for each part that is slow to render, in this layout and in its nested layouts from the same file.
-    void forEachSlowPart(const svg::Drawing::SavePicture& keep) const {
+    // Calls `handle` for each part that is slow to render, in this layout and in its nested layouts from the same file.
+    void forEachSlowPart(const Drawing::SlowPartHandler& handle) const {
         for (int frame = 0; frame < frameCount(); ++frame) {
-            if (hasDecoration(frame)) svg::Drawing(*file_, node_, frame, false, true).forEachSlowPart(keep);
-            for (const LayoutChild& child : children(frame))
-                if (const auto* inner = dynamic_cast<const SvgLayout*>(child.layout.get()); inner && inner->file_ == file_)
-                    inner->forEachSlowPart(keep);
+            if (hasDecoration(frame))
+                drawing(frame, Drawing::Content::Decoration, Drawing::Pictures::Prerendered).forEachSlowPart(handle);
+            for (const LayoutChild& child : children(frame)) {
+                const auto* nestedLayout = dynamic_cast<const SvgLayout*>(child.layout.get());
+                if (nestedLayout && nestedLayout->file_ == file_) nestedLayout->forEachSlowPart(handle);
+            }
         }
     }
 
@@ -125,21 +203,28 @@ private:
         std::string label;
         std::vector<LayoutChild> children;
         bool hasDecoration = false;
-        mutable std::optional<Rect> bounds;
+        mutable std::optional<Rect> bounds; // none: not measured yet
     };
 
+    Drawing drawing(int frame, Drawing::Content content, Drawing::Pictures pictures) const {
+        return {*file_, node_, clamped(frame), content, pictures};
+    }
     int clamped(int frame) const { return std::clamp(frame, 0, frameCount() - 1); }
     const Frame& frameAt(int frame) const { return frames_[std::size_t(clamped(frame))]; }
     bool isGroup() const { return std::string_view(node_.name()) == "svg" || std::string_view(node_.name()) == "g"; }
 
+    // Adds the named elements among `nodes` and inside unnamed groups to the frame's children. All other visible elements are
+    // decoration. `outer` converts the units of `nodes` to the layout's units.
     void gatherChildren(Frame& frame, const std::vector<pugi::xml_node>& nodes, const Matrix& outer) {
         for (const auto node : nodes) {
             if (node.type() != pugi::node_element || svg::isDefinition(node)) continue;
             const Matrix place = outer * svg::transformOf(node);
+            const std::string name = svg::nameOf(node);
             const std::string_view kind = node.name();
-            if (const std::string name = svg::nameOf(node); !name.empty()) {
+            if (!name.empty()) {
                 if (auto child = readChild(node, name, place)) frame.children.push_back(std::move(*child));
             } else if (kind == "g" || kind == "a" || kind == "switch") {
+                // A drawing hides all frames except the first, but the game can show each frame.
                 if (svg::isFrame(node) || !svg::isHidden(node)) gatherChildren(frame, {node.begin(), node.end()}, place);
             } else if (!svg::isHidden(node)) {
                 frame.hasDecoration = true;
@@ -152,61 +237,76 @@ private:
         child.name = name;
         child.visible = !svg::isHidden(node);
         child.filters = layoutFilters(*file_, node);
-        for (const auto attribute : node.attributes())
-            if (const std::string_view key = attribute.name(); key.starts_with("data-"))
-                child.attributes.emplace_back(key.substr(5), attribute.value());
+        constexpr std::string_view dataPrefix = "data-";
+        for (const auto attribute : node.attributes()) {
+            const std::string_view key = attribute.name();
+            if (key.starts_with(dataPrefix)) child.attributes.emplace_back(key.substr(dataPrefix.size()), attribute.value());
+        }
 
         const std::string_view kind = node.name();
-        if (const auto parts = svg::textParts(node))
+        if (const auto parts = svg::textParts(node)) {
             readText(child, node, parts, place);
-        else if (kind == "rect")
+        } else if (kind == "rect") {
             readPlaceholder(child, node, place);
-        else if (!readNestedLayout(child, node, place))
-            return {};
-        if (const auto own = node.attribute("data-class")) child.classPath = own.value();
-        if (const auto own = node.attribute("data-base")) child.baseClass = own.value();
+        } else if (kind == "image") {
+            if (!readLinkedLayout(child, node, place)) return {};
+        } else {
+            readInlineLayout(child, node, place);
+        }
+        if (const auto classPath = node.attribute("data-class")) child.classPath = classPath.value();
+        if (const auto baseClass = node.attribute("data-base")) child.baseClass = baseClass.value();
         return child;
     }
 
-    static void setPlacement(LayoutChild& child, const Placement& p) {
-        child.x = p.x, child.y = p.y, child.scaleX = p.scaleX, child.scaleY = p.scaleY, child.rotation = p.rotation;
+    static void setPlacement(LayoutChild& child, const Placement& placement) {
+        child.x = placement.x;
+        child.y = placement.y;
+        child.scaleX = placement.scaleX;
+        child.scaleY = placement.scaleY;
+        child.rotation = placement.rotation;
     }
 
     // Reads the position, scale and size of a placeholder. The child's `width` and `height` already include the scale.
     static void readPlaceholder(LayoutChild& child, pugi::xml_node rect, const Matrix& place) {
         child.kind = LayoutChild::Kind::Placeholder;
         child.classPath = "PlaceHolder";
-        const Placement p = placementOf(place, {svg::numberProperty(rect, "x"), svg::numberProperty(rect, "y")});
-        setPlacement(child, p);
-        child.width = svg::numberProperty(rect, "width") * std::abs(p.scaleX);
-        child.height = svg::numberProperty(rect, "height") * std::abs(p.scaleY);
+        setPlacement(child, placementOf(place, {svg::numberProperty(rect, "x"), svg::numberProperty(rect, "y")}));
+        child.width = svg::numberProperty(rect, "width") * std::abs(child.scaleX);
+        child.height = svg::numberProperty(rect, "height") * std::abs(child.scaleY);
     }
 
-    bool readNestedLayout(LayoutChild& child, pugi::xml_node node, const Matrix& place) {
-        child.kind = LayoutChild::Kind::Nested;
-        if (std::string_view(node.name()) == "image") {
-            const std::string path = svg::linkedPath(*file_, node);
-            const svg::FilePtr linked = path.empty() ? nullptr : svg::File::open(path);
-            child.layout = linked ? layoutOf(linked) : nullptr;
-            if (!child.layout) {
-                log::error("{}: \"{}\" links \"{}\", which cannot be used", file_->fileAndLineOf(node), child.name, path);
-                return false;
-            }
-            setPlacement(child, placementOf(place * svg::linkedFileTransform(node, *linked)));
-            child.classPath = child.layout->classPath();
-        } else {
-            // Different children may have the same name. They need different class paths, because their pictures are cached by
-            // class path.
-            const int before = ++nameCounts_[child.name];
-            child.classPath = fmt::format("{}/{}{}", classPath_, child.name, before > 1 ? fmt::format("#{}", before) : "");
-            if (const auto own = node.attribute("data-class")) child.classPath = own.value();
-            child.layout = std::make_shared<SvgLayout>(file_, node, child.classPath);
-            setPlacement(child, placementOf(place));
+    // Reads an <image> element, which shows a layout from another file. Returns false if the other layout cannot be used.
+    bool readLinkedLayout(LayoutChild& child, pugi::xml_node image, const Matrix& place) {
+        const std::string path = svg::linkedPath(*file_, image);
+        const svg::FilePtr linked = path.empty() ? nullptr : svg::File::open(path);
+        child.layout = linked ? layoutOf(linked) : nullptr;
+        if (!child.layout) {
+            log::error("{}: \"{}\" links \"{}\", which cannot be used", file_->fileAndLineOf(image), child.name, path);
+            return false;
         }
+        child.classPath = child.layout->classPath();
+        setPlacement(child, placementOf(place * svg::linkedFileTransform(image, *linked)));
+        takeLayoutProperties(child);
+        return true;
+    }
+
+    // Reads a named group or shape, which becomes a layout of its own.
+    void readInlineLayout(LayoutChild& child, pugi::xml_node node, const Matrix& place) {
+        // Different children may have the same name. They need different class paths, because their pictures are cached by class
+        // path.
+        const int number = ++nameCounts_[child.name];
+        child.classPath = fmt::format("{}/{}{}", classPath_, child.name, number > 1 ? fmt::format("#{}", number) : "");
+        if (const auto classPath = node.attribute("data-class")) child.classPath = classPath.value();
+        child.layout = std::make_shared<SvgLayout>(file_, node, child.classPath);
+        setPlacement(child, placementOf(place));
+        takeLayoutProperties(child);
+    }
+
+    static void takeLayoutProperties(LayoutChild& child) {
         child.baseClass = child.layout->baseClass();
         const Rect area = child.layout->bounds(0);
-        child.width = area.width * std::abs(child.scaleX), child.height = area.height * std::abs(child.scaleY);
-        return true;
+        child.width = area.width * std::abs(child.scaleX);
+        child.height = area.height * std::abs(child.scaleY);
     }
 
     // Reads a text and the rectangle that is its box. If the SVG file scales the text, multiplies the font size by this scale, so
@@ -223,82 +323,68 @@ private:
                       child.name);
             box = svg::frameBounds(*file_, parts.text, 0);
         }
-        const Placement p = placementOf(boxPlace, {box.x, box.y});
-        child.x = p.x, child.y = p.y, child.rotation = p.rotation;
-        child.width = box.width * std::abs(p.scaleX), child.height = box.height * std::abs(p.scaleY);
+        const Placement boxPlacement = placementOf(boxPlace, {box.x, box.y});
+        child.x = boxPlacement.x;
+        child.y = boxPlacement.y;
+        child.rotation = boxPlacement.rotation;
+        child.width = box.width * std::abs(boxPlacement.scaleX);
+        child.height = box.height * std::abs(boxPlacement.scaleY);
 
-        const double scale = placementOf(textPlace).scaleY;
-        const auto value = [&](const char* name) { return svg::inheritedProperty(parts.text, name); };
-        const auto length = [&](const char* name, double fallback) {
-            const auto found = svg::parseNumbers(value(name));
-            return found.empty() ? fallback : found.front() * scale;
-        };
-        TextFormat& format = child.format;
-        std::string family = value("font-family").substr(0, value("font-family").find(','));
-        std::erase_if(family, [](char c) { return c == '\'' || c == '"'; });
-        format.font = family;
-        format.size = length("font-size", 16 * scale);
-        const std::string weight = value("font-weight");
-        format.weight = weight == "bold" ? 700
-                        : weight.empty() || weight == "normal"
-                            ? 400
-                            : int(svg::parseNumbers(weight).empty() ? 400 : svg::parseNumbers(weight)[0]);
-        format.bold = format.weight >= 700;
-        format.italic = value("font-style") == "italic";
-        format.color = svg::parseColor(value("fill")).value_or(0);
-        const std::string anchor = value("text-anchor");
-        format.align = anchor == "middle" ? Align::Center : anchor == "end" ? Align::Right : Align::Left;
-        readLines(child, parts, scale, box, boxPlace, textPlace);
-
-        if (const auto stroke = svg::parseColor(value("stroke"))) {
-            TextEffect outline;
-            outline.kind = TextEffect::Kind::Outline;
-            outline.color = *stroke;
-            outline.blurX = outline.blurY = length("stroke-width", scale) / 2; // the letters cover the inner half of the stroke
-            child.effects.push_back(outline);
+        const double textScale = placementOf(textPlace).scaleY;
+        child.format = readTextFormat(parts.text, textScale);
+        TextLines lines{.text = {}, .baselines = {svg::numberProperty(parts.text, "y")}};
+        appendLines(parts.text, lines);
+        child.text = lines.text;
+        setLineSpacing(child.format, lines, textScale);
+        if (parts.box) {
+            const double boxTop = boxPlace.apply({0, box.y}).y;
+            const double firstBaseline = textPlace.apply({0, lines.baselines.front()}).y;
+            setVerticalAlign(child, lines, firstBaseline - boxTop);
         }
-        for (const auto owner : {parts.text, node}) {
-            if (owner == node && node == parts.text) continue;
-            for (const svg::FilterEffect& effect :
-                 svg::readFilterEffects(file_->referencedElement(svg::property(owner, "filter")))) {
-                TextEffect scaled = effect;
-                scaled.blurX *= scale, scaled.blurY *= scale, scaled.distance *= scale;
-                child.effects.push_back(scaled);
-            }
-        }
+        readTextEffects(child, node, parts.text, textScale);
     }
 
-    // Reads the lines of the text in the drawing. Their positions define the line spacing and the vertical alignment of the text.
-    static void readLines(LayoutChild& child, const svg::TextParts& parts, double scale, const Rect& box, const Matrix& boxPlace,
-                          const Matrix& textPlace) {
-        std::vector<double> baselines{svg::numberProperty(parts.text, "y")};
-        std::string text;
-        const auto read = [&](const auto& self, pugi::xml_node node) -> void {
-            for (const auto part : node.children()) {
-                if (part.type() == pugi::node_pcdata || part.type() == pugi::node_cdata) text += part.value();
-                if (std::string_view(part.name()) != "tspan") continue;
-                const double lower =
-                    part.attribute("y") ? svg::numberProperty(part, "y") : baselines.back() + svg::numberProperty(part, "dy");
-                if (lower != baselines.back() || (part.attribute("x") && !text.empty())) {
-                    if (text.empty())
-                        baselines.back() = lower;
-                    else
-                        text += '\n', baselines.push_back(lower);
-                }
-                self(self, part);
+    static void setLineSpacing(TextFormat& format, const TextLines& lines, double textScale) {
+        if (lines.baselines.size() < 2) return;
+        const double gaps = double(lines.baselines.size()) - 1;
+        const double distance = (lines.baselines.back() - lines.baselines.front()) * textScale / gaps;
+        format.extraLineSpacing = distance - format.size * LineMetrics::lineHeight;
+    }
+
+    // An SVG file does not contain the vertical alignment of a text. Finds out whether the free space in the box is mostly above
+    // or below the lines. `firstBaseline` is the distance from the top of the box to the baseline of the first line.
+    static void setVerticalAlign(LayoutChild& child, const TextLines& lines, double firstBaseline) {
+        TextFormat& format = child.format;
+        const double lineCount = double(lines.baselines.size());
+        const double freeHeight =
+            child.height - lineCount * (format.size * LineMetrics::lineHeight) - (lineCount - 1) * format.extraLineSpacing;
+        const double freeHeightAbove = firstBaseline - format.size * LineMetrics::ascent;
+        const double shareAbove = freeHeight > 0 ? freeHeightAbove / freeHeight : 0.5;
+        format.verticalAlign = shareAbove < 0.25 ? Align::Top : shareAbove > 0.75 ? Align::Bottom : Align::Center;
+    }
+
+    // Reads the outline and the filters of a text. `node` is the <text> element itself, or the group that contains the text and
+    // its box.
+    void readTextEffects(LayoutChild& child, pugi::xml_node node, pugi::xml_node text, double textScale) const {
+        if (const auto strokeColor = svg::parseColor(svg::inheritedProperty(text, "stroke"))) {
+            TextEffect outline;
+            outline.kind = TextEffect::Kind::Outline;
+            outline.color = *strokeColor;
+            outline.blurX =
+                scaledLength(text, "stroke-width", textScale, 1) / 2; // the letters cover the inner half of the stroke
+            outline.blurY = outline.blurX;
+            child.effects.push_back(outline);
+        }
+        const auto readFilter = [&](pugi::xml_node element) {
+            for (TextEffect effect : svg::readFilterEffects(file_->referencedElement(svg::property(element, "filter")))) {
+                effect.blurX *= textScale;
+                effect.blurY *= textScale;
+                effect.distance *= textScale;
+                child.effects.push_back(effect);
             }
         };
-        read(read, parts.text);
-        child.text = text;
-
-        TextFormat& format = child.format;
-        const double lines = double(baselines.size()), pitch = format.size * LineMetrics::lineHeight;
-        if (baselines.size() > 1) format.extraLineSpacing = (baselines.back() - baselines.front()) * scale / (lines - 1) - pitch;
-        if (!parts.box) return;
-        const double first = textPlace.apply({0, baselines.front()}).y - boxPlace.apply({0, box.y}).y;
-        const double room = child.height - lines * pitch - (lines - 1) * format.extraLineSpacing;
-        const double share = room > 0 ? (first - format.size * LineMetrics::ascent) / room : 0.5;
-        format.verticalAlign = share < 0.25 ? Align::Top : share > 0.75 ? Align::Bottom : Align::Center;
+        readFilter(text);
+        if (node != text) readFilter(node);
     }
 
     svg::FilePtr file_;
@@ -315,14 +401,15 @@ std::map<std::string, LayoutPtr, std::less<>>& loadedLayouts() {
 }
 
 LayoutPtr layoutOf(const svg::FilePtr& file) {
-    static std::vector<const svg::File*> open; // files that are being read now, to detect a layout that contains itself
+    static std::vector<const svg::File*> filesBeingRead; // to detect a layout that contains itself
     const std::string classPath = classPathOf(file->path());
-    if (const auto known = loadedLayouts().find(classPath); known != loadedLayouts().end()) return known->second;
-    if (std::ranges::find(open, file.get()) != open.end()) return {};
-    open.push_back(file.get());
-    const auto layout = std::make_shared<SvgLayout>(file, file->root(), classPath);
-    open.pop_back();
-    return loadedLayouts()[classPath] = layout;
+    if (const auto loaded = loadedLayouts().find(classPath); loaded != loadedLayouts().end()) return loaded->second;
+    if (std::ranges::find(filesBeingRead, file.get()) != filesBeingRead.end()) return {};
+    filesBeingRead.push_back(file.get());
+    const auto layout = std::make_shared<SvgLayout>(file, file->root(), classPath); // also reads all linked files
+    filesBeingRead.pop_back();
+    loadedLayouts()[classPath] = layout;
+    return layout;
 }
 
 std::string filePathOf(std::string_view classPath) {
@@ -337,10 +424,17 @@ std::vector<std::function<void()>>& cacheClearedActions() {
     return actions;
 }
 
+// Calls `visit` for each SVG file to which an <image> element inside `node` links.
+void forEachLinkedFile(const svg::File& file, pugi::xml_node node, const std::function<void(const svg::File&)>& visit) {
+    if (std::string_view(node.name()) == "image")
+        if (const svg::FilePtr linked = svg::File::open(svg::linkedPath(file, node))) visit(*linked);
+    for (const auto child : node.children()) forEachLinkedFile(file, child, visit);
+}
+
 } // namespace
 
 LayoutPtr loadLayout(std::string_view classPath) {
-    if (const auto known = loadedLayouts().find(classPath); known != loadedLayouts().end()) return known->second;
+    if (const auto loaded = loadedLayouts().find(classPath); loaded != loadedLayouts().end()) return loaded->second;
     const std::string path = filePathOf(classPath);
     const svg::FilePtr file = path.empty() ? nullptr : svg::File::open(path);
     return file ? layoutOf(file) : nullptr;
@@ -366,35 +460,35 @@ void clearLayoutCache() {
 
 void onLayoutCacheCleared(std::function<void()> action) { cacheClearedActions().push_back(std::move(action)); }
 
-int prerenderSlowParts(bool anew) {
-    Files ready(prerenderedFolder(layoutFolder()));
-    int drawn = 0;
-    std::set<std::string> names;
-    const auto keep = [&](const std::string& name, const std::function<Bitmap()>& draw) {
-        if (name.empty() || !names.insert(name).second || (!anew && ready.exists(name))) return;
-        if (!ready.write(name, draw().png())) throw std::runtime_error("A picture for layouts cannot be written");
-        ++drawn;
+int prerenderSlowParts(bool renderAllAgain) {
+    Files pictures(prerenderedFolder(layoutFolder()));
+    int renderedCount = 0;
+    std::set<std::string> neededPictures;
+    const auto prerender = [&](const std::string& name, const std::function<Bitmap()>& render) {
+        const bool isHandled = !neededPictures.insert(name).second;
+        if (isHandled || (!renderAllAgain && pictures.exists(name))) return;
+        if (!pictures.write(name, render().png())) throw std::runtime_error("A picture for layouts cannot be written");
+        ++renderedCount;
     };
 
-    std::vector<svg::FilePtr> layouts;
+    std::vector<svg::FilePtr> files;
     std::error_code error;
-    for (const auto& entry : std::filesystem::recursive_directory_iterator(layoutFolder(), error))
-        if (const auto file = entry.path().extension() == ".svg" ? svg::File::open(entry.path().string()) : nullptr)
-            layouts.push_back(file);
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(layoutFolder(), error)) {
+        if (entry.path().extension() != ".svg") continue;
+        if (const svg::FilePtr file = svg::File::open(entry.path().string())) files.push_back(file);
+    }
     // Render the linked drawings first, so that the layouts that contain a linked drawing can reuse its finished picture.
-    const auto keepLinked = [&](const auto& self, const svg::File& file, pugi::xml_node node) -> void {
-        if (std::string_view(node.name()) == "image")
-            if (const svg::FilePtr linked = svg::File::open(svg::linkedPath(file, node)))
-                keep(svg::prerenderedPictureName(*linked), [&] { return svg::renderPicture(*linked); });
-        for (const auto child : node.children()) self(self, file, child);
-    };
-    for (const auto& file : layouts) keepLinked(keepLinked, *file, file->root());
-    for (const auto& file : layouts)
-        if (const auto layout = std::dynamic_pointer_cast<const SvgLayout>(layoutOf(file))) layout->forEachSlowPart(keep);
+    for (const svg::FilePtr& file : files)
+        forEachLinkedFile(*file, file->root(), [&](const svg::File& linked) {
+            const std::string name = svg::prerenderedPictureName(linked);
+            if (!name.empty()) prerender(name, [&] { return svg::renderPicture(linked); });
+        });
+    for (const svg::FilePtr& file : files)
+        if (const auto layout = std::dynamic_pointer_cast<const SvgLayout>(layoutOf(file))) layout->forEachSlowPart(prerender);
 
-    for (const std::string& old : ready.list(""))
-        if (!names.contains(old)) ready.remove(old);
-    return drawn;
+    for (const std::string& picture : pictures.list(""))
+        if (!neededPictures.contains(picture)) pictures.remove(picture);
+    return renderedCount;
 }
 
 } // namespace rt

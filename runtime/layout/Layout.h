@@ -58,8 +58,9 @@ public:
     // Returns true if the frame draws anything besides its named children.
     virtual bool hasDecoration(int frame) const = 0;
     virtual const std::vector<LayoutFilter>& filters() const = 0;
-    // Draws a frame, with or without its named children. `place` converts the layout's units to pixels.
-    virtual void draw(Bitmap& into, int frame, const Matrix& place, bool withChildren) const = 0;
+    // Draws a frame with its named children. `place` converts the layout's units to pixels.
+    virtual void draw(Bitmap& into, int frame, const Matrix& place = {}) const = 0;
+    virtual void drawDecoration(Bitmap& into, int frame, const Matrix& place = {}) const = 0; // without the named children
     // Returns the frame with the content of all linked files, as one SVG document that a browser can show.
     virtual std::string svg(int frame) const = 0;
 };
@@ -74,7 +75,7 @@ void clearLayoutCache();                  // clears the cache, so that loadLayou
 void onLayoutCacheCleared(std::function<void()> action);
 
 // For the asset compiler: renders the parts of layouts that have soft shadows, because this would take too long in the game.
-// Keeps existing pictures if `anew` is false. Returns the number of rendered pictures.
-int prerenderSlowParts(bool anew = false);
+// Keeps existing pictures, unless `renderAllAgain` is true. Returns the number of rendered pictures.
+int prerenderSlowParts(bool renderAllAgain = false);
 
 } // namespace rt

@@ -28,7 +28,7 @@ std::string trimmed(std::string_view text) {
 } // namespace
 
 std::shared_ptr<const File> File::open(const std::string& path) {
-    if (const auto known = openedFiles().find(path); known != openedFiles().end()) return known->second;
+    if (const auto opened = openedFiles().find(path); opened != openedFiles().end()) return opened->second;
     const auto file = std::make_shared<File>();
     file->path_ = path;
     std::ifstream stream(path, std::ios::binary);
@@ -44,14 +44,21 @@ std::shared_ptr<const File> File::open(const std::string& path) {
         log::error("{}: {}", file->fileAndLineAt(result.offset), result ? "this is not an SVG drawing" : result.description());
         return {};
     }
-    constexpr int deepest = 200; // limits the recursion of all functions that read the drawing
-    const auto index = [&](const auto& self, pugi::xml_node node, int depth) -> bool {
-        if (depth > deepest) return log::error("{}: nested too deeply", file->fileAndLineOf(node)), false;
-        if (const auto id = node.attribute("id")) file->elementsById_.emplace(id.value(), node);
-        return std::ranges::all_of(node.children(), [&](pugi::xml_node child) { return self(self, child, depth + 1); });
-    };
-    if (!index(index, file->root(), 0)) return {};
-    return openedFiles()[path] = file;
+    if (!file->indexElements(file->root(), 0)) return {};
+    openedFiles()[path] = file;
+    return file;
+}
+
+bool File::indexElements(pugi::xml_node node, int depth) {
+    constexpr int maxDepth = 200; // limits the recursion of all functions that read the drawing
+    if (depth > maxDepth) {
+        log::error("{}: nested too deeply", fileAndLineOf(node));
+        return false;
+    }
+    if (const auto id = node.attribute("id")) elementsById_.emplace(id.value(), node);
+    for (const auto child : node.children())
+        if (!indexElements(child, depth + 1)) return false;
+    return true;
 }
 
 void File::clearCache() { openedFiles().clear(); }
@@ -64,8 +71,8 @@ std::string File::fileAndLineAt(std::ptrdiff_t offset) const {
 std::string File::fileAndLineOf(pugi::xml_node node) const { return fileAndLineAt(node.offset_debug()); }
 
 pugi::xml_node File::elementWithId(std::string_view id) const {
-    const auto known = elementsById_.find(std::string(id));
-    return known == elementsById_.end() ? pugi::xml_node() : known->second;
+    const auto found = elementsById_.find(std::string(id));
+    return found == elementsById_.end() ? pugi::xml_node() : found->second;
 }
 
 pugi::xml_node File::referencedElement(std::string_view reference) const {
@@ -88,8 +95,10 @@ std::string linkedPath(const File& file, pugi::xml_node image) {
 }
 
 std::string property(pugi::xml_node node, const char* name) {
-    // Some drawing programs write a property such as "fill" into the attribute "style" instead of the attribute "fill".
-    for (std::string_view style = node.attribute("style").value(); !style.empty();) {
+    // Some drawing programs write a property such as "fill" into the attribute "style" instead of the attribute "fill". Example:
+    // style="fill:#ff0000;stroke:none"
+    std::string_view style = node.attribute("style").value();
+    while (!style.empty()) {
         const std::string_view rule = style.substr(0, style.find(';'));
         style.remove_prefix(std::min(style.size(), rule.size() + 1));
         const auto colon = rule.find(':');
@@ -105,17 +114,17 @@ std::string inheritedProperty(pugi::xml_node node, const char* name) {
 }
 
 std::vector<double> parseNumbers(std::string_view list) {
-    std::vector<double> found;
+    std::vector<double> numbers;
     const std::string text(list);
-    for (const char* at = text.c_str(); *at;) {
+    const char* position = text.c_str();
+    while (*position) {
         char* end = nullptr;
-        const double value = std::strtod(at, &end);
-        if (end == at)
-            ++at;
-        else
-            found.push_back(value), at = end;
+        const double number = std::strtod(position, &end);
+        const bool hasNumber = end != position;
+        if (hasNumber) numbers.push_back(number);
+        position = hasNumber ? end : position + 1; // skip a separator or a letter
     }
-    return found;
+    return numbers;
 }
 
 double numberProperty(pugi::xml_node node, const char* name, double fallback) {
@@ -124,12 +133,12 @@ double numberProperty(pugi::xml_node node, const char* name, double fallback) {
 }
 
 std::optional<Color> parseColor(std::string_view text) {
-    if (text.starts_with("rgb")) {
-        const auto parts = parseNumbers(text);
-        if (parts.size() < 3) return {};
-        const double full = text.find('%') == std::string_view::npos ? 1 : 2.55;
-        const auto part = [&](std::size_t i) { return Color(std::clamp(std::lround(parts[i] * full), 0L, 255L)); };
-        return part(0) << 16 | part(1) << 8 | part(2);
+    if (text.starts_with("rgb")) { // "rgb(255, 0, 0)" or "rgb(100%, 0%, 0%)"
+        const auto numbers = parseNumbers(text);
+        if (numbers.size() < 3) return {};
+        const double factor = text.find('%') == std::string_view::npos ? 1 : 2.55;
+        const auto channel = [&](std::size_t i) { return Color(std::clamp(std::lround(numbers[i] * factor), 0L, 255L)); };
+        return channel(0) << 16 | channel(1) << 8 | channel(2);
     }
     PangoColor parsed;
     if (text == "none" || !pango_color_parse(&parsed, std::string(text).c_str())) return {};
@@ -147,50 +156,64 @@ bool isDefinition(pugi::xml_node node) {
 
 bool isHidden(pugi::xml_node node) { return property(node, "display") == "none" || property(node, "visibility") == "hidden"; }
 
+namespace {
+
+// Returns `matrix` multiplied by one function of a transform attribute, such as "translate" with the numbers 10 and 20.
+Matrix withTransformFunction(const Matrix& matrix, std::string_view name, const std::vector<double>& numbers) {
+    const auto number = [&](std::size_t i, double defaultValue = 0) { return i < numbers.size() ? numbers[i] : defaultValue; };
+    const double angle = number(0) * std::numbers::pi / 180;
+    if (name == "matrix") return matrix * Matrix{number(0), number(1), number(2), number(3), number(4), number(5)};
+    if (name == "translate") return matrix * Matrix{1, 0, 0, 1, number(0), number(1)};
+    if (name == "scale") {
+        const double scaleX = number(0, 1), scaleY = number(1, scaleX);
+        return matrix * Matrix{scaleX, 0, 0, scaleY, 0, 0};
+    }
+    if (name == "rotate") {
+        const Point centre{number(1), number(2)};
+        const Matrix rotation{std::cos(angle), std::sin(angle), -std::sin(angle), std::cos(angle), 0, 0};
+        return matrix * Matrix{1, 0, 0, 1, centre.x, centre.y} * rotation * Matrix{1, 0, 0, 1, -centre.x, -centre.y};
+    }
+    if (name == "skewX") return matrix * Matrix{1, 0, std::tan(angle), 1, 0, 0};
+    if (name == "skewY") return matrix * Matrix{1, std::tan(angle), 0, 1, 0, 0};
+    return matrix;
+}
+
+} // namespace
+
 Matrix parseTransform(std::string_view text) {
-    Matrix whole;
+    Matrix matrix;
     while (true) {
         const auto open = text.find('('), close = text.find(')');
-        if (open == std::string_view::npos || close == std::string_view::npos || close < open) return whole;
+        if (open == std::string_view::npos || close == std::string_view::npos || close < open) return matrix;
         const auto nameStart = text.find_first_not_of(" \t\r\n,");
-        const std::string kind = trimmed(text.substr(nameStart, open - nameStart));
-        std::vector<double> n = parseNumbers(text.substr(open + 1, close - open - 1));
+        const std::string name = trimmed(text.substr(nameStart, open - nameStart));
+        matrix = withTransformFunction(matrix, name, parseNumbers(text.substr(open + 1, close - open - 1)));
         text.remove_prefix(close + 1);
-        const auto at = [&](std::size_t i, double fallback = 0) { return i < n.size() ? n[i] : fallback; };
-        const double angle = at(0) * std::numbers::pi / 180;
-        if (kind == "matrix") {
-            whole = whole * Matrix{at(0), at(1), at(2), at(3), at(4), at(5)};
-        } else if (kind == "translate") {
-            whole = whole * Matrix{1, 0, 0, 1, at(0), at(1)};
-        } else if (kind == "scale") {
-            whole = whole * Matrix{at(0, 1), 0, 0, at(1, at(0, 1)), 0, 0};
-        } else if (kind == "rotate") {
-            const Matrix turn{std::cos(angle), std::sin(angle), -std::sin(angle), std::cos(angle), 0, 0};
-            whole = whole * Matrix{1, 0, 0, 1, at(1), at(2)} * turn * Matrix{1, 0, 0, 1, -at(1), -at(2)};
-        } else if (kind == "skewX") {
-            whole = whole * Matrix{1, 0, std::tan(angle), 1, 0, 0};
-        } else if (kind == "skewY") {
-            whole = whole * Matrix{1, std::tan(angle), 0, 1, 0, 0};
-        }
     }
 }
 
 Matrix viewportTransform(const Rect& viewBox, const Rect& viewport, std::string_view preserveAspectRatio) {
     if (viewBox.empty() || viewport.empty()) return {1, 0, 0, 1, viewport.x, viewport.y};
-    double scaleX = viewport.width / viewBox.width, scaleY = viewport.height / viewBox.height;
     const auto has = [&](std::string_view word) { return preserveAspectRatio.find(word) != std::string_view::npos; };
-    if (!has("none")) scaleX = scaleY = has("slice") ? std::max(scaleX, scaleY) : std::min(scaleX, scaleY);
-    const double roomX = viewport.width - viewBox.width * scaleX, roomY = viewport.height - viewBox.height * scaleY;
-    const double x = has("xMin") ? 0 : has("xMax") ? roomX : roomX / 2, y = has("YMin") ? 0 : has("YMax") ? roomY : roomY / 2;
-    return {scaleX, 0, 0, scaleY, viewport.x + x - viewBox.x * scaleX, viewport.y + y - viewBox.y * scaleY};
+    double scaleX = viewport.width / viewBox.width, scaleY = viewport.height / viewBox.height;
+    if (!has("none")) { // the drawing must not be distorted
+        const bool fillsViewport = has("slice");
+        scaleX = scaleY = fillsViewport ? std::max(scaleX, scaleY) : std::min(scaleX, scaleY);
+    }
+    const double freeWidth = viewport.width - viewBox.width * scaleX, freeHeight = viewport.height - viewBox.height * scaleY;
+    const double left = has("xMin") ? 0 : has("xMax") ? freeWidth : freeWidth / 2;
+    const double top = has("YMin") ? 0 : has("YMax") ? freeHeight : freeHeight / 2;
+    return {scaleX, 0, 0, scaleY, viewport.x + left - viewBox.x * scaleX, viewport.y + top - viewBox.y * scaleY};
 }
 
 Matrix linkedFileTransform(pugi::xml_node image, const File& linked) {
-    const Rect box = linked.viewBox();
-    const Rect viewport{numberProperty(image, "x"), numberProperty(image, "y"),
-                        numberProperty(image, "width", numberProperty(linked.root(), "width", box.width)),
-                        numberProperty(image, "height", numberProperty(linked.root(), "height", box.height))};
-    return viewportTransform(box, viewport, image.attribute("preserveAspectRatio").value());
+    const Rect viewBox = linked.viewBox();
+    // By default, the linked drawing has its own size.
+    const double defaultWidth = numberProperty(linked.root(), "width", viewBox.width);
+    const double defaultHeight = numberProperty(linked.root(), "height", viewBox.height);
+    const Rect viewport{numberProperty(image, "x"), numberProperty(image, "y"), numberProperty(image, "width", defaultWidth),
+                        numberProperty(image, "height", defaultHeight)};
+    return viewportTransform(viewBox, viewport, image.attribute("preserveAspectRatio").value());
 }
 
 } // namespace rt::svg

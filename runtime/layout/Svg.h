@@ -35,6 +35,8 @@ public:
     Rect viewBox() const;
 
 private:
+    // Fills `elementsById_` with the elements inside `node`. Returns false and logs an error if they are nested too deeply.
+    bool indexElements(pugi::xml_node node, int depth);
     std::string fileAndLineAt(std::ptrdiff_t offset) const;
     std::string path_, source_, idPrefix_;
     pugi::xml_document document_;

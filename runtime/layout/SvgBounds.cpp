@@ -19,12 +19,14 @@ std::string nameOf(pugi::xml_node node) {
 bool isFrame(pugi::xml_node node) { return std::string_view(node.attribute("inkscape:groupmode").value()) == "layer"; }
 
 std::vector<pugi::xml_node> elementsOnFrame(pugi::xml_node layout, int frame) {
-    std::vector<pugi::xml_node> nodes;
+    std::vector<pugi::xml_node> elements;
+    int frameIndex = 0;
     for (const auto node : layout.children()) {
-        if (isFrame(node) && frame-- != 0) continue;
-        nodes.push_back(node);
+        const bool belongsToAllFrames = !isFrame(node);
+        if (belongsToAllFrames || frameIndex == frame) elements.push_back(node);
+        if (isFrame(node)) ++frameIndex;
     }
-    return nodes;
+    return elements;
 }
 
 TextParts textParts(pugi::xml_node node) {
@@ -41,13 +43,16 @@ class PathReader {
 public:
     PathReader(cairo_t* cr, const char* data) : cr_(cr), position_(data) {}
 
+    // If the path is damaged, reads only the part before the error.
     void read() {
         char command = 0;
         while (skipSeparators()) {
-            if (std::isalpha(static_cast<unsigned char>(*position_)))
+            const bool hasNewCommand = std::isalpha(static_cast<unsigned char>(*position_));
+            const bool canRepeatCommand = command && std::toupper(command) != 'Z';
+            if (hasNewCommand)
                 command = *position_++;
-            else if (!command || std::toupper(command) == 'Z')
-                return; // the path is damaged: use only the part that was read so far
+            else if (!canRepeatCommand)
+                return;
             if (!readCommand(command)) return;
             // In SVG, a move command can be followed by more coordinates, which draw lines.
             if (command == 'M') command = 'L';
@@ -56,7 +61,7 @@ public:
     }
 
 private:
-    bool skipSeparators() {
+    bool skipSeparators() { // returns false at the end of the path
         while (*position_ == ' ' || *position_ == ',' || *position_ == '\n' || *position_ == '\t' || *position_ == '\r')
             ++position_;
         return *position_ != 0;
@@ -71,28 +76,38 @@ private:
     }
     double nextFlag() { // reads a single digit, because the next number may follow without a separator
         skipSeparators();
-        if (*position_ != '0' && *position_ != '1') return failed_ = true, 0;
+        if (*position_ != '0' && *position_ != '1') {
+            failed_ = true;
+            return 0;
+        }
         return *position_++ - '0';
     }
     Point nextPoint(bool relative) {
         const double x = nextNumber(), y = nextNumber();
         return relative ? currentPoint_ + Point{x, y} : Point{x, y};
     }
-    void addCurve(Point a, Point b, Point end) {
-        cairo_curve_to(cr_, a.x, a.y, b.x, b.y, end.x, end.y);
-        controlPoint_ = b, currentPoint_ = end;
+    void addCubicCurve(Point control1, Point control2, Point end) {
+        cairo_curve_to(cr_, control1.x, control1.y, control2.x, control2.y, end.x, end.y);
+        controlPoint_ = control2;
+        currentPoint_ = end;
+    }
+    void addQuadraticCurve(Point control, Point end) { // cairo only has cubic curves
+        addCubicCurve(currentPoint_ + (control - currentPoint_) * (2.0 / 3), end + (control - end) * (2.0 / 3), end);
+        controlPoint_ = control;
     }
     void addLine(Point end) {
         cairo_line_to(cr_, end.x, end.y);
         controlPoint_ = currentPoint_ = end;
     }
 
+    // Reads the numbers of one command and adds its line or curve. Returns false if the path is damaged.
     bool readCommand(char command) {
         const bool relative = std::islower(static_cast<unsigned char>(command));
         const auto kind = char(std::toupper(static_cast<unsigned char>(command)));
-        const Point mirrored = currentPoint_ * 2 - controlPoint_;
-        const bool afterCubic = lastCommand_ == 'C' || lastCommand_ == 'S',
-                   afterQuadratic = lastCommand_ == 'Q' || lastCommand_ == 'T';
+        // The commands S and T continue a curve smoothly: their first control point mirrors the last control point of that curve.
+        const Point mirroredControlPoint = currentPoint_ * 2 - controlPoint_;
+        const bool continuesCubicCurve = lastCommand_ == 'C' || lastCommand_ == 'S';
+        const bool continuesQuadraticCurve = lastCommand_ == 'Q' || lastCommand_ == 'T';
         lastCommand_ = kind;
         switch (kind) {
         case 'M':
@@ -109,30 +124,31 @@ private:
             if (const double y = nextNumber(); !failed_) addLine({currentPoint_.x, relative ? currentPoint_.y + y : y});
             break;
         case 'C': {
-            const Point a = nextPoint(relative), b = nextPoint(relative), end = nextPoint(relative);
-            if (!failed_) addCurve(a, b, end);
+            const Point control1 = nextPoint(relative), control2 = nextPoint(relative), end = nextPoint(relative);
+            if (!failed_) addCubicCurve(control1, control2, end);
             break;
         }
         case 'S': {
-            const Point b = nextPoint(relative), end = nextPoint(relative);
-            if (!failed_) addCurve(afterCubic ? mirrored : currentPoint_, b, end);
+            const Point control2 = nextPoint(relative), end = nextPoint(relative);
+            if (!failed_) addCubicCurve(continuesCubicCurve ? mirroredControlPoint : currentPoint_, control2, end);
             break;
         }
-        case 'Q':
+        case 'Q': {
+            const Point control = nextPoint(relative), end = nextPoint(relative);
+            if (!failed_) addQuadraticCurve(control, end);
+            break;
+        }
         case 'T': {
-            const Point bend = kind == 'Q'      ? nextPoint(relative)
-                               : afterQuadratic ? mirrored
-                                                : currentPoint_,
-                        end = nextPoint(relative);
-            if (failed_) break;
-            addCurve(currentPoint_ + (bend - currentPoint_) * (2.0 / 3), end + (bend - end) * (2.0 / 3), end);
-            controlPoint_ = bend;
+            const Point end = nextPoint(relative);
+            if (!failed_) addQuadraticCurve(continuesQuadraticCurve ? mirroredControlPoint : currentPoint_, end);
             break;
         }
         case 'A': {
-            const double rx = nextNumber(), ry = nextNumber(), turn = nextNumber(), large = nextFlag(), sweep = nextFlag();
+            const double radiusX = nextNumber(), radiusY = nextNumber(), rotation = nextNumber();
+            const bool isLongArc = nextFlag() != 0, isClockwise = nextFlag() != 0;
             const Point end = nextPoint(relative);
-            if (!failed_) addArc(std::abs(rx), std::abs(ry), turn * std::numbers::pi / 180, large != 0, sweep != 0, end);
+            if (!failed_)
+                addArc(std::abs(radiusX), std::abs(radiusY), rotation * std::numbers::pi / 180, isLongArc, isClockwise, end);
             break;
         }
         case 'Z':
@@ -144,24 +160,29 @@ private:
         return !failed_;
     }
 
-    // Adds an elliptical arc. SVG gives the arc's end points, but cairo needs its centre.
-    void addArc(double rx, double ry, double turn, bool large, bool sweep, Point end) {
-        if (rx == 0 || ry == 0 || end == currentPoint_) return addLine(end);
-        // This matrix turns the ellipse into a circle.
-        const Matrix round =
-            Matrix{1 / rx, 0, 0, 1 / ry, 0, 0} * Matrix{std::cos(turn), -std::sin(turn), std::sin(turn), std::cos(turn), 0, 0};
-        const Point from = round.apply(currentPoint_), to = round.apply(end), chord = to - from;
-        const double half = chord.length() / 2, size = std::max(1.0, half); // enlarge a circle that is too small for the chord
-        const double height = std::sqrt(std::max(0.0, size * size - half * half)) * (large == sweep ? -1 : 1);
+    // Adds an elliptical arc from the current point to `end`. Of the two possible arcs with the same direction, `isLongArc`
+    // selects the longer one. SVG gives the arc's end points, but cairo needs its centre.
+    void addArc(double radiusX, double radiusY, double rotation, bool isLongArc, bool isClockwise, Point end) {
+        if (radiusX == 0 || radiusY == 0 || end == currentPoint_) return addLine(end);
+        // Calculate in coordinates in which the ellipse is a circle with the radius 1.
+        const double cosine = std::cos(rotation), sine = std::sin(rotation);
+        const Matrix toCircle = Matrix{1 / radiusX, 0, 0, 1 / radiusY, 0, 0} * Matrix{cosine, -sine, sine, cosine, 0, 0};
+        const Point from = toCircle.apply(currentPoint_), to = toCircle.apply(end), chord = to - from;
+        const double halfChord = chord.length() / 2;
+        const double radius = std::max(1.0, halfChord); // enlarge a circle that is too small for the chord
         // The centre lies on the perpendicular through the middle of the chord.
-        const Point centre = (from + to) * 0.5 + Point{-chord.y, chord.x} * (height / (2 * half));
-        const double first = std::atan2(from.y - centre.y, from.x - centre.x),
-                     last = std::atan2(to.y - centre.y, to.x - centre.x);
-        const Matrix back = round.inverse();
+        const double side = isLongArc == isClockwise ? -1 : 1;
+        const double distanceToChord = std::sqrt(std::max(0.0, radius * radius - halfChord * halfChord)) * side;
+        const Point centre = (from + to) * 0.5 + Point{-chord.y, chord.x} * (distanceToChord / (2 * halfChord));
+        const double startAngle = std::atan2(from.y - centre.y, from.x - centre.x);
+        const double endAngle = std::atan2(to.y - centre.y, to.x - centre.x);
         cairo_save(cr_);
-        const cairo_matrix_t matrix = ink::cairoMatrix(back);
-        cairo_transform(cr_, &matrix);
-        (sweep ? cairo_arc : cairo_arc_negative)(cr_, centre.x, centre.y, size, first, last);
+        const cairo_matrix_t fromCircle = ink::cairoMatrix(toCircle.inverse());
+        cairo_transform(cr_, &fromCircle);
+        if (isClockwise)
+            cairo_arc(cr_, centre.x, centre.y, radius, startAngle, endAngle);
+        else
+            cairo_arc_negative(cr_, centre.x, centre.y, radius, startAngle, endAngle);
         cairo_restore(cr_);
         controlPoint_ = currentPoint_ = end;
     }
@@ -185,18 +206,18 @@ void addEllipse(cairo_t* cr, double x, double y, double rx, double ry) {
 
 void addOutline(cairo_t* cr, pugi::xml_node node) {
     const std::string_view kind = node.name();
-    const auto n = [&](const char* name, double fallback = 0) { return numberProperty(node, name, fallback); };
+    const auto number = [&](const char* name) { return numberProperty(node, name); };
     if (kind == "path") {
         PathReader(cr, node.attribute("d").value()).read();
     } else if (kind == "rect") {
-        cairo_rectangle(cr, n("x"), n("y"), n("width"), n("height"));
+        cairo_rectangle(cr, number("x"), number("y"), number("width"), number("height"));
     } else if (kind == "circle") {
-        addEllipse(cr, n("cx"), n("cy"), n("r"), n("r"));
+        addEllipse(cr, number("cx"), number("cy"), number("r"), number("r"));
     } else if (kind == "ellipse") {
-        addEllipse(cr, n("cx"), n("cy"), n("rx"), n("ry"));
+        addEllipse(cr, number("cx"), number("cy"), number("rx"), number("ry"));
     } else if (kind == "line") {
-        cairo_move_to(cr, n("x1"), n("y1"));
-        cairo_line_to(cr, n("x2"), n("y2"));
+        cairo_move_to(cr, number("x1"), number("y1"));
+        cairo_line_to(cr, number("x2"), number("y2"));
     } else if (kind == "polygon" || kind == "polyline") {
         const auto points = parseNumbers(node.attribute("points").value());
         for (std::size_t i = 0; i + 1 < points.size(); i += 2) cairo_line_to(cr, points[i], points[i + 1]);
@@ -222,6 +243,16 @@ struct PaintStyle {
     static PaintStyle of(pugi::xml_node node) { return node ? of(node.parent()).withPropertiesOf(node) : PaintStyle(); }
 };
 
+cairo_line_join_t lineJoinNamed(std::string_view name) {
+    if (name == "round") return CAIRO_LINE_JOIN_ROUND;
+    return name == "bevel" ? CAIRO_LINE_JOIN_BEVEL : CAIRO_LINE_JOIN_MITER;
+}
+
+cairo_line_cap_t lineCapNamed(std::string_view name) {
+    if (name == "round") return CAIRO_LINE_CAP_ROUND;
+    return name == "square" ? CAIRO_LINE_CAP_SQUARE : CAIRO_LINE_CAP_BUTT;
+}
+
 class BoundsMeasurer {
 public:
     BoundsMeasurer() : surface_(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1)), cr_(cairo_create(surface_.get())) {}
@@ -238,71 +269,83 @@ public:
 
     // Measures a layout that consists of a single shape, text or linked drawing.
     Rect measureSingleElement(const File& file, pugi::xml_node node, const Matrix& place) {
-        return boundsWithFilter(
-            file, node, boundsWithinClipPath(file, node, measureContent(file, node, place, PaintStyle::of(node), true), place),
-            place);
+        return measureWithEffects(file, node, place, PaintStyle::of(node), IsChild::Yes);
     }
 
 private:
+    enum class IsChild { No, Yes }; // Yes: the element is a named child of the layout, see nameOf()
+
     Rect measureChildren(const File& file, pugi::xml_node parent, const Matrix& place, const PaintStyle& paint) {
         Rect all;
         for (const auto node : parent.children()) all = all.united(measureElement(file, node, place, paint));
         return all;
     }
 
-    Rect measureElement(const File& file, pugi::xml_node node, const Matrix& outer, const PaintStyle& handedDown) {
-        const bool named = !nameOf(node).empty();
-        if (isDefinition(node) || (!named && isHidden(node)) || depth_ > 40) return {};
+    Rect measureElement(const File& file, pugi::xml_node node, const Matrix& outer, const PaintStyle& parentPaint) {
+        const bool isChild = !nameOf(node).empty();
+        if (isDefinition(node) || depth_ > maxDepth) return {};
+        if (!isChild && isHidden(node)) return {}; // the game can show a hidden child later
         ++depth_;
-        const Matrix place = outer * transformOf(node);
-        const Rect area = boundsWithFilter(
-            file, node,
-            boundsWithinClipPath(file, node, measureContent(file, node, place, handedDown.withPropertiesOf(node), named), place),
-            place);
+        const Rect area = measureWithEffects(file, node, outer * transformOf(node), parentPaint.withPropertiesOf(node),
+                                             isChild ? IsChild::Yes : IsChild::No);
         --depth_;
         return area;
     }
 
-    // Returns the bounds of an element's content. `place` converts the coordinates inside the element to the coordinate system of
-    // the result.
-    Rect measureContent(const File& file, pugi::xml_node node, const Matrix& place, const PaintStyle& paint, bool named) {
+    // Returns the bounds of an element, including its clip path and filter. `place` converts the coordinates inside the element
+    // to the coordinate system of the result.
+    Rect measureWithEffects(const File& file, pugi::xml_node node, const Matrix& place, const PaintStyle& paint,
+                            IsChild isChild) {
+        const Rect content = measureContent(file, node, place, paint, isChild);
+        return boundsWithFilter(file, node, boundsWithinClipPath(file, node, content, place), place);
+    }
+
+    Rect measureContent(const File& file, pugi::xml_node node, const Matrix& place, const PaintStyle& paint, IsChild isChild) {
         const std::string_view kind = node.name();
-        if (const TextParts text = named ? textParts(node) : TextParts{}; text.box)
-            return measureShape(text.box, place * transformOf(text.box), {});
-        if (kind == "g" && named) return measureFrame(file, node, 0, place, paint);
+        if (isChild == IsChild::Yes) {
+            if (const auto textBox = textParts(node).box) return measureShape(textBox, place * transformOf(textBox), {});
+            if (kind == "g") return measureFrame(file, node, 0, place, paint);
+            if (kind == "rect") return measureShape(node, place, {}); // a placeholder has bounds even without a fill
+        }
         if (kind == "g" || kind == "a" || kind == "switch") return measureChildren(file, node, place, paint);
-        if (kind == "svg") {
-            const Rect viewport{numberProperty(node, "x"), numberProperty(node, "y"), numberProperty(node, "width"),
-                                numberProperty(node, "height")};
-            const auto box = parseNumbers(node.attribute("viewBox").value());
-            const Rect viewBox = box.size() == 4 ? Rect{box[0], box[1], box[2], box[3]} : Rect{};
-            return measureChildren(
-                file, node, place * viewportTransform(viewBox, viewport, node.attribute("preserveAspectRatio").value()), paint);
-        }
-        if (kind == "use") {
-            const auto href = node.attribute("href") ? node.attribute("href") : node.attribute("xlink:href");
-            const auto target = file.referencedElement(href.value());
-            const Matrix shifted = place * Matrix{1, 0, 0, 1, numberProperty(node, "x"), numberProperty(node, "y")};
-            if (std::string_view(target.name()) == "symbol")
-                return measureChildren(file, target, shifted, paint.withPropertiesOf(target));
-            return target && ++useElementCount_ <= maxUseElements ? measureElement(file, target, shifted, paint) : Rect{};
-        }
-        if (kind == "image") {
-            const FilePtr linked = File::open(linkedPath(file, node));
-            return linked ? measureFrame(*linked, linked->root(), 0, place * linkedFileTransform(node, *linked),
-                                         PaintStyle::of(linked->root()))
-                          : Rect{};
-        }
+        if (kind == "svg") return measureInnerSvg(file, node, place, paint);
+        if (kind == "use") return measureUsedElement(file, node, place, paint);
+        if (kind == "image") return measureLinkedFile(file, node, place);
         if (kind == "text") return measureText(node, place);
-        // A named rectangle has bounds even without a fill.
-        return measureShape(node, place, named && kind == "rect" ? PaintStyle{} : paint);
+        return measureShape(node, place, paint);
+    }
+
+    Rect measureInnerSvg(const File& file, pugi::xml_node node, const Matrix& place, const PaintStyle& paint) {
+        const Rect viewport{numberProperty(node, "x"), numberProperty(node, "y"), numberProperty(node, "width"),
+                            numberProperty(node, "height")};
+        const auto numbers = parseNumbers(node.attribute("viewBox").value());
+        const Rect viewBox = numbers.size() == 4 ? Rect{numbers[0], numbers[1], numbers[2], numbers[3]} : Rect{};
+        const Matrix transform = viewportTransform(viewBox, viewport, node.attribute("preserveAspectRatio").value());
+        return measureChildren(file, node, place * transform, paint);
+    }
+
+    Rect measureUsedElement(const File& file, pugi::xml_node use, const Matrix& place, const PaintStyle& paint) {
+        const auto href = use.attribute("href") ? use.attribute("href") : use.attribute("xlink:href");
+        const auto usedElement = file.referencedElement(href.value());
+        const Matrix moved = place * Matrix{1, 0, 0, 1, numberProperty(use, "x"), numberProperty(use, "y")};
+        if (!usedElement) return {};
+        if (std::string_view(usedElement.name()) == "symbol")
+            return measureChildren(file, usedElement, moved, paint.withPropertiesOf(usedElement));
+        ++useElementCount_;
+        return useElementCount_ <= maxUseElements ? measureElement(file, usedElement, moved, paint) : Rect{};
+    }
+
+    Rect measureLinkedFile(const File& file, pugi::xml_node image, const Matrix& place) {
+        const FilePtr linked = File::open(linkedPath(file, image));
+        if (!linked) return {};
+        const Matrix linkedPlace = place * linkedFileTransform(image, *linked);
+        return measureFrame(*linked, linked->root(), 0, linkedPlace, PaintStyle::of(linked->root()));
     }
 
     Rect measureShape(pugi::xml_node node, const Matrix& place, const PaintStyle& paint) {
-        if (!paint.hasFill && !paint.hasStroke) return {};
+        if ((!paint.hasFill && !paint.hasStroke) || place.isSingular()) return {};
         cairo_new_path(cr_.get());
         const cairo_matrix_t matrix = ink::cairoMatrix(place);
-        if (place.a * place.d - place.b * place.c == 0) return {};
         cairo_set_matrix(cr_.get(), &matrix);
         addOutline(cr_.get(), node);
         // Reset the matrix. Otherwise, cairo would convert the measured bounds back to the coordinates inside the element.
@@ -311,13 +354,9 @@ private:
         if (paint.hasStroke && paint.strokeWidth > 0) {
             const double scale = std::sqrt(std::abs(place.a * place.d - place.b * place.c));
             cairo_set_line_width(cr_.get(), paint.strokeWidth * scale);
-            cairo_set_line_join(cr_.get(), paint.lineJoin == "round"   ? CAIRO_LINE_JOIN_ROUND
-                                           : paint.lineJoin == "bevel" ? CAIRO_LINE_JOIN_BEVEL
-                                                                       : CAIRO_LINE_JOIN_MITER);
+            cairo_set_line_join(cr_.get(), lineJoinNamed(paint.lineJoin));
             cairo_set_miter_limit(cr_.get(), numberProperty(node, "stroke-miterlimit", 4));
-            cairo_set_line_cap(cr_.get(), paint.lineCap == "round"    ? CAIRO_LINE_CAP_ROUND
-                                          : paint.lineCap == "square" ? CAIRO_LINE_CAP_SQUARE
-                                                                      : CAIRO_LINE_CAP_BUTT);
+            cairo_set_line_cap(cr_.get(), lineCapNamed(paint.lineCap));
             cairo_stroke_extents(cr_.get(), &left, &top, &right, &bottom);
         } else {
             cairo_path_extents(cr_.get(), &left, &top, &right, &bottom);
@@ -327,24 +366,27 @@ private:
 
     static Rect measureText(pugi::xml_node node, const Matrix& place) {
         TextFormat format;
-        format.size = numberProperty(node, "font-size", 12);
-        if (const auto size = parseNumbers(inheritedProperty(node, "font-size")); !size.empty()) format.size = size.front();
+        const auto fontSize = parseNumbers(inheritedProperty(node, "font-size"));
+        format.size = fontSize.empty() ? 12 : fontSize.front();
         const Rect area = TextLayout(node.text().get(), format, TextFit::GrowBoth, 0, 0).bounds();
         const std::string anchor = inheritedProperty(node, "text-anchor");
-        const double shift = anchor == "middle" ? area.width / 2 : anchor == "end" ? area.width : 0;
-        return place.transformedBounds({numberProperty(node, "x") - shift,
-                                        numberProperty(node, "y") - LineMetrics::ascent * format.size, area.width, area.height});
+        const double widthBeforeX = anchor == "middle" ? area.width / 2 : anchor == "end" ? area.width : 0;
+        const double left = numberProperty(node, "x") - widthBeforeX;
+        const double top = numberProperty(node, "y") - LineMetrics::ascent * format.size; // y is the baseline
+        return place.transformedBounds({left, top, area.width, area.height});
     }
 
     Rect boundsWithinClipPath(const File& file, pugi::xml_node node, const Rect& area, const Matrix& place) {
-        const auto clip = file.referencedElement(property(node, "clip-path"));
-        return clip ? area.intersected(measureChildren(file, clip, place * transformOf(clip), {})) : area;
+        const auto clipPath = file.referencedElement(property(node, "clip-path"));
+        return clipPath ? area.intersected(measureChildren(file, clipPath, place * transformOf(clipPath), {})) : area;
     }
 
     static Rect boundsWithFilter(const File& file, pugi::xml_node node, const Rect& area, const Matrix& place) {
         const auto filter = file.referencedElement(property(node, "filter"));
         return filter && !area.empty() ? filterBounds(filter, area, place) : area;
     }
+
+    static constexpr int maxDepth = 40;
 
     ink::Surface surface_;
     ink::Context cr_;
@@ -354,10 +396,10 @@ private:
 } // namespace
 
 Rect frameBounds(const File& file, pugi::xml_node layout, int frame, const Matrix& place) {
-    BoundsMeasurer measure;
+    BoundsMeasurer measurer;
     const std::string_view kind = layout.name();
-    if (kind != "svg" && kind != "g") return measure.measureSingleElement(file, layout, place);
-    const Rect area = measure.measureFrame(file, layout, frame, place, PaintStyle::of(layout));
+    if (kind != "svg" && kind != "g") return measurer.measureSingleElement(file, layout, place);
+    const Rect area = measurer.measureFrame(file, layout, frame, place, PaintStyle::of(layout));
     const auto filter = file.referencedElement(property(layout, "filter"));
     return filter && !area.empty() ? filterBounds(filter, area, place) : area;
 }

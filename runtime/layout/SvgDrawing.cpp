@@ -28,27 +28,37 @@ std::string& prerenderedFolder() {
     return folder;
 }
 
-Rect expandedToWholePixels(const Rect& area) {
+Rect expandedToWholePixels(const Rect& area) { // with one more pixel on each side
     const double x = std::floor(area.x) - 1, y = std::floor(area.y) - 1;
     return {x, y, std::ceil(area.right()) + 1 - x, std::ceil(area.bottom()) + 1 - y};
 }
 
+// Returns a picture that the asset compiler has rendered; null: there is no such picture.
 std::shared_ptr<const Bitmap> findPrerenderedPicture(const std::string& name) {
-    static std::map<std::string, std::shared_ptr<const Bitmap>> known;
-    static std::size_t bytes = 0;
+    static std::map<std::string, std::shared_ptr<const Bitmap>> cache;
+    static std::size_t cachedBytes = 0;
     if (name.empty() || prerenderedFolder().empty()) return {};
-    if (const auto found = known.find(name); found != known.end()) return found->second;
+    if (const auto cached = cache.find(name); cached != cache.end()) return cached->second;
     std::ifstream stream(prerenderedFolder() + "/" + name, std::ios::binary);
     if (!stream) return {};
-    auto decoded = decodePicture(std::string(std::istreambuf_iterator<char>(stream), {}));
-    if (!decoded) return {};
-    if (bytes > maxPrerenderedBytes) known.clear(), bytes = 0;
-    bytes += std::size_t(decoded->width()) * std::size_t(decoded->height()) * 4;
-    return known[name] = std::make_shared<const Bitmap>(std::move(*decoded));
+    auto bitmap = decodePicture(std::string(std::istreambuf_iterator<char>(stream), {}));
+    if (!bitmap) return {};
+    if (cachedBytes > maxPrerenderedBytes) {
+        cache.clear();
+        cachedBytes = 0;
+    }
+    cachedBytes += std::size_t(bitmap->width()) * std::size_t(bitmap->height()) * sizeof(std::uint32_t);
+    const auto picture = std::make_shared<const Bitmap>(std::move(*bitmap));
+    cache[name] = picture;
+    return picture;
 }
 
-// Properties that an element inherits from its parent, with their default values.
-constexpr std::pair<const char*, const char*> inheritedProperties[] = {
+// Properties that an element inherits from its parent.
+struct InheritedProperty {
+    const char* name;
+    const char* defaultValue;
+};
+constexpr InheritedProperty inheritedProperties[] = {
     {"fill", "#000"},       {"fill-opacity", "1"},      {"fill-rule", "nonzero"},     {"stroke", "none"},
     {"stroke-width", "1"},  {"stroke-opacity", "1"},    {"stroke-linecap", "butt"},   {"stroke-linejoin", "miter"},
     {"font-size", "16"},    {"stroke-miterlimit", "4"}, {"stroke-dasharray", "none"}, {"font-family", "serif"},
@@ -64,51 +74,48 @@ bool isInsideDefinition(pugi::xml_node node) {
 }
 
 bool isMetadata(pugi::xml_node node) {
-    static constexpr std::string_view notes[] = {"title", "desc", "metadata", "style"};
+    static constexpr std::string_view kinds[] = {"title", "desc", "metadata", "style"};
     const std::string_view kind = node.name();
-    return std::ranges::find(notes, kind) != std::end(notes) || kind.find(':') != std::string_view::npos;
+    return std::ranges::find(kinds, kind) != std::end(kinds) || kind.find(':') != std::string_view::npos;
 }
 
 } // namespace
 
+// Writes the SVG documents of a drawing. Usually, a drawing is one document. If the drawing contains a prerendered picture, it
+// has a document for everything behind the picture, and another document for everything in front of the picture.
 class Composer {
 public:
-    Composer(Drawing& drawing, bool withChildren, bool ready)
-        : drawing_(drawing), withChildren_(withChildren), usePrerendered_(ready) {}
+    Composer(Drawing& drawing, Drawing::Content content) : drawing_(drawing), content_(content) {}
 
     // Adds a layout to the drawing. `node` is the layout's SVG element: the root of the file, or an element inside the file.
     // Ignores the transform attribute of `node`, which only says where the parent shows the layout.
     void addLayout(const File& file, pugi::xml_node node, int frame) {
         const std::string_view kind = node.name();
-        if (kind == "svg" && usePrerendered_ && canSplitDocumentHere() && scaleOf(currentMatrix()) <= maxPrerenderedScale)
-            if (auto picture = findPrerenderedPicture(prerenderedPictureName(file))) return addPicture(file, std::move(picture));
-
-        files_.push_back(&file);
-        addDefinitions(file);
-        std::string surroundings = "<g";
-        for (const auto& [name, initial] : inheritedProperties) {
-            const std::string value = inheritedProperty(node.parent(), name);
-            surroundings += fmt::format(" {}=\"{}\"", name, xml::escape(value.empty() ? initial : withIdPrefixes(file, value)));
+        const bool isWholeFile = kind == "svg";
+        if (isWholeFile && canShowPictureHere()) {
+            if (auto picture = findPrerenderedPicture(prerenderedPictureName(file))) {
+                addPicture(file, std::move(picture));
+                return;
+            }
         }
-        openGroup(surroundings + ">", {});
-        if (kind == "svg" || kind == "g") {
-            openGroup("<g" +
-                          attributeText(file, node,
-                                        {"transform", "display", "x", "y", "width", "height", "viewBox", "preserveAspectRatio",
-                                         "version"}) +
-                          ">",
-                      {});
+        openFiles_.push_back(&file);
+        addDefinitions(file);
+        openGroup("<g" + inheritedAttributes(file, node) + ">", {});
+        if (isWholeFile || kind == "g") {
+            const Names placementAttributes = {"transform",           "display", "x", "y", "width", "height", "viewBox",
+                                               "preserveAspectRatio", "version"};
+            openGroup("<g" + attributeText(file, node, placementAttributes) + ">", {});
             addContents(file, node, frame);
             closeGroup();
         } else {
             addElement(file, node, {"transform", "display"});
         }
         closeGroup();
-        files_.pop_back();
+        openFiles_.pop_back();
     }
 
     void finish() {
-        if (hasContent_) drawing_.parts_.push_back({std::move(out_), {}, {}});
+        if (hasContent_) drawing_.parts_.push_back({.svg = std::move(document_)});
     }
 
 private:
@@ -120,20 +127,27 @@ private:
     };
 
     Matrix currentMatrix() const { return groups_.empty() ? Matrix() : groups_.back().matrix; }
-    bool canSplitDocumentHere() const { return unsplittableDepth_ == 0 && (groups_.empty() || groups_.back().withoutEffects); }
+    // Returns true if a prerendered picture can replace a linked file at the current position. The SVG document is split at this
+    // position, so the picture must not be inside an element that has to stay in one piece.
+    bool canShowPictureHere() const {
+        const bool canSplitDocument = unsplittableDepth_ == 0 && (groups_.empty() || groups_.back().withoutEffects);
+        return drawing_.pictures_ == Drawing::Pictures::Prerendered && canSplitDocument &&
+               scaleOf(currentMatrix()) <= maxPrerenderedScale;
+    }
 
-    void openGroup(std::string tag, const Matrix& move) {
-        static constexpr std::string_view changes[] = {
+    // Opens a group. `tag` is the whole tag, such as "<g fill="red">". `matrix` must correspond to the tag's transform attribute.
+    void openGroup(std::string tag, const Matrix& matrix) {
+        static constexpr std::string_view effectAttributes[] = {
             " opacity=", " filter=", " clip-path=", " mask=", " display=", " visibility=", " style="};
-        const bool plain =
-            std::ranges::none_of(changes, [&](std::string_view change) { return tag.find(change) != std::string::npos; });
-        const Group outer = groups_.empty() ? Group{{}, {}, true} : groups_.back();
-        out_ += tag;
-        groups_.push_back({std::move(tag), outer.matrix * move, outer.withoutEffects && plain});
+        const bool hasEffects = std::ranges::any_of(
+            effectAttributes, [&](std::string_view attribute) { return tag.find(attribute) != std::string::npos; });
+        const bool parentsHaveEffects = !groups_.empty() && !groups_.back().withoutEffects;
+        document_ += tag;
+        groups_.push_back({std::move(tag), currentMatrix() * matrix, !parentsHaveEffects && !hasEffects});
     }
 
     void closeGroup() {
-        out_ += "</g>";
+        document_ += "</g>";
         groups_.pop_back();
     }
 
@@ -141,67 +155,88 @@ private:
     // picture.
     void addPicture(const File& file, std::shared_ptr<const Bitmap> picture) {
         if (hasContent_) {
-            for (std::size_t i = 0; i < groups_.size(); ++i) out_ += "</g>";
-            drawing_.parts_.push_back({std::move(out_), {}, {}});
-            out_.clear();
+            for (std::size_t i = 0; i < groups_.size(); ++i) document_ += "</g>";
+            drawing_.parts_.push_back({.svg = std::move(document_)});
+            document_.clear();
             filesWithAddedDefinitions_.clear();
-            for (const File* around : files_) addDefinitions(*around);
-            for (const Group& group : groups_) out_ += group.tag;
+            for (const File* openFile : openFiles_) addDefinitions(*openFile);
+            for (const Group& group : groups_) document_ += group.tag;
             hasContent_ = false;
         }
         const Rect area = expandedToWholePixels(frameBounds(file, file.root(), 0));
-        drawing_.parts_.push_back({{}, std::move(picture), currentMatrix() * Matrix{1, 0, 0, 1, area.x, area.y}});
+        const Matrix pictureMatrix = currentMatrix() * Matrix{1, 0, 0, 1, area.x, area.y};
+        drawing_.parts_.push_back({.svg = {}, .picture = std::move(picture), .pictureMatrix = pictureMatrix});
     }
 
+    // Returns the properties that `node` inherits from its parents, because the document does not contain these parents.
+    static std::string inheritedAttributes(const File& file, pugi::xml_node node) {
+        std::string attributes;
+        for (const auto& [name, defaultValue] : inheritedProperties) {
+            const std::string value = inheritedProperty(node.parent(), name);
+            attributes +=
+                fmt::format(" {}=\"{}\"", name, xml::escape(value.empty() ? defaultValue : withIdPrefixes(file, value)));
+        }
+        return attributes;
+    }
+
+    // Adds the file's id prefix to each reference in `value`, such as "url(#glow)". See File::idPrefix().
     static std::string withIdPrefixes(const File& file, std::string value) {
-        const std::string mark = "#" + file.idPrefix();
-        for (auto at = value.find("url("); at != std::string::npos; at = value.find("url(", at + 4))
-            if (const auto hash = value.find('#', at); hash != std::string::npos && hash <= at + 5) value.replace(hash, 1, mark);
+        constexpr std::string_view start = "url(";
+        for (auto reference = value.find(start); reference != value.npos;
+             reference = value.find(start, reference + start.size())) {
+            const auto hash = value.find('#', reference);
+            const std::size_t maxHash = reference + start.size() + 1; // there may be a quotation mark before the "#"
+            if (hash <= maxHash) value.insert(hash + 1, file.idPrefix());
+        }
         return value;
     }
 
+    // Returns the element's attributes as text, without the attributes in `except` and the attributes that only the game or the
+    // drawing program needs.
     std::string attributeText(const File& file, pugi::xml_node node, const Names& except = {}) const {
-        const auto leftOut = [&](std::string_view name) { return std::ranges::find(except, name) != except.end(); };
-        std::string all;
+        const auto isExcepted = [&](std::string_view name) { return std::ranges::find(except, name) != except.end(); };
+        std::string text;
         for (const auto attribute : node.attributes()) {
             const std::string_view name = attribute.name();
-            const bool link = name == "href" || name == "xlink:href";
-            if (leftOut(name) || name.starts_with("data-") || name.starts_with("xmlns")) continue;
-            if (name.find(':') != std::string_view::npos && !link && name != "xml:space") continue;
+            const bool isLink = name == "href" || name == "xlink:href";
+            const bool isForDrawingProgram = name.find(':') != std::string_view::npos && !isLink && name != "xml:space";
+            if (isExcepted(name) || name.starts_with("data-") || name.starts_with("xmlns") || isForDrawingProgram) continue;
             std::string value = attribute.value();
             if (name == "id")
                 value = copyDepth_ > 0 ? std::string() : file.idPrefix() + value;
-            else if (link && value.starts_with('#'))
+            else if (isLink && value.starts_with('#'))
                 value = "#" + file.idPrefix() + value.substr(1);
             else
                 value = withIdPrefixes(file, std::move(value));
             // The drawing program hides all frames except the selected frame. Make the requested frame visible.
-            if (name == "style" && leftOut("display")) value += ";display:inline";
-            if (!value.empty()) all += fmt::format(" {}=\"{}\"", name, xml::escape(value));
+            if (name == "style" && isExcepted("display")) value += ";display:inline";
+            if (!value.empty()) text += fmt::format(" {}=\"{}\"", name, xml::escape(value));
         }
-        return all;
+        return text;
     }
 
     // Adds the gradients, filters and other definitions of a file to the current SVG document, unless the document already
     // contains them.
     void addDefinitions(const File& file) {
-        if (!filesWithAddedDefinitions_.insert(&file).second) return;
+        const bool isNew = filesWithAddedDefinitions_.insert(&file).second;
+        if (!isNew) return;
+        const bool hadContent = hasContent_;
         ++unsplittableDepth_;
-        const bool drawn = hasContent_;
-        out_ += "<defs>";
-        const auto gather = [&](const auto& self, pugi::xml_node node) -> void {
-            for (const auto child : node.children()) {
-                if (child.type() != pugi::node_element) continue;
-                if (!isDefinition(child))
-                    self(self, child);
-                else if (!isMetadata(child))
-                    addElement(file, child);
-            }
-        };
-        gather(gather, file.root());
-        out_ += "</defs>";
-        hasContent_ = drawn;
+        document_ += "<defs>";
+        addDefinitionsInside(file, file.root());
+        document_ += "</defs>";
         --unsplittableDepth_;
+        hasContent_ = hadContent; // definitions are not visible
+    }
+
+    void addDefinitionsInside(const File& file, pugi::xml_node node) {
+        for (const auto child : node.children()) {
+            if (child.type() != pugi::node_element) continue;
+            if (!isDefinition(child))
+                addDefinitionsInside(file, child);
+            else if (!isMetadata(child))
+                addElement(file, child);
+        }
     }
 
     void addContents(const File& file, pugi::xml_node layout, int frame) {
@@ -217,10 +252,12 @@ private:
     // of a definition.
     void addChild(const File& file, pugi::xml_node node) {
         if (node.type() == pugi::node_element && isDefinition(node)) return;
-        const bool named = !nameOf(node).empty();
-        // Placeholders (rectangles) are never drawn. Other named children are drawn only if `withChildren_` is true.
-        if (named && (!withChildren_ || std::string_view(node.name()) == "rect")) return;
-        if (named && std::string_view(node.name()) == "g" && !textParts(node)) {
+        const bool hasName = !nameOf(node).empty();
+        const std::string_view kind = node.name();
+        const bool isPlaceholder = hasName && kind == "rect"; // a placeholder is never drawn
+        if (isPlaceholder || (hasName && content_ == Drawing::Content::Decoration)) return;
+        const bool isNestedLayout = hasName && kind == "g" && !textParts(node);
+        if (isNestedLayout) {
             openGroup("<g" + attributeText(file, node) + ">", transformOf(node));
             addContents(file, node, 0);
             closeGroup();
@@ -230,15 +267,17 @@ private:
     }
 
     void addElement(const File& file, pugi::xml_node node, const Names& except = {}) {
-        if (node.type() == pugi::node_pcdata || node.type() == pugi::node_cdata) out_ += xml::escape(node.value());
-        if (node.type() != pugi::node_element || depth_ > 40) return;
+        if (node.type() == pugi::node_pcdata || node.type() == pugi::node_cdata) document_ += xml::escape(node.value());
+        if (node.type() != pugi::node_element || depth_ > maxDepth) return;
         ++depth_;
         const std::string_view kind = node.name();
         if (kind == "image")
             addLinkedDrawing(file, node, except);
         else if (kind == "g")
             addGroup(file, node, except);
-        else if (kind != "use" || !copyUsedElement(file, node, except))
+        else if (const auto usedElement = elementToCopy(file, node))
+            addCopy(file, node, usedElement, except);
+        else
             addShape(file, node, except);
         --depth_;
     }
@@ -250,77 +289,89 @@ private:
     }
 
     void addShape(const File& file, pugi::xml_node node, const Names& except) {
-        out_ += fmt::format("<{}{}>", node.name(), attributeText(file, node, except));
+        document_ += fmt::format("<{}{}>", node.name(), attributeText(file, node, except));
         hasContent_ = true;
         ++unsplittableDepth_;
         addChildren(file, node);
         --unsplittableDepth_;
-        out_ += fmt::format("</{}>", node.name());
+        document_ += fmt::format("</{}>", node.name());
     }
 
     void addChildren(const File& file, pugi::xml_node node) {
-        const bool definition = isInsideDefinition(node);
-        for (const auto inner : node.children()) {
-            if (!definition)
-                addChild(file, inner);
-            else if (!isMetadata(inner))
-                addElement(file, inner);
+        const bool isDefinitionPart = isInsideDefinition(node);
+        for (const auto child : node.children()) {
+            if (!isDefinitionPart)
+                addChild(file, child);
+            else if (!isMetadata(child))
+                addElement(file, child);
         }
+    }
+
+    // If `node` is a <use> element, returns the element to which it refers. Returns null if the <use> element must stay, because
+    // it refers to a definition, which the SVG document contains anyway.
+    static pugi::xml_node elementToCopy(const File& file, pugi::xml_node node) {
+        if (std::string_view(node.name()) != "use") return {};
+        const auto href = node.attribute("href") ? node.attribute("href") : node.attribute("xlink:href");
+        const auto element = file.referencedElement(href.value());
+        return isInsideDefinition(element) ? pugi::xml_node() : element;
     }
 
     // Replaces a <use> element with a copy of the element to which it refers. A reference would not always work: the drawing may
     // show only a part of the file, and the other element may be in another part.
-    bool copyUsedElement(const File& file, pugi::xml_node use, const Names& except) {
-        const auto href = use.attribute("href") ? use.attribute("href") : use.attribute("xlink:href");
-        const auto target = file.referencedElement(href.value());
-        if (!target || isInsideDefinition(target)) return false;
-        if (++useElementCount_ > maxUseElements) {
-            if (useElementCount_ == maxUseElements + 1)
-                log::error("{}: too many <use> elements; does a drawing use itself?", file.fileAndLineOf(use));
-            return true;
-        }
+    void addCopy(const File& file, pugi::xml_node use, pugi::xml_node usedElement, const Names& except) {
+        ++useElementCount_;
+        if (useElementCount_ == maxUseElements + 1)
+            log::error("{}: too many <use> elements; does a drawing use itself?", file.fileAndLineOf(use));
+        if (useElementCount_ > maxUseElements) return;
         openTwoGroups(file, use, except, {1, 0, 0, 1, numberProperty(use, "x"), numberProperty(use, "y")});
         ++copyDepth_;
-        addElement(file, target, {"display"});
+        addElement(file, usedElement, {"display"});
         --copyDepth_;
         closeGroup();
         closeGroup();
-        return true;
     }
 
     void addLinkedDrawing(const File& file, pugi::xml_node image, const Names& except) {
         const std::string path = linkedPath(file, image);
         const FilePtr linked = path.empty() ? nullptr : File::open(path);
-        if (!linked) return log::error("{}: the linked drawing \"{}\" cannot be shown", file.fileAndLineOf(image), path);
+        if (!linked) {
+            log::error("{}: the linked drawing \"{}\" cannot be shown", file.fileAndLineOf(image), path);
+            return;
+        }
         openTwoGroups(file, image, except, linkedFileTransform(image, *linked));
         addLayout(*linked, linked->root(), 0);
         closeGroup();
         closeGroup();
     }
 
-    void openTwoGroups(const File& file, pugi::xml_node node, Names except, const Matrix& m) {
-        const Matrix own = std::ranges::find(except, "transform") == except.end() ? transformOf(node) : Matrix();
+    // Opens the groups for an element that shows another drawing. The outer group has the attributes of `node`. The inner group
+    // moves the other drawing to its place.
+    void openTwoGroups(const File& file, pugi::xml_node node, Names except, const Matrix& place) {
+        const bool ignoresTransform = std::ranges::find(except, "transform") != except.end();
         except.insert(except.end(), {"x", "y", "width", "height", "href", "xlink:href", "preserveAspectRatio"});
-        openGroup("<g" + attributeText(file, node, except) + ">", own);
-        openGroup(fmt::format("<g transform=\"matrix({} {} {} {} {} {})\">", m.a, m.b, m.c, m.d, m.tx, m.ty), m);
+        openGroup("<g" + attributeText(file, node, except) + ">", ignoresTransform ? Matrix() : transformOf(node));
+        openGroup(
+            fmt::format("<g transform=\"matrix({} {} {} {} {} {})\">", place.a, place.b, place.c, place.d, place.tx, place.ty),
+            place);
     }
 
+    static constexpr int maxDepth = 40;
+
     Drawing& drawing_;
-    std::string out_;
-    std::vector<Group> groups_;
-    std::vector<const File*> files_;
+    Drawing::Content content_;
+    std::string document_;               // the current SVG document
+    std::vector<Group> groups_;          // all groups that are open at the end of `document_`
+    std::vector<const File*> openFiles_; // the files to which these groups belong
     std::set<const File*> filesWithAddedDefinitions_;
-    bool withChildren_;
-    bool usePrerendered_;
     bool hasContent_ = false;   // true if the current SVG document has visible content
     int unsplittableDepth_ = 0; // above 0 while writing an element that must stay in one SVG document, such as <defs>
     int copyDepth_ = 0;         // above 0 while an element is copied for <use>; the copy gets no ids, because ids must be unique
     int depth_ = 0, useElementCount_ = 0; // these counters stop the recursion if a drawing contains itself
 };
 
-Drawing::Drawing(const File& file, pugi::xml_node layout, int frame, bool withChildren, bool ready)
-    : area_(expandedToWholePixels(frameBounds(file, layout, frame))), usePrerendered_(ready) {
-    Composer composer(*this, withChildren, ready);
+Drawing::Drawing(const File& file, pugi::xml_node layout, int frame, Content content, Pictures pictures)
+    : area_(expandedToWholePixels(frameBounds(file, layout, frame))), pictures_(pictures) {
+    Composer composer(*this, content);
     composer.addLayout(file, layout, frame);
     composer.finish();
 }
@@ -361,24 +412,27 @@ void Drawing::render(Bitmap& into, const Matrix& place, const std::string& name)
     if (place.isSingular()) return;
     for (const Part& part : parts_) {
         if (part.picture) {
-            into.draw(*part.picture, place * part.matrix);
+            into.draw(*part.picture, place * part.pictureMatrix);
             continue;
         }
         const std::string svg = svgDocument(part);
-        const bool ready = usePrerendered_ && isSlowToRender(svg) && scaleOf(place) <= maxPrerenderedScale;
-        if (const auto picture = ready ? findPrerenderedPicture(md5(svg) + ".png") : nullptr)
+        const bool canUsePicture =
+            pictures_ == Pictures::Prerendered && isSlowToRender(svg) && scaleOf(place) <= maxPrerenderedScale;
+        const auto picture = canUsePicture ? findPrerenderedPicture(md5(svg) + ".png") : nullptr;
+        if (picture)
             into.draw(*picture, place * Matrix{1, 0, 0, 1, area_.x, area_.y});
         else
             renderSvg(into, svg, area_, place, name);
     }
 }
 
-void Drawing::forEachSlowPart(const SavePicture& keep) const {
+void Drawing::forEachSlowPart(const SlowPartHandler& handle) const {
     for (const Part& part : parts_) {
-        const std::string svg = part.picture ? std::string() : svgDocument(part);
+        if (part.picture) continue;
+        const std::string svg = svgDocument(part);
         if (!isSlowToRender(svg)) continue;
         const std::string name = md5(svg) + ".png";
-        keep(name, [&] {
+        handle(name, [&] {
             Bitmap picture(int(area_.width), int(area_.height));
             renderSvg(picture, svg, area_, {1, 0, 0, 1, -area_.x, -area_.y}, name);
             return picture;
@@ -391,13 +445,16 @@ void setPrerenderedFolder(std::string folder) { prerenderedFolder() = std::move(
 std::string prerenderedPictureName(const File& file) {
     const std::string_view text = file.source();
     const auto has = [&](std::string_view part) { return text.find(part) != std::string_view::npos; };
-    return has("<filter") && !has("<image") && !has("inkscape:") ? md5(text) + ".png" : std::string();
+    const bool isSlow = has("<filter");
+    const bool isSinglePicture = !has("<image") && !has("inkscape:"); // without links, named children and frames
+    return isSlow && isSinglePicture ? md5(text) + ".png" : std::string();
 }
 
 Bitmap renderPicture(const File& file) {
     const Rect area = expandedToWholePixels(frameBounds(file, file.root(), 0));
     Bitmap picture(int(area.width), int(area.height));
-    Drawing(file, file.root(), 0, true, false).render(picture, {1, 0, 0, 1, -area.x, -area.y}, file.path());
+    const Drawing drawing(file, file.root(), 0, Drawing::Content::Everything, Drawing::Pictures::None);
+    drawing.render(picture, {1, 0, 0, 1, -area.x, -area.y}, file.path());
     return picture;
 }
 

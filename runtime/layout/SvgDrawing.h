@@ -14,30 +14,30 @@ namespace rt::svg {
 // inside a file that is itself linked.
 class Drawing {
 public:
-    // If `ready` is true, the drawing uses the pictures that the asset compiler has rendered. If `ready` is false, it consists
-    // only of vector graphics.
-    Drawing(const File& file, pugi::xml_node layout, int frame, bool withChildren, bool ready);
+    enum class Content { Everything, Decoration }; // Decoration: everything except the named children
+    enum class Pictures { None, Prerendered };     // Prerendered: uses the pictures that the asset compiler has rendered
+    Drawing(const File& file, pugi::xml_node layout, int frame, Content content, Pictures pictures);
 
     void render(Bitmap& into, const Matrix& place, const std::string& name) const;
-    // Returns the drawing as an SVG document. Only allowed if the constructor was called with `ready` = false.
+    // Returns the drawing as an SVG document. Only allowed if the constructor was called with Pictures::None.
     std::string svg() const;
 
-    // Called for each part that is slow to render. `draw` renders the part's picture, which should be saved under the file name
+    // Called for each part that is slow to render. `render` renders the part's picture, which should be saved under the file name
     // `name`.
-    using SavePicture = std::function<void(const std::string& name, const std::function<Bitmap()>& draw)>;
-    void forEachSlowPart(const SavePicture& keep) const;
+    using SlowPartHandler = std::function<void(const std::string& name, const std::function<Bitmap()>& render)>;
+    void forEachSlowPart(const SlowPartHandler& handle) const;
 
 private:
     friend class Composer;
-    struct Part {
+    struct Part { // either a piece of SVG or a picture
         std::string svg;
-        std::shared_ptr<const Bitmap> picture; // if this is not null, it is drawn instead of `svg`
-        Matrix matrix;
+        std::shared_ptr<const Bitmap> picture = nullptr;
+        Matrix pictureMatrix = {};
     };
     std::string svgDocument(const Part& part) const;
     std::vector<Part> parts_; // from back to front
     Rect area_;
-    bool usePrerendered_;
+    Pictures pictures_;
 };
 
 // Sets the folder with the pictures that the asset compiler has rendered. The name of each picture is a hash of its SVG source.

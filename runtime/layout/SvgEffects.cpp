@@ -14,21 +14,30 @@ namespace {
 // An intermediate image in a filter, described by the changes that were applied to the source drawing.
 struct FilterResult {
     bool isUnchangedSource = false; // true if the image is the unchanged source drawing
-    bool hasSourceShape =
-        false; // true if the image has the shape of the source drawing; false for an area of one colour (feFlood)
-    bool hasOwnColor = false;
-    double blurX = 0, blurY = 0, offsetX = 0, offsetY = 0, spread = 0;
+    bool hasSourceShape = false;    // false if the whole image has one colour (feFlood)
+    bool hasOwnColor = false;       // false if the image has the colours of the source drawing
+    double blurX = 0, blurY = 0;    // standard deviations
+    double offsetX = 0, offsetY = 0;
+    double spread = 0; // distance by which the shape was enlarged on each side
     Color color = 0;
-    double alpha = 1, strength = 1;
-    bool inner = false;
+    double alpha = 1, strength = 1;         // `strength` multiplies the alpha of a blurred edge and is at least 1
+    bool inner = false;                     // true if the image only shows the inside of the shape, as for an inner glow
     std::vector<FilterResult> mergedImages; // if not empty, the image consists of these images, from back to front
+
+    void multiplyAlpha(double factor) { (factor > 1 ? strength : alpha) *= factor; }
+    void setColor(const FilterResult& flood) {
+        hasOwnColor = true;
+        color = flood.color;
+        alpha *= flood.alpha;
+    }
 };
 
 class FilterReader {
 public:
     FilterResult read(pugi::xml_node filter) {
         FilterResult last;
-        last.isUnchangedSource = last.hasSourceShape = true;
+        last.isUnchangedSource = true;
+        last.hasSourceShape = true;
         for (const auto node : filter.children()) {
             if (node.type() != pugi::node_element) continue;
             last = applyPrimitive(node, last);
@@ -38,9 +47,10 @@ public:
     }
 
 private:
-    FilterResult inputImage(pugi::xml_node node, const char* name, const FilterResult& before) const {
+    // Returns the image that the attribute `name` selects; by default the result of the previous element.
+    FilterResult inputImage(pugi::xml_node node, const char* name, const FilterResult& previous) const {
         const std::string in = node.attribute(name).value();
-        if (in.empty()) return before;
+        if (in.empty()) return previous;
         if (in == "SourceGraphic" || in == "SourceAlpha") {
             FilterResult source;
             source.hasSourceShape = true;
@@ -48,17 +58,16 @@ private:
             source.hasOwnColor = in == "SourceAlpha";
             return source;
         }
-        const auto known = namedResults_.find(in);
-        return known == namedResults_.end() ? before : known->second;
+        const auto named = namedResults_.find(in);
+        return named == namedResults_.end() ? previous : named->second;
     }
 
-    FilterResult applyPrimitive(pugi::xml_node node, const FilterResult& before) const {
+    // Applies one element of the filter, such as <feGaussianBlur>.
+    FilterResult applyPrimitive(pugi::xml_node node, const FilterResult& previous) const {
         const std::string_view kind = node.name();
-        FilterResult result = inputImage(node, "in", before);
-        const auto alphaGain = [&](double gain) { (gain > 1 ? result.strength : result.alpha) *= gain; };
         if (kind == "feMerge") {
             FilterResult merge;
-            for (const auto part : node.children("feMergeNode")) merge.mergedImages.push_back(inputImage(part, "in", before));
+            for (const auto part : node.children("feMergeNode")) merge.mergedImages.push_back(inputImage(part, "in", previous));
             return merge;
         }
         if (kind == "feFlood") {
@@ -68,31 +77,40 @@ private:
             flood.alpha = numberProperty(node, "flood-opacity", 1);
             return flood;
         }
-        if (kind == "feComposite" || kind == "feBlend") {
-            const FilterResult other = inputImage(node, "in2", before);
-            const std::string_view mode = node.attribute("operator").value();
-            if (mode == "in" && (result.hasSourceShape != other.hasSourceShape)) {
-                // An area of one colour (feFlood) is clipped to a shape. The result is the shape in this colour.
-                FilterResult shape = result.hasSourceShape ? result : other;
-                const FilterResult& flood = result.hasSourceShape ? other : result;
-                shape.isUnchangedSource = false, shape.hasOwnColor = true, shape.color = flood.color, shape.alpha *= flood.alpha;
-                return shape;
-            }
-            if (mode == "out") {
-                FilterResult shape = result.hasSourceShape && !result.isUnchangedSource &&
-                                             (result.blurX > 0 || result.offsetX != 0 || result.offsetY != 0)
-                                         ? result
-                                         : other;
-                if (!result.hasSourceShape) shape.hasOwnColor = true, shape.color = result.color, shape.alpha *= result.alpha;
-                shape.inner = true, shape.isUnchangedSource = false;
-                return shape;
-            }
-            if (mode == "in" || mode == "atop" || mode == "arithmetic")
-                return result.inner ? result : other.inner ? other : result;
-            FilterResult merge;
-            merge.mergedImages = {other, result};
-            return merge;
+        const FilterResult input = inputImage(node, "in", previous);
+        if (kind == "feComposite" || kind == "feBlend")
+            return combine(node.attribute("operator").value(), input, inputImage(node, "in2", previous));
+        return changeImage(node, input);
+    }
+
+    // Combines two images as <feComposite> does. The cases below cover the ways in which glows and shadows are usually built.
+    static FilterResult combine(std::string_view mode, const FilterResult& in, const FilterResult& in2) {
+        if (mode == "in" && in.hasSourceShape != in2.hasSourceShape) {
+            // An area of one colour (feFlood) is clipped to a shape. The result is the shape in this colour.
+            FilterResult shape = in.hasSourceShape ? in : in2;
+            shape.setColor(in.hasSourceShape ? in2 : in);
+            shape.isUnchangedSource = false;
+            return shape;
         }
+        if (mode == "out") {
+            // One image is cut out of the other. This is the first step of an inner glow, which begins at the edge of the shape.
+            const bool isBlurredOrMoved = in.blurX > 0 || in.offsetX != 0 || in.offsetY != 0;
+            FilterResult glow = in.hasSourceShape && !in.isUnchangedSource && isBlurredOrMoved ? in : in2;
+            if (!in.hasSourceShape) glow.setColor(in);
+            glow.inner = true;
+            glow.isUnchangedSource = false;
+            return glow;
+        }
+        // The last step of an inner glow: the glow is clipped to the shape.
+        if (mode == "in" || mode == "atop" || mode == "arithmetic") return in2.inner && !in.inner ? in2 : in;
+        FilterResult merge;
+        merge.mergedImages = {in2, in};
+        return merge;
+    }
+
+    // Applies an element that has only one input image.
+    static FilterResult changeImage(pugi::xml_node node, FilterResult result) {
+        const std::string_view kind = node.name();
         result.isUnchangedSource = false;
         if (kind == "feGaussianBlur") {
             const auto deviation = parseNumbers(node.attribute("stdDeviation").value());
@@ -100,18 +118,22 @@ private:
             result.blurX = std::hypot(result.blurX, deviation.front());
             result.blurY = std::hypot(result.blurY, deviation.back());
         } else if (kind == "feOffset") {
-            result.offsetX += numberProperty(node, "dx"), result.offsetY += numberProperty(node, "dy");
+            result.offsetX += numberProperty(node, "dx");
+            result.offsetY += numberProperty(node, "dy");
         } else if (kind == "feMorphology") {
             if (std::string_view(node.attribute("operator").value()) == "dilate") result.spread += numberProperty(node, "radius");
         } else if (kind == "feComponentTransfer") {
-            if (const auto alpha = node.child("feFuncA")) alphaGain(numberProperty(alpha, "slope", 1));
+            if (const auto alpha = node.child("feFuncA")) result.multiplyAlpha(numberProperty(alpha, "slope", 1));
         } else if (kind == "feColorMatrix") {
-            const auto m = parseNumbers(node.attribute("values").value());
-            if (m.size() != 20) return result;
-            const auto part = [&](std::size_t i) { return Color(std::lround(std::clamp(m[i], 0.0, 1.0) * 255)); };
+            // Four rows of five factors, see rt::Filter. Glows use the matrix to replace all colours with one colour, which is in
+            // the last column.
+            const auto matrix = parseNumbers(node.attribute("values").value());
+            if (matrix.size() != 20) return result;
+            const auto channel = [&](std::size_t i) { return Color(std::lround(std::clamp(matrix[i], 0.0, 1.0) * 255)); };
+            constexpr std::size_t red = 4, green = 9, blue = 14, alphaFactor = 18;
             result.hasOwnColor = true;
-            result.color = part(4) << 16 | part(9) << 8 | part(14);
-            alphaGain(m[18]);
+            result.color = channel(red) << 16 | channel(green) << 8 | channel(blue);
+            result.multiplyAlpha(matrix[alphaFactor]);
         }
         return result;
     }
@@ -119,63 +141,78 @@ private:
     std::map<std::string, FilterResult> namedResults_;
 };
 
-void flatten(const FilterResult& result, std::vector<const FilterResult*>& parts) {
-    if (result.mergedImages.empty()) parts.push_back(&result);
-    for (const FilterResult& part : result.mergedImages) flatten(part, parts);
+// Appends all images of which a filter's result consists, from back to front.
+void collectImages(const FilterResult& result, std::vector<FilterResult>& images) {
+    if (result.mergedImages.empty()) images.push_back(result);
+    for (const FilterResult& image : result.mergedImages) collectImages(image, images);
+}
+
+std::vector<FilterResult> imagesOf(pugi::xml_node filter) {
+    std::vector<FilterResult> images;
+    collectImages(FilterReader().read(filter), images);
+    return images;
+}
+
+// Reads a number of the filter region. The number is a fraction of the drawing's size; "0.1" and "10%" mean the same.
+double readFraction(pugi::xml_node filter, const char* name, double defaultValue) {
+    const std::string value = property(filter, name);
+    const std::vector<double> numbers = parseNumbers(value);
+    if (numbers.empty()) return defaultValue;
+    return value.ends_with('%') ? numbers.front() / 100 : numbers.front();
+}
+
+// Returns the area outside which the filter draws nothing.
+Rect filterRegion(pugi::xml_node filter, const Rect& area, const Matrix& place) {
+    if (property(filter, "filterUnits") == "userSpaceOnUse")
+        return place.transformedBounds({numberProperty(filter, "x"), numberProperty(filter, "y"), numberProperty(filter, "width"),
+                                        numberProperty(filter, "height")});
+    // By default, SVG adds 10 % of the drawing's size on each side.
+    return {area.x + readFraction(filter, "x", -0.1) * area.width, area.y + readFraction(filter, "y", -0.1) * area.height,
+            readFraction(filter, "width", 1.2) * area.width, readFraction(filter, "height", 1.2) * area.height};
 }
 
 } // namespace
 
 std::vector<FilterEffect> readFilterEffects(pugi::xml_node filter) {
-    const FilterResult whole = FilterReader().read(filter);
-    std::vector<const FilterResult*> parts;
-    flatten(whole, parts);
-    std::vector<FilterEffect> found;
-    for (auto part = parts.rbegin(); part != parts.rend(); ++part) {
-        const FilterResult& r = **part;
-        if (r.isUnchangedSource || !r.hasSourceShape) continue;
+    std::vector<FilterEffect> effects;
+    for (const FilterResult& image : imagesOf(filter)) {
+        if (image.isUnchangedSource || !image.hasSourceShape) continue;
         FilterEffect effect;
-        effect.keepsColors = !r.hasOwnColor;
-        effect.color = r.color, effect.alpha = r.alpha, effect.strength = r.strength, effect.inner = r.inner;
-        effect.blurX = r.blurX / ink::blurToSigma, effect.blurY = r.blurY / ink::blurToSigma;
-        if (r.offsetX != 0 || r.offsetY != 0) {
+        effect.keepsColors = !image.hasOwnColor;
+        effect.color = image.color;
+        effect.alpha = image.alpha;
+        effect.strength = image.strength;
+        effect.inner = image.inner;
+        effect.blurX = image.blurX / ink::blurToSigma;
+        effect.blurY = image.blurY / ink::blurToSigma;
+        if (image.offsetX != 0 || image.offsetY != 0) {
             effect.kind = TextEffect::Kind::Shadow;
-            effect.distance = std::hypot(r.offsetX, r.offsetY);
-            effect.angle = std::atan2(r.offsetY, r.offsetX) * 180 / std::numbers::pi;
-        } else if (r.spread > 0) {
+            effect.distance = std::hypot(image.offsetX, image.offsetY);
+            effect.angle = std::atan2(image.offsetY, image.offsetX) * 180 / std::numbers::pi;
+        } else if (image.spread > 0) {
             effect.kind = TextEffect::Kind::Outline;
-            effect.blurX = effect.blurY = r.spread + r.blurX;
+            effect.blurX = effect.blurY = image.spread + image.blurX; // the game draws all outlines with sharp edges
         }
-        found.push_back(effect);
+        effects.push_back(effect);
     }
-    return found;
+    std::ranges::reverse(effects); // front to back
+    return effects;
 }
 
 Rect filterBounds(pugi::xml_node filter, const Rect& area, const Matrix& place) {
     const double scale = std::sqrt(std::abs(place.a * place.d - place.b * place.c));
-    const FilterResult whole = FilterReader().read(filter);
-    std::vector<const FilterResult*> parts;
-    flatten(whole, parts);
-    Rect all;
-    for (const FilterResult* part : parts) {
-        if (!part->hasSourceShape) return area; // the filter is not a glow or shadow: it fills the whole area with a colour
+    Rect bounds;
+    for (const FilterResult& image : imagesOf(filter)) {
+        if (!image.hasSourceShape) return area; // the filter is not a glow or shadow: it fills the whole area with a colour
         // Renderers replace a Gaussian blur with three box blurs. Together they extend a shape by 2.83 standard deviations.
-        const double reachX = (part->blurX * 2.83 + part->spread) * scale, reachY = (part->blurY * 2.83 + part->spread) * scale;
-        const Point shift = place.apply({part->offsetX, part->offsetY}) - place.apply({});
-        all =
-            all.united({area.x - reachX + shift.x, area.y - reachY + shift.y, area.width + 2 * reachX, area.height + 2 * reachY});
+        constexpr double blurReach = 2.83;
+        const double growthX = (image.blurX * blurReach + image.spread) * scale;
+        const double growthY = (image.blurY * blurReach + image.spread) * scale;
+        const Point offset = place.apply({image.offsetX, image.offsetY}) - place.apply({0, 0});
+        bounds = bounds.united(
+            {area.x - growthX + offset.x, area.y - growthY + offset.y, area.width + 2 * growthX, area.height + 2 * growthY});
     }
-    const auto share = [&](const char* name, double fallback) {
-        const std::string value = property(filter, name);
-        return value.empty()                 ? fallback
-               : parseNumbers(value).empty() ? fallback
-                                             : parseNumbers(value).front() / (value.ends_with('%') ? 100 : 1);
-    };
-    if (property(filter, "filterUnits") == "userSpaceOnUse")
-        return all.intersected(place.transformedBounds({numberProperty(filter, "x"), numberProperty(filter, "y"),
-                                                        numberProperty(filter, "width"), numberProperty(filter, "height")}));
-    return all.intersected({area.x + share("x", -0.1) * area.width, area.y + share("y", -0.1) * area.height,
-                            share("width", 1.2) * area.width, share("height", 1.2) * area.height});
+    return bounds.intersected(filterRegion(filter, area, place));
 }
 
 } // namespace rt::svg

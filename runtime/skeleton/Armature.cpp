@@ -10,22 +10,25 @@ namespace rt {
 
 struct Armature::Pose {
     struct AnimatedBone {
-        void alignPicture(Picture& region, const Rig::Bone& bone, const std::string& name) {
-            const Rect area = region.localBounds();
+        // Must be called when the picture shows another region of the atlas. Places the picture so that its pivot lies at the
+        // bone's origin.
+        void alignPicture(Picture& regionPicture, const Rig::Bone& bone, const std::string& regionName) {
+            const Rect area = regionPicture.localBounds();
             const Point pivot = bone.pivot.value_or(Point{area.width / 2, area.height / 2});
-            region.setPivot(pivot.x, pivot.y);
+            regionPicture.setPivot(pivot.x, pivot.y);
             pictureMatrix = {1, 0, 0, 1, -pivot.x, -pivot.y};
-            shownRegionName = name;
+            shownRegionName = regionName;
         }
 
         DisplayPtr picture;
         Matrix pictureMatrix; // position, scale and rotation of the picture relative to the bone
         double alpha = 1;
-        BoneTransform currentTransform, startTransform; // the current pose, and the pose when the current state began
-        std::string shownRegionName; // name of the atlas region; empty if setBonePicture() has replaced the picture
-        bool pictureReplaced = false;
+        // The current pose, and the pose when the current state began. Both are changes of the bone's rest pose.
+        BoneTransform currentTransform, startTransform;
+        std::string shownRegionName;  // name of the atlas region; empty if setBonePicture() has replaced the picture
+        bool pictureReplaced = false; // true if setBonePicture() has replaced the picture
     };
-    std::vector<AnimatedBone> animatedBones; // one joint for each bone, in the order of Rig::bones
+    std::vector<AnimatedBone> animatedBones; // one entry for each bone, in the order of Rig::bones
     const Rig::State* state = nullptr;
     Ticks elapsed = 0;                       // time since the start of the current repetition
     Ticks fadeDuration = 0, fadeElapsed = 0; // the fade from the previous pose
@@ -49,54 +52,59 @@ void Armature::onCreated() {
     setName(rig_->name);
     for (std::size_t i = 0; i < rig_->bones.size(); ++i) {
         const Rig::Bone& bone = rig_->bones[i];
-        Pose::AnimatedBone& joint = pose_->animatedBones[i];
+        Pose::AnimatedBone& animatedBone = pose_->animatedBones[i];
         if (bone.nestedRig) {
-            joint.picture = make<Armature>(bone.nestedRig, atlas_);
+            animatedBone.picture = make<Armature>(bone.nestedRig, atlas_);
         } else if (!bone.pictureName.empty()) {
             const auto picture = make<Picture>(atlas_ ? atlas_->find(bone.pictureName) : TexturePtr());
-            joint.alignPicture(*picture, bone, bone.pictureName);
-            joint.picture = picture;
+            animatedBone.alignPicture(*picture, bone, bone.pictureName);
+            animatedBone.picture = picture;
         }
-        if (!joint.picture) continue;
-        joint.picture->setName(bone.name);
-        add(joint.picture);
+        if (!animatedBone.picture) continue;
+        animatedBone.picture->setName(bone.name);
+        add(animatedBone.picture);
     }
     updatePose();
 }
 
-bool Armature::play(std::string_view state, int times, double fadeIn) {
-    const auto known = rig_->states.find(state);
-    const bool found = known != rig_->states.end();
-    if (!found) log::warn("The armature \"{}\" has no state \"{}\"", rig_->name, state);
+bool Armature::play(std::string_view stateName, int times, double fadeIn) {
+    const auto found = rig_->states.find(stateName);
+    const bool exists = found != rig_->states.end();
+    if (!exists) log::warn("The armature \"{}\" has no state \"{}\"", rig_->name, stateName);
     Pose& pose = *pose_;
     ++pose.playCallCount;
-    state_ = state;
-    playing_ = true;
-    pose.isStateMissing = !found;
+    state_ = stateName;
+    playing_ = true; // also if the state does not exist, because advance() then has to send COMPLETE
+    pose.isStateMissing = !exists;
     pose.elapsed = pose.fadeElapsed = pose.fadeDuration = 0;
-    if (!found) return false;
-    pose.state = &known->second;
-    pose.repetitionsLeft = times < 0 ? known->second.repetitions : times;
-    pose.fadeDuration = ticks(fadeIn < 0 ? known->second.fadeIn : fadeIn);
+    if (!exists) return false;
+
+    const Rig::State& state = found->second;
+    pose.state = &state;
+    pose.repetitionsLeft = times < 0 ? state.repetitions : times;
+    pose.fadeDuration = ticks(fadeIn < 0 ? state.fadeIn : fadeIn);
     for (std::size_t i = 0; i < pose.animatedBones.size(); ++i) {
-        pose.animatedBones[i].startTransform = pose.animatedBones[i].currentTransform;
-        auto* nested = rig_->bones[i].nestedRig ? dynamic_cast<Armature*>(pose.animatedBones[i].picture.get()) : nullptr;
-        if (!nested || pose.animatedBones[i].pictureReplaced) continue;
-        const auto own = known->second.nestedStates.find(int(i));
-        if (own != known->second.nestedStates.end())
-            nested->play(own->second);
-        else if (nested->rig_->states.contains(state_))
-            nested->play(state_);
+        Pose::AnimatedBone& animatedBone = pose.animatedBones[i];
+        animatedBone.startTransform = animatedBone.currentTransform;
+        if (!rig_->bones[i].nestedRig || animatedBone.pictureReplaced) continue;
+        auto* nestedArmature = dynamic_cast<Armature*>(animatedBone.picture.get());
+        if (!nestedArmature) continue;
+        const auto nestedState = state.nestedStates.find(int(i));
+        if (nestedState != state.nestedStates.end())
+            nestedArmature->play(nestedState->second);
+        else if (nestedArmature->rig_->states.contains(state_))
+            nestedArmature->play(state_);
     }
-    this->updatePose();
+    updatePose();
     return true;
 }
 
 void Armature::stop() {
     playing_ = false;
-    for (std::size_t i = 0; i < pose_->animatedBones.size(); ++i)
-        if (auto* nested = rig_->bones[i].nestedRig ? dynamic_cast<Armature*>(pose_->animatedBones[i].picture.get()) : nullptr)
-            nested->stop();
+    for (std::size_t i = 0; i < pose_->animatedBones.size(); ++i) {
+        if (!rig_->bones[i].nestedRig) continue;
+        if (auto* nestedArmature = dynamic_cast<Armature*>(pose_->animatedBones[i].picture.get())) nestedArmature->stop();
+    }
 }
 
 std::vector<std::string> Armature::states() const {
@@ -116,36 +124,46 @@ DisplayObject* Armature::bonePicture(std::string_view bone) const {
     return index < 0 ? nullptr : pose_->animatedBones[std::size_t(index)].picture.get();
 }
 
-void Armature::setBonePicture(std::string_view bone, DisplayPtr picture) {
-    const int index = rig_->boneIndex(bone);
-    if (index < 0) return log::warn("The armature \"{}\" has no bone \"{}\"", rig_->name, bone);
-    Pose::AnimatedBone& joint = pose_->animatedBones[std::size_t(index)];
-    if (joint.picture == picture) return;
-    // Keep the drawing order. The new picture takes the old picture's place. If the bone had no picture, find the next bone in
-    // front of it that has a picture, and insert the new picture directly behind that picture.
-    Sprite* home = joint.picture ? joint.picture->parent() : nullptr;
-    int place = home ? home->indexOf(*joint.picture) : -1;
-    if (!home) {
-        home = this;
-        place = childCount();
-        for (std::size_t i = pose_->animatedBones.size(); i-- > std::size_t(index) + 1;)
-            if (const auto& front = pose_->animatedBones[i].picture; front && front->parent() == this) place = indexOf(*front);
+// Returns the index at which the first picture of a bone must be inserted into this armature: directly behind the next bone in
+// front of it that has a picture.
+int Armature::childIndexForBone(std::size_t bone) const {
+    for (std::size_t i = bone + 1; i < pose_->animatedBones.size(); ++i) {
+        const DisplayPtr& pictureInFront = pose_->animatedBones[i].picture;
+        if (pictureInFront && pictureInFront->parent() == this) return indexOf(*pictureInFront);
     }
-    if (joint.picture) joint.picture->removeFromParent();
-    joint.pictureReplaced = true;
-    joint.shownRegionName.clear();
-    joint.picture = std::move(picture);
-    if (!joint.picture) return;
-    joint.pictureMatrix = joint.picture->matrix();
-    joint.alpha = joint.picture->alpha();
-    home->addAt(joint.picture, std::min(place, home->childCount()));
+    return childCount();
+}
+
+void Armature::setBonePicture(std::string_view bone, DisplayPtr picture) {
+    const int boneIndex = rig_->boneIndex(bone);
+    if (boneIndex < 0) {
+        log::warn("The armature \"{}\" has no bone \"{}\"", rig_->name, bone);
+        return;
+    }
+    Pose::AnimatedBone& animatedBone = pose_->animatedBones[std::size_t(boneIndex)];
+    if (animatedBone.picture == picture) return;
+    // If possible, the new picture takes the old picture's place.
+    Sprite* const oldParent = animatedBone.picture ? animatedBone.picture->parent() : nullptr;
+    Sprite* const parent = oldParent ? oldParent : this;
+    const int childIndex = oldParent ? oldParent->indexOf(*animatedBone.picture) : childIndexForBone(std::size_t(boneIndex));
+    if (animatedBone.picture) animatedBone.picture->removeFromParent();
+    animatedBone.pictureReplaced = true;
+    animatedBone.shownRegionName.clear();
+    animatedBone.picture = std::move(picture);
+    if (!animatedBone.picture) return;
+    animatedBone.pictureMatrix = animatedBone.picture->matrix();
+    animatedBone.alpha = animatedBone.picture->alpha();
+    parent->addAt(animatedBone.picture, std::min(childIndex, parent->childCount()));
     updatePose();
 }
 
 void Armature::moveBonePictureTo(std::string_view bone, Sprite& container, int index) {
-    const int known = rig_->boneIndex(bone);
-    if (known < 0) return log::warn("The armature \"{}\" has no bone \"{}\"", rig_->name, bone);
-    const DisplayPtr picture = pose_->animatedBones[std::size_t(known)].picture;
+    const int boneIndex = rig_->boneIndex(bone);
+    if (boneIndex < 0) {
+        log::warn("The armature \"{}\" has no bone \"{}\"", rig_->name, bone);
+        return;
+    }
+    const DisplayPtr picture = pose_->animatedBones[std::size_t(boneIndex)].picture;
     if (!picture) return;
     container.addAt(picture, index < 0 ? container.childCount() : index);
     updatePose();
@@ -154,29 +172,43 @@ void Armature::moveBonePictureTo(std::string_view bone, Sprite& container, int i
 namespace {
 
 struct BonePose {
-    BoneTransform transform;
+    BoneTransform transform;                  // relative to the rest pose
     const std::string* pictureName = nullptr; // null: the bone's default picture
 };
 
-BonePose bonePoseAt(const std::vector<Armature::Rig::Keyframe>& keys, Ticks at) {
-    BonePose moment;
-    const Armature::Rig::Keyframe* before = nullptr;
-    for (const auto& key : keys) {
-        if (key.time > at) {
+// Returns the keyframes of a bone; empty: the state does not move the bone, or `state` is null.
+const std::vector<Armature::Rig::Keyframe>& keyframesOf(const Armature::Rig::State* state, int boneIndex) {
+    static const std::vector<Armature::Rig::Keyframe> none;
+    if (!state) return none;
+    const auto track = state->tracks.find(boneIndex);
+    return track == state->tracks.end() ? none : track->second;
+}
+
+BonePose bonePoseAt(Ticks time, const std::vector<Armature::Rig::Keyframe>& keys) {
+    BonePose pose;
+    const Armature::Rig::Keyframe* lastKey = nullptr; // the last key before `time`
+    for (const auto& nextKey : keys) {
+        if (nextKey.time > time) {
             // Before the first key, the bone moves from its rest pose to that key.
-            const BoneTransform from = before ? before->transform : BoneTransform();
-            const Ticks start = before ? before->time : 0;
-            moment.transform =
-                key.ease
-                    ? from.interpolatedTo(key.transform, easedProgress(*key.ease, double(at - start) / double(key.time - start)))
-                    : from;
-            return moment;
+            const BoneTransform start = lastKey ? lastKey->transform : BoneTransform();
+            const Ticks startTime = lastKey ? lastKey->time : 0;
+            const double share = double(time - startTime) / double(nextKey.time - startTime);
+            const bool jumpsToNextKey = !nextKey.ease;
+            pose.transform =
+                jumpsToNextKey ? start : start.interpolatedTo(nextKey.transform, easedProgress(*nextKey.ease, share));
+            return pose;
         }
-        before = &key;
-        if (!key.pictureName.empty()) moment.pictureName = &key.pictureName;
+        lastKey = &nextKey;
+        if (!nextKey.pictureName.empty()) pose.pictureName = &nextKey.pictureName;
     }
-    if (before) moment.transform = before->transform;
-    return moment;
+    if (lastKey) pose.transform = lastKey->transform;
+    return pose;
+}
+
+// Applies the change that an animation makes to a bone's rest pose. The bone rotates and scales about its own origin.
+BoneTransform combined(const BoneTransform& rest, const BoneTransform& change) {
+    return {rest.x + change.x,           rest.y + change.y,           rest.rotation + change.rotation,
+            rest.scaleX * change.scaleX, rest.scaleY * change.scaleY, rest.opacity * change.opacity};
 }
 
 } // namespace
@@ -184,43 +216,35 @@ BonePose bonePoseAt(const std::vector<Armature::Rig::Keyframe>& keys, Ticks at) 
 // Updates all pictures to the current time of the animation, including pictures that moveBonePictureTo() has moved to other
 // containers.
 void Armature::updatePose() {
-    static const std::vector<Rig::Keyframe> still;
-    std::vector<Matrix> places(rig_->bones.size());
+    // The position and opacity of each bone in the armature. Children need the values of their parents.
+    std::vector<Matrix> boneMatrices(rig_->bones.size());
     std::vector<double> opacities(rig_->bones.size(), 1);
-    for (const int index : rig_->parentsFirst) {
-        const auto i = std::size_t(index);
+    const bool isFading = pose_->fadeElapsed < pose_->fadeDuration;
+    for (const int boneIndex : rig_->parentsFirst) {
+        const auto i = std::size_t(boneIndex);
         const Rig::Bone& bone = rig_->bones[i];
-        Pose::AnimatedBone& joint = pose_->animatedBones[i];
-        const auto track = pose_->state ? pose_->state->tracks.find(index) : decltype(pose_->state->tracks.end())();
-        const bool moves = pose_->state && track != pose_->state->tracks.end();
-        const BonePose moment = bonePoseAt(moves ? track->second : still, pose_->elapsed);
-        joint.currentTransform =
-            pose_->fadeElapsed < pose_->fadeDuration
-                ? joint.startTransform.interpolatedTo(moment.transform, double(pose_->fadeElapsed) / double(pose_->fadeDuration))
-                : moment.transform;
+        Pose::AnimatedBone& animatedBone = pose_->animatedBones[i];
+        const BonePose pose = bonePoseAt(pose_->elapsed, keyframesOf(pose_->state, boneIndex));
+        animatedBone.currentTransform = isFading ? animatedBone.startTransform.interpolatedTo(
+                                                       pose.transform, double(pose_->fadeElapsed) / double(pose_->fadeDuration))
+                                                 : pose.transform;
+        const BoneTransform transform = combined(bone.restTransform, animatedBone.currentTransform);
+        const bool hasParent = bone.parent >= 0;
+        boneMatrices[i] = hasParent ? boneMatrices[std::size_t(bone.parent)] * transform.matrix() : transform.matrix();
+        opacities[i] = hasParent ? opacities[std::size_t(bone.parent)] * transform.opacity : transform.opacity;
 
-        // The animation rotates and scales the bone about the bone's own origin.
-        const BoneTransform& rest = bone.restTransform;
-        const BoneTransform now{rest.x + joint.currentTransform.x,
-                                rest.y + joint.currentTransform.y,
-                                rest.rotation + joint.currentTransform.rotation,
-                                rest.scaleX * joint.currentTransform.scaleX,
-                                rest.scaleY * joint.currentTransform.scaleY,
-                                rest.opacity * joint.currentTransform.opacity};
-        const bool hangs = bone.parent >= 0;
-        places[i] = hangs ? places[std::size_t(bone.parent)] * now.matrix() : now.matrix();
-        opacities[i] = hangs ? opacities[std::size_t(bone.parent)] * now.opacity : now.opacity;
-
-        if (!joint.picture || !joint.picture->parent()) continue;
-        const std::string& wanted = moment.pictureName ? *moment.pictureName : bone.pictureName;
-        if (!joint.pictureReplaced && !bone.nestedRig && atlas_ && wanted != joint.shownRegionName) {
-            auto& picture = static_cast<Picture&>(*joint.picture);
-            picture.setTexture(atlas_->find(wanted), true);
-            joint.alignPicture(picture, bone, wanted);
+        if (!animatedBone.picture || !animatedBone.picture->parent()) continue;
+        const std::string& regionName = pose.pictureName ? *pose.pictureName : bone.pictureName;
+        const bool showsRegion = !animatedBone.pictureReplaced && !bone.nestedRig && atlas_;
+        if (showsRegion && regionName != animatedBone.shownRegionName) {
+            auto& picture = static_cast<Picture&>(*animatedBone.picture);
+            picture.setTextureAndSize(atlas_->find(regionName));
+            animatedBone.alignPicture(picture, bone, regionName);
         }
-        const Sprite* home = joint.picture->parent();
-        joint.picture->setMatrix((home == this ? places[i] : matrixTo(*home) * places[i]) * joint.pictureMatrix);
-        joint.picture->setAlpha(opacities[i] * joint.alpha);
+        const Sprite& parent = *animatedBone.picture->parent();
+        const Matrix matrixInParent = &parent == this ? boneMatrices[i] : matrixTo(parent) * boneMatrices[i];
+        animatedBone.picture->setMatrix(matrixInParent * animatedBone.pictureMatrix);
+        animatedBone.picture->setAlpha(opacities[i] * animatedBone.alpha);
     }
 }
 
@@ -238,26 +262,30 @@ void Armature::advance(Ticks time) {
         if (!isAlive()) return;
     }
     if (!playing_) return;
-    if (pose_->isStateMissing) return finish();
+    if (pose_->isStateMissing) {
+        finish();
+        return;
+    }
     const Rig::State& state = *pose_->state;
-    const int run = pose_->playCallCount;
+    const int playCallCount = pose_->playCallCount;
+    const bool isEndless = pose_->repetitionsLeft == 0;
     pose_->fadeElapsed = std::min(pose_->fadeDuration, pose_->fadeElapsed + time);
     pose_->elapsed += time;
-    while (pose_->elapsed >= state.duration) {
-        const bool endless = pose_->repetitionsLeft == 0;
-        if (state.duration == 0 && endless) {
-            pose_->elapsed = 0;
-            break;
-        }
-        if (pose_->repetitionsLeft == 1) {
+    const bool isStill = isEndless && state.duration == 0; // the state only shows a pose and never begins another repetition
+    if (isStill) pose_->elapsed = 0;
+    while (!isStill && pose_->elapsed >= state.duration) {
+        const bool isLastRepetition = pose_->repetitionsLeft == 1;
+        if (isLastRepetition) {
             pose_->elapsed = state.duration;
             updatePose();
-            return finish();
+            finish();
+            return;
         }
-        if (!endless) --pose_->repetitionsLeft;
+        if (!isEndless) --pose_->repetitionsLeft;
         if (state.duration > 0) pose_->elapsed -= state.duration;
         dispatch(LOOP, state_);
-        if (!isAlive() || advanceAborted_ || !playing_ || pose_->playCallCount != run) return;
+        const bool isStillPlaying = isAlive() && !advanceAborted_ && playing_ && pose_->playCallCount == playCallCount;
+        if (!isStillPlaying) return; // the listener has stopped this armature or started another state
     }
     updatePose();
 }
@@ -265,11 +293,11 @@ void Armature::advance(Ticks time) {
 void Armature::dispose() {
     // Also dispose of pictures that moveBonePictureTo() has moved to other containers, because nothing would move or remove these
     // pictures any more.
-    const std::vector<Pose::AnimatedBone> joints = std::move(pose_->animatedBones);
-    pose_->animatedBones.assign(joints.size(), {});
+    const std::vector<Pose::AnimatedBone> animatedBones = std::move(pose_->animatedBones);
+    pose_->animatedBones.assign(animatedBones.size(), {}); // all functions of this class expect one entry for each bone
     playing_ = false;
-    for (const Pose::AnimatedBone& joint : joints)
-        if (joint.picture && joint.picture->parent() != this) joint.picture->dispose();
+    for (const Pose::AnimatedBone& animatedBone : animatedBones)
+        if (animatedBone.picture && animatedBone.picture->parent() != this) animatedBone.picture->dispose();
     Sprite::dispose();
 }
 

@@ -54,7 +54,7 @@ public:
     // Plays a state, which is a named animation. If the armature has no such state, returns false, but still sends COMPLETE.
     // - times: number of repetitions; 0: endless; -1: as in the skeleton file
     // - fadeIn: seconds of the transition from the current pose; -1: as in the skeleton file
-    bool play(std::string_view state, int times = -1, double fadeIn = -1);
+    bool play(std::string_view stateName, int times = -1, double fadeIn = -1);
     void stop();
     const std::string& state() const { return state_; }
     std::vector<std::string> states() const;
@@ -77,6 +77,7 @@ protected:
 private:
     struct Pose;
     void updatePose();
+    int childIndexForBone(std::size_t bone) const;
     void finish();
     std::shared_ptr<const Rig> rig_;
     AtlasPtr atlas_;

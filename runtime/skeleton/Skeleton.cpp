@@ -32,24 +32,30 @@ using Rig = Armature::Rig;
 // Returns the easing with this name. Returns no value for "step", which makes the bone jump. Common easings also have short
 // names.
 std::optional<Ease> parseEase(const std::string& name) {
-    static constexpr std::pair<std::string_view, Ease> words[] = {
+    struct ShortName {
+        std::string_view name;
+        Ease ease;
+    };
+    static constexpr ShortName shortNames[] = {
         {"", Ease::Linear},         {"linear", Ease::Linear}, {"in", Ease::InQuad},        {"out", Ease::OutQuad},
         {"inout", Ease::InOutQuad}, {"back", Ease::OutBack},  {"bounce", Ease::OutBounce},
     };
     if (name == "step") return {};
-    const auto word = std::ranges::find(words, name, &std::pair<std::string_view, Ease>::first);
-    return word != std::end(words) ? word->second : easeNamed(name);
+    for (const ShortName& shortName : shortNames)
+        if (shortName.name == name) return shortName.ease;
+    return easeNamed(name);
 }
 
-// Reads a pose. Values that are missing in the JSON are taken from `before`.
-BoneTransform parseTransform(const Value& json, const BoneTransform& before) {
+// Reads a pose. Values that are missing in the JSON are taken from `defaults`.
+BoneTransform parseTransform(const Value& json, const BoneTransform& defaults) {
+    const bool hasScale = json.has("scale"); // one factor for both directions
     const double scale = json["scale"].number(0);
-    return {json["x"].number(before.x),
-            json["y"].number(before.y),
-            json["rotate"].number(before.rotation),
-            json["scaleX"].number(json.has("scale") ? scale : before.scaleX),
-            json["scaleY"].number(json.has("scale") ? scale : before.scaleY),
-            json["opacity"].number(before.opacity)};
+    return {json["x"].number(defaults.x),
+            json["y"].number(defaults.y),
+            json["rotate"].number(defaults.rotation),
+            json["scaleX"].number(hasScale ? scale : defaults.scaleX),
+            json["scaleY"].number(hasScale ? scale : defaults.scaleY),
+            json["opacity"].number(defaults.opacity)};
 }
 
 class RigReader {
@@ -59,6 +65,7 @@ public:
     void readBones(const Value& list) {
         for (const Value& json : list.items()) {
             Rig::Bone bone;
+            // A bone without a name is called like its picture or its nested armature.
             bone.name = json["name"].text(json["picture"].text(json["armature"].text()));
             bone.pictureName = json["picture"].text();
             bone.restTransform = parseTransform(json, {});
@@ -66,9 +73,10 @@ public:
             if (rig_.boneIndex(bone.name) >= 0) log::warn("{}: there are two bones \"{}\"", logPrefix_, bone.name);
             rig_.bones.push_back(std::move(bone));
         }
-        for (std::size_t i = 0; i < rig_.bones.size(); ++i)
-            if (const std::string parent = list[i]["parent"].text(); !parent.empty())
-                rig_.bones[i].parent = findBoneIndex(parent);
+        for (std::size_t i = 0; i < rig_.bones.size(); ++i) {
+            const std::string parent = list[i]["parent"].text();
+            if (!parent.empty()) rig_.bones[i].parent = findBoneIndex(parent);
+        }
         sortParentsFirst();
     }
 
@@ -78,11 +86,14 @@ public:
             state.duration = std::max<Ticks>(0, ticks(json["seconds"].number()));
             state.repetitions = std::max(0, json["times"].integer(1));
             state.fadeIn = json["fadeIn"].number();
-            for (const auto& [bone, keys] : json["bones"].members())
-                if (const int index = findBoneIndex(bone); index >= 0)
-                    state.tracks[index] = readKeyframes(keys, name + "/" + bone);
-            for (const auto& [bone, nested] : json["play"].members())
-                if (const int index = findBoneIndex(bone); index >= 0) state.nestedStates[index] = nested.text();
+            for (const auto& [bone, keys] : json["bones"].members()) {
+                const int index = findBoneIndex(bone);
+                if (index >= 0) state.tracks[index] = readKeyframes(keys, name + "/" + bone);
+            }
+            for (const auto& [bone, nestedState] : json["play"].members()) {
+                const int index = findBoneIndex(bone);
+                if (index >= 0) state.nestedStates[index] = nestedState.text();
+            }
         }
     }
 
@@ -90,35 +101,42 @@ private:
     std::vector<Rig::Keyframe> readKeyframes(const Value& list, const std::string& track) const {
         std::vector<Rig::Keyframe> keys;
         for (const Value& json : list.items()) {
-            const BoneTransform before = keys.empty() ? BoneTransform() : keys.back().transform;
-            keys.push_back({ticks(json["at"].number()), parseTransform(json, before), parseEase(json["ease"].text()),
-                            json["picture"].text()});
-            if (keys.size() > 1 && keys.back().time < keys[keys.size() - 2].time)
+            const BoneTransform previous = keys.empty() ? BoneTransform() : keys.back().transform;
+            const Rig::Keyframe key{.time = ticks(json["at"].number()),
+                                    .transform = parseTransform(json, previous),
+                                    .ease = parseEase(json["ease"].text()),
+                                    .pictureName = json["picture"].text()};
+            if (!keys.empty() && key.time < keys.back().time)
                 log::warn("{}/{}: the keys are not sorted by time", logPrefix_, track);
+            keys.push_back(key);
         }
         std::ranges::stable_sort(keys, {}, &Rig::Keyframe::time);
         return keys;
     }
 
-    int findBoneIndex(const std::string& name) const {
+    int findBoneIndex(const std::string& name) const { // logs a warning if there is no such bone
         const int index = rig_.boneIndex(name);
         if (index < 0) log::warn("{}: there is no bone \"{}\"", logPrefix_, name);
         return index;
     }
 
+    // Fills Rig::parentsFirst.
     void sortParentsFirst() {
-        std::vector<bool> done(rig_.bones.size());
-        for (bool moved = true; moved;) {
-            moved = false;
+        std::vector<bool> isAdded(rig_.bones.size());
+        // In each round, add the bones whose parents were already added. Stop when a round adds no bone.
+        for (bool hasAddedBone = true; hasAddedBone;) {
+            hasAddedBone = false;
             for (std::size_t i = 0; i < rig_.bones.size(); ++i) {
                 const int parent = rig_.bones[i].parent;
-                if (done[i] || (parent >= 0 && !done[std::size_t(parent)])) continue;
+                const bool mustWaitForParent = parent >= 0 && !isAdded[std::size_t(parent)];
+                if (isAdded[i] || mustWaitForParent) continue;
                 rig_.parentsFirst.push_back(int(i));
-                done[i] = moved = true;
+                isAdded[i] = true;
+                hasAddedBone = true;
             }
         }
         for (std::size_t i = 0; i < rig_.bones.size(); ++i) {
-            if (done[i]) continue;
+            if (isAdded[i]) continue;
             log::warn("{}: the bone \"{}\" is its own ancestor", logPrefix_, rig_.bones[i].name);
             rig_.bones[i].parent = -1;
             rig_.parentsFirst.push_back(int(i));
@@ -129,25 +147,28 @@ private:
     std::string logPrefix_;
 };
 
-bool containsRig(const Rig& rig, const Rig& wanted) {
-    return &rig == &wanted || std::ranges::any_of(rig.bones, [&](const Rig::Bone& bone) {
-        return bone.nestedRig && containsRig(*bone.nestedRig, wanted);
-    });
+// Returns true if `rig` is `searched`, or if one of its bones shows an armature that contains `searched`.
+bool containsRig(const Rig& rig, const Rig& searched) {
+    if (&rig == &searched) return true;
+    for (const Rig::Bone& bone : rig.bones)
+        if (bone.nestedRig && containsRig(*bone.nestedRig, searched)) return true;
+    return false;
 }
 
+// Sets Bone::nestedRig for all bones that show an armature. `armatures` is the part of the skeleton file with all armatures.
 void linkNestedArmatures(Skeleton& skeleton, const Value& armatures) {
     for (const auto& [name, json] : armatures.members()) {
         Rig& rig = *skeleton.armatures.at(name);
         for (std::size_t i = 0; i < rig.bones.size(); ++i) {
-            const std::string nested = json["bones"][i]["armature"].text();
-            if (nested.empty()) continue;
-            const auto known = skeleton.armatures.find(nested);
-            if (known == skeleton.armatures.end())
-                log::warn("{}/{}: there is no armature \"{}\"", skeleton.name, name, nested);
-            else if (containsRig(*known->second, rig))
-                log::warn("{}/{}: the armature \"{}\" would contain itself", skeleton.name, name, nested);
+            const std::string nestedName = json["bones"][i]["armature"].text();
+            if (nestedName.empty()) continue;
+            const auto nestedRig = skeleton.armatures.find(nestedName);
+            if (nestedRig == skeleton.armatures.end())
+                log::warn("{}/{}: there is no armature \"{}\"", skeleton.name, name, nestedName);
+            else if (containsRig(*nestedRig->second, rig))
+                log::warn("{}/{}: the armature \"{}\" would contain itself", skeleton.name, name, nestedName);
             else
-                rig.bones[i].nestedRig = known->second;
+                rig.bones[i].nestedRig = nestedRig->second;
         }
     }
 }
@@ -197,24 +218,28 @@ void ArmatureFactory::addSkeleton(std::string name, SkeletonPtr skeleton) {
 }
 void ArmatureFactory::addAtlas(std::string name, AtlasPtr atlas) { data_->atlases[std::move(name)] = std::move(atlas); }
 void ArmatureFactory::removeSkeleton(std::string_view name) {
-    if (const auto known = data_->skeletons.find(name); known != data_->skeletons.end()) data_->skeletons.erase(known);
+    const auto skeleton = data_->skeletons.find(name);
+    if (skeleton != data_->skeletons.end()) data_->skeletons.erase(skeleton);
 }
 void ArmatureFactory::removeAtlas(std::string_view name) {
-    if (const auto known = data_->atlases.find(name); known != data_->atlases.end()) data_->atlases.erase(known);
+    const auto atlas = data_->atlases.find(name);
+    if (atlas != data_->atlases.end()) data_->atlases.erase(atlas);
 }
 bool ArmatureFactory::hasSkeleton(std::string_view name) const { return data_->skeletons.contains(name); }
 
-ArmaturePtr ArmatureFactory::build(std::string_view armature, std::string_view skeleton, std::string_view atlas) const {
-    for (const auto& [name, known] : data_->skeletons) {
-        if (!known || (!skeleton.empty() && name != skeleton)) continue;
-        const auto rig = known->armatures.find(armature);
-        if (rig == known->armatures.end()) continue;
-        const auto pictures = data_->atlases.find(atlas.empty() ? std::string_view(name) : atlas);
-        if (pictures == data_->atlases.end() || !pictures->second)
-            log::warn("The armature \"{}\" is shown without pictures, because its atlas is missing", armature);
-        return make<Armature>(rig->second, pictures == data_->atlases.end() ? nullptr : pictures->second);
+ArmaturePtr ArmatureFactory::build(std::string_view armatureName, std::string_view skeletonName,
+                                   std::string_view atlasName) const {
+    for (const auto& [name, skeleton] : data_->skeletons) {
+        const bool isSearched = skeletonName.empty() || name == skeletonName;
+        if (!skeleton || !isSearched) continue;
+        const auto rig = skeleton->armatures.find(armatureName);
+        if (rig == skeleton->armatures.end()) continue;
+        const auto found = data_->atlases.find(atlasName.empty() ? std::string_view(name) : atlasName);
+        const AtlasPtr atlas = found == data_->atlases.end() ? nullptr : found->second;
+        if (!atlas) log::warn("The armature \"{}\" is shown without pictures, because its atlas is missing", armatureName);
+        return make<Armature>(rig->second, atlas);
     }
-    log::warn("There is no armature \"{}\" in the skeleton \"{}\"", armature, skeleton);
+    log::warn("There is no armature \"{}\" in the skeleton \"{}\"", armatureName, skeletonName);
     return {};
 }
 

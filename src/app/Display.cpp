@@ -224,7 +224,7 @@ void Display::hideMap() {
     map_->removeFromParent();
     zoom_->container()->removeFromParent();
     MapAnimatorHF::deleteAllAnimation();
-    if (const auto panel = std::exchange(mapPanel_, nullptr)) panel->removeFromParent(true);
+    if (const auto panel = std::exchange(mapPanel_, nullptr)) panel->removeAndDispose();
     Root3dAsset::unloadRes_MAP();
 }
 

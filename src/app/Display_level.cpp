@@ -158,15 +158,15 @@ void Display::onGameShown() {
 
 void Display::hideMainGame() {
     if (const auto panel = std::exchange(gamePanel_, nullptr)) {
-        panel->removeFromParent(true);
+        panel->removeAndDispose();
         if (const auto topLayer = panel->topLayer) {
             // Do not destroy the settings panel, because the next screen shows this panel again.
             if (Main::settingsPanelInstance && Main::settingsPanelInstance->isInside(*topLayer))
                 Main::settingsPanelInstance->removeFromParent();
-            topLayer->removeFromParent(true);
+            topLayer->removeAndDispose();
         }
     }
-    if (const auto level = std::exchange(game, nullptr)) level->removeFromParent(true);
+    if (const auto level = std::exchange(game, nullptr)) level->removeAndDispose();
     Root3dAsset::unloadRes_GAME();
 }
 

@@ -73,7 +73,7 @@ void HollyfenLauncher::fadeToGame() {
     DimensionManager::dispatcher().off(DimensionManager::RESIZE, this);
     preloader_->destruct();
     preloader_ = nullptr;
-    removeChildren(true);
+    disposeChildren();
 }
 
 } // namespace hollyfen

@@ -66,7 +66,7 @@ void PrePreloaderMobile::startLauncher() {
     preloaderLogo_->destruct();
     progressView_->destruct();
     rt::stage().overlay().add(launcher);
-    removeFromParent(true);
+    removeAndDispose();
 }
 
 } // namespace hollyfen

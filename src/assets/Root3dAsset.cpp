@@ -163,8 +163,7 @@ void Root3dAsset::fadeInFromScreen(const rt::Bitmap& picture) {
     // Hide the picture if the window is resized, because the picture no longer fits the window.
     rt::stage().on(rt::Stage::RESIZE, image.get(), [image = image.get()] { image->setVisible(false); });
     rt::clock().tween(image.get(), fadeSeconds).fadeTo(0).onComplete(rt::permanentOwner(), [image = image.get()] {
-        constexpr bool dispose = true;
-        image->removeFromParent(dispose);
+        image->removeAndDispose();
         DimensionManager::turnOnAutoOrient();
         Shell::get().onLauncherFaded();
     });

@@ -146,7 +146,7 @@ void Map::createLevelButtons() {
 
 // Creates the rings that grow and fade out around the button of the player's level.
 void Map::initLevelPulseContainer() {
-    levelPulseContainer_->removeChildren(true);
+    levelPulseContainer_->disposeChildren();
     for (int i = 0; i < pulseRingCount; ++i) {
         const auto ring = levelPulseContainer_->add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MAP, "smoke")));
         ring->setPivot(ring->width() / 2, ring->height() / 2);
@@ -164,7 +164,7 @@ void Map::initLevelPulseContainer() {
             .tween(ring.get(), pulseSeconds)
             .delay(i * pulseSeconds / pulseRingCount)
             .to(startValue, grow, 1)
-            .repeat(0);
+            .repeatForever();
     }
 }
 

@@ -77,7 +77,7 @@ void MapAnimElement::applyLook(rt::Picture& picture) const {
 
 void MapAnimElement::animate(rt::Picture& picture, rt::Clock& clock) const {
     const auto startEndlessTween = [&](const Swing& swing) -> rt::Tween& {
-        return clock.tween(&picture, swing.seconds, tweenTransitions).repeat(0).alternateDirection();
+        return clock.tween(&picture, swing.seconds, tweenTransitions).repeatForever().alternateDirection();
     };
     if (tweenAlpha) startEndlessTween(*tweenAlpha).alphaTo(tweenAlpha->endValue).delay(tweenDelay);
     if (tweenX) startEndlessTween(*tweenX).moveXTo(picture.x() + tweenX->endValue);

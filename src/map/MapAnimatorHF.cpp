@@ -154,7 +154,7 @@ rt::SpritePtr MapAnimatorHF::returnAnimationToLocation(int location) {
     if (!layer) layer = createAnimationToLocationNum(location);
     if (auto* const road = static_cast<rt::Sprite*>(layer->childNamed(ROAD))) {
         // Draw the road again, because the player may have reached a new level.
-        road->removeChildren(true);
+        road->disposeChildren();
         createLevelConnectors(*road, location);
     }
     return layer;

@@ -44,7 +44,7 @@ void MapClouds::centre() {
     Map::animationClock()
         .tween(this, swaySeconds, rt::Ease::InOutQuad)
         .moveXTo(x() - swayDistance)
-        .repeat(0)
+        .repeatForever()
         .alternateDirection();
 }
 

@@ -79,7 +79,7 @@ void MapLevel::onCreated() {
     stars_->setName("stars_" + name());
 }
 
-void MapLevel::updateTextures() { setTexture(textureOf(Root3dAsset::ATLAS_MAP, "levelBtn"), true); }
+void MapLevel::updateTextures() { setTextureAndSize(textureOf(Root3dAsset::ATLAS_MAP, "levelBtn")); }
 
 // Winning the last level of the map does not increase the player's level. After this win, no level is the current level.
 bool MapLevel::isCurrent() const {
@@ -114,7 +114,7 @@ void MapLevel::removeFromMap() {
     disposePart(numberText_);
     disposePart(icon_);
     disposePart(helpMarker_);
-    stars_->removeChildren(true);
+    stars_->disposeChildren();
 }
 
 void MapLevel::showShine(const std::shared_ptr<rt::FrameClip>& beam, double fadeSeconds) {
@@ -178,7 +178,7 @@ void MapLevel::showStars(int count, bool instant) {
 
     const int previousCount = stars_->childCount();
     if (count == previousCount && !instant) return; // keep the stars, because their animation may still be running
-    stars_->removeChildren(true);
+    stars_->disposeChildren();
     for (int i = 0; i < count; ++i) {
         const auto star = stars_->add(makeAtlasPicture("star"));
         star->setPivot(star->width() / 2, star->height() / 2);

@@ -79,7 +79,7 @@ void MapMarker::showPicture() {
     frame->setPosition(framePosition.x, framePosition.y);
     frame->setScale(frameScale);
 
-    removeChildren(true);
+    disposeChildren();
     add(rt::make<rt::MinSizeSprite>(touchArea.width, touchArea.height))->setPosition(touchArea.x, touchArea.y);
     figure_ = add(rt::make<SkelMapUser>()); // the animated marker, which carries the player's picture
     figure_->setBonePicture(SkelMapUser::AVATAR_BONE, avatar_);

@@ -159,7 +159,7 @@ void Map::disposeLocationPictures() {
         auto& holder = static_cast<rt::Sprite&>(*child); // created in showLocation(); child 0 is the picture
         if (rt::DisplayObject* const decorations = holder.childAt(1)) decorations->removeFromParent();
     }
-    mapBG_->removeChildren(true);
+    mapBG_->disposeChildren();
 }
 
 void Map::updateMapElements() {

@@ -91,7 +91,7 @@ void MinesweeperGamePanel::updateScore(int score, int minesLeft) {
 }
 
 void MinesweeperGamePanel::restart() {
-    starLayer_->removeChildren(true);
+    starLayer_->disposeChildren();
     starsInFlight_ = starsArrived_ = scoreCap_ = 0;
     enableButtons();
 }

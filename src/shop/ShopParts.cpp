@@ -19,7 +19,7 @@ namespace hollyfen {
 
 void showPictureIn(const Container& layout, std::string_view placeholder, rt::TexturePtr texture) {
     auto& holder = layout.getChild<rt::MinSizeSprite>(placeholder);
-    holder.removeChildren(true);
+    holder.disposeChildren();
     if (!texture) return;
     const auto picture = holder.add(rt::make<rt::Picture>(std::move(texture)));
     picture->setScale(std::min(holder.boxWidth() / picture->width(), holder.boxHeight() / picture->height()));

@@ -136,15 +136,14 @@ int avatarSide() { return Dim::HD ? 100 : 60; }
 rt::Bitmap croppedAvatar(const rt::Bitmap& picture) {
     const int side = avatarSide();
     const double scale = double(side) / std::min(picture.width(), picture.height());
-    const auto centredPosition = [&](int pictureLength) { // in whole pixels
+    const auto centredPosition = [&](int pictureLength) {         // in whole pixels
         const int difference = int(side - pictureLength * scale); // 0 or negative
         return std::floor(difference / 2.0);
     };
     const rt::Matrix place{scale, 0, 0, scale, centredPosition(picture.width()), centredPosition(picture.height())};
-    constexpr bool smooth = false;
     rt::Bitmap square(side, side);
     square.fill(0xffffff);
-    square.draw(picture, place, smooth);
+    square.drawUnsmoothed(picture, place);
     return square;
 }
 

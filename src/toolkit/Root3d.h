@@ -19,7 +19,8 @@ public:
     // The following functions add and remove children of `gameContainer()`, not of the root itself.
     void addAt(rt::DisplayPtr child, int index) override;
     void removeChild(rt::DisplayObject& child, bool dispose = false) override;
-    void removeChildren(bool dispose = false, int from = 0, int to = -1) { gameContainer_->removeChildren(dispose, from, to); }
+    void removeChildren() { gameContainer_->removeChildren(); }
+    void disposeChildren() { gameContainer_->disposeChildren(); }
     template <class T>
     std::shared_ptr<T> add(std::shared_ptr<T> child) {
         return gameContainer_->add(std::move(child));

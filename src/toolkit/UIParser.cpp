@@ -98,10 +98,9 @@ struct Sheet {
 
     rt::Bitmap draw() const {
         rt::Bitmap bitmap(width(), height());
-        constexpr bool withChildren = false; // the named children become display objects of their own
         for (int i = 0; i < frameCount(); ++i) {
             const rt::Matrix place{scale, 0, 0, scale, -area.x * scale, frameTop(i) - area.y * scale};
-            layout->draw(bitmap, i, place, withChildren);
+            layout->drawDecoration(bitmap, i, place); // the named children become display objects of their own
         }
         return bitmap;
     }

@@ -13,7 +13,6 @@ namespace hollyfen {
 namespace {
 
 constexpr double fadeSeconds = 0.4, bobSeconds = 0.8, bobDistance = 5, swipeSeconds = 1.5;
-constexpr int endlessly = 0; // for Tween::repeat()
 constexpr double gapBelowTarget = 5, handScale = 0.6;
 constexpr double pointsUp = 0, pointsDown = 180, pointsLeft = -90; // rotations of the big arrow, in degrees
 
@@ -34,7 +33,7 @@ std::string pictureNameOf(HelperPopup::Pose pose) { return "frame" + std::to_str
 
 // Draws the speech bubble in nine parts, so that only the middle and the sides are stretched, and the corners keep their shape.
 void stretchBubble(rt::Sprite& paper, const rt::TexturePtr& picture, double width, double height) {
-    paper.removeChildren(true);
+    paper.disposeChildren();
     if (!picture) return;
     // Positions at which the picture and the bubble are cut, along one side.
     const auto cuts = [](double length, double corner) { return std::array{0.0, corner, length - corner, length}; };
@@ -221,7 +220,7 @@ void HelperPopup::showSwipe(rt::Point start, rt::Point distance, double scale) {
     rt::clock()
         .tween(&hand, swipeSeconds, rt::Ease::InOutQuad)
         .moveTo(start.x + distance.x, start.y + distance.y)
-        .repeat(endlessly)
+        .repeatForever()
         .alternateDirection();
 }
 
@@ -250,7 +249,7 @@ rt::Rect HelperPopup::pointBigArrow(rt::Point tip, double degrees, rt::Point bob
     rt::clock()
         .tween(&arrow, bobSeconds, rt::Ease::InOutQuad)
         .moveTo(tip.x + bob.x, tip.y + bob.y)
-        .repeat(endlessly)
+        .repeatForever()
         .alternateDirection();
     return arrow.bounds();
 }

@@ -15,7 +15,7 @@ public:
     void createBGforObject(const std::vector<rt::Rect>& holes);
     // Makes a round hole at the centre of each rectangle. The hole's diameter is the longer side of the rectangle.
     void createBG_Circle(const std::vector<rt::Rect>& holes);
-    void cleanTexturesBG() { removeChildren(true); }
+    void cleanTexturesBG() { disposeChildren(); }
 
     static rt::Rect squareAround(const rt::Rect& bounds);
 

@@ -422,7 +422,7 @@ TEST_F(AnalyticsEvents, MissedPeriodicReportsAreSkippedAfterDeviceSleep) {
     PellStatistics::startSession();
     driver.run(1);
     world.forgetRequests();
-    rt::app().step(false, rt::ticks(8 * 3600));
+    rt::app().step(rt::ticks(8 * 3600));
     driver.run(1);
     EXPECT_EQ(eventMessages("prf").size(), 1u) << "the frame rate must be reported only once when the device wakes up";
     EXPECT_TRUE(world.requests("partner").empty());

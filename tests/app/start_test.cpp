@@ -235,7 +235,7 @@ TEST_F(GameTest, LivesRefillInBackgroundAndDuringDeviceSleep) {
         user.set("life_time", Timestamp::serverTime() - User::DEFAULT_LIFE_REFILL_TIME + given.secondsToNextLife);
         Map::updateLivesFromSave();
         if (given.isDeviceAsleep) {
-            rt::app().step(false, rt::ticks(given.secondsAway));
+            rt::app().step(rt::ticks(given.secondsAway));
         } else {
             driver.sendToBackground();
             driver.run(given.secondsAway);

@@ -15,7 +15,7 @@ void drawLayouts(const Layout& layout, std::set<std::string>& drawn) {
     for (int frame = 0; frame < layout.frameCount(); ++frame) {
         const Rect area = layout.bounds(frame);
         Bitmap picture(int(std::ceil(area.width)) + 1, int(std::ceil(area.height)) + 1);
-        layout.draw(picture, frame, {1, 0, 0, 1, -area.x, -area.y}, false);
+        layout.drawDecoration(picture, frame, {1, 0, 0, 1, -area.x, -area.y});
     }
     for (const LayoutChild& child : layout.children(0))
         if (child.layout) drawLayouts(*child.layout, drawn);

@@ -43,7 +43,7 @@ void openLevel(drive::Driver& driver, const std::string& level) {
     driver.run(startSeconds);
     openLevelOnScreen(driver, levelRecordByName(level));
     driver.run(startSeconds);
-    rt::app().step(true); // the first drawn frame compiles all shaders and creates all texts
+    rt::app().stepAndDraw(); // the first drawn frame compiles all shaders and creates all texts
     rt::renderer().readPixels();
 }
 
@@ -54,7 +54,7 @@ void idleLevelFrame(benchmark::State& state, const std::string& level) {
     openLevel(driver, level);
     int mostCalls = 0;
     for (auto _ : state) {
-        rt::app().step(true);
+        rt::app().stepAndDraw();
         state.PauseTiming();
         glFinish(); // wait until the frame is drawn; otherwise, unfinished frames would slow down this thread
         state.ResumeTiming();

@@ -99,7 +99,7 @@ constexpr Command commands[] = {
      }},
     {"sleep", "SECONDS", Availability::WhileRunning, "simulates that the device sleeps while the game is in the foreground",
      [](Driver&, Arguments& arguments) {
-         rt::app().step(false, rt::ticks(arguments.expectLast(arguments.readNumber())));
+         rt::app().step(rt::ticks(arguments.expectLast(arguments.readNumber())));
          return std::string();
      }},
     {"run", "SECONDS", Availability::WhileRunning, "advances the game by this time as fast as possible",

@@ -128,7 +128,7 @@ void Monkey::playRandomAction() {
             : mood_ == Unlucky ? random_.fraction()
                                : random_.between(0.2, 1.6));
     constexpr double shareDrawn = 0.02;
-    if (random_.chance(shareDrawn) && environment_.hasGraphics()) rt::app().step(true, 0);
+    if (random_.chance(shareDrawn) && environment_.hasGraphics()) rt::app().stepAndDraw(0);
 }
 
 void Monkey::countOpenedWindows() {

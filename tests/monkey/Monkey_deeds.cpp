@@ -213,7 +213,7 @@ bool Monkey::spendTimeInBackground() {
     writeDiary(fmt::format("away for {} s", seconds));
     rt::app().goToBackground();
     environment_.runFrame();
-    rt::app().step(false, rt::ticks(seconds));
+    rt::app().step(rt::ticks(seconds));
     if (random_.chance(0.15)) loseGraphicsContext();
     if (random_.chance(0.15)) rotateScreen();
     if (random_.chance(0.1)) return killGame();
@@ -227,14 +227,14 @@ bool Monkey::letDeviceSleep() {
     constexpr double shortest = 11; // seconds; the game cannot distinguish a shorter sleep from a slow frame
     const double seconds = shortest + randomElement(random_, absenceSeconds);
     writeDiary(fmt::format("asleep for {} s", seconds));
-    rt::app().step(false, rt::ticks(seconds));
+    rt::app().step(rt::ticks(seconds));
     return true;
 }
 
 bool Monkey::loseGraphicsContext() {
     writeDiary("lose-context");
     rt::app().recreateGraphicsContext();
-    if (environment_.hasGraphics()) rt::app().step(true, 0);
+    if (environment_.hasGraphics()) rt::app().stepAndDraw(0);
     return true;
 }
 

@@ -29,7 +29,7 @@ LevelSimulation playInSteps(const rt::Value& record, int seed, LevelSimulation::
         }
         // After the win, advance by single frames to measure exactly when the level ends.
         const int taken = game.won ? 1 : frames;
-        rt::app().step(false, taken * rt::ticksPerStep);
+        rt::app().step(taken * rt::ticksPerStep);
         game.seconds += taken / 60.0;
         (level.isOpen() ? thought : locked) += taken / 60.0;
         game.hangs |= locked > (game.won ? maxFinaleSeconds : level.maxTurnSeconds());

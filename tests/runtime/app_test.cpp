@@ -74,7 +74,7 @@ TEST_F(GameLoop, DeviceSleepSendsGameToBackground) {
         app().setRunsInBackground(loading);
         runSteps(1);
         callbackLog.clear();
-        app().step(false, ticks(3600));
+        app().step(ticks(3600));
         EXPECT_EQ(callbackLog, "inactive timer active ");
     }
     EXPECT_DOUBLE_EQ(place, 2);

@@ -93,7 +93,7 @@ TEST_F(DisplayObjects, DisposedObjectExistsUntilEndOfGameStep) {
         const auto quad = stage().content().add(make<Quad>(1, 1));
         seen = quad;
         quad->on("tap", permanentOwner(), [raw = quad.get()] {
-            raw->removeFromParent(true);
+            raw->removeAndDispose();
             raw->setAlpha(0.5); // must be allowed, because the object still exists
         });
     }

@@ -49,7 +49,7 @@ Rect paintedBounds(const Layout& layout, int frame) {
     constexpr int margin = 20, scale = 2;
     const Rect area = layout.bounds(frame).grown(margin);
     Bitmap picture(int(area.width * scale) + 1, int(area.height * scale) + 1);
-    layout.draw(picture, frame, {scale, 0, 0, scale, -area.x * scale, -area.y * scale}, true);
+    layout.draw(picture, frame, {scale, 0, 0, scale, -area.x * scale, -area.y * scale});
     Rect all;
     for (int y = 0; y < picture.height(); ++y)
         for (int x = 0; x < picture.width(); ++x)
@@ -107,8 +107,8 @@ TEST_F(LayoutTest, ButtonBackgroundCanBeDrawnWithoutItsText) {
     const LayoutPtr button = loadLayout("ui.clips::SignButton");
     ASSERT_TRUE(button);
     Bitmap whole(220, 80), plate(220, 80);
-    button->draw(whole, 0, {1, 0, 0, 1, 110, 40}, true);
-    button->draw(plate, 0, {1, 0, 0, 1, 110, 40}, false);
+    button->draw(whole, 0, {1, 0, 0, 1, 110, 40});
+    button->drawDecoration(plate, 0, {1, 0, 0, 1, 110, 40});
     const auto light = [](const Bitmap& bitmap) {
         int count = 0;
         for (int i = 0; i < 220 * 80; ++i) count += (bitmap.pixels()[i] & 0xff) > 0xd0;
@@ -154,10 +154,10 @@ TEST_F(LayoutTest, PrerenderedPicturesLookLikeDirectRendering) {
         <circle cx="40" cy="40" r="16" fill="#124a20" filter="url(#g)"/></svg>)svg";
     setLayoutFolder(layouts);
     Bitmap drawn(100, 100), ready(100, 100);
-    loadLayout("Card")->draw(drawn, 0, {}, false);
+    loadLayout("Card")->drawDecoration(drawn, 0);
     EXPECT_EQ(prerenderSlowParts(), 2); // prerenders the linked file "soft.svg" and the blurred circle
     EXPECT_EQ(prerenderSlowParts(), 0);
-    loadLayout("Card")->draw(ready, 0, {}, false);
+    loadLayout("Card")->drawDecoration(ready, 0);
     int worst = 0;
     for (int i = 0; i < 100 * 100; ++i)
         for (int shift = 0; shift < 32; shift += 8)

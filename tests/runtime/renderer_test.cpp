@@ -103,7 +103,7 @@ TEST_F(Rendering, ClipsToUprightAndRotatedRectangles) {
         expectColor(pixelColor(picture, c.x, c.y), c.wanted, fmt::format("at {}, {}", c.x, c.y));
 
     // A small quad inside a large clip rectangle must keep its size.
-    turned->removeChildren(true);
+    turned->disposeChildren();
     const auto small = turned->add(make<Quad>(10, 10, 0x00ff00));
     small->setPosition(20, 20);
     small->setRotation(-0.785398);
@@ -228,7 +228,7 @@ TEST_F(Rendering, FrameIsRestoredAfterTexturesAreLost) {
     const auto stamp = make<Quad>(20, 20, 0x00ffff);
     const auto stamps = [stamp](const Texture& target) {
         paintInto(target, *stamp, {1, 0, 0, 1, 5, 5});
-        paintInto(target, *stamp, {1, 0, 0, 1, 20, 20}, false);
+        paintOver(target, *stamp, {1, 0, 0, 1, 20, 20});
     };
     stamps(*canvas);
     canvas->onRestore(stamps);
@@ -368,7 +368,7 @@ TEST_F(Rendering, PartialRedrawLooksLikeFullRedraw) {
         any()->setRotation(chance.fraction());
         any()->setAlpha(chance.fraction());
         if (frame % 3 == 0) crowd->setIndexOf(*any(), chance.integerBelow(crowd->childCount()));
-        if (frame % 4 == 0) any()->removeFromParent(true);
+        if (frame % 4 == 0) any()->removeAndDispose();
         if (frame % 5 == 0) join();
         if (frame % 20 == 0) kinds[1]->upload(Bitmap(40, 9));
         if (frame == 30) backdrop->setVisible(false);

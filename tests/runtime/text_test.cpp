@@ -126,7 +126,7 @@ TEST(Text, StaysSharpAtFractionalPositions) {
     text->setTextColor(0xffffff);
     const auto shownAt = [&](double x) {
         text->setPosition(x, x);
-        for (int i = 0; i < 3; ++i) app().step(true);
+        for (int i = 0; i < 3; ++i) app().stepAndDraw();
         return stage().snapshot().readPixels(0, 0, 200, 200);
     };
     const auto whole = shownAt(20);
@@ -158,11 +158,11 @@ TEST(Text, InvisibleTextGetsNoTexture) {
     ASSERT_TRUE(app().start(options));
     const auto list = stage().content().add(make<Sprite>());
     for (int row = 0; row < 100; ++row) list->add(make<Text>(200, 40, "HILL", createTextFormat(20)))->setY(100 * row);
-    app().step(true);
+    app().stepAndDraw();
     const std::size_t atItsTop = census::textureCount();
     list->setY(-5000);
     list->setClip(Rect{0, 5000, 200, 50});
-    app().step(true);
+    app().stepAndDraw();
     EXPECT_EQ(census::textureCount(), atItsTop + 1);
     shutDown();
     std::filesystem::remove_all(options.storageFolder);

@@ -169,7 +169,7 @@ TEST_F(WindowTest, GameExitsWhenDisplayServerIsLost) {
             if (!app().start(options)) _exit(2);
         }
         std::atexit([] { _exit(3); }); // this handler must never run, because the process must end without any cleanup
-        for (;;) app().step(true);
+        for (;;) app().stepAndDraw();
     };
     EXPECT_EXIT(outliveTheServer(), testing::ExitedWithCode(1), "");
 }
@@ -207,7 +207,7 @@ TEST_F(WindowTest, FallsBackToSoftwareRendering) {
         EXPECT_STREQ(inherited, hasOpenGl ? "0" : nullptr) << "a browser that the game opens must not inherit the setting";
         stage().setBackgroundColor(0x804020);
         app().recreateGraphicsContext();
-        app().step(true);
+        app().stepAndDraw();
         EXPECT_EQ(renderer().readPixels().pixels()[0], 0xff804020);
         shutDown();
     }
@@ -226,7 +226,7 @@ TEST_F(WindowTest, MultisampledWindowShowsPictureWithUnchangedColors) {
         SDL_GL_SetAttribute(SDL_GL_MULTISAMPLESAMPLES, samples);
         ASSERT_TRUE(app().start(options));
         stage().content().add(make<Picture>(Texture::fromBitmap(motley)));
-        app().step(true);
+        app().stepAndDraw();
 
         glBindFramebuffer(GL_FRAMEBUFFER, 0);
         GLint found = -1;
@@ -246,7 +246,7 @@ TEST_F(WindowTest, MultisampledWindowShowsPictureWithUnchangedColors) {
 
         // Make the stage smaller than the window. This happens for a moment when the player enlarges the window.
         stage().resize(30, 40);
-        app().step(true);
+        app().stepAndDraw();
         glBindFramebuffer(GL_FRAMEBUFFER, 0);
         glReadPixels(options.width - 1, 0, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, row.data());
         EXPECT_EQ(row[0] & 0xff00ff00, motley.pixels()[39 * options.width + 29] & 0xff00ff00) << "samples per pixel: " << samples;
@@ -318,7 +318,7 @@ TEST_F(WindowTest, AnimationsDoNotJumpAfterMinimising) {
     pushWindowEvent(SDL_WINDOWEVENT_MINIMIZED);
     app().step();
     pushWindowEvent(SDL_WINDOWEVENT_RESTORED);
-    app().step(false, ticks(30)); // the first game step after the window was minimised for 30 seconds
+    app().step(ticks(30)); // the first game step after the window was minimised for 30 seconds
     EXPECT_EQ(place, 0);
     app().step();
     EXPECT_DOUBLE_EQ(place, 1);
@@ -347,7 +347,7 @@ TEST_F(WindowTest, GameTimeAndRequestsContinueWhileWindowIsHidden) {
 
 TEST_F(WindowTest, MinimisedWindowStaysInactiveAfterSleep) {
     pushWindowEvent(SDL_WINDOWEVENT_MINIMIZED);
-    app().step(false, ticks(3600));
+    app().step(ticks(3600));
     EXPECT_FALSE(app().isInForeground());
 }
 

@@ -373,7 +373,7 @@ private:
         // Sleep for less than a day, because the test does not expect the free boosters that the player gets on the next day.
         const int seconds = 11 + random_.integerBelow(7200);
         actionLog_ += fmt::format("the device sleeps for {} s; ", seconds);
-        rt::app().step(false, rt::ticks(seconds));
+        rt::app().step(rt::ticks(seconds));
     }
 
     // Starts a random action and stores the expected changes of the account in `expectedChanges_`.

@@ -241,7 +241,7 @@ TEST_F(Purchases, LivesRefilledDuringSleepCauseOnlyOneServerRequest) {
     C::parseResponse(parseJson(R"({"new_year_amulet_time": 120})"));
     const auto asked = [this] { return std::ranges::count(world.requests("game"), "up", &world::Request::name); };
     const auto before = asked();
-    rt::app().step(false, rt::ticks(3 * 86'400));
+    rt::app().step(rt::ticks(3 * 86'400));
     driver.run(5);
     EXPECT_GT(asked(), before);
     // The amulet refills all lives every hour, but the game must send only one request for all these refills. The game may send

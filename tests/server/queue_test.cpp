@@ -188,7 +188,7 @@ TEST_F(NetworkStatus, DeviceSleepDoesNotCountAsAnOutage) {
     rt::delayResponses([&delay](const rt::HttpRequest&) { return delay; });
     checker.checkNetwork({&asking, [&answer](bool on) { answer += on ? "+" : "-"; }}, false, true);
     checker.deactivateHandler();
-    rt::app().step(false, rt::ticks(60));
+    rt::app().step(rt::ticks(60));
     delay = 0;
     checker.activateHandler();
     rt::app().runFor(1);

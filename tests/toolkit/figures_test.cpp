@@ -64,7 +64,7 @@ TEST_F(FigureTest, CallbackIsKeptIfNextAnimationHasNone) {
     wand->playState(SkelObject::SHOW);
     runSteps(60);
     EXPECT_EQ(told, 1);
-    wand->playState(SkelObject::SHOW, [&] { wand->removeFromParent(true); });
+    wand->playState(SkelObject::SHOW, [&] { wand->removeAndDispose(); });
     runSteps(60);
     EXPECT_TRUE(wand->isDisposed());
 }
@@ -139,8 +139,8 @@ TEST_F(FigureTest, LightRaysSurroundThePrize) {
     const auto textureOf = [](SkelRays& rays) { return static_cast<rt::Picture*>(rays.getBone("glow"))->texture()->storage(); };
     std::weak_ptr<rt::Texture::Storage> texture = textureOf(*first);
     EXPECT_EQ(texture.lock(), textureOf(*second));
-    first->removeFromParent(true);
-    second->removeFromParent(true);
+    first->removeAndDispose();
+    second->removeAndDispose();
     first = second = nullptr;
     runSteps(2);
     EXPECT_TRUE(texture.expired());

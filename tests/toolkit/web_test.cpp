@@ -132,7 +132,7 @@ TEST_F(AvatarTest, FailedPhotoDownloadsDoNotBlockOthers) {
     ImageLoaderA::loadAva(server.url("/dead?token=secret"), *first);
     ImageLoaderA::loadAva(server.url("/text"), *second);
     ImageLoaderA::loadAva(server.url("/gone"), *createAvatarHolder());
-    screen().removeChildren(true, screen().childCount() - 1);
+    screen().childAt(screen().childCount() - 1)->removeAndDispose();
     ImageLoaderA::loadAva(server.url("/alive"), *third);
     runUntil([&] { return avatarIn(*third); });
     std::vector<std::string> order{"/dead?token=secret", "/text", "/alive"};

@@ -83,7 +83,7 @@ Entry layoutEntry(const fs::path& file) {
         for (const rt::LayoutChild& child : layout->children(frame))
             if (child.kind == rt::LayoutChild::Kind::Placeholder)
                 picture.fillRect(place.transformedBounds({child.x, child.y, child.width, child.height}), textColor, 0.3);
-        layout->draw(picture, frame, place, true);
+        layout->draw(picture, frame, place);
         entry.pictures.push_back(std::move(picture));
     }
     return entry;
@@ -119,7 +119,7 @@ std::vector<rt::Bitmap> drawContactSheets(const fs::path& folder) {
         rt::Bitmap& sheet = sheets.emplace_back(sheetWidth, std::exchange(y, gap));
         sheet.fill(backgroundColor);
         for (const Place& place : std::exchange(places, {}))
-            sheet.draw(*place.picture, {1, 0, 0, 1, double(place.x), double(place.y)}, false);
+            sheet.drawUnsmoothed(*place.picture, {1, 0, 0, 1, double(place.x), double(place.y)});
         for (const auto& [title, at] : std::exchange(titles, {})) drawText(sheet, title, at);
     };
     const auto newLine = [&] {
@@ -157,7 +157,7 @@ rt::Bitmap drawMapSheet(const fs::path& art) {
     int level = 0;
     for (std::size_t location = 1; location <= landscapes.size(); ++location) {
         const rt::Matrix place{unit, 0, 0, unit, 253 * unit, sheet.height() - double(location - 1) * height};
-        openLayout(art / fmt::format("layouts/animation_in_location_{}.svg", location))->draw(sheet, 0, place, true);
+        openLayout(art / fmt::format("layouts/animation_in_location_{}.svg", location))->draw(sheet, 0, place);
         const fs::path buttons = art / fmt::format("layouts/Location_{}.svg", location);
         if (!fs::exists(buttons)) continue; // the landscape above the last location has no level buttons
         for (const rt::LayoutChild& button : openLayout(buttons)->children(0).back().layout->children(0)) {

@@ -87,7 +87,7 @@ FontRecipe::MadeFont FontRecipe::draw(double scale) const {
         format_.size * scale * baselineFactor, sheet.width, sheet.height, rt::xml::escape(atlas_), letters_.size());
     for (std::size_t i = 0; i < drawn.size(); ++i) {
         const Letter& letter = drawn[i];
-        made.picture.draw(letter.picture, {1, 0, 0, 1, double(cells[i].x), double(cells[i].y)}, false);
+        made.picture.drawUnsmoothed(letter.picture, {1, 0, 0, 1, double(cells[i].x), double(cells[i].y)});
         made.descriptor += fmt::format(
             "<char id=\"{}\" x=\"{}\" y=\"{}\" width=\"{}\" height=\"{}\" xoffset=\"{}\" yoffset=\"{}\" xadvance=\"{:.2f}\" "
             "page=\"0\" chnl=\"15\"/>\n",

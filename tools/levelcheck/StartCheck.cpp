@@ -52,7 +52,7 @@ std::vector<Swap> swapsOfStep(const BubbleField& field, const LevelData::TileMap
 
 void waitForTurn(const BubbleMain& level) {
     for (int i = 0; i < maxTurnSeconds * stepsPerSecond && !level.field()->weCanMove() && level.endCode() < 0; ++i)
-        rt::app().step(false, 60 / stepsPerSecond * rt::ticksPerStep);
+        rt::app().step(60 / stepsPerSecond * rt::ticksPerStep);
 }
 
 // Returns true if the player must swap two pieces in this step of a lesson. Other steps only need a tap or a booster.

@@ -98,7 +98,11 @@ void BoosterHand::liftPiece(const BallPtr& piece) {
     // The copy shrinks, grows and settles. At the end, the piece becomes half transparent, and the hand begins to pulsate.
     const auto pulsate = [this, piece] {
         piece->setAlpha(leftBehindAlpha);
-        levelClock().tween(holder_.get(), pulseSeconds, rt::Ease::InQuad).scaleTo(pulseScale).repeat(0).alternateDirection();
+        levelClock()
+            .tween(holder_.get(), pulseSeconds, rt::Ease::InQuad)
+            .scaleTo(pulseScale)
+            .repeatForever()
+            .alternateDirection();
     };
     const auto settle = [this, pulsate] {
         levelClock().tween(pieceCopy_.get(), settleSeconds, rt::Ease::InQuad).scaleTo(carriedScale).onComplete(this, pulsate);

@@ -19,7 +19,7 @@ void CellGround::onCreated() { draw(); }
 void CellGround::changeType(int ground) {
     if (ground == type_) return;
     type_ = ground;
-    removeChildren(true);
+    disposeChildren();
     draw();
 }
 

@@ -31,7 +31,9 @@ constexpr rt::Rect raindropArea{39.5, 71, 50, 10};
 
 rt::PicturePtr makeAtlasPicture(const char* name) { return rt::make<rt::Picture>(pictures.texture(name)); }
 
-void fadeOutAndIn(rt::Picture& picture) { rt::clock().tween(&picture, fadeSeconds).alphaTo(0).repeat(0).alternateDirection(); }
+void fadeOutAndIn(rt::Picture& picture) {
+    rt::clock().tween(&picture, fadeSeconds).alphaTo(0).repeatForever().alternateDirection();
+}
 
 } // namespace
 
@@ -87,7 +89,7 @@ void CloudCell::buildSunnyCloud(double startDelay) {
     const auto halo = cloud_->add(makeAtlasPicture("light"));
     halo->setPosition(haloOffset, haloOffset);
     PivotPoint::center(*halo);
-    rt::clock().tween(halo.get(), haloSeconds).rotateTo(2 * std::numbers::pi).repeat(0);
+    rt::clock().tween(halo.get(), haloSeconds).rotateTo(2 * std::numbers::pi).repeatForever();
     cloud_->add(makeAtlasPicture("tucha_00_cloud_3"));
     rt::Picture* const top = cloud_->add(makeAtlasPicture("tucha_01_cloud_3")).get();
     top->setBlend(rt::Blend::Screen); // the texture is a glow; with normal blending it would look like a stain on the cloud

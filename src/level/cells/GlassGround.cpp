@@ -45,7 +45,7 @@ void GlassGround::shimmer(rt::DisplayObject& top) {
         .tween(&top, fadeSeconds, rt::Ease::InQuad)
         .alphaTo(maxAlpha)
         .delay(maxDelaySeconds * rt::visualRandom().fraction())
-        .repeat(0)
+        .repeatForever()
         .alternateDirection();
 }
 

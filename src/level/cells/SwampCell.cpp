@@ -35,7 +35,7 @@ void sway(rt::DisplayObject& reeds, const ReedLayer& layer) {
         .tween(&reeds, layer.seconds, rt::Ease::InOutQuad)
         .rotateTo(layer.maxAngle)
         .delay(rt::visualRandom().fraction())
-        .repeat(0)
+        .repeatForever()
         .alternateDirection();
 }
 

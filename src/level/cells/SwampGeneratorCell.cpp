@@ -34,7 +34,7 @@ void SwampGeneratorCell::onCreated() {
     frog->setScale(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN);
     frog->setPosition(cellSize / 2, (cellSize + frog->height()) / 2);
     PivotPoint::setToPoint(*this, mistPoint_->position());
-    rt::clock().tween(frog.get(), breathSeconds).scaleYTo(breathScale * frog->scaleY()).repeat(0).alternateDirection();
+    rt::clock().tween(frog.get(), breathSeconds).scaleYTo(breathScale * frog->scaleY()).repeatForever().alternateDirection();
     const BubbleField* field = BubbleField::getInstance();
     fieldHasFewFrogs_ = !field || field->getCountByType(CellType::SWAMP_GENERATOR) < manyFrogs;
     on(FRAME, this, &SwampGeneratorCell::emitParticles);

@@ -43,12 +43,11 @@ constexpr PostPicture postPictures[] = {
 };
 
 void startPulsing(rt::Picture& icon) {
-    constexpr int endlessly = 0;
     PivotPoint::center(icon);
     rt::clock()
         .tween(&icon, pulseSeconds, rt::Ease::InQuad)
         .scaleTo(pulseScale * icon.scaleX())
-        .repeat(endlessly)
+        .repeatForever()
         .alternateDirection();
 }
 

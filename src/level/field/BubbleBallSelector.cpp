@@ -65,7 +65,7 @@ void BubbleBallSelector::startPulse() {
     setVisible(true);
     selectionIcon_->setAlpha(1);
     stopPulse();
-    rt::clock().tween(selectionIcon_.get(), pulseSeconds).scaleTo(pulseScale * restingScale).repeat(0).alternateDirection();
+    rt::clock().tween(selectionIcon_.get(), pulseSeconds).scaleTo(pulseScale * restingScale).repeatForever().alternateDirection();
 }
 
 void BubbleBallSelector::stopPulse() {

@@ -47,8 +47,7 @@ rt::TexturePtr renderLayoutToTexture(const char* name, double scale, double pixe
         // Round to whole pixels. Otherwise, a seam would be visible between two copies of the texture.
         rt::Bitmap bitmap(int(area.width * pixels), int(area.height * pixels));
         constexpr int frame = 0;
-        constexpr bool withChildren = true;
-        layout->draw(bitmap, frame, {pixels, 0, 0, pixels, -area.x * pixels, -area.y * pixels}, withChildren);
+        layout->draw(bitmap, frame, {pixels, 0, 0, pixels, -area.x * pixels, -area.y * pixels});
         return bitmap;
     };
     const rt::TexturePtr texture = rt::Texture::fromBitmap(draw(), pixelsPerUnit);
@@ -169,7 +168,7 @@ std::shared_ptr<rt::QuadBatch> BubbleFieldMask::makeWoodenFrame() const {
 // screen.
 void BubbleFieldMask::createMegaHarvestField() {
     add(fieldMH_img);
-    fieldMH_img->removeChildren(true);
+    fieldMH_img->disposeChildren();
     const rt::TexturePtr texture = renderLayoutToTexture("FieldCellHarvestMode", harvestFrameScale, std::max(1.0, rootScale()));
     if (!texture) return;
     const auto frame = fieldMH_img->add(rt::make<rt::QuadBatch>());

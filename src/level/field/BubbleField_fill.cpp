@@ -72,7 +72,7 @@ void BubbleField::createFieldCells() {
     // stay on the field.
     for (const auto& cell : cells_)
         if (cell->ball()) cell->ball()->dispose();
-    layerKeyCells_->removeChildren(true);
+    layerKeyCells_->disposeChildren();
     cells_.clear();
     topCells_.clear();
     spawnBugCells_.clear();

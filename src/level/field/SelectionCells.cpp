@@ -29,7 +29,7 @@ rt::DisplayPtr addPulsingSquare(const BubbleCell* cell) {
     BubbleMain::levelClock()
         .tween(square.get(), SelectionCells::SELECT_ANIM_DURATION / 2)
         .alphaTo(SelectionCells::SELECTION_MAX_ALPHA)
-        .repeat(0)
+        .repeatForever()
         .alternateDirection();
     return square;
 }

@@ -37,7 +37,7 @@ void CheckmarkCounter::startAnim() {
 }
 
 void CheckmarkCounter::showFinalPicture() {
-    removeChildren(true);
+    disposeChildren();
     addPicture("check_vg_min");
 }
 

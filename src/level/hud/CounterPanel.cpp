@@ -71,7 +71,7 @@ void CounterPanel::removeCounters() {
     bossPanel.reset();
     if (checkmarksContainer) checkmarksContainer->dispose();
     checkmarksContainer.reset();
-    for (rt::Sprite* place : std::exchange(targetPlaces_, {})) place->removeChildren(true);
+    for (rt::Sprite* place : std::exchange(targetPlaces_, {})) place->disposeChildren();
     if (instance == this) instance = nullptr;
 }
 

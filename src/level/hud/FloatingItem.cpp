@@ -8,7 +8,6 @@ namespace {
 constexpr double startScale = 0.2, scaleIncrease = 0.5;
 constexpr double fullSizeShare = 0.5; // the item reaches its full size after this fraction of the animation
 constexpr double pulseScale = 1.08, pulseSeconds = 0.3;
-constexpr int endlessly = 0;
 } // namespace
 
 void FloatingItem::onCreated() {
@@ -38,9 +37,9 @@ void FloatingItem::setProgress(double share) {
 }
 
 void FloatingItem::finish() {
-    if (autoDelete_) return removeFromParent(true);
+    if (autoDelete_) return removeAndDispose();
     const double pulsingScale = scaleX() * pulseScale;
-    rt::clock().tween(this, pulseSeconds, rt::Ease::InOutQuad).scaleTo(pulsingScale).repeat(endlessly).alternateDirection();
+    rt::clock().tween(this, pulseSeconds, rt::Ease::InOutQuad).scaleTo(pulsingScale).repeatForever().alternateDirection();
 }
 
 ScoreFloatingItem::ScoreFloatingItem(rt::DisplayPtr displayObject, double x, double y) : displayObj(std::move(displayObject)) {
@@ -54,7 +53,7 @@ void ScoreFloatingItem::animate() {
     number->setScale(0.5 * COMBO_SCORE_SCALE);
     number->setAlpha(1);
     rt::clock().tween(number, 0.5, rt::Ease::OutQuad).scaleTo(COMBO_SCORE_SCALE).onComplete([number] {
-        rt::clock().tween(number, 0.2, rt::Ease::InQuad).alphaTo(0).onComplete([number] { number->removeFromParent(true); });
+        rt::clock().tween(number, 0.2, rt::Ease::InQuad).alphaTo(0).onComplete([number] { number->removeAndDispose(); });
     });
 }
 

@@ -39,19 +39,20 @@ std::shared_ptr<TextFieldUni> makeText(const std::string& text, double width, do
     format.align = format.verticalAlign = rt::Align::Center;
     made->setFormat(format);
     made->setFit(rt::TextFit::Shrink);
-    made->setEffects({{.kind = rt::TextEffect::Kind::Shadow,
-                       .blurX = 20,
-                       .blurY = 20,
-                       .strength = 2,
-                       .distance = 15,
-                       .angle = 90,
-                       .gradient = {{0, {0xD6D6D5, 0}}, {1, {0xF99F01, 1}}},
-                       .inner = true},
-                      {.kind = rt::TextEffect::Kind::Glow,
-                       .color = 0x562C03,
-                       .blurX = look.outlineBlur,
-                       .blurY = look.outlineBlur,
-                       .strength = look.outlineStrength}});
+    made->setEffects(
+        {{.kind = rt::TextEffect::Kind::Shadow,
+          .blurX = 20,
+          .blurY = 20,
+          .strength = 2,
+          .distance = 15,
+          .angle = 90,
+          .gradient = {{.position = 0, .color = 0xD6D6D5, .alpha = 0}, {.position = 1, .color = 0xF99F01, .alpha = 1}},
+          .inner = true},
+         {.kind = rt::TextEffect::Kind::Glow,
+          .color = 0x562C03,
+          .blurX = look.outlineBlur,
+          .blurY = look.outlineBlur,
+          .strength = look.outlineStrength}});
     made->setTouchable(false);
     return made;
 }

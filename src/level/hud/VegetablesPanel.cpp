@@ -43,7 +43,7 @@ void VegetablesPanel::showPanel(int count, bool bossLevel) {
 void VegetablesPanel::destroy() {
     currBGImage = nullptr;
     bgImagesArr.clear();
-    removeChildren(true);
+    disposeChildren();
 }
 
 } // namespace hollyfen

@@ -16,13 +16,13 @@ rt::Bitmap drawBackground(int cells, int cellSize, int density) {
     rt::Bitmap bitmap(side, side);
     if (const rt::LayoutPtr bed = rt::loadLayout("MinesFieldBed")) {
         const double scale = side / bed->bounds(0).width;
-        bed->draw(bitmap, 0, {scale, 0, 0, scale, 0, 0}, true);
+        bed->draw(bitmap, 0, {scale, 0, 0, scale, 0, 0});
     }
     const rt::LayoutPtr soil = rt::loadLayout("FieldCellDark");
     const double scale = density, first = margin + cellSize / 2.0;
     for (int i = 0; soil && i < cells * cells; ++i)
         soil->draw(bitmap, 0,
-                   {scale, 0, 0, scale, (first + i % cells * cellSize) * scale, (first + i / cells * cellSize) * scale}, true);
+                   {scale, 0, 0, scale, (first + i % cells * cellSize) * scale, (first + i / cells * cellSize) * scale});
     return bitmap;
 }
 

@@ -40,7 +40,11 @@ void QuestListItemView::showQuestState() {
     arrow_->set_color(isDone ? QuestIconStatusArrow::GREEN : "");
     arrow_->set_text(LangManager::get(isDone ? "ready_quest" : "new"));
     arrow_->setX(-arrowDistance * arrow_->width());
-    rt::clock().tween(arrow_.get(), arrowSwingSeconds).moveXTo(arrow_->x() + arrowSwingDistance).repeat(0).alternateDirection();
+    rt::clock()
+        .tween(arrow_.get(), arrowSwingSeconds)
+        .moveXTo(arrow_->x() + arrowSwingDistance)
+        .repeatForever()
+        .alternateDirection();
 }
 
 void QuestListItemView::onTouch(rt::TouchEvent& event) {

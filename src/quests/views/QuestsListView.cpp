@@ -25,7 +25,7 @@ QuestsListView::QuestsListView(rt::Sprite& holder) : listHolder_(holder) {
 
 void QuestsListView::removeAllIcons() {
     stopCallbacks();
-    for (const Icon& icon : std::exchange(icons_, {})) icon.view->removeFromParent(true);
+    for (const Icon& icon : std::exchange(icons_, {})) icon.view->removeAndDispose();
     if (QuestManager::hasInstance()) QuestManager::instance().questsList.clear();
 }
 
@@ -75,7 +75,7 @@ int QuestsListView::removeIconsOfEndedQuests() {
     for (const Icon& icon : icons_) {
         if (!hasEnded(icon)) continue;
         freedSlot = icon.slot;
-        icon.view->removeFromParent(true);
+        icon.view->removeAndDispose();
     }
     std::erase_if(icons_, hasEnded);
     return freedSlot;

@@ -172,8 +172,7 @@ void GP::sendRequest(int type, const char* payloadPrefix, const char* textKey) {
     const std::string description = LangManager::get(textKey);
     rt::Bitmap icon(iconSize, iconSize);
     constexpr int frame = 0;
-    constexpr bool withChildren = true;
-    if (const rt::LayoutPtr layout = rt::loadLayout(ICON_GIFT)) layout->draw(icon, frame, rt::Matrix(), withChildren);
+    if (const rt::LayoutPtr layout = rt::loadLayout(ICON_GIFT)) layout->draw(icon, frame);
     Log::i("[GPG] request ::", payload, requestLifetimeDays, description);
     Module::giftsSendRequest(type, payload, requestLifetimeDays, description, &icon);
 }

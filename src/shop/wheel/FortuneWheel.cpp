@@ -139,7 +139,7 @@ void FortuneWheel::lightLamps(int step) {
 
 void FortuneWheel::start() {
     rt::clock().removeTweens(this);
-    rt::clock().tween(this, 1).repeat(0).onUpdate([this] {
+    rt::clock().tween(this, 1).repeatForever().onUpdate([this] {
         speed_ = std::min(topSpeed, speed_ + topSpeed * stepSeconds / speedUpSeconds);
         turnTo(turns_ + speed_ * stepSeconds);
     });

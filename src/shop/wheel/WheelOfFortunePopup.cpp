@@ -33,7 +33,7 @@ void WheelOfFortunePopup::fillLayout() {
     setTextOf("amount", FortuneWheel::amountText(prize_));
     showPictureIn(*this, "picture", FortuneWheel::prizeTexture(prize_));
     onPress("btnOk", LangManager::get("button_ok"), [this] { hide(); });
-    rt::clock().tween(&getChild("glow"), raysTurnSeconds).rotateTo(2 * std::numbers::pi).repeat(0);
+    rt::clock().tween(&getChild("glow"), raysTurnSeconds).rotateTo(2 * std::numbers::pi).repeatForever();
     if (!magicRays_) addMagicRays();
 }
 

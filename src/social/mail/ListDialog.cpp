@@ -19,7 +19,7 @@ void ListDialog::showRows(const std::vector<std::string>& names, const MakeRow& 
         const auto kept = before.extract(names[i]);
         rows_->add(kept ? kept.mapped() : makeRow(i))->setName(names[i]);
     }
-    for (const auto& [name, gone] : before) gone->removeFromParent(true);
+    for (const auto& [name, gone] : before) gone->removeAndDispose();
     scroll.setContentPosition();
     scroll.scrollTo(scroll.scrollPos());
 }

@@ -83,7 +83,7 @@ rt::DisplayPtr MailDialog::createRow(const Letter& letter) {
     row->onPress("btnAccept", [this, letter, row = row.get()] {
         if (!tryToAccept(letter)) return;
         // Remove the tapped row here. If the friend has sent two equal letters, showMail() could otherwise remove the wrong row.
-        row->removeFromParent(true);
+        row->removeAndDispose();
         notifyMailChanged();
     });
     return row;

@@ -139,7 +139,7 @@ void PagedList::destruct() {
         touchBackground_.reset();
         if (viewport_) {
             viewport_->off(TOUCH, this, &PagedList::onViewportTouch);
-            viewport_->removeChildren(true);
+            viewport_->disposeChildren();
         }
         viewport_ = content_ = {};
     }

@@ -17,8 +17,7 @@ const std::vector<std::pair<std::string, rt::Rect>> regions{
 rt::Bitmap drawAtlasPicture() {
     rt::Bitmap picture(pictureWidth, pictureHeight);
     constexpr int firstFrame = 0;
-    constexpr bool withChildren = true;
-    if (const rt::LayoutPtr layout = rt::loadLayout(pictureName)) layout->draw(picture, firstFrame, {}, withChildren);
+    if (const rt::LayoutPtr layout = rt::loadLayout(pictureName)) layout->draw(picture, firstFrame);
     return picture;
 }
 

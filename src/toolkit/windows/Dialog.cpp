@@ -159,7 +159,7 @@ std::string Dialog::className() const {
 void Dialog::initBounds() {
     if (rt::DisplayObject* const gizmo = findChild(GIZMO)) {
         dialogBounds_ = gizmo->bounds();
-        gizmo->removeFromParent(true);
+        gizmo->removeAndDispose();
         children.erase(GIZMO);
     } else if (bg) {
         dialogBounds_ = bg->bounds();

@@ -34,7 +34,7 @@ protected:
         Container::onCreated();
         rt::DisplayObject& gizmo = getChild("gizmo");
         bounds_ = gizmo.bounds();
-        gizmo.removeFromParent(true);
+        gizmo.removeAndDispose();
         children.erase("gizmo");
     }
 

@@ -790,7 +790,7 @@ TEST_F(LevelDialogs, OneHeartIconCanStandForSeveralLives) {
 
 TEST_F(LevelDialogs, DialogForBuyingLivesShowsCurrentLivesAndPrice) {
     const auto wait = [this](int minutes) {
-        rt::app().step(false, rt::ticks(60 * minutes));
+        rt::app().step(rt::ticks(60 * minutes));
         driver.run(3);
     };
     startAsGuest(13, 300);

@@ -39,7 +39,7 @@ void CherryBombTimer::setValue(int value) {
     rt::clock().tween(this, pulseSeconds).scaleTo(pulseScale).onComplete([this] { showValue(); });
     if (value >= blinksBelow || blinking_) return;
     blinking_ = true;
-    rt::clock().tween(text_.get(), blinkSeconds).alphaTo(blinkAlpha).repeat(0).alternateDirection();
+    rt::clock().tween(text_.get(), blinkSeconds).alphaTo(blinkAlpha).repeatForever().alternateDirection();
 }
 
 void CherryBombTimer::showValue() {

@@ -145,7 +145,7 @@ void PizzaBall::fry() {
     view_->addAt(fried, view_->indexOf(*stuffingItems_));
     rt::clock().tween(fried.get(), frySeconds).alphaTo(1);
     setRotationAndPositionStikers();
-    rt::clock().tween(view_.get(), frySeconds).rotateTo(view_->rotation() + 2 * std::numbers::pi).repeat(0);
+    rt::clock().tween(view_.get(), frySeconds).rotateTo(view_->rotation() + 2 * std::numbers::pi).repeatForever();
     pulse(frySeconds);
     emitSteam();
 }
