@@ -13,10 +13,12 @@ rt::HttpRequest createRequest(const std::string& address, const rt::Value& field
     rt::HttpRequest request;
     request.url = address;
     request.neverLogFailures = true; // do not log failures, because the address may contain a key
-    char joint = address.find('?') == address.npos ? '?' : '&';
-    for (const auto& [name, value] : fields.members())
-        if (value.exists())
-            request.url += std::exchange(joint, '&') + rt::urlEncode(name) + '=' + rt::urlEncode(toQueryText(value));
+    char separator = address.find('?') == address.npos ? '?' : '&';
+    for (const auto& [name, value] : fields.members()) {
+        if (!value.exists()) continue;
+        request.url += separator + rt::urlEncode(name) + '=' + rt::urlEncode(toQueryText(value));
+        separator = '&';
+    }
     return request;
 }
 

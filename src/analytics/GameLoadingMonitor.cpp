@@ -49,19 +49,21 @@ void GameLoadingMonitor::init(const rt::Value& configuration) {
 
 void GameLoadingMonitor::reportEvent(std::string_view name, std::string_view subtype1, std::string_view subtype2) {
     if (!monitorSettings.exists()) return;
-    const bool toCollector = isOn("enabledkt"), toMakers = isOn("enabledorvo");
     auto& analytics = KontagentApiWrapperMobile::instance();
     const std::string key = eventKey(name, subtype1, subtype2);
-    if (std::ranges::count(errorEvents, name) > 0)
+    const bool isError = std::ranges::count(errorEvents, name) > 0;
+    if (!isError && eventCounts.contains(key)) return; // a step of loading is only reported once
+
+    const bool isReportEnabled = isOn("enabledkt");
+    const bool isOrvoEnabled = isOn("enabledorvo"); // only adds a word to the log, because nothing is sent to this service
+    if (isError)
         analytics.trackError(name, name, subtype1); // `subtype1` describes the error
-    else if (eventCounts.contains(key))
-        return;
-    else if (toCollector)
+    else if (isReportEnabled)
         analytics.api.trackEvent(userId, std::string(name), rt::Value::record({{"subtype1", subtype1}, {"subtype2", subtype2}}),
                                  [key] { Log::add("[GameLoadingMonitor] onKTSentOK ::", key); });
-    if (toCollector || toMakers)
-        Log::add(fmt::format("[GameLoadingMonitor] event :: {} #{} {}{}", key, ++eventCounts[key], toCollector ? "KT " : "",
-                             toMakers ? "Orvo " : ""));
+    if (isReportEnabled || isOrvoEnabled)
+        Log::add(fmt::format("[GameLoadingMonitor] event :: {} #{} {}{}", key, ++eventCounts[key], isReportEnabled ? "KT " : "",
+                             isOrvoEnabled ? "Orvo " : ""));
 }
 
 bool GameLoadingMonitor::hasSentEvent(std::string_view name, std::string_view subtype1, std::string_view subtype2) {
@@ -74,10 +76,13 @@ void GameLoadingMonitor::checkWasCrush() {
         rt::timers().afterMilliseconds(crashCheckRetryDelay, rt::permanentOwner(), checkWasCrush);
         return;
     }
-    if (!Main::checkActivatedFlagInSO()) return Log::add("[GameLoadingMonitor] no crash");
+    // A run that ends without a crash first goes to the background, which clears this stored flag.
+    const bool hasLastRunCrashed = Main::checkActivatedFlagInSO();
+    if (!hasLastRunCrashed) return Log::add("[GameLoadingMonitor] no crash");
     Log::add("[GameLoadingMonitor] CRASH DETECTED");
-    if (const std::string last = Log::getLoggerData()["oldLog"].text(); !last.empty())
-        sendLogToServer(std::string(buildName) + "_CRASH", 0, last);
+    const std::string logOfLastRun = Log::getLoggerData()["oldLog"].text();
+    constexpr int noDelay = 0;
+    if (!logOfLastRun.empty()) sendLogToServer(std::string(buildName) + "_CRASH", noDelay, logOfLastRun);
 }
 
 void GameLoadingMonitor::sendLogToServer(const std::string& title, int delay, const std::optional<std::string>& text) {
@@ -88,7 +93,8 @@ void GameLoadingMonitor::sendLogToServer(const std::string& title, int delay, co
     }
     rt::HttpRequest request;
     request.url = monitorSettings["autologurl"].text();
-    if (request.url.empty() || std::exchange(hasSentLog, true)) return;
+    if (request.url.empty() || hasSentLog) return;
+    hasSentLog = true;
     Log::writeBufferToFile();
     request.form = {{"ll_name", title}, {"ll_log", text ? *text : Log::getLoggerData()["log"].text()}};
     rt::http().send(std::move(request), rt::permanentOwner(), [](const rt::HttpResult&) {});

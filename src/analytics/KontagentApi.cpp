@@ -20,7 +20,8 @@ using rt::Value;
 constexpr const char* protocolVersion = "as00";
 constexpr int maxPageRequests = 2;
 
-// Sets the parameter `name`, but does nothing if the value is absent, an empty text, 0 or false.
+// Sets the parameter `name` in the caller's record, because copies of a Value refer to the same data. Does nothing if `value` is
+// absent, an empty text, 0 or false.
 void setIfGiven(Value parameters, std::string_view name, const Value& value) {
     if (value.isText() ? !value.text().empty() : value.boolean()) parameters.set(name, value);
 }
@@ -35,6 +36,7 @@ Value addSubtypesAndData(Value parameters, const Value& options) {
     return addEncodedData(parameters, options);
 }
 
+// In the messages to the statistics service, "s" is the sender, "r" the recipients and "u" the tag of the player's message.
 Value sentMessageParameters(const std::string& sender, const std::string& recipients, const std::string& tag,
                             const Value& options) {
     return addSubtypesAndData(Value::record({{"s", sender}, {"r", recipients}, {"u", tag}}), options);
@@ -50,17 +52,19 @@ Value responseParameters(const std::string& tag, const std::string& recipient, c
 Value splitAdvertisementName(const Value& options) {
     std::string rest = options["subtype1"].text();
     if (rest.find("kad") == rest.npos) return options;
-    const auto takePiece = [&rest] {
+    const auto takeFirstPart = [&rest] { // removes the text before the first underscore from `rest` and returns it
         const std::size_t end = rest.find('_');
-        return std::exchange(rest, end == rest.npos ? "" : rest.substr(end + 1)).substr(0, end);
+        const std::string part = rest.substr(0, end);
+        rest = end == rest.npos ? "" : rest.substr(end + 1);
+        return part;
     };
-    if (rest.find("ad_kad") != rest.npos) takePiece();
-    takePiece();
-    Value unpacked = options.copy();
-    unpacked.set("subtype1", takePiece());
-    unpacked.set("subtype2", takePiece());
-    unpacked.set("subtype3", rest);
-    return unpacked;
+    if (rest.find("ad_kad") != rest.npos) takeFirstPart(); // drops "ad"
+    takeFirstPart();                                       // drops "kad"
+    Value newOptions = options.copy();
+    newOptions.set("subtype1", takeFirstPart());
+    newOptions.set("subtype2", takeFirstPart());
+    newOptions.set("subtype3", rest);
+    return newOptions;
 }
 
 } // namespace
@@ -80,13 +84,15 @@ void KontagentApi::trackPrf(const Value& parameters) { sendMessage("prf", parame
 
 void KontagentApi::trackPageRequest(Text userId) {
     if (pageRequestCount_ == maxPageRequests) return;
-    sendMessage("pgr", Value::record({{"s", userId}, {"ts", std::floor(rt::wallClock())}, {"repeat", pageRequestCount_++}}));
+    sendMessage("pgr", Value::record({{"s", userId}, {"ts", std::floor(rt::wallClock())}, {"repeat", pageRequestCount_}}));
+    ++pageRequestCount_;
 }
 
 void KontagentApi::trackApplicationAdded(Text userId, Options options, AcceptedCallback done) {
     Value parameters = Value::record({{"s", userId}});
     setIfGiven(parameters, "u", options["uniqueTrackingTag"]);
     setIfGiven(parameters, "su", options["shortUniqueTrackingTag"]);
+    // If the player has come through an advertisement ("su") or a friend's message ("u"), send its tag instead.
     if (!sourceAdTag_.empty())
         parameters.set("su", sourceAdTag_);
     else
@@ -181,7 +187,8 @@ void KontagentApi::trackError(const Value& parameters, const std::vector<Attachm
     if (!isOn()) return;
     rt::HttpRequest request;
     request.url = messageUrl("err");
-    request.neverLogFailures = request.multipart = true;
+    request.neverLogFailures = true; // because the address contains a key
+    request.multipart = true;
     for (const auto& [name, value] : parameters.members()) request.form.emplace_back(name, value.text());
     request.form.emplace_back("sid", runId());
     for (const auto& [field, fileName, type, data] : attachments)
@@ -203,7 +210,8 @@ std::string KontagentApi::withoutSecrets(const Value& appStart) {
 
 void KontagentApi::sendMessage(const char* kind, Value parameters, AcceptedCallback done) {
     if (!isOn()) return;
-    if (!std::exchange(hasSentMessage_, true)) parameters.set("sdk", protocolVersion);
+    if (!hasSentMessage_) parameters.set("sdk", protocolVersion);
+    hasSentMessage_ = true;
     Log::i(std::string("KT:") + kind, parameters);
     parameters.set("sid", runId());
     sendGetRequest(messageUrl(kind), parameters, std::move(done));
@@ -215,11 +223,12 @@ void KontagentApi::sendGetRequest(const std::string& address, const Value& field
     });
 }
 
+// Returns a number of up to seven digits, calculated from the time of the first call.
 const std::string& KontagentApi::runId() {
-    if (runId_.empty()) {
-        const double product = std::floor(rt::wallClock() * 1000) * 20'000;
-        runId_ = std::to_string(std::uint32_t(std::fmod(std::abs(product), 0x1p32)) % 10'000'000);
-    }
+    if (!runId_.empty()) return runId_;
+    const double milliseconds = std::floor(rt::wallClock() * 1000);
+    const auto lowest32Bits = std::uint32_t(std::fmod(std::abs(milliseconds * 20'000), 0x1p32));
+    runId_ = std::to_string(lowest32Bits % 10'000'000);
     return runId_;
 }
 

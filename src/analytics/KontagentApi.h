@@ -29,6 +29,7 @@ public:
     void trackUserInformation(Text userId, Options options);
     void trackRevenue(Text userId, int value, Options options = {}); // options: `type`
     void trackGoalCount(Text userId, Options options);               // options: `goalCount1` to `goalCount4`
+    // Reports a reward that the player has got through a link. `n` and `slice` are unchanged parameters of this link.
     void trackRMK(Text userId, Text rewardId, Text rewardDesc, int level = 0, int days = 0, Text n = {}, Text slice = {});
 
     // The next functions report messages from the player to other people, and the responses of these people.
@@ -57,6 +58,7 @@ public:
     static std::string withoutSecrets(const rt::Value& appStart);
 
 private:
+    // Returns true if the server settings contain the key and the address of the statistics service.
     bool isOn() const { return !apiKey_.empty() && !collectorUrl_.empty(); }
     std::string messageUrl(const char* kind) const { return collectorUrl_ + apiKey_ + "/" + kind + "/"; }
     void sendMessage(const char* kind, rt::Value parameters, AcceptedCallback done = {});

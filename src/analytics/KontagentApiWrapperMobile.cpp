@@ -33,8 +33,10 @@ bool isMainCreated() { return Main::instance != nullptr; }
 Value hashedMac(const std::string& mac) {
     std::string bytes;
     for (std::size_t at = 0; at + 2 <= mac.size(); at += 2) {
+        const char* const digits = &mac[at];
         unsigned char byte = 0;
-        if (std::from_chars(&mac[at], &mac[at] + 2, byte, 16).ptr != &mac[at] + 2) return {};
+        const bool areBothValid = std::from_chars(digits, digits + 2, byte, 16).ptr == digits + 2;
+        if (!areBothValid) return {};
         bytes += char(byte);
     }
     return rt::sha1(bytes);
@@ -45,8 +47,10 @@ Value hashedMac(const std::string& mac) {
 Value systemVersion() {
     const std::string system = rt::utf8::lower(rt::device().info->operatingSystem());
     for (const std::string_view name : {"iphone os ", "windows ", "linux "}) {
+        if (!system.starts_with(name)) continue;
         std::string version;
-        if (system.starts_with(name) && std::istringstream(system.substr(name.size())) >> version) return version;
+        std::istringstream(system.substr(name.size())) >> version; // reads up to the next space
+        if (!version.empty()) return version;
     }
     return {};
 }
@@ -69,9 +73,12 @@ KontagentApiWrapperMobile& KontagentApiWrapperMobile::instance() {
 void KontagentApiWrapperMobile::trackEvent(std::string_view path, int value) {
     Log::add("[trackEvent] =", path);
     Value options = Value::record();
-    int subtypes = 0;
-    for (std::size_t slash; (slash = path.find('/')) != path.npos; path.remove_prefix(slash + 1))
-        if (++subtypes <= maxSubtypes) options.set("subtype" + std::to_string(subtypes), path.substr(0, slash));
+    int subtypeCount = 0;
+    for (std::size_t slash = path.find('/'); slash != path.npos; slash = path.find('/')) {
+        ++subtypeCount;
+        if (subtypeCount <= maxSubtypes) options.set("subtype" + std::to_string(subtypeCount), path.substr(0, slash));
+        path.remove_prefix(slash + 1); // at the end, only the name of the event is left
+    }
     options.set("value", value);
     if (isMainCreated()) options.set("level", Main::player.level());
     Log::add("[trackEvent] =", path, "-", options);
@@ -110,23 +117,23 @@ void KontagentApiWrapperMobile::trackAppStart(bool install, const std::string& u
                                         {"install_at", SharedManager::getSetting(SharedManager::KEY_UINFO, "install_at")},
                                         {"platform", VersionGame::getPlatform()},
                                         {"build", VersionGame::appVersionString()},
-                                        {"app", "tobrel2_int"},
+                                        {"app", "tobrel2_int"}, // this game's name at the statistics service
                                         {"dloc", rt::utf8::upper(device.language()) == "RU" ? "RU" : "EN"},
-                                        {"gloc", "RU"},
+                                        {"gloc", "RU"}, // always "RU", even if the game uses another language
                                         {"push_token", APN::token},
-                                        {"tz", -rt::timeZoneMinutes() / 60},
+                                        {"tz", -rt::timeZoneMinutes() / 60}, // UTC minus local time, in hours
                                         {"oudid", MobileDevicePropertiesUtil::getOpenDeviceId()}});
-    const auto addKnown = [this](const char* name, const Value& value) {
+    const auto setIfKnown = [this](const char* name, const Value& value) {
         if (!value.text().empty()) appStartParameters.set(name, value);
     };
     std::string mac = rt::utf8::lower(MobileDevicePropertiesUtil::getMac());
     std::erase(mac, ':');
-    addKnown("mac", mac);
-    if (!mac.empty()) addKnown("odin", hashedMac(mac));
+    setIfKnown("mac", mac);
+    if (!mac.empty()) setIfKnown("odin", hashedMac(mac)); // a hash that identifies the device
     appStartParameters.set("advertising_id", MobileDevicePropertiesUtil::getADVID());
-    addKnown("android_imei", device.hardwareId());
-    addKnown("device_model", device.model());
-    addKnown("os", systemVersion());
+    setIfKnown("android_imei", device.hardwareId());
+    setIfKnown("device_model", device.model());
+    setIfKnown("os", systemVersion());
     if (!userId.empty()) {
         appStartParameters.set("kt_key", apiKey_);
         appStartParameters.set("s", userId);
@@ -149,7 +156,8 @@ void KontagentApiWrapperMobile::trackApplicationAdded(const std::string& userId)
 
 void KontagentApiWrapperMobile::setUserId(const std::string& userId) {
     if (apiKey_.empty()) return;
-    userId_ = customEventsController.userId = userId;
+    userId_ = userId;
+    customEventsController.userId = userId;
     // Use `rt::clock()`, which stops while the device sleeps. A timer from `rt::timers()` would send all missed reports when the
     // device wakes up.
     if (!sampleTimer_)

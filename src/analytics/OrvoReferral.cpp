@@ -26,16 +26,20 @@ void OrvoReferral::init() {
     });
 }
 
+// In spite of its name, returns true if report() has already succeeded.
 bool OrvoReferral::isNeedTrackRef() { return SharedManager::getSetting(settingsGroup, reportedKey).boolean(); }
 
 void OrvoReferral::report() {
-    if (uniqueTrackingTag.empty() || isNeedTrackRef()) return;
-    const auto taken = [] {
+    if (uniqueTrackingTag.empty()) return;
+    const bool wasReportedBefore = isNeedTrackRef();
+    if (wasReportedBefore) return;
+    const auto onAccepted = [] {
         SharedManager::setSetting(settingsGroup, reportedKey, true);
         SharedManager::flushData();
     };
+    const rt::Value noOptions;
     KontagentApiWrapperMobile::instance().api.trackStreamPostResponse(uniqueTrackingTag, PellSocApi::KT_network_user_id(),
-                                                                      "stream", {}, taken);
+                                                                      "stream", noOptions, onAccepted);
 }
 
 } // namespace hollyfen

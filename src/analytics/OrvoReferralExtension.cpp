@@ -31,8 +31,12 @@ std::string percentDecoded(const std::string& text) {
     const auto isDigit = [&](std::size_t at) { return at < text.size() && std::isxdigit(static_cast<unsigned char>(text[at])); };
     std::string escaped;
     for (std::size_t at = 0; at < text.size(); ++at) {
-        if (text[at] == '%' && !(isDigit(at + 1) && isDigit(at + 2))) return {};
-        escaped += text[at] == '+' ? "%2B" : text.substr(at, 1);
+        const bool isInvalidEscape = text[at] == '%' && !(isDigit(at + 1) && isDigit(at + 2));
+        if (isInvalidEscape) return {};
+        if (text[at] == '+')
+            escaped += "%2B"; // urlDecode() would convert a plus sign to a space
+        else
+            escaped += text[at];
     }
     return rt::urlDecode(escaped);
 }

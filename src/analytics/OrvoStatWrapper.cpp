@@ -14,13 +14,16 @@ using rt::Value;
 
 constexpr const char* launchFieldNames[] = {"gender", "age", "friends", "who_invite_", "c_code", "ab_group", "ref", "type"};
 
-std::optional<TrackChannel> channel;
+std::optional<TrackChannel> channel; // has no value before init() is called
 
+enum class PaidWith { Gold, RealMoney };
+
+// Returns true if events can be sent. If init() was called with incomplete data, writes an error to the log.
 bool isReady() {
     if (!channel) return false;
-    const bool complete = !channel->appKey.empty() && !channel->endpoint.empty() && !channel->userId.empty();
-    if (!complete) SimpleLogger::e("[stat] :: Sending failed. Not initialized. One of required initial params not set");
-    return complete;
+    const bool isComplete = !channel->appKey.empty() && !channel->endpoint.empty() && !channel->userId.empty();
+    if (!isComplete) SimpleLogger::e("[stat] :: Sending failed. Not initialized. One of required initial params not set");
+    return isComplete;
 }
 
 void send(const char* type, const Value& values) {
@@ -31,12 +34,13 @@ void sendMission(const char* type, int level, int completion) {
     if (isReady()) channel->sendMission(type, level, completion);
 }
 
-void sendPayment(bool real, int price, int amount, const std::string& abGroup, int level, int item, const std::string& payFrom) {
+void sendPayment(PaidWith paidWith, int price, int amount, const std::string& abGroup, int level, int item,
+                 const std::string& payFrom) {
     send("payment", Value::record({{"price", price},
                                    {"amount", amount},
                                    {"ab_group", abGroup},
                                    {"level", level},
-                                   {"real", real},
+                                   {"real", paidWith == PaidWith::RealMoney},
                                    {"item_", item},
                                    {"pay_from", payFrom.empty() ? Value() : Value(payFrom)}}));
 }
@@ -46,13 +50,17 @@ void sendPayment(bool real, int price, int amount, const std::string& abGroup, i
 void OrvoStatWrapper::init(const std::string& userId, const std::string& appKey, const std::string& secret, bool production) {
     const Value settings = collectors::analyticsSettings();
     channel.emplace();
+    // In production, this class uses the same server as PellStatistics. For development, it has a server of its own.
     channel->endpoint = (production ? settings["partner"]["production"] : settings["development"]).text();
     channel->userId = userId;
     channel->appKey = appKey;
     channel->secret = secret;
     channel->onSend = [] { SimpleLogger::i("[stat] send."); };
     channel->onResult = [](const rt::HttpResult& result) {
-        result.ok ? SimpleLogger::i("[stat] response.", result.body) : SimpleLogger::w("[stat] fail.");
+        if (result.ok)
+            SimpleLogger::i("[stat] response.", result.body);
+        else
+            SimpleLogger::w("[stat] fail.");
     };
 }
 
@@ -88,12 +96,12 @@ void OrvoStatWrapper::trackMissionAborted(int level, int completion) {
 
 void OrvoStatWrapper::trackPaymentVirtual(int price, int amount, const std::string& abGroup, int level, int item,
                                           const std::string& payFrom) {
-    sendPayment(false, price, amount, abGroup, level, item, payFrom);
+    sendPayment(PaidWith::Gold, price, amount, abGroup, level, item, payFrom);
 }
 
 void OrvoStatWrapper::trackPaymentReal(int price, int amount, const std::string& abGroup, int level, int item,
                                        const std::string& payFrom) {
-    sendPayment(true, price, amount, abGroup, level, item, payFrom);
+    sendPayment(PaidWith::RealMoney, price, amount, abGroup, level, item, payFrom);
 }
 
 void OrvoStatWrapper::trackPost(const std::string& type) {

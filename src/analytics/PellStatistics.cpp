@@ -18,11 +18,12 @@ constexpr int lastLevelTrackedInDetail = 10;
 
 Value partnerSettings() { return collectors::analyticsSettings()["partner"]; }
 
+// Returns the connection to the statistics service. It uses the service's test server until init() selects another server.
 TrackChannel& channel() {
     static TrackChannel only = [] {
-        TrackChannel unbound;
-        unbound.endpoint = partnerSettings()["test"].text();
-        return unbound;
+        TrackChannel created;
+        created.endpoint = partnerSettings()["test"].text();
+        return created;
     }();
     return only;
 }
@@ -52,9 +53,9 @@ bool PellStatistics::isInitialized() { return !channel().appKey.empty(); }
 void PellStatistics::startSession() {
     // Use the game's clock, which stops while the device sleeps. A timer would send all missed "session" events at once when the
     // device wakes up.
-    static std::shared_ptr<rt::DelayedCall> signs;
-    rt::clock().remove(signs);
-    signs = rt::clock().everySeconds(secondsBetweenSessionEvents, &channel(), [] {
+    static std::shared_ptr<rt::DelayedCall> sessionTimer;
+    rt::clock().remove(sessionTimer); // stops the timer of an earlier call
+    sessionTimer = rt::clock().everySeconds(secondsBetweenSessionEvents, &channel(), [] {
         if (logIfOnline("session")) channel().send("session", {});
     });
 }

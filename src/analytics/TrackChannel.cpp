@@ -22,8 +22,10 @@ void TrackChannel::send(const std::string& type, const Value& values) {
     // A "request" event already contains the player's id in the field `user_from_`.
     if (!userId.empty() && type != "request") fields.set("user_", userId);
     fields.set("event", type);
-    for (const auto& [name, value] : values.members())
-        if (value.exists() && value.number() >= 0) fields.set(name, value);
+    for (const auto& [name, value] : values.members()) {
+        const bool isKnown = value.exists() && value.number() >= 0; // callers pass -1 for an unknown number
+        if (isKnown) fields.set(name, value);
+    }
     if (!secret.empty()) fields.set("sig", signature(fields));
     requestQueue_.push_back(collectors::createRequest(endpoint, fields));
     if (requestQueue_.size() == 1) sendFirstInQueue();
@@ -42,7 +44,8 @@ void TrackChannel::sendMission(std::string_view type, int level, int completion)
 }
 
 void TrackChannel::sendCustom(std::string_view type, int value, std::string_view extra) {
-    send("custom", Value::record({{"type", type}, {"add", extra}, {"sort", value == -1 ? ++lastCustomEventNumber_ : value}}));
+    if (value == -1) value = ++lastCustomEventNumber_;
+    send("custom", Value::record({{"type", type}, {"add", extra}, {"sort", value}}));
 }
 
 // Returns a hash of the secret and of all values, sorted by their names.

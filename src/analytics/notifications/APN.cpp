@@ -19,7 +19,7 @@ namespace {
 using rt::Value;
 using rt::devices::PushNotifications;
 
-std::function<void()> onSubscribed;
+std::function<void()> onSubscribed; // called by the next sendPushToken(), and then cleared
 
 struct PushListener : rt::Owner {
     void onToken(rt::Event& event) {
@@ -33,13 +33,14 @@ struct PushListener : rt::Owner {
     }
 };
 
+// Returns the data about the player that our servers get together with the push token.
 Value playerInfo() {
     const bool guest = PellSocApi::isNO();
     Value player = Value::record();
     Connection::setIDs(player);
     player.set("ln", LangManager::getLanguageOfPriority());
     player.set("isint", 1);
-    player.set("tz", int(std::floor(-rt::timeZoneMinutes() / 60.0 + 0.5)));
+    player.set("tz", int(std::floor(-rt::timeZoneMinutes() / 60.0 + 0.5))); // UTC minus local time, in full hours
     player.set("snname", PellSocApi::network());
     player.set("uid", guest ? "1" : PellSocApi::network_user_id());
     player.set("l", Main::player.level());
@@ -60,7 +61,8 @@ Value playerInfo() {
 void APN::subscribe(std::function<void()> onDone) {
     onSubscribed = std::move(onDone);
     PushNotifications& push = *rt::device().pushNotifications;
-    if (!token.empty() || !push.supported()) return;
+    const bool isAlreadySubscribed = !token.empty();
+    if (isAlreadySubscribed || !push.supported()) return;
     static PushListener listener;
     push.on(PushNotifications::TOKEN, &listener, &PushListener::onToken);
     push.on(PushNotifications::REFUSED, &listener, &PushListener::onRefused);
@@ -70,6 +72,7 @@ void APN::subscribe(std::function<void()> onDone) {
 
 void APN::sendPushToken() {
     if (Connection::PUSH_TOKEN_URL.empty()) return;
+    // Call this callback now, because the caller of subscribe() does not wait for the response of our servers.
     if (const auto done = std::exchange(onSubscribed, {})) done();
     Value fields = playerInfo();
     if (!token.empty()) fields.set("token", token);

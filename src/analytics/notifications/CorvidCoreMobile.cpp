@@ -50,13 +50,21 @@ struct AllowedNotifications {
     bool lives, wheel, quests, purchases, any;
 
     static AllowedNotifications fromSettings() {
-        // Each setting is stored under the number of its row in PushSettingDialogMobile.
+        // Each setting is stored under the number of its row in PushSettingDialogMobile. True: the player has switched this kind
+        // of notifications off.
         int row = 0;
-        const auto next = [&row] {
-            return !SharedManager::getSetting(SharedManager::KEY_PUSH, "checkBox_" + std::to_string(row++)).boolean();
+        const auto isNextRowAllowed = [&row] {
+            const std::string key = "checkBox_" + std::to_string(row);
+            ++row;
+            return !SharedManager::getSetting(SharedManager::KEY_PUSH, key).boolean();
         };
-        // PushSettingDialogMobile has no row for the quests if they are disabled.
-        return {next(), next(), Connection::IS_QUESTS_ENABLE && next(), next(), next()};
+        AllowedNotifications allowed{};
+        allowed.lives = isNextRowAllowed();
+        allowed.wheel = isNextRowAllowed();
+        allowed.quests = Connection::IS_QUESTS_ENABLE && isNextRowAllowed(); // there is no row for disabled quests
+        allowed.purchases = isNextRowAllowed();
+        allowed.any = isNextRowAllowed();
+        return allowed;
     }
 };
 
@@ -68,7 +76,8 @@ CorvidCoreMobile& CorvidCoreMobile::instance() {
 }
 
 void CorvidCoreMobile::init() {
-    if (std::exchange(inited_, true)) return;
+    if (inited_) return;
+    inited_ = true;
     try {
         rt::devices::Notifications& module = *rt::device().notifications;
         if (module.supported()) {
@@ -105,31 +114,32 @@ void CorvidCoreMobile::cancelAFKLocalPushes() {
 }
 
 void CorvidCoreMobile::initAFKLocalPushes() {
-    const AllowedNotifications wants = AllowedNotifications::fromSettings();
-    if (!enabled_ || !wants.any) return;
+    const AllowedNotifications allowed = AllowedNotifications::fromSettings();
+    if (!enabled_ || !allowed.any) return;
     const User& player = Main::player;
+    const int missingLives = player.max_life - player.life;
     // The notification about full lives does not use the ReminderPlan, so it may also appear at night.
-    if (const int missing = player.max_life - player.life; wants.lives && missing > 0)
-        localPush(LOCALPUSH_LIFES, (missing - 1) * User::DEFAULT_LIFE_REFILL_TIME + player.timeLeftForNewLife());
+    if (allowed.lives && missingLives > 0)
+        localPush(LOCALPUSH_LIFES, (missingLives - 1) * User::DEFAULT_LIFE_REFILL_TIME + player.timeLeftForNewLife());
 
     ReminderPlan plan;
     addDaytimeReminder(plan, LOCALPUSH_3DAYS, 3 * Timestamp::DAY);
     addDaytimeReminder(plan, LOCALPUSH_7DAYS, 7 * Timestamp::DAY);
-    if (wants.wheel) planWheelReminder(plan);
-    if (wants.quests) planQuestReminders(plan);
-    if (wants.purchases) planPurchaseReminders(plan);
+    if (allowed.wheel) planWheelReminder(plan);
+    if (allowed.quests) planQuestReminders(plan);
+    if (allowed.purchases) planPurchaseReminders(plan);
     for (const auto& [id, seconds] : plan.reminders()) localPush(id, seconds);
 }
 
 void CorvidCoreMobile::planWheelReminder(ReminderPlan& plan) const {
     if (!WheelOfFortuneManager::canShow()) return;
-    const auto elapsed = std::int64_t(rt::wallClock() - WheelOfFortuneManager::getLastTurnTime() / 1000);
-    if (elapsed > 0)
-        addDaytimeReminder(plan, LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY - elapsed);
+    const auto secondsSinceFreeSpin = std::int64_t(rt::wallClock() - WheelOfFortuneManager::getLastTurnTime() / 1000);
+    // If the player has never used a free spin, getLastTurnTime() returns the current time.
+    const bool hasUsedFreeSpin = secondsSinceFreeSpin > 0;
+    if (hasUsedFreeSpin)
+        addDaytimeReminder(plan, LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY - secondsSinceFreeSpin);
     else
-        // The player has never used a free spin of the wheel of fortune. Remind them in one day. If that is at night, `plan`
-        // drops the reminder.
-        plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY);
+        plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY); // if that is at night, `plan` drops the reminder
 }
 
 void CorvidCoreMobile::planQuestReminders(ReminderPlan& plan) const {
@@ -154,11 +164,11 @@ void CorvidCoreMobile::planPurchaseReminders(ReminderPlan& plan) const {
 }
 
 void CorvidCoreMobile::addDaytimeReminder(ReminderPlan& plan, int id, std::int64_t seconds) const {
-    plan.add(id, plan.timeTrim(std::max(seconds, minReminderDelay_)));
+    plan.add(id, plan.timeTrim(std::max(seconds, minReminderDelay_))); // timeTrim() moves a time at night to the next morning
 }
 
 void CorvidCoreMobile::localPush(int id, std::int64_t seconds) const {
-    if (!isOn(id)) return;
+    if (!isOn(id)) return; // the server has switched this notification off
     const NotificationKind& kind = *std::ranges::find(notificationKinds, id, &NotificationKind::id);
     rt::device().notifications->schedule(id, rt::wallClock() + double(seconds), LangManager::get("game_name"),
                                          LangManager::get(kind.textKey), double(kind.repeatSeconds));

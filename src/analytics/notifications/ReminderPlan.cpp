@@ -19,10 +19,13 @@ std::int64_t ReminderPlan::timeZoneOffset(std::int64_t seconds) const {
 
 std::int64_t ReminderPlan::toLocalTime(std::int64_t seconds) const { return creationTime_ + seconds + timeZoneOffset(seconds); }
 
+// Moves a time at night to the next morning. Returns any other time unchanged.
 std::int64_t ReminderPlan::timeTrim(std::int64_t seconds) const {
-    const int at = int(toLocalTime(seconds) % Timestamp::DAY / Timestamp::HOUR);
-    if (at >= MIN_HOUR && at < MAX_HOUR) return seconds;
-    const std::int64_t morning = seconds + (at < MIN_HOUR ? MIN_HOUR - at : 24 - at + MIN_HOUR) * Timestamp::HOUR;
+    const int hour = int(toLocalTime(seconds) % Timestamp::DAY / Timestamp::HOUR);
+    const bool isDaytime = hour >= MIN_HOUR && hour < MAX_HOUR;
+    if (isDaytime) return seconds;
+    const int hoursUntilMorning = hour < MIN_HOUR ? MIN_HOUR - hour : 24 - hour + MIN_HOUR;
+    const std::int64_t morning = seconds + hoursUntilMorning * Timestamp::HOUR;
     // The offsets differ if daylight saving time starts or ends in this night.
     return morning + timeZoneOffset(seconds) - timeZoneOffset(morning);
 }
@@ -33,11 +36,12 @@ void ReminderPlan::add(int id, std::int64_t seconds) {
 
 std::vector<ReminderPlan::Reminder> ReminderPlan::reminders() const {
     std::vector<Reminder> all;
-    for (const auto& [date, wishes] : remindersByDay_) {
-        std::int64_t earliest = wishes.begin()->first;
-        for (const auto& [wished, id] : wishes) {
-            const std::int64_t seconds = std::max(wished, earliest);
-            if (timeTrim(seconds) != seconds) break; // it is night: drop this reminder and all later ones of this day
+    for (const auto& [day, remindersOfDay] : remindersByDay_) { // the reminders of a day are sorted by time
+        std::int64_t earliest = remindersOfDay.begin()->first;
+        for (const auto& [plannedSeconds, id] : remindersOfDay) {
+            const std::int64_t seconds = std::max(plannedSeconds, earliest);
+            const bool isAtNight = timeTrim(seconds) != seconds;
+            if (isAtNight) break; // drops this reminder and all later ones of this day
             all.push_back({id, seconds});
             earliest = seconds + INTERVAL * Timestamp::HOUR;
         }
