@@ -46,7 +46,7 @@ SocApiUser playerProfile() { return PellSocApi::socApiUser() ? *PellSocApi::socA
 // Returns true if this entry of the top list belongs to the player. In this case, writes the player's name to the entry, and
 // copies the player's rank and number of stars to MinerManager.
 bool updateIfOwnEntry(rt::Value& entry) {
-    if (entry["name"].text() != "{me}") return false;
+    if (entry["name"].text() != "{me}") return false; // the server sends this text instead of the player's own name
     entry.set("name", playerProfile().first_name);
     entry.set("me", true);
     MinerManager::playerPlace = entry["place"].integer();
@@ -80,6 +80,7 @@ void MinerManager::addStars(int count) {
     auto own = std::ranges::find_if(entries, [](const rt::Value& entry) { return entry["me"].boolean(); });
     if (own == entries.end()) return;
     own->set("stars", totalStars);
+    // Move the player's entry up, past all entries with fewer stars.
     for (; own != entries.begin() && (*std::prev(own))["stars"].integer() < totalStars; --own) {
         rt::Value& overtaken = *std::prev(own);
         playerPlace = overtaken["place"].integer();
@@ -122,7 +123,9 @@ void MinerManager::updateFromServer(const rt::Value& data) {
 
 void MinerManager::applyServerData(const rt::Value& data) {
     for (const ServerNumber& number : serverNumbers) *number.value = data[number.section][number.key].integer(*number.value);
-    if (const rt::Value on = data["config"]["enabled"]; on.exists()) setEnabled(on.isText() ? !on.text().empty() : on.boolean());
+    const rt::Value on = data["config"]["enabled"];
+    // Every text except the empty text means true, even "0".
+    if (on.exists()) setEnabled(on.isText() ? !on.text().empty() : on.boolean());
     if (!countdownTimer_) countdownTimer_ = rt::timers().everyMilliseconds(tickInterval, this, [this] { tick(); });
 }
 
@@ -153,9 +156,10 @@ void MinerManager::setBigTopList(const rt::Value& list) {
     }
     if (unknown.empty()) return;
     rt::timers().cancel(profileTimer_);
-    // Start this timer before calling getProfiles(). If the player is a guest, getProfiles() calls onProfilesLoaded()
-    // immediately, and onProfilesLoaded() cancels the timer.
-    profileTimer_ = rt::timers().afterMilliseconds(profileTimeout, this, [] {});
+    // This timer only limits how long waitCallBackAPI() returns true, so it has nothing to call. Start it before getProfiles():
+    // for a guest, getProfiles() immediately calls onProfilesLoaded(), which cancels the timer.
+    const auto doNothing = [] {};
+    profileTimer_ = rt::timers().afterMilliseconds(profileTimeout, this, doNothing);
     PellSocApi::getProfiles(unknown, {this, [this](const SocApiUsers& users) { onProfilesLoaded(users); }});
 }
 
@@ -171,11 +175,11 @@ void MinerManager::onProfilesLoaded(const SocApiUsers& users) {
 // -- the countdown
 
 void MinerManager::tick() {
-    const bool ends = timeLeft == 1;
-    timeLeft = std::max(timeLeft, 1) - 1;
+    const bool endsNow = timeLeft == 1;
+    timeLeft = std::max(timeLeft, 1) - 1; // never below 0
     timeBeforeNextGame = std::max(timeBeforeNextGame, 1) - 1;
     Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::MINESWEEPER_ACTION_TICK));
-    if (ends) {
+    if (endsNow) {
         setEnabled(false);
         // During a game, do not request the data of the next tournament. The lobby requests this data after the game.
         if (!Display::isMinesweeperGame()) Connection::upMinerData();
@@ -185,6 +189,7 @@ void MinerManager::tick() {
         MinerRules::closeAtTournamentEnd();
     }
     if (timeBeforeNextGame > 0) return;
+    // The player gets new free games. The server's response then replaces these numbers.
     freeGames += freeGamesPerDay;
     timeBeforeNextGame = TIME_TO_NEXT_GAME;
     Log::w("_timerNextGame <= 0. getLastDataFromServer");

@@ -40,9 +40,10 @@ void MinesweeperGamePanel::onCreated() {
 }
 
 void MinesweeperGamePanel::createSettingsPanel() {
-    Main::settingsPanelInstance = settingsPanel_ = rt::make<SettingsPanelMobile>();
+    settingsPanel_ = rt::make<SettingsPanelMobile>();
+    Main::settingsPanelInstance = settingsPanel_;
     const Button& button = onPress("btnSettings", [this] { settingsPanel_->toggle(); });
-    addAt(settingsPanel_, indexOf(button));
+    addAt(settingsPanel_, indexOf(button)); // directly behind the button
 }
 
 void MinesweeperGamePanel::createHintPanel() {
@@ -84,21 +85,21 @@ void MinesweeperGamePanel::showScore(int score) {
 void MinesweeperGamePanel::setFinalScore(int score) { showScore(score); }
 
 void MinesweeperGamePanel::updateScore(int score, int minesLeft) {
-    if (score == 0) showScore(0);
-    scoreCap_ = score;
+    if (score == 0) showScore(0); // no stars are flying that would update the displayed score
+    scoreOfField_ = score;
     hintPanel().setTextOf("cherry_counter", std::to_string(minesLeft));
-    setHintEnabled(minesLeft > 0 && isFree());
+    setHintEnabled(minesLeft > 0 && canUseButtons());
 }
 
 void MinesweeperGamePanel::restart() {
     starLayer_->disposeChildren();
-    starsInFlight_ = starsArrived_ = scoreCap_ = 0;
+    starsInFlight_ = starsArrived_ = scoreOfField_ = 0;
     enableButtons();
 }
 
 // -- buttons
 
-bool MinesweeperGamePanel::isFree() const { return !selectedButton_ && !MinesweeperManager::engineisLockField(); }
+bool MinesweeperGamePanel::canUseButtons() const { return !selectedButton_ && !MinesweeperManager::engineisLockField(); }
 
 void MinesweeperGamePanel::setButtonsEnabled(bool on) {
     setHintEnabled(on);
@@ -116,13 +117,16 @@ void MinesweeperGamePanel::askToQuit() {
 }
 
 void MinesweeperGamePanel::onBuyHint() {
-    if (const int saved = Connection::load()["user"]["coins"].integer(Main::player.coins()); saved != Main::player.coins()) {
+    // If the player's gold in memory differs from the gold in the save, the save is right.
+    const int savedGold = Connection::load()["user"]["coins"].integer(Main::player.coins());
+    if (savedGold != Main::player.coins()) {
         Log::add("[MinesweeperGamePanel] onBuyHint saveObj.user.coins != Main.player.coins");
-        Main::player.setCoins(saved);
+        Main::player.setCoins(savedGold);
         showGold();
     }
     if (!canShowHint_()) return;
-    if (Main::player.coins() == 0 || !Main::player.canBuy(MinerManager::costTip)) return BuySeedsPopup::instance().show();
+    const bool canPay = Main::player.coins() != 0 && Main::player.canBuy(MinerManager::costTip);
+    if (!canPay) return BuySeedsPopup::instance().show();
     if (!MinesweeperManager::isValidToPlay()) return;
     setHintEnabled(false);
     Connection::getTipMiner({this, [this] {
@@ -135,18 +139,21 @@ void MinesweeperGamePanel::onBuyHint() {
 
 void MinesweeperGamePanel::addStars(rt::Point stagePoint, int count, bool fromMine) {
     const rt::Point point = starLayer_->toLocal(stagePoint);
-    for (int i = 0; i < count; ++i, ++starsInFlight_) {
+    for (int i = 0; i < count; ++i) {
         const auto star = starLayer_->add(StarMinesweeper::create(fromMine));
         star->setX(point.x + rt::visualRandom().between(-starScatter, starScatter));
         star->setY(point.y + rt::visualRandom().between(-starScatter, starScatter));
         star->on(StarMinesweeper::COMPLETE, this, &MinesweeperGamePanel::onStarArrived);
         star->showAnimation();
+        ++starsInFlight_;
     }
 }
 
 void MinesweeperGamePanel::onStarArrived() {
-    showScore(std::min(++starsArrived_ * MinesweeperManager::COST_STAR, scoreCap_));
-    if (--starsInFlight_ == 0) dispatch(SapperEvent::COLLECTED_ALL_STAR);
+    ++starsArrived_;
+    --starsInFlight_;
+    showScore(std::min(starsArrived_ * MinesweeperManager::COST_STAR, scoreOfField_));
+    if (starsInFlight_ == 0) dispatch(SapperEvent::COLLECTED_ALL_STAR);
 }
 
 rt::Point MinesweeperGamePanel::getTargetPointStar() {

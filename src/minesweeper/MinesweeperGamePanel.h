@@ -25,7 +25,7 @@ public:
     void setFinalScore(int score);
     void restart();
     // Enables the hint button and the rules button, unless a booster is selected or the field is locked.
-    void enableButtons() { setButtonsEnabled(isFree()); }
+    void enableButtons() { setButtonsEnabled(canUseButtons()); }
     void disableButtons() { setButtonsEnabled(false); }
     void askToQuit(); // asks whether the player wants to give up the game; does nothing while the field is locked
 
@@ -55,7 +55,7 @@ private:
     void createGoldDisplay();
     void showGold();
     void showScore(int score);
-    bool isFree() const; // true if no booster is selected and the field is not locked
+    bool canUseButtons() const; // true if no booster is selected and the field is not locked
     void setButtonsEnabled(bool on);
     void setHintEnabled(bool on);
     void onBuyHint();
@@ -78,7 +78,8 @@ private:
     std::vector<BoosterButton*> boosterButtons_;
     BoosterButton* selectedButton_ = nullptr;
     std::optional<rt::Point> boosterTarget_;
-    int starsInFlight_ = 0, starsArrived_ = 0, scoreCap_ = 0;
+    int starsInFlight_ = 0, starsArrived_ = 0;
+    int scoreOfField_ = 0; // the real score; the displayed score reaches it when all stars have arrived
 };
 
 } // namespace hollyfen

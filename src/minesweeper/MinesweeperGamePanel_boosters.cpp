@@ -13,7 +13,7 @@ namespace hollyfen {
 namespace {
 
 constexpr const char* acceptButtons[] = {"boosterAcceptBtnPortr", "boosterAcceptBtnLands"};
-constexpr const char* lockedFrame = "3";
+constexpr const char* lockedFrame = "3"; // the picture of the button's background with a padlock
 constexpr double buttonScale = 0.5, alphaWithoutTarget = 0.5;
 
 bool isLocked(const Booster& booster) { return Main::player.level() < booster.unlockLevel(); }
@@ -24,9 +24,11 @@ void MinesweeperGamePanel::createBoosters() {
     rt::Sprite& bar = getChild<rt::Sprite>("panelBoosters");
     for (const ShopListItems::Item& booster : ShopListItems::getInstance().getListGameBooster()) {
         if (!MinesweeperBoosterManager::isSupported(*booster)) continue;
-        BoosterButton* const button = boosterButtons_.emplace_back(bar.add(rt::make<BoosterButton>(booster)).get());
+        const auto button = bar.add(rt::make<BoosterButton>(booster));
+        boosterButtons_.push_back(button.get());
         button->setScale(buttonScale);
-        if (!button->hasPicture() || isLocked(*booster)) continue;
+        const bool canBeUsed = button->hasPicture() && !isLocked(*booster);
+        if (!canBeUsed) continue;
         button->on(TOUCH, this, [this, booster](rt::Event& event) {
             const auto& touched = static_cast<rt::TouchEvent&>(event);
             if (!touched.ended() || touched.touch.cancelled) return;
@@ -34,7 +36,7 @@ void MinesweeperGamePanel::createBoosters() {
             MinesweeperBoosterManager::proceedTouch(booster);
         });
     }
-    setIndexOf(bar, 0);
+    setIndexOf(bar, 0); // moves the bar behind all other controls
     for (const char* name : acceptButtons) onPress(name, [this] { onBoosterAcceptButton(); });
     for (const char* name : {"boosterDeclineBtnPortr", "boosterDeclineBtnLands"})
         onPress(name, &MinesweeperBoosterManager::deactivateManualBooster);

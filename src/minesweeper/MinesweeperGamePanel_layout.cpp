@@ -15,11 +15,14 @@ constexpr double minGapToBar = 5; // minimum distance between the field and the 
 // The field leaves at least this share of the screen's long side free. The score, the hint and similar controls share this space.
 // With less space, they would be too small to read.
 constexpr double minShareForControls = 0.17;
+// Sizes of the gold display and of the rules button, relative to the other controls. `shrinkInNarrowColumn` makes all controls
+// smaller if the column beside the field is narrow.
+constexpr double goldInRow = 0.6, rulesInRow = 0.7, goldInColumn = 0.4, rulesInColumn = 0.8, shrinkInNarrowColumn = 0.8;
 
 double margin() { return 50 * Dim::shortToLongSideRatio(); }
 
 // Moves the object so that one point of its bounds lies at `place`. `share` selects this point: {0, 0} is the top left corner,
-// {1, 1} the bottom right corner. Returns the object's new bounds.
+// {1, 1} the bottom right corner. Numbers below 0 or above 1 select a point outside the object. Returns the object's new bounds.
 rt::Rect placeAt(rt::DisplayObject& object, rt::Point share, rt::Point place) {
     const rt::Rect bounds = object.bounds();
     object.setPosition(object.x() + place.x - bounds.x - share.x * bounds.width,
@@ -35,13 +38,16 @@ rt::DisplayObject& rescale(rt::DisplayObject& object, double scale) {
 void shrink(rt::DisplayObject& object, double share) { object.setScale(object.scaleX() * std::min(1.0, share)); }
 
 constexpr rt::Point middle{0.5, 0.5}, top{0.5, 0}, topLeft{0, 0}, left{0, 0.5}, right{1, 0.5};
+// With these points, placeAt() places the object next to `place`, not over it.
+constexpr rt::Point onTheLeft{1.5, 0.5}, onTheRight{-0.5, 0.5}, above{0.5, 2}, below{0.5, -1};
 
 } // namespace
 
 rt::Rect MinesweeperGamePanel::roomForField() {
-    const double width = Dim::W_S, height = Dim::H_S, start = minShareForControls * std::max(width, height);
-    const double length = std::max(width, height) - start - barInset - minGapToBar;
-    return Dim::isPortrait() ? rt::Rect{0, start, width, length} : rt::Rect{start, 0, length, height};
+    const double width = Dim::W_S, height = Dim::H_S, longSide = std::max(width, height);
+    const double controls = minShareForControls * longSide;
+    const double room = longSide - controls - barInset - minGapToBar;
+    return Dim::isPortrait() ? rt::Rect{0, controls, width, room} : rt::Rect{controls, 0, room, height};
 }
 
 void MinesweeperGamePanel::resize() {
@@ -52,47 +58,56 @@ void MinesweeperGamePanel::resize() {
 }
 
 void MinesweeperGamePanel::placeSettingsPanel() {
-    const rt::DisplayObject& button = getChild("btnSettings");
-    const rt::Rect place =
-        placeAt(rescale(getChild("btnSettings"), Dim::guiScale), {1.1, 1.1}, {double(Dim::W_S), double(Dim::H_S)});
+    rt::DisplayObject& button = rescale(getChild("btnSettings"), Dim::guiScale);
+    constexpr rt::Point bottomRightWithMargin{1.1, 1.1}; // the margin is a tenth of the button's size
+    const rt::Rect place = placeAt(button, bottomRightWithMargin, {double(Dim::W_S), double(Dim::H_S)});
     settingsPanel_->placeBehind(button, place.width, Dim::guiScale);
 }
 
-// Places the controls in a row above the field.
+// Places the controls above the field: the hint panel in the middle, the score to its left, and the gold display and the rules
+// button, one below the other, to its right.
 void MinesweeperGamePanel::layOutPortrait() {
-    const double strip = fieldBounds_.top();
-    const double scale = 0.9 * std::min(strip / defaultHintPanelBounds_.height, Dim::W_S / 3.0 / defaultHintPanelBounds_.width);
-    const rt::Rect hint = placeAt(rescale(hintPanel(), scale), middle, {Dim::W_S / 2.0, strip / 2});
-    placeAt(rescale(getChild("start_bucket"), scale), right, {hint.left() - margin(), strip / 2});
-    rt::DisplayObject& seeds = rescale(getChild("panelSeeds"), goldScale_ * 0.6 * scale * Dim::shortToLongSideRatio());
-    shrink(seeds, (Dim::W_S - screenEdgeMargin - hint.right() - margin()) / seeds.width());
-    rt::DisplayObject& rules = rescale(getChild("rules_btn"), 0.7 * scale);
-    const double gap = std::min(margin(), (strip - screenEdgeMargin - seeds.height() - rules.height()) / 2);
-    const rt::Rect gold = placeAt(seeds, topLeft, {hint.right() + margin(), std::max(gap, hint.top())});
-    placeAt(rules, top, {gold.centre().x, gold.bottom() + gap});
+    const double rowHeight = fieldBounds_.top();
+    const double maxHintWidth = Dim::W_S / 3.0;
+    const double scale = 0.9 * std::min(rowHeight / defaultHintPanelBounds_.height, maxHintWidth / defaultHintPanelBounds_.width);
+    const rt::Rect hint = placeAt(rescale(hintPanel(), scale), middle, {Dim::W_S / 2.0, rowHeight / 2});
+    placeAt(rescale(getChild("start_bucket"), scale), right, {hint.left() - margin(), rowHeight / 2});
+
+    rt::DisplayObject& gold = rescale(getChild("panelSeeds"), goldScale_ * goldInRow * scale * Dim::shortToLongSideRatio());
+    shrink(gold, (Dim::W_S - screenEdgeMargin - hint.right() - margin()) / gold.width());
+    rt::DisplayObject& rules = rescale(getChild("rules_btn"), rulesInRow * scale);
+    const double gap = std::min(margin(), (rowHeight - screenEdgeMargin - gold.height() - rules.height()) / 2);
+    const rt::Rect goldBounds = placeAt(gold, topLeft, {hint.right() + margin(), std::max(gap, hint.top())});
+    placeAt(rules, top, {goldBounds.centre().x, goldBounds.bottom() + gap});
 }
 
 // Places the controls in a column to the left of the field.
 void MinesweeperGamePanel::layOutLandscape() {
-    const double strip = fieldBounds_.left(), third = Dim::H_S / 3.0;
-    const double scale =
-        std::min(strip / defaultHintPanelBounds_.width, third / defaultHintPanelBounds_.height) * (third > strip ? 0.8 : 1);
+    const double columnWidth = fieldBounds_.left(), maxHintHeight = Dim::H_S / 3.0;
+    const double largestScale =
+        std::min(columnWidth / defaultHintPanelBounds_.width, maxHintHeight / defaultHintPanelBounds_.height);
+    const bool isColumnNarrow = columnWidth < maxHintHeight;
+    const double scale = largestScale * (isColumnNarrow ? shrinkInNarrowColumn : 1);
     struct Part {
         const char* name;
-        double relativeScale, marginsAbove;
+        double relativeScale, marginsAbove; // `marginsAbove`: space above the part, as a multiple of margin()
     };
-    const Part parts[] = {
-        {"panelSeeds", goldScale_ * 0.4, 1}, {"start_bucket", 1, 0.5}, {"panel_tips", 1, 1}, {"rules_btn", 0.8, 1}};
+    const Part parts[] = {{"panelSeeds", goldScale_ * goldInColumn, 1},
+                          {"start_bucket", 1, 0.5},
+                          {"panel_tips", 1, 1},
+                          {"rules_btn", rulesInColumn, 1}};
     double height = margin();
     for (const Part& part : parts) {
         rt::DisplayObject& object = rescale(getChild(part.name), part.relativeScale * scale);
-        shrink(object, strip / object.width());
+        shrink(object, columnWidth / object.width());
         height += part.marginsAbove * margin() + object.height();
     }
-    const double fit = std::min(1.0, Dim::H_S / height);
-    for (double y = 0; const Part& part : parts) {
-        shrink(getChild(part.name), fit);
-        y = placeAt(getChild(part.name), top, {strip / 2, y + fit * part.marginsAbove * margin()}).bottom();
+    const double shareThatFits = std::min(1.0, Dim::H_S / height);
+    double y = 0;
+    for (const Part& part : parts) {
+        shrink(getChild(part.name), shareThatFits);
+        y += shareThatFits * part.marginsAbove * margin();
+        y = placeAt(getChild(part.name), top, {columnWidth / 2, y}).bottom();
     }
 }
 
@@ -100,9 +115,10 @@ void MinesweeperGamePanel::layOutLandscape() {
 // button and an accept button.
 void MinesweeperGamePanel::placeBoosters() {
     const bool upright = Dim::isPortrait();
-    for (int i = 0; BoosterButton* const button : boosterButtons_) {
-        const int along = BOOSTER_BUTTON_WIDTH * i++;
-        button->setPosition(upright ? along : 0, upright ? 0 : along);
+    int distance = 0; // from the start of the bar
+    for (BoosterButton* const button : boosterButtons_) {
+        button->setPosition(upright ? distance : 0, upright ? 0 : distance);
+        distance += BOOSTER_BUTTON_WIDTH;
     }
     rt::DisplayObject& bar = rescale(getChild("panelBoosters"), barScale);
     if (upright) {
@@ -123,10 +139,10 @@ void MinesweeperGamePanel::placeBoosters() {
 
     const rt::Point centre = upright ? rt::Point{Dim::W_S / 2.0, (fieldBounds_.bottom() + Dim::H_S) / 2}
                                      : rt::Point{(fieldBounds_.right() + Dim::W_S) / 2, Dim::H_S / 2.0};
-    placeAt(getChild("boosterDeclineBtnPortr"), {1.5, 0.5}, centre);
-    placeAt(getChild("boosterAcceptBtnPortr"), {-0.5, 0.5}, centre);
-    placeAt(getChild("boosterDeclineBtnLands"), {0.5, 2}, centre);
-    placeAt(getChild("boosterAcceptBtnLands"), {0.5, -1}, centre);
+    placeAt(getChild("boosterDeclineBtnPortr"), onTheLeft, centre);
+    placeAt(getChild("boosterAcceptBtnPortr"), onTheRight, centre);
+    placeAt(getChild("boosterDeclineBtnLands"), above, centre);
+    placeAt(getChild("boosterAcceptBtnLands"), below, centre);
     placeAt(*selectedButton_, middle, convertPoint(centre, bar));
 }
 

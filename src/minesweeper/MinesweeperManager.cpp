@@ -31,8 +31,10 @@ constexpr Difficulty difficulties[] = {
     {Manager::COUNT_DIFFICULTY_HARD, &Manager::starsDifficultyHard, Manager::COST_BOMB_HARD, "text_comp_hard"_text},
 };
 
+// Returns the data of the easy difficulty if the number is unknown.
 const Difficulty& difficultyData(int difficulty) {
-    return difficulties[std::size_t(difficulty) < std::size(difficulties) ? difficulty : 0];
+    const bool isKnown = difficulty >= 0 && difficulty < std::ssize(difficulties);
+    return difficulties[isKnown ? difficulty : MinesweeperManager::DIFFICULTY_EASY];
 }
 
 constexpr int framesBeforeEntering = 60;
@@ -41,11 +43,12 @@ rt::Weak<MinesweeperScreen> screen;
 
 void createGame() {
     Log::add("MinesweeperManager.createGame");
-    const auto made = rt::make<MinesweeperScreen>();
-    screen = made.get();
-    Root3d::instance->addAt(Dialog::layer(), 0);
-    Root3d::instance->addAt(made, 0);
-    made->start();
+    const auto created = rt::make<MinesweeperScreen>();
+    screen = created.get();
+    constexpr int behindEverything = 0;
+    Root3d::instance->addAt(Dialog::layer(), behindEverything);
+    Root3d::instance->addAt(created, behindEverything); // so the dialogs are directly in front of the game
+    created->start();
 }
 
 } // namespace
@@ -60,7 +63,7 @@ bool MinesweeperManager::isValidToPlay() { return NetworkChecker::getInstance().
 void MinesweeperManager::prepareToGame() {
     const std::string tester = ServerConfig::settings()["miner_debug_user"].text();
     if (tester.empty() || tester != PellSocApi::network_user_id()) return;
-    Log::i("Да, я читер");
+    Log::i("Да, я читер"); // "Yes, I am a cheater"
     marksMines = true;
 }
 

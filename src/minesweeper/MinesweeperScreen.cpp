@@ -43,10 +43,26 @@ constexpr rt::Color backdropColour = 0x7cb342;
 
 std::string backdropName() { return BubbleFieldMask::backdropNameOf(Main::player.level()); }
 
+// Opens the window about the win or the lobby, unless the player has chosen to go to the map.
 void onReturnedToMap(bool won) {
-    const bool staysOnMap = std::exchange(MinerManager::isGoToMap, false);
+    const bool wantsOnlyMap = MinerManager::isGoToMap;
+    MinerManager::isGoToMap = false;
     if (!Display::isMap()) return;
-    staysOnMap ? Display::unfreezeAll() : MinesweeperDialogManager::showMain(won);
+    if (wantsOnlyMap)
+        Display::unfreezeAll();
+    else
+        MinesweeperDialogManager::showMain(won);
+}
+
+using BoosterEffect = void (MinerField::*)(const MinerField::Cells&);
+
+BoosterEffect effectOf(int booster) {
+    switch (booster) {
+    case ShopListItems::BOOST_PLUS_1: return &MinerField::applyBoosterTambourin;
+    case ShopListItems::BOOST_CAT: return &MinerField::applyBoosterCat;
+    case ShopListItems::BOOST_LOCUST: return &MinerField::applyBoosterLocust;
+    default: return &MinerField::applyBoosterWand;
+    }
 }
 
 void returnToMap(bool won) {
@@ -90,7 +106,9 @@ void MinesweeperScreen::start() {
     onResize();
     field_->start();
     SoundManager::playMusic(MSound::THEME_MIMESWEEPER);
-    for (const auto parse : {SkelWand::parseData, SkelWandEffect::parseData, SkelLocust::parseData, SkelCat::parseData}) parse();
+    // Load the animations of the boosters now, so that the first use of a booster does not wait for them.
+    for (const auto loadAnimation : {SkelWand::parseData, SkelWandEffect::parseData, SkelLocust::parseData, SkelCat::parseData})
+        loadAnimation();
     rt::clock().afterSeconds(secondsBehindLoadingScreen, this, [] { LevelLoadingPanel::getInstance().hide(); });
 }
 
@@ -105,7 +123,7 @@ void MinesweeperScreen::addListeners() {
     panel_->on(SapperEvent::SHOW_HINT, this, [this] {
         if (state_ == State::Playing) field_->showHint();
     });
-    panel_->on(SapperEvent::COLLECTED_ALL_STAR, this, &MinesweeperScreen::endGameIfStarsCollected);
+    panel_->on(SapperEvent::COLLECTED_ALL_STAR, this, &MinesweeperScreen::endGameWhenNoStarsFly);
     cellLayer_->on(TOUCH, this, &MinesweeperScreen::onCellTouch);
     DimensionManager::dispatcher().on(DimensionManager::RESIZE, this, &MinesweeperScreen::onResize);
 }
@@ -121,17 +139,19 @@ void MinesweeperScreen::onResize() {
 
 // Places the mine field in the middle of the screen, or as close to the middle as the controls around the field allow.
 void MinesweeperScreen::layOutField() {
-    const rt::Rect bed = fieldBackground_->bounds(), room = MinesweeperGamePanel::roomForField();
+    const rt::Rect bed = fieldBackground_->bounds(); // in the coordinates of `fieldLayer_`
+    const rt::Rect room = MinesweeperGamePanel::roomForField();
     const double scale = std::min(
         {fieldShareOfShortSide * std::min(Dim::W_S, Dim::H_S) / fieldSide, room.width / bed.width, room.height / bed.height});
-    // The mine field is 5 units to the left of the middle, because this calculation uses BubbleMain::FIELD_X (185), although the
-    // cells start at MinesweeperManager::FIELD_X (180).
-    const double x = Dim::W_S / 2.0 - (BubbleMain::FIELD_X + fieldSide / 2) * scale,
-                 y = Dim::H_S / 2.0 - (BubbleMain::FIELD_Y + fieldSide / 2) * scale +
-                     (Dim::isPortrait() ? portraitOffsetY / Dim::shortToLongSideRatio() : 0);
+    // Keep BubbleMain::FIELD_X (185) here, although the cells start at MinesweeperManager::FIELD_X (180). So the field has always
+    // been 5 units to the left of the middle.
+    const double x = Dim::W_S / 2.0 - (BubbleMain::FIELD_X + fieldSide / 2) * scale;
+    const double offsetY = Dim::isPortrait() ? portraitOffsetY / Dim::shortToLongSideRatio() : 0;
+    const double y = Dim::H_S / 2.0 - (BubbleMain::FIELD_Y + fieldSide / 2) * scale + offsetY;
+    const double minX = room.left() - bed.left() * scale, maxX = room.right() - bed.right() * scale;
+    const double minY = room.top() - bed.top() * scale, maxY = room.bottom() - bed.bottom() * scale;
     fieldLayer_->setScale(scale);
-    fieldLayer_->setPosition(std::max(room.left() - bed.left() * scale, std::min(x, room.right() - bed.right() * scale)),
-                             std::max(room.top() - bed.top() * scale, std::min(y, room.bottom() - bed.bottom() * scale)));
+    fieldLayer_->setPosition(std::max(minX, std::min(x, maxX)), std::max(minY, std::min(y, maxY)));
     panel_->setFieldBounds(fieldBounds());
 }
 
@@ -147,16 +167,11 @@ void MinesweeperScreen::onCellTouch(rt::TouchEvent& event) {
 }
 
 void MinesweeperScreen::applyBooster(int booster, rt::Point point) {
-    const auto effect = booster == ShopListItems::BOOST_PLUS_1   ? &MinerField::applyBoosterTambourin
-                        : booster == ShopListItems::BOOST_CAT    ? &MinerField::applyBoosterCat
-                        : booster == ShopListItems::BOOST_LOCUST ? &MinerField::applyBoosterLocust
-                                                                 : &MinerField::applyBoosterWand;
     field_->startApplyBoosterAnimation();
     field_->addStats(MinerEngineStatsEvent::BOOSTER);
+    const auto applyEffect = [this, effect = effectOf(booster)](const MinerField::Cells& cells) { (field().*effect)(cells); };
     const auto animation = panel_->boosterLayer().add(rt::make<BoosterAnimation>());
-    animation->startAnimation(
-        booster, [this, effect](const MinerField::Cells& cells) { (field().*effect)(cells); },
-        field_->getAffectedBoosterCells(booster, point));
+    animation->startAnimation(booster, applyEffect, field_->getAffectedBoosterCells(booster, point));
 }
 
 void MinesweeperScreen::onFirstExplosion() {
@@ -181,7 +196,7 @@ void MinesweeperScreen::onExplosion() {
     if (state_ != State::Playing) return;
     state_ = State::Lost;
     SoundManager::playMusicOnce(MSound::MUSIC_LOSE);
-    endGameIfStarsCollected();
+    endGameWhenNoStarsFly();
 }
 
 void MinesweeperScreen::onWin() {
@@ -194,10 +209,11 @@ void MinesweeperScreen::onWin() {
     MinesweeperBoosterManager::deactivateManualBooster();
     MinesweeperBoosterManager::lockBoosters = true;
     panel_->disableButtons();
-    endGameIfStarsCollected();
+    endGameWhenNoStarsFly();
 }
 
-void MinesweeperScreen::endGameIfStarsCollected() {
+// Called when the player has won or lost, and again when the last flying star has reached the bucket.
+void MinesweeperScreen::endGameWhenNoStarsFly() {
     if (!panel_->collectedAllStas()) return;
     const OwnedCallback<> leave{this, [this] { hideGame(); }};
     if (state_ == State::Won) {
@@ -220,7 +236,8 @@ void MinesweeperScreen::closeGame() {
 
 void MinesweeperScreen::requestNewGame() {
     if (state_ != State::NewGameOffered) return;
-    Connection::startMinerGame(Manager::getComplexity() + 1, {this, [this] { restartGame(); }}, {this, [this] { hideGame(); }});
+    const int difficultyOnServer = Manager::getComplexity() + 1; // the server counts the difficulties from 1
+    Connection::startMinerGame(difficultyOnServer, {this, [this] { restartGame(); }}, {this, [this] { hideGame(); }});
 }
 
 void MinesweeperScreen::restartGame() {
@@ -233,7 +250,8 @@ void MinesweeperScreen::restartGame() {
 
 void MinesweeperScreen::hideGame() {
     if (isLeaving()) return;
-    const bool won = std::exchange(state_, State::Leaving) == State::Won;
+    const bool won = state_ == State::Won;
+    state_ = State::Leaving;
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
     gameLayer_->setTouchable(false);
     rt::clock().tween(gameLayer_.get(), fadeSeconds).alphaTo(0);

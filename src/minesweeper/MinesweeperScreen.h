@@ -45,7 +45,7 @@ private:
     void looseGame();
     void onExplosion();
     void onWin();
-    void endGameIfStarsCollected();
+    void endGameWhenNoStarsFly();
     void requestNewGame();
     void restartGame();
     void hideGame();

@@ -79,8 +79,9 @@ void BoosterAnimation::startJump() {
     const auto locust = rt::make<SkelLocust>();
     locust->setScale(locust->scaleX() * locustScale);
     const rt::Sprite& cells = *targetCell().parent();
-    playFigureAnimation(locust, cells.convertPoint({MinesweeperManager::FIELD_X, targetCell().centreIn(cells).y}, *this),
-                        SkelObject::ACTION);
+    // The locust jumps along the whole row, so its `x` does not depend on the cell.
+    const rt::Point start{MinesweeperManager::FIELD_X, targetCell().centreIn(cells).y};
+    playFigureAnimation(locust, cells.convertPoint(start, *this), SkelObject::ACTION);
 }
 
 void BoosterAnimation::playCatJump() {

@@ -59,7 +59,7 @@ void useBooster(const Booster& booster, rt::Point point = {}) {
 
 void buyBooster(const std::shared_ptr<Booster>& booster) {
     SoundManager::playSound(MSound::SELECT_BOOSTER);
-    booster->isLevelBooster = true;
+    booster->isLevelBooster = true; // the purchase window then sells a single booster at the price for games
     const auto bought = [booster] {
         panel().updateBoosters();
         rt::clock().afterSeconds(secondsAfterPurchase, &panel(), [booster] {
@@ -104,17 +104,21 @@ void MinesweeperBoosterManager::proceedTouch(const std::shared_ptr<Booster>& boo
     if (lockBoosters || MinesweeperManager::engineisLockField() || Main::player.level() < booster->unlockLevel()) return;
     const bool wasSelected = targetSelection.booster == booster;
     deactivateManualBooster();
-    if (wasSelected) return;
-    if (BoosterManager::purchaiseBoosterOnServer) {
+    if (wasSelected) return; // a second touch on the booster only ends the selection of a cell
+    // As long as the server has not confirmed the last use of a booster, report this use again instead of using another booster.
+    const bool isLastUseUnconfirmed = BoosterManager::purchaiseBoosterOnServer;
+    if (isLastUseUnconfirmed) {
         CustomPopup::getInstance().showMessage(LangManager::get("no_internet"));
         BoosterManager::refreshLastUseBooster();
         return panel().enableButtons();
     }
-    if (isInstant(*booster) && !canUseBooster(*booster)) return panel().enableButtons();
+    const bool wouldHaveNoEffect = isInstant(*booster) && !canUseBooster(*booster);
+    if (wouldHaveNoEffect) return panel().enableButtons();
     // Disable the hint button and the rules button again after a purchase, because the purchase window enables them when it
     // closes.
     panel().disableButtons();
-    if (UserBoosters::getCountById(booster->numericId()) < 1) return buyBooster(booster);
+    const bool ownsBooster = UserBoosters::getCountById(booster->numericId()) > 0;
+    if (!ownsBooster) return buyBooster(booster);
     if (!isInstant(*booster)) return activateManualBooster(booster);
     if (booster->numericId() == ShopListItems::BOOST_PLUS_1) SoundManager::playSound(MSound::BOOSTER_EXTRA);
     useBooster(*booster);
@@ -124,12 +128,13 @@ void MinesweeperBoosterManager::updateBoosterCursorPosition() {
     if (!targetSelection.cursor) return;
     const double rowStart = MinesweeperManager::fieldBounds().left();
     rt::clock().removeTweens(targetSelection.cursor.get());
-    if (!targetSelection.cell) {
+    if (!targetSelection.cell) { // the player has not selected a cell yet, so place the cursor in the middle of the field
         const rt::Point centre = MinesweeperManager::gameFieldCenterPoint();
         if (!targetsWholeRow()) return targetSelection.cursor->setPosition(centre.x, centre.y);
-        return targetSelection.cursor->setPosition(rowStart, centre.y + MinesweeperManager::DEFAULT_SIZE_CELL / 2.0);
+        const double middleOfRow = centre.y + MinesweeperManager::DEFAULT_SIZE_CELL / 2.0;
+        return targetSelection.cursor->setPosition(rowStart, middleOfRow);
     }
-    BubbleBallSelector::setInstance(nullptr);
+    BubbleBallSelector::setInstance(nullptr); // removes the ring around the cell that was selected before
     BubbleBallSelector::instance().selectOnMinesweeperCell(targetSelection.cell.get());
     panel().selectBoosterTarget(targetSelection.cell->posOnField());
     const rt::Point point = targetSelection.cell->centreIn(panel());
@@ -148,7 +153,7 @@ void MinesweeperBoosterManager::deactivateManualBooster() {
     Log::add("MinesBM.deactivateMB ");
     const TargetSelection last = std::exchange(targetSelection, {});
     if (!last.booster) return;
-    BubbleBallSelector::setInstance(nullptr);
+    BubbleBallSelector::setInstance(nullptr); // removes the ring around the selected cell
     if (last.cursor) last.cursor->dispose();
     panel().setBoosterButtonSelected(last.booster->name(), false);
 }

@@ -33,8 +33,8 @@ bool isWaiting(const Dialog* window) { return window && window->currentState() =
 } // namespace
 
 void MinerDialog::open() {
-    LevelLoadingPanel::getInstance().hideWithoutCook();
-    if (!Display::isMap()) return; // the player may have left the map before the server's response arrived
+    LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner
+    if (!Display::isMap()) return;                      // the player may have left the map before the server's response arrived
     if (MinerManager::timeLeft <= 0) {
         MinerManager::setEnabled(false); // the next tournament has not begun yet
         return unlockMap();
@@ -60,8 +60,10 @@ void MinerDialog::unlockMap() {
 
 bool MinerDialog::isShowing() {
     if (existingInstance() && existingInstance()->isSlidingIn()) return true;
-    return createdDialogs().empty() && (isWaiting(existingInstance()) || isWaiting(MinerRules::existingInstance()) ||
-                                        isWaiting(MinerWinGame::existingInstance()));
+    const bool isWindowWaiting =
+        isWaiting(existingInstance()) || isWaiting(MinerRules::existingInstance()) || isWaiting(MinerWinGame::existingInstance());
+    const bool isAnyWindowOpen = !createdDialogs().empty();
+    return isWindowWaiting && !isAnyWindowOpen;
 }
 
 bool MinerDialog::isOpenOrOpening() {
@@ -132,11 +134,14 @@ void MinerDialog::fillTopList() {
     }
     rt::Sprite& holder = getChild<rt::Sprite>("toplist_holder");
     VScroll& scroll = getChild<VScroll>("scroll_top");
-    const double bar = scroll.width();
+    const double scrollBarWidth = scroll.width();
     scroll.setContent(holder, *rows);
-    if (scroll.scrollMax == 0) holder.setX(holder.x() + bar / 2); // if there is no scroll bar, centre the rows
+    const bool hasScrollBar = scroll.scrollMax != 0;
+    if (!hasScrollBar) holder.setX(holder.x() + scrollBarWidth / 2); // centres the rows
+    // Show the player's own row, or the top of the list if the player is not in the list.
     const double ownRow = MinerManager::playerPlace - 1.0;
-    scroll.scrollTo(ownRow > rows->childCount() ? 0 : ownRow);
+    const bool isBelowList = ownRow > rows->childCount();
+    scroll.scrollTo(isBelowList ? 0 : ownRow);
 }
 
 // -- closing

@@ -56,6 +56,7 @@ void MinerHelpDialog::onAsk() {
     isAskingFriend_ = true;
     showFriend();
     using Ids = SocApiNetwork::Ids;
+    // This callback must run even if the window no longer exists, because addLock() prevents a second request to the same friend.
     const auto sent = [window = rt::Weak<MinerHelpDialog>(this), id = friend_->network_id](const Ids&) {
         Connection::addLock({id}, Connection::MINER_REQUEST_HELP);
         if (window) window->hideAndCall(window->onContinue_);

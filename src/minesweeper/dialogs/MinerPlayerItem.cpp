@@ -55,9 +55,11 @@ void MinerPlayerItem::onCreated() {
     getChild("top_item_bg_second").setVisible(own);
     showAvatar();
     showPrize();
-    if (const std::string name = entry_["name"].text(); !name.empty()) return showName(name);
+    const std::string name = entry_["name"].text();
+    if (!name.empty()) return showName(name);
     showName(LangManager::get("loading"));
-    if (!MinerManager::instance().waitCallBackAPI()) return loadProfile();
+    const bool areAllProfilesLoading = MinerManager::instance().waitCallBackAPI();
+    if (!areAllProfilesLoading) return loadProfile();
     Dispatchers::network().on(TopEventMinesweeper::FIRST_TOP_LOADING_COMPLETE, this, &MinerPlayerItem::loadProfile);
 }
 
@@ -74,7 +76,8 @@ void MinerPlayerItem::showAvatar() {
 }
 
 void MinerPlayerItem::showPrize() {
-    const Prize& prize = *std::ranges::lower_bound(prizes, entry_["place"].integer(), {}, &Prize::lastPlace);
+    const int place = entry_["place"].integer();
+    const Prize& prize = *std::ranges::find_if(prizes, [place](const Prize& each) { return place <= each.lastPlace; });
     setTextOf("prize_counter", prize.text);
     showItemPicture(*this, MinerTopListWinner::prizeTexture(prize.booster), "prize_img");
 }

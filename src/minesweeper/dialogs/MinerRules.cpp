@@ -54,10 +54,16 @@ void MinerRules::closeAtTournamentEnd() {
 }
 
 void MinerRules::onHideCompleteHandler() {
-    const bool givesWay = difficultyToStart_ != IN_GAME && !willStartGame(), roundIsOver = MinerManager::timeLeft == 0;
-    if (givesWay && roundIsOver) enableUnfreeze();
+    // The lobby follows this window. If the tournament has ended, there is no lobby, and the player returns to the map.
+    const bool isFollowedByLobby = difficultyToStart_ != IN_GAME && !willStartGame();
+    const bool isTournamentOver = MinerManager::timeLeft == 0;
+    if (isFollowedByLobby && isTournamentOver) enableUnfreeze();
     PlayOfferDialog::onHideCompleteHandler();
-    if (givesWay) roundIsOver ? MinerDialog::unlockMap() : MinerDialog::instance().show();
+    if (!isFollowedByLobby) return;
+    if (isTournamentOver)
+        MinerDialog::unlockMap();
+    else
+        MinerDialog::instance().show();
 }
 
 } // namespace hollyfen

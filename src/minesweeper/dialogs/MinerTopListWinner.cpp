@@ -32,11 +32,12 @@ rt::TexturePtr MinerTopListWinner::prizeTexture(int booster) {
 
 void MinerTopListWinner::fillLayout() {
     const int count = reward_["count"].integer();
+    const int booster = reward_["type"].text() == "booster" ? reward_["id"].integer() : 0; // 0: the prize is gold
     setTextOf("header", LangManager::get("title_win_tur"));
     setTextOf("scoreCountText", LangManager::get("text_win_tur"));
     setTextOf("win_place_txt", LangManager::getText("text_place_win_tur", reward_["place"]));
     setTextOf("coins_counter", count > 1 ? "x " + std::to_string(count) : "");
-    showItemPicture(*this, prizeTexture(reward_["type"].text() == "booster" ? reward_["id"].integer() : 0), "prize_img");
+    showItemPicture(*this, prizeTexture(booster), "prize_img");
     onPress("ok_button", LangManager::get("button_share"), [this] { onShare(); });
 }
 

@@ -15,7 +15,8 @@ constexpr double cellSide = MinesweeperManager::DEFAULT_SIZE_CELL;
 CellView& addOpenCell(rt::Sprite& picture, int column, int row, int adjacentMines) {
     const auto cell = picture.add(rt::make<CellView>());
     cell->updatePos(column, row);
-    cell->updateView(false, false, adjacentMines);
+    constexpr bool isMine = false, isClosed = false;
+    cell->updateView(isMine, isClosed, adjacentMines);
     return *cell;
 }
 
@@ -30,10 +31,14 @@ rt::DisplayPtr pictureOfTwoCells() {
     return picture;
 }
 
+// Returns a picture of a cherry bomb among three open cells.
 rt::DisplayPtr pictureOfFourCells() {
+    constexpr int adjacentMines = 1;
     auto picture = rt::make<rt::Sprite>();
-    for (const int place : {0, 2, 3}) addOpenCell(*picture, place % 2, place / 2, 1);
-    addOpenCell(*picture, 1, 0, 1).createBomb();
+    addOpenCell(*picture, 0, 0, adjacentMines);
+    addOpenCell(*picture, 0, 1, adjacentMines);
+    addOpenCell(*picture, 1, 1, adjacentMines);
+    addOpenCell(*picture, 1, 0, adjacentMines).createBomb(); // last, so that the bomb is in front of the other cells
     return picture;
 }
 

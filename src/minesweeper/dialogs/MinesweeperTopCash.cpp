@@ -15,13 +15,13 @@ SocApiUserPtr MinesweeperTopCash::getFromCashUserDataByNeyworkID(const std::stri
 
 void UserLoaderTop::load(const std::string& id, const OwnedCallback<const SocApiUser&>& callback) {
     if (const SocApiUserPtr known = MinesweeperTopCash::getFromCashUserDataByNeyworkID(id)) return callback(*known);
-    const auto answered = [callback](const SocApiUsers& users) {
+    const auto onLoaded = [callback](const SocApiUsers& users) {
         for (const SocApiUserPtr& user : users) {
             MinesweeperTopCash::addToCashUserData(user);
             callback(*user);
         }
     };
-    PellSocApi::getProfiles({id}, {rt::permanentOwner(), answered});
+    PellSocApi::getProfiles({id}, {rt::permanentOwner(), onLoaded});
 }
 
 } // namespace hollyfen

@@ -21,8 +21,8 @@ void PlayOfferDialog::onCreated() {
 }
 
 void PlayOfferDialog::connectPlayButtons(const char* freeButton, const char* pricedButton) {
-    freeButton_ = &onPress(freeButton, LangManager::get("button_play"), [this] { onPlay(false); });
-    pricedButton_ = &onPress(pricedButton, LangManager::get("button_play"), [this] { onPlay(true); });
+    freeButton_ = &onPress(freeButton, LangManager::get("button_play"), [this] { onPlay(Price::Free); });
+    pricedButton_ = &onPress(pricedButton, LangManager::get("button_play"), [this] { onPlay(Price::Gold); });
     getChild<ButtonWithPrice>(pricedButton).setPrice(std::to_string(MinerManager::costGame));
     updateOffer();
 }
@@ -42,15 +42,17 @@ std::string PlayOfferDialog::freeGamesText(bool free) {
     return LangManager::getText("text_cherry_explosion_3", format(wait));
 }
 
-void PlayOfferDialog::onPlay(bool priced) {
-    if (isBusy() || (needsNetwork() && !MinesweeperManager::isValidToPlay())) return;
+void PlayOfferDialog::onPlay(Price price) {
+    if (isBusy()) return;
+    if (needsNetwork() && !MinesweeperManager::isValidToPlay()) return; // isValidToPlay() tells the player the reason
     // The window may still show the button for a free game although the server has just reported that no free game is left.
-    if (!priced && !isFree()) return updateOffer();
-    if (priced && !Main::player.canBuy(MinerManager::costGame)) return BuySeedsPopup::instance().show();
+    if (price == Price::Free && !isFree()) return updateOffer();
+    if (price == Price::Gold && !Main::player.canBuy(MinerManager::costGame)) return BuySeedsPopup::instance().show();
     play();
-    if (priced)
-        OrvoStatWrapper::trackPaymentVirtual(MinerManager::costGame, 1, Main::player.ab_test, 0, -1,
-                                             std::to_string(OrvoStatWrapper::PAY_FROM_MINER));
+    if (price == Price::Free) return;
+    constexpr int gameCount = 1, noLevel = 0, noItem = -1;
+    OrvoStatWrapper::trackPaymentVirtual(MinerManager::costGame, gameCount, Main::player.ab_test, noLevel, noItem,
+                                         std::to_string(OrvoStatWrapper::PAY_FROM_MINER));
 }
 
 void PlayOfferDialog::requestGameStart(int difficulty) {
@@ -61,7 +63,9 @@ void PlayOfferDialog::requestGameStart(int difficulty) {
         MinesweeperManager::prepareToGame();
         hide();
     };
-    Connection::startMinerGame(difficulty + 1, {this, granted}, {this, [this] { startState_ = StartState::None; }});
+    const auto refused = [this] { startState_ = StartState::None; };
+    const int difficultyOnServer = difficulty + 1; // the server counts the difficulties from 1
+    Connection::startMinerGame(difficultyOnServer, {this, granted}, {this, refused});
 }
 
 // The window stays open while the server starts a game, because the player may have already paid.

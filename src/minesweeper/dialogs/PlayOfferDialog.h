@@ -29,9 +29,10 @@ protected:
 
 private:
     enum class StartState { None, Requested, Granted };
+    enum class Price { Free, Gold }; // of the next game
 
     void updateOffer();
-    void onPlay(bool priced);
+    void onPlay(Price price);
 
     rt::Weak<Button> freeButton_, pricedButton_;
     StartState startState_ = StartState::None;

@@ -30,7 +30,8 @@ void BaseCell::updateView() { view_->updateView(hasMine_, !open_, countBomb_); }
 void BaseCell::open(bool cascade) {
     if (open_) return;
     open_ = true;
-    view_->updateParamView(hasMine_, false, countBomb_);
+    constexpr bool isClosed = false;
+    view_->updateParamView(hasMine_, isClosed, countBomb_); // animateOpen() needs this data, and redraws the cell at its end
     if (hasMine_) Log::n("Bomb opened");
     field_.update();
     view_->animateOpen([this, cascade] {
@@ -40,25 +41,32 @@ void BaseCell::open(bool cascade) {
     });
 }
 
+// Returns true if this closed cell must open automatically, because the player has opened everything around it.
 bool BaseCell::checkOpen() const {
-    if (open_ || (!hasMine_ && countBomb_ > 0)) return false;
-    const auto settled = [](const BaseCell* cell) {
+    const bool hasNumber = !hasMine_ && countBomb_ > 0; // the player must open cells with a number
+    if (open_ || hasNumber) return false;
+    const auto isDone = [](const BaseCell* cell) {
         return cell->open_ || (cell->hasMine_ && cell->checkOnlyClosedBombsAround());
     };
-    return std::ranges::all_of(neighbours_, settled) && std::ranges::any_of(neighbours_, &BaseCell::isOpen);
+    return std::ranges::all_of(neighbours_, isDone) && std::ranges::any_of(neighbours_, &BaseCell::isOpen);
 }
 
+// Returns true if all neighbours are either open, or mines that belong to a completely surrounded group.
 bool BaseCell::checkOnlyClosedBombsAround() const {
-    const auto harmless = [](const BaseCell* cell) { return cell->open_ || (cell->hasMine_ && cell->checkClosedCellAround()); };
-    return enclosed_ = enclosed_ || std::ranges::all_of(neighbours_, harmless);
+    if (enclosed_) return true; // open cells never close again
+    const auto isDone = [](const BaseCell* cell) { return cell->open_ || (cell->hasMine_ && cell->checkClosedCellAround()); };
+    enclosed_ = std::ranges::all_of(neighbours_, isDone);
+    return enclosed_;
 }
 
+// In spite of its name, returns true if there is no closed cell around the group of adjacent mines to which this mine belongs.
 bool BaseCell::checkClosedCellAround() const {
-    std::vector<const BaseCell*> cluster{this};
-    for (std::size_t i = 0; i < cluster.size(); ++i) {
-        for (const BaseCell* const neighbour : cluster[i]->neighbours_) {
+    std::vector<const BaseCell*> mineGroup{this}; // grows during the loop
+    for (std::size_t i = 0; i < mineGroup.size(); ++i) {
+        for (const BaseCell* const neighbour : mineGroup[i]->neighbours_) {
             if (!neighbour->hasMine_ && !neighbour->open_) return false;
-            if (neighbour->hasMine_ && std::ranges::find(cluster, neighbour) == cluster.end()) cluster.push_back(neighbour);
+            const bool isNewMine = neighbour->hasMine_ && std::ranges::find(mineGroup, neighbour) == mineGroup.end();
+            if (isNewMine) mineGroup.push_back(neighbour);
         }
     }
     return true;

@@ -27,13 +27,17 @@ public:
     int countBomb() const { return countBomb_; } // returns the number of mines next to this cell
     CellView& view() const { return *view_; }
 
-    void resetToState(bool mine) { hasMine_ = mine, open_ = false; }
+    void resetToState(bool mine) {
+        hasMine_ = mine;
+        open_ = false;
+    }
     int setNeighborhoodCells(Cells neighbours); // returns the number of mines among the neighbours
     void createView(rt::Sprite& container, int coverType);
     void updateView();
 
     // If `cascade` is true and no mine is next to this cell, all neighbours open too, after the cover has disappeared.
     void open(bool cascade = true);
+    void openAlone() { open(false); } // opens only this cell, never its neighbours
     // Returns true if this closed cell must open automatically, because all cells around it are open. Adjacent mines form a
     // group: they open when all cells around the group are open.
     bool checkOpen() const;

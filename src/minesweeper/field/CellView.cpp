@@ -29,9 +29,8 @@ constexpr int alarmingCount = 4;
 struct CoverFit {
     double scale, lift;
 };
-// The first element is for covers made of reeds, the second for covers made of leaves. Larger reeds would hide the numbers of the
-// neighbouring cells.
-constexpr CoverFit coverFits[] = {{1.1, 0.5}, {0.9, 0.25}};
+constexpr CoverFit reedsFit{1.1, 0.5}; // larger reeds would hide the numbers of the neighbouring cells
+constexpr CoverFit leavesFit{0.9, 0.25};
 
 rt::PicturePtr pictureOf(const char* name) { return rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MINESWEEPER, name)); }
 
@@ -61,7 +60,9 @@ rt::DisplayObject* CellView::hitTest(rt::Point local) { return canBeHit() && tou
 // -- layers
 
 void CellView::updateParamView(bool isMine, bool isClosed, int adjacentMines) {
-    hasMine_ = isMine, closed_ = isClosed, adjacentMines_ = adjacentMines;
+    hasMine_ = isMine;
+    closed_ = isClosed;
+    adjacentMines_ = adjacentMines;
 }
 
 void CellView::updateView(bool isMine, bool isClosed, int adjacentMines) {
@@ -90,11 +91,12 @@ void CellView::redraw() {
 }
 
 void CellView::createCover() {
-    const bool leaves = coverType_ == TOP_LAYER_TYPE_LEAVES;
-    const rt::DisplayPtr cover = add(leaves ? rt::DisplayPtr(centredPicture("leaves_1")) : rt::make<SwampCell>());
-    if (leaves) cover->setScale(leavesScale);
-    const CoverFit& fit = coverFits[leaves];
-    cover->setScale(fit.scale * std::min(cellSide, cover->width()) / std::max(cellSide, cover->width()));
+    const bool isLeaves = coverType_ == TOP_LAYER_TYPE_LEAVES; // otherwise, the cover is made of reeds
+    const rt::DisplayPtr cover = add(isLeaves ? rt::DisplayPtr(centredPicture("leaves_1")) : rt::make<SwampCell>());
+    if (isLeaves) cover->setScale(leavesScale); // only for the measurement of the width; the final scale follows below
+    const double width = cover->width();
+    const CoverFit& fit = isLeaves ? leavesFit : reedsFit;
+    cover->setScale(fit.scale * std::min(cellSide, width) / std::max(cellSide, width));
     cover->setPosition(middle.x, middle.y - fit.lift * (cover->height() - cellSide));
     cover_ = cover.get();
 }
@@ -112,6 +114,7 @@ void CellView::createNumber() {
     number_ = number.get();
 }
 
+// Adds an invisible area that reacts to touches. For testers, the area marks mines in red.
 void CellView::createTouchQuad() {
     touchQuad_ = add(rt::make<rt::Quad>(touchArea.width, touchArea.height, hasMine_ ? 0xff0000 : 0x00ff00)).get();
     touchQuad_->setPosition(touchArea.x, touchArea.y);
@@ -149,7 +152,7 @@ void CellView::releaseStars() const {
 void CellView::showHint() {
     if (!closed_ || !cover_) return;
     hasMine_ ? createBomb() : createNumber();
-    add(cover_->sharedPointer());
+    add(cover_->sharedPointer()); // moves the cover to the front again
     rt::clock().tween(cover_.get(), HIDE_TIME).alphaTo(blinkAlpha).repeat(2, DELAY_TIME).alternateDirection();
 }
 

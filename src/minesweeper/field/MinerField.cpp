@@ -24,6 +24,8 @@ constexpr int cellsPerExtraStar = 10, maxStarsPerCell = 5, starsPerMine = 3;
 constexpr std::size_t tambourineCellCount = 10, catCellCount = 8;
 constexpr int explosionInterval = 250, delayAfterExplosions = 1200, delayAfterHint = 200; // milliseconds
 
+// Returns the number of stars, without the upper limit, for the open cell without a mine that is number `safeCell`, counted
+// from 1.
 int starsOfSafeCell(int safeCell) { return (safeCell + cellsPerExtraStar - 1) / cellsPerExtraStar; }
 
 // Chooses `wanted` different cells at random. Because the random number is rounded, the first and the last candidate are only
@@ -31,9 +33,10 @@ int starsOfSafeCell(int safeCell) { return (safeCell + cellsPerExtraStar - 1) / 
 MinerField::Cells chooseRandomCells(const MinerField::Cells& candidates, std::size_t wanted) {
     MinerField::Cells drawn;
     while (drawn.size() < std::min(wanted, candidates.size())) {
-        BaseCell* const cell =
-            candidates[std::size_t(std::lround(rt::gameplayRandom().fraction() * double(candidates.size() - 1)))];
-        if (std::ranges::find(drawn, cell) == drawn.end()) drawn.push_back(cell);
+        const auto index = std::lround(rt::gameplayRandom().fraction() * double(candidates.size() - 1));
+        BaseCell* const cell = candidates[std::size_t(index)];
+        const bool isNew = std::ranges::find(drawn, cell) == drawn.end();
+        if (isNew) drawn.push_back(cell);
     }
     return drawn;
 }
@@ -60,7 +63,7 @@ void MinerField::init(std::vector<int> mines) {
     cells_.clear();
     for (int place = 0; place < size_ * size_; ++place) cells_.emplace_back(*this, place % size_, place / size_);
     if (mines.empty()) mines = chooseMinePlaces();
-    while (!tryToPlaceMines(mines)) {
+    while (!tryToPlaceMines(mines)) { // too many mines are next to the same cell, so choose other places
         mines = chooseMinePlaces();
         for (int total = 0; const int place : mines)
             Log::i("[MINER FIELD]: " + std::to_string(place % size_) + "," + std::to_string(place / size_),
@@ -71,17 +74,22 @@ void MinerField::init(std::vector<int> mines) {
 
 std::vector<int> MinerField::chooseMinePlaces() const {
     std::vector<int> mines;
-    while (int(mines.size()) < countBomb_)
-        if (const int place = rt::gameplayRandom().integerBelow(size_ * size_); std::ranges::find(mines, place) == mines.end())
-            mines.push_back(place);
+    while (int(mines.size()) < countBomb_) {
+        const int place = rt::gameplayRandom().integerBelow(size_ * size_);
+        const bool isFree = std::ranges::find(mines, place) == mines.end();
+        if (isFree) mines.push_back(place);
+    }
     return mines;
 }
 
 bool MinerField::tryToPlaceMines(const std::vector<int>& mines) {
     for (BaseCell& cell : cells_) cell.resetToState(std::ranges::find(mines, cell.y * size_ + cell.x) != mines.end());
-    int most = 0;
-    for (BaseCell& cell : cells_) most = std::max(most, cell.setNeighborhoodCells(neighboursOf(cell)));
-    return most <= MAX_NEIGHBORS_BOMB;
+    int mostMinesNextToCell = 0;
+    for (BaseCell& cell : cells_) {
+        const int minesNextToCell = cell.setNeighborhoodCells(neighboursOf(cell));
+        mostMinesNextToCell = std::max(mostMinesNextToCell, minesNextToCell);
+    }
+    return mostMinesNextToCell <= MAX_NEIGHBORS_BOMB;
 }
 
 MinerField::Cells MinerField::neighboursOf(const BaseCell& cell) {
@@ -112,11 +120,14 @@ void MinerField::touch(rt::Point point) {
 void MinerField::touchMine(BaseCell& mine) {
     ++explosions_;
     Log::add("[MinerField] touch :: explosions", explosions_, "mines left", countToOpenBomb());
-    if (explosions_ > 1 || countToOpenBomb() <= 1 || !MinerManager::canAskForHelp()) {
+    // The player can ask a friend for help once, but not for the last mine.
+    const bool isFirstExplosion = explosions_ == 1, isLastMine = countToOpenBomb() <= 1;
+    const bool canContinue = isFirstExplosion && !isLastMine && MinerManager::canAskForHelp();
+    if (!canContinue) {
         mine.view().explode();
         return explodeAll();
     }
-    mine.open(false);
+    mine.openAlone();
     // The player wins when all mines are open. This can happen even now, after the player has touched a mine, because the other
     // mines can open automatically.
     if (isWin()) return;
@@ -133,16 +144,19 @@ void MinerField::explodeAll() {
     if (phase_ == Phase::Lost || phase_ == Phase::Won) return;
     phase_ = Phase::Lost;
     int delay = 0;
-    for (BaseCell& cell : cells_)
-        if (cell.isBomb())
-            rt::timers().afterMilliseconds(delay += explosionInterval, gameTimerOwner_.get(), [&cell] { cell.view().explode(); });
+    for (BaseCell& cell : cells_) {
+        if (!cell.isBomb()) continue;
+        delay += explosionInterval;
+        rt::timers().afterMilliseconds(delay, gameTimerOwner_.get(), [&cell] { cell.view().explode(); });
+    }
     rt::timers().afterMilliseconds(delay + delayAfterExplosions, gameTimerOwner_.get(),
                                    [this] { dispatch(SapperEvent::EXPLOSION); });
 }
 
 void MinerField::showHint() {
     if (phase_ == Phase::Lost) return;
-    for (BaseCell* const mine : chooseRandomCells(closedCells(&BaseCell::isBomb), 1)) mine->open(false);
+    constexpr std::size_t minesPerHint = 1;
+    for (BaseCell* const mine : chooseRandomCells(closedCells(&BaseCell::isBomb), minesPerHint)) mine->openAlone();
     rt::timers().afterMilliseconds(delayAfterHint, gameTimerOwner_.get(), [this] { dispatch(SapperEvent::UNLOCK_BUTTONS); });
 }
 
@@ -158,12 +172,13 @@ void MinerField::update() {
     if (isWin()) return;
     // After the player has touched a mine, a cascade may still open cells. These cells increase the score, but cannot win the
     // game.
-    const bool decides = phase_ != Phase::AskingForHelp && phase_ != Phase::Lost;
+    const bool canWin = phase_ != Phase::AskingForHelp && phase_ != Phase::Lost;
+    // Opening a cell calls this function again. So check isWin() after each step, because the inner call may have won the game.
     for (BaseCell& cell : cells_)
-        if (decides && cell.checkOpen()) cell.open();
+        if (canWin && cell.checkOpen()) cell.open();
     if (!isWin()) recalculateScore();
-    if (decides && !isWin() && countToOpenBomb() == 0) {
-        for (BaseCell& cell : cells_) cell.open(false); // `open` calls this function again for each cell
+    if (canWin && !isWin() && countToOpenBomb() == 0) {
+        for (BaseCell& cell : cells_) cell.openAlone();
         if (!isWin()) win();
     }
     dispatch(SapperEvent::UPDATE);
@@ -171,10 +186,16 @@ void MinerField::update() {
 
 void MinerField::recalculateScore() {
     openedCell_ = openedBomb_ = 0;
-    for (const BaseCell& cell : cells_) openedCell_ += cell.isOpen(), openedBomb_ += cell.isOpen() && cell.isBomb();
-    score_ = countToOpenBomb() == 0 ? openedBomb_ * MinesweeperManager::getCostBomb() : 0;
-    for (int nth = 1; nth <= openedCell_ - openedBomb_; ++nth)
-        score_ += MinesweeperManager::COST_STAR * std::min(starsOfSafeCell(nth), maxStarsPerCell);
+    for (const BaseCell& cell : cells_) {
+        if (!cell.isOpen()) continue;
+        ++openedCell_;
+        if (cell.isBomb()) ++openedBomb_;
+    }
+    const bool areAllMinesOpen = countToOpenBomb() == 0;
+    score_ = areAllMinesOpen ? openedBomb_ * MinesweeperManager::getCostBomb() : 0;
+    const int openSafeCells = openedCell_ - openedBomb_;
+    for (int safeCell = 1; safeCell <= openSafeCells; ++safeCell)
+        score_ += MinesweeperManager::COST_STAR * std::min(starsOfSafeCell(safeCell), maxStarsPerCell);
 }
 
 void MinerField::win() {
@@ -185,8 +206,11 @@ void MinerField::win() {
     dispatch(SapperEvent::WIN);
 }
 
+// Returns the number of stars that jump out of a cell.
 int MinerField::getCostCell(rt::Point point) const {
-    return isWin() && cells_[indexOf(point)].isBomb() ? starsPerMine : std::max(1, starsOfSafeCell(openedCell_ - openedBomb_));
+    if (isWin() && cells_[indexOf(point)].isBomb()) return starsPerMine;
+    const int openSafeCells = openedCell_ - openedBomb_;
+    return std::max(1, starsOfSafeCell(openSafeCells));
 }
 
 void MinerField::addStats(const char* key) { stats_.set(key, stats_[std::string_view(key)].integer() + 1); }
@@ -208,6 +232,8 @@ bool MinerField::tryUseBoosters(rt::Point point, int booster) {
 MinerField::Cells MinerField::getAffectedBoosterCells(int booster, rt::Point point) {
     using Cell = const BaseCell&;
     switch (booster) {
+    // The magic wand opens one cell, and the locust a row. The tambourine shows what is under some cells. The cat opens some
+    // cells with numbers.
     case ShopListItems::BOOST_PICK: return closedCells([&](Cell cell) { return &cell == &cellAt(point); });
     case ShopListItems::BOOST_LOCUST: return closedCells([&](Cell cell) { return cell.y == int(point.y); });
     case ShopListItems::BOOST_PLUS_1:
@@ -224,7 +250,7 @@ void MinerField::startApplyBoosterAnimation() {
 }
 
 void MinerField::applyBoosterWand(const Cells& cells) {
-    for (BaseCell* const cell : cells) cell->open(!cell->isBomb());
+    for (BaseCell* const cell : cells) cell->isBomb() ? cell->openAlone() : cell->open();
     resumeFrom(Phase::Booster);
 }
 
@@ -232,8 +258,13 @@ void MinerField::applyBoosterTambourin(const Cells& cells) {
     startApplyBoosterAnimation();
     for (BaseCell* const cell : cells) cell->view().showHint();
     rt::timers().afterMilliseconds(1000 * CellView::TIME_SHOW_HINT, gameTimerOwner_.get(), [this, cells] {
-        for (BaseCell* const cell : cells)
-            if (cell->isClose()) cell->isBomb() ? cell->open(false) : cell->updateView();
+        for (BaseCell* const cell : cells) {
+            if (cell->isOpen()) continue;
+            if (cell->isBomb())
+                cell->openAlone(); // the tambourine finds these mines for the player
+            else
+                cell->updateView(); // removes the number that showHint() has added
+        }
         resumeFrom(Phase::Booster);
     });
 }

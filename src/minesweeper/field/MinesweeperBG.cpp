@@ -11,18 +11,23 @@ namespace {
 
 constexpr int margin = 10;
 
+// `cells`: number of cells in a row; `density`: pixels per unit
 rt::Bitmap drawBackground(int cells, int cellSize, int density) {
+    constexpr int firstFrame = 0;
     const int side = (cells * cellSize + 2 * margin) * density;
     rt::Bitmap bitmap(side, side);
     if (const rt::LayoutPtr bed = rt::loadLayout("MinesFieldBed")) {
         const double scale = side / bed->bounds(0).width;
-        bed->draw(bitmap, 0, {scale, 0, 0, scale, 0, 0});
+        bed->draw(bitmap, firstFrame, {scale, 0, 0, scale, 0, 0});
     }
     const rt::LayoutPtr soil = rt::loadLayout("FieldCellDark");
-    const double scale = density, first = margin + cellSize / 2.0;
-    for (int i = 0; soil && i < cells * cells; ++i)
-        soil->draw(bitmap, 0,
-                   {scale, 0, 0, scale, (first + i % cells * cellSize) * scale, (first + i / cells * cellSize) * scale});
+    if (!soil) return bitmap;
+    const double scale = density, centreOfFirstCell = margin + cellSize / 2.0;
+    for (int cell = 0; cell < cells * cells; ++cell) {
+        const double x = centreOfFirstCell + cell % cells * cellSize;
+        const double y = centreOfFirstCell + cell / cells * cellSize;
+        soil->draw(bitmap, firstFrame, {scale, 0, 0, scale, x * scale, y * scale});
+    }
     return bitmap;
 }
 

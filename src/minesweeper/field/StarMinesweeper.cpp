@@ -22,11 +22,12 @@ constexpr double SHOW_TIME = 0.9, SHOW_TIME_UP = 0.4, COLLECT_TIME = 0.2; // sec
 constexpr double TAKE_OFF_DISTANCE = 30, FALLING_DISTANCE = 90, DISTANCE_DISPERSAL = 80, lowerMargin = 25;
 constexpr double DELAY_TIME = 200, landingDelay = 150, maxRestTime = 1000; // milliseconds
 
-// Limits the number of sounds and splashes, because dozens of stars can fly at the same time.
-bool isEffectDue() {
-    static double last = -DELAY_TIME;
-    if (rt::gameMilliseconds() - last <= DELAY_TIME) return false;
-    last = rt::gameMilliseconds();
+// Must be called before each sound or splash. Returns false if the last one was less than DELAY_TIME ago, because dozens of stars
+// can fly at the same time.
+bool mayStartNextEffect() {
+    static double lastEffectTime = -DELAY_TIME;
+    if (rt::gameMilliseconds() - lastEffectTime <= DELAY_TIME) return false;
+    lastEffectTime = rt::gameMilliseconds();
     return true;
 }
 
@@ -43,8 +44,9 @@ std::shared_ptr<StarMinesweeper> StarMinesweeper::create(bool fromMine) {
 rt::Point StarMinesweeper::landingPoint() const {
     rt::Point point{x() + rt::visualRandom().between(-DISTANCE_DISPERSAL, DISTANCE_DISPERSAL),
                     y() + FALLING_DISTANCE * rt::visualRandom().between(1, 2)};
-    if (const double onScreen = parent()->toGlobal(point).y; onScreen > Dim::pixelHeight - lowerMargin)
-        point.y = Dim::pixelHeight * point.y / onScreen - lowerMargin;
+    const double pixelY = parent()->toGlobal(point).y;
+    const bool isBelowScreen = pixelY > Dim::pixelHeight - lowerMargin;
+    if (isBelowScreen) point.y = Dim::pixelHeight * point.y / pixelY - lowerMargin;
     return point;
 }
 
@@ -54,7 +56,7 @@ void StarMinesweeper::showAnimation() {
     rt::clock().tween(this, SHOW_TIME_UP, rt::Ease::OutQuad).moveYTo(y() - TAKE_OFF_DISTANCE).onComplete([this, landing] {
         rt::clock().tween(this, SHOW_TIME - SHOW_TIME_UP, rt::Ease::OutBounce).moveYTo(landing.y);
         rt::timers().afterMilliseconds(landingDelay, this, [] {
-            if (isEffectDue()) SoundManager::playSound(MSound::MINER_STAR);
+            if (mayStartNextEffect()) SoundManager::playSound(MSound::MINER_STAR);
         });
     });
     rt::clock().tween(this, SHOW_TIME, rt::Ease::InBounce).scaleTo(DEFAULT_SCALE).onComplete([this] {
@@ -70,10 +72,10 @@ void StarMinesweeper::flyTo(rt::Point target) {
 }
 
 void StarMinesweeper::arrive() {
-    if (isEffectDue()) {
+    if (mayStartNextEffect()) {
         ParticleManager::createParticles(*parent(), ParticlesPreset::PRECIOUS_STARS_SPLASH, x(), y());
-        SoundManager::playSound(MSound::GET_STAR_IN_MINESWEEPER +
-                                std::to_string(int(std::ceil(2.5 * rt::visualRandom().fraction() + 0.4))));
+        const int soundNumber = int(std::ceil(2.5 * rt::visualRandom().fraction() + 0.4)); // 1, 2 or 3
+        SoundManager::playSound(MSound::GET_STAR_IN_MINESWEEPER + std::to_string(soundNumber));
     }
     dispatch(COMPLETE);
     dispose();
