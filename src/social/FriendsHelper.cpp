@@ -34,10 +34,10 @@ std::optional<int> priorityFor3Moves(const SocApiUser& user) {
     constexpr int recent = 3, longAway = 5; // days
     // Groups 3 and 6 are for friends who do not play the game.
     if (!FriendsManager::instance().appFriendsHash().contains(user.network_id)) return user.online ? 3 : 6;
-    if (user.last_days_visit < recent) return {}; // an unknown last visit (-1) counts as recent
-    const bool paying = user.paying > 0;
-    if (user.last_days_visit < longAway) return (user.online ? 1 : 4) + !paying;
-    return (user.online ? 7 : 9) + !paying;
+    if (user.last_days_visit < recent) return {};  // an unknown last visit (-1) counts as recent
+    const int nextGroup = user.paying > 0 ? 0 : 1; // a friend who does not pay belongs to the next group
+    if (user.last_days_visit < longAway) return (user.online ? 1 : 4) + nextGroup;
+    return (user.online ? 7 : 9) + nextGroup;
 }
 
 } // namespace
@@ -48,7 +48,7 @@ SocApiUsers FriendsHelper::getNotLocked(const SocApiUsers& friends, int requestT
 }
 
 void FriendsHelper::sortByOnline(SocApiUsers& friends) {
-    std::ranges::stable_partition(friends, &SocApiUser::online, &SocApiUserPtr::operator*);
+    std::ranges::stable_partition(friends, [](const SocApiUserPtr& user) { return user->online; });
 }
 
 SocApiUsers FriendsHelper::getJammedFriends(const SocApiUsers& friends) {
@@ -56,13 +56,13 @@ SocApiUsers FriendsHelper::getJammedFriends(const SocApiUsers& friends) {
 }
 
 SocApiUsers FriendsHelper::getListFor3MovesRequests() {
-    std::array<SocApiUsers, 11> buckets;
+    std::array<SocApiUsers, 11> groups; // the index is the number from priorityFor3Moves()
     for (const SocApiUserPtr& user : FriendsManager::instance().allFriends()) {
         Log::i("[FriendsHelper] getListFor3MovesRequests ::", user->online, user->last_name);
-        if (const auto bucket = priorityFor3Moves(*user)) buckets[std::size_t(*bucket)].push_back(user);
+        if (const auto group = priorityFor3Moves(*user)) groups[std::size_t(*group)].push_back(user);
     }
     SocApiUsers list;
-    for (const SocApiUsers& bucket : buckets) list.insert(list.end(), bucket.begin(), bucket.end());
+    for (const SocApiUsers& group : groups) list.insert(list.end(), group.begin(), group.end());
     return list;
 }
 

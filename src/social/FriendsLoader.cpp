@@ -36,7 +36,8 @@ void FriendsLoader::load() {
         // If the social network has not sent the player's profile, use an empty profile, so that the game can continue.
         SocApiUserPtr me = users.empty() ? nullptr : users.front();
         if (!me) me = std::make_shared<SocApiUser>();
-        FriendsManager::instance().playerProfile = Main::player.socData = me;
+        FriendsManager::instance().playerProfile = me;
+        Main::player.socData = me;
         loadAppFriends();
     }));
 }

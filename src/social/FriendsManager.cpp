@@ -23,9 +23,12 @@ void FriendsManager::reset() {
 
 void FriendsManager::addAppFriend(const SocApiUserPtr& user) {
     if (!user || appFriends_.hash.contains(user->network_id)) return;
-    if (const SocApiUserPtr before = std::exchange(knownAppFriends_[user->network_id], user))
-        static_cast<FriendGameData&>(*user) = *before;
-    addFriend(user, true);
+    SocApiUserPtr& knownProfile = knownAppFriends_[user->network_id];
+    // Copy what the game server has reported about this friend, because the social network does not send this data.
+    if (knownProfile) static_cast<FriendGameData&>(*user) = *knownProfile;
+    knownProfile = user;
+    constexpr bool playsTheGame = true;
+    addFriend(user, playsTheGame);
 }
 
 void FriendsManager::addFriend(const SocApiUserPtr& user, bool isApp) {

@@ -17,12 +17,13 @@ bool Login::isPossible() {
 bool Login::hasSucceededBefore() { return SharedManager::getSetting(SharedManager::KEY_COOKIES, "fb_login").boolean(); }
 
 void Login::logInToFacebook(NetworkCheck network) {
-    LevelLoadingPanel::getInstance().showSuperImmortalSpinner();
+    LevelLoadingPanel::getInstance().showSuperImmortalSpinner(); // a spinner that hideWithoutCook() does not hide
     const auto connect = [](bool online) {
         LevelLoadingPanel::getInstance().hideSuperImmortalSpinner(); // the login shows its own spinner
         if (online) MobileNetworkingManager::connectTo(PellSocApi::FBMOBILE);
     };
-    NetworkChecker::getInstance().checkNetwork(connect, true, network == NetworkCheck::CheckAgain);
+    constexpr bool showToast = true; // tells the player if there is no internet connection
+    NetworkChecker::getInstance().checkNetwork(connect, showToast, network == NetworkCheck::CheckAgain);
 }
 
 } // namespace hollyfen

@@ -19,16 +19,19 @@ rt::TexturePtr defaultAvatar() { return textureOf(Root3dAsset::ATLAS_ICONS, "def
 } // namespace
 
 void MobileAvaLoader::loadAva(rt::Owner* owner, const OnLoaded& callback) {
-    if (MobileNetworkingManager::currLocSaveSign != SignType::UID) return callback(defaultAvatar());
+    const bool hasEverLoggedIn = MobileNetworkingManager::currLocSaveSign == SignType::UID;
+    if (!hasEverLoggedIn) return callback(defaultAvatar());
     const std::string photo = PellSocApi::socApiUser() ? PellSocApi::socApiUser()->photo : "";
-    if (photo.empty() || !NetworkChecker::isOnline()) return loadFromSO(callback);
+    const bool canDownload = !photo.empty() && NetworkChecker::isOnline();
+    if (!canDownload) return loadFromSO(callback); // uses the photo that is stored on this device
     // If a user has no photo, the social network sends the address of this placeholder picture.
     if (photo.find("stub_50x50.gif") != photo.npos) return callback(defaultAvatar());
-    ImageLoaderA::addLoading(IpManager::imgProxy(photo), callback, [asker = rt::refOf(owner), download = ++lastDownloadId] {
-        return asker && download == lastDownloadId;
-    });
+    const int downloadId = ++lastDownloadId;
+    const auto isWanted = [ownerRef = rt::refOf(owner), downloadId] { return ownerRef && downloadId == lastDownloadId; };
+    ImageLoaderA::addLoading(IpManager::imgProxy(photo), callback, isWanted);
 }
 
+// Uses the photo that is stored on this device.
 void MobileAvaLoader::loadFromSO(const OnLoaded& callback) {
     if (const auto photo = Connection::getPhoto()) return callback(std::move(*photo));
     callback(defaultAvatar());

@@ -78,12 +78,13 @@ std::shared_ptr<SocApiNetwork> PellSocApi::createApi() {
 
 void PellSocApi::loadFriends() {
     GLOBAL_DISPATCHER().off(NetworkEvent::API_READY, &apiReadyListener);
-    const auto loader = friendsLoader = std::make_shared<FriendsLoader>(api);
+    const auto loader = std::make_shared<FriendsLoader>(api);
+    friendsLoader = loader;
     loader->on(FriendsLoader::FRIENDS_LOADED, loader.get(), [] {
         GLOBAL_DISPATCHER().dispatch(NetworkEvent::INIT_OK);
-        const OwnedCallback<> call =
-            onInitComplete; // a copy, because the callback may call init(), which replaces `onInitComplete`
-        call();
+        const OwnedCallback<> callback =
+            onInitComplete; // a copy, because `callback` may call init(), which replaces the original
+        callback();
     });
     loader->load();
 }
@@ -99,10 +100,13 @@ const SocApiUserPtr& PellSocApi::socApiUser() { return FriendsManager::instance(
 std::string PellSocApi::third_part_id() { return socApiUser() ? socApiUser()->third_party_id : std::string(); }
 bool PellSocApi::isApiNO() { return dynamic_cast<const NoNetwork*>(api.get()) != nullptr; }
 
+// Returns the player's id for the statistics services. It is a checksum of the player's id on the social network, or of the
+// device's id if the player is a guest (isNO() returns true).
 std::string PellSocApi::KT_network_user_id() {
     const rt::Value save = Connection::load();
     std::string id;
-    if (!isNO()) id = third_part_id().empty() ? save["user"]["uid"].text() : third_part_id();
+    if (!isNO()) id = third_part_id(); // only Facebook sends this id
+    if (!isNO() && id.empty()) id = save["user"]["uid"].text();
     if (id.empty()) id = MobileDevicePropertiesUtil::getSomeID();
     return std::to_string(CRC32::checkSum(id));
 }

@@ -35,6 +35,7 @@ void SocApiUser::setName(const std::string& first, const std::string& last) {
     last_name = shortSingleLine(last);
 }
 
+// Finds the year in dates such as "12/31/1980", "31.12.1980" and "1980.12.31".
 std::string SocApiUser::birthYear() const {
     for (const char separator : {'/', '.'}) {
         const std::vector<std::string> parts = split(birthDate, separator);

@@ -25,7 +25,8 @@ namespace {
 constexpr int screenSwitchDelayFrames = 30; // frames
 
 void hideLevelWindows() {
-    const bool leavesLevel = BossLooseDialog::hasInstance();
+    // While BossLooseDialog is open, the boss level has already ended. So the game returns to the map instead of this level.
+    const bool isBossLevelOver = BossLooseDialog::hasInstance();
     BossLevelCompletedResultsDialog::hideIfOpen();
     BossIntroDialog::hideIfOpen();
     BossLooseDialog::hideIfOpen();
@@ -35,7 +36,7 @@ void hideLevelWindows() {
     LevelInfoDialog::hideIfOpen();
     BoosterUnlockedDialog::hideIfOpen();
     EpisodeCompletedDialog::hideIfOpen();
-    if (leavesLevel)
+    if (isBossLevelOver)
         LevelLoadingPanel::getInstance().show(
             [] { Display::switchScreen(Display::MAP_SCREEN, {.delayFrames = screenSwitchDelayFrames}); },
             screenSwitchDelayFrames);
@@ -43,7 +44,8 @@ void hideLevelWindows() {
 
 std::string connectLabel() {
     const std::string text = LangManager::get("fb_connect_btn");
-    return text == "{fb_connect_btn}" ? "CONNECT" : rt::utf8::upper(text);
+    const bool isTextMissing = text == "{fb_connect_btn}";
+    return isTextMissing ? "CONNECT" : rt::utf8::upper(text);
 }
 
 } // namespace

@@ -34,17 +34,18 @@ void SocNetworkPanelMobile::setVisible(bool on) {
 }
 
 void SocNetworkPanelMobile::updateBtnsFrames() {
-    const bool guest = PellSocApi::isNO() && !MobileNetworkingManager::isConnectButtonDimmed;
-    const bool bonusWaits = guest && !SharedManager::getSetting(SharedManager::KEY_COOKIES, "fb_login_coints").boolean();
-    mainButton->setFrame(bonusWaits ? PellSocApi::FBMOBILE : PellSocApi::FBMOBILE_NO_COINTS);
-    mainButton->setAlpha(guest ? 1 : loggedInAlpha);
+    const bool canLogIn = PellSocApi::isNO() && !MobileNetworkingManager::isConnectButtonDimmed;
+    const bool isBonusOffered = canLogIn && !SharedManager::getSetting(SharedManager::KEY_COOKIES, "fb_login_coints").boolean();
+    mainButton->setFrame(isBonusOffered ? PellSocApi::FBMOBILE : PellSocApi::FBMOBILE_NO_COINTS);
+    mainButton->setAlpha(canLogIn ? 1 : loggedInAlpha);
     // Update the button's visibility, because Login::isPossible() can change when the addresses of the servers have loaded.
     setVisible(shouldBeVisible_);
 }
 
 void SocNetworkPanelMobile::onTap() {
     if (ignoresTaps_) return;
-    if (mainButton->alpha() == loggedInAlpha)
+    const bool isLoggedIn = mainButton->alpha() == loggedInAlpha; // see updateBtnsFrames()
+    if (isLoggedIn)
         logOut();
     else
         logIn();

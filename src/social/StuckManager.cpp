@@ -90,8 +90,9 @@ void StuckManager::updateStuckList() {
 }
 
 void StuckManager::pauseRequests() {
+    rt::Owner& newPause = requestPause_.emplace(); // destroys the previous pause, and with it the timer that would end it
     TimeoutUtil::callAfterFrames(
-        &requestPause_.emplace(), requestPauseFrames, [this] { requestPause_.reset(); }, TimeoutUtil::OnClear::Keep);
+        &newPause, requestPauseFrames, [this] { requestPause_.reset(); }, TimeoutUtil::OnClear::Keep);
 }
 
 void StuckManager::onStuckList(const Value& answer) {
@@ -130,13 +131,18 @@ std::string StuckManager::getLevelType(const std::string& uid) const {
 void StuckManager::helpFriend(const std::string& uid, const std::string& gameType, const std::vector<rt::DisplayPtr>& gui,
                               OwnedCallback<> callback) {
     if (!isStuck(uid)) return Log::i("StuckManager.unstuck: this friend is not stuck:", uid);
-    PendingHelp& help = pendingHelp_[uid] = {{}, gameType.empty() ? getLevelType(uid) : gameType, std::move(callback)};
+    PendingHelp help; // removeSpiderWeb() needs this data when the game server has responded
     for (const rt::DisplayPtr& part : gui) help.objectsToFadeOut.emplace_back(part.get());
+    help.gameType = gameType.empty() ? getLevelType(uid) : gameType;
+    help.callback = std::move(callback);
+    pendingHelp_[uid] = std::move(help);
+
     const auto notSent = [](const SocApiNetwork::Ids&) { Log::i("StuckManager.unstuck: the request was not sent"); };
     const auto sent = [this](const SocApiNetwork::Ids& reached) {
         if (!reached.empty()) sendHelp(reached.front());
     };
-    const std::string text = LangManager::getText("post_invite_" + std::to_string(GameUtils::getRandom(12, 1)));
+    const int textNumber = GameUtils::getRandom(12, 1); // there are twelve texts for such a request
+    const std::string text = LangManager::getText("post_invite_" + std::to_string(textNumber));
     PellSocApi::api->sendRequest(text, {uid}, {this, sent}, notSent, notSent);
 }
 
@@ -147,23 +153,26 @@ void StuckManager::sendHelp(const std::string& uid) {
 }
 
 void StuckManager::onHelpResponse(const Value& status) {
-    const Value verdict = status.isText() ? rt::json::parse(status.text()).value_or(Value()) : status;
-    const bool helped = verdict.has("ok");
-    if (!helped && !verdict.has("error_help_jammed_level"))
-        return Log::w("StuckManager: the game server's response to the help is invalid");
+    // The response contains the friend's id, either as "ok" or as "error_help_jammed_level".
+    const Value response = status.isText() ? rt::json::parse(status.text()).value_or(Value()) : status;
+    const bool helped = response.has("ok");
+    const char* const result = helped ? "ok" : "error_help_jammed_level";
+    if (!response.has(result)) return Log::w("StuckManager: the game server's response to the help is invalid");
     NotificationToaster::getInstance().show(LangManager::getText(helped ? "help_send" : "jammed_oooops"),
                                             helped ? NotificationToaster::CHECK_MARK : NotificationToaster::CROSS_MARK);
-    removeSpiderWeb((helped ? verdict["ok"] : verdict["error_help_jammed_level"]).text(), helped);
+    // Remove the web even after an error, which means that somebody else has already helped this friend.
+    removeSpiderWeb(response[std::string_view(result)].text(), helped);
 }
 
+// Fades out the spider's web that covers the picture of a friend who is stuck on a level.
 void StuckManager::removeSpiderWeb(const std::string& uid, bool withDust) {
     const auto help = pendingHelp_.find(uid);
     if (!isStuck(uid) || help == pendingHelp_.end()) return;
     friendById(uid)->isStuck = false;
-    const auto& gui = help->second.objectsToFadeOut;
-    if (withDust && !gui.empty() && gui.front()) showDustClouds(*gui.front().get());
-    for (const auto& part : gui)
-        if (part) fadeOut(*part.get());
+    const auto& objects = help->second.objectsToFadeOut; // the first object is the web
+    if (withDust && !objects.empty() && objects.front()) showDustClouds(*objects.front().get());
+    for (const auto& object : objects)
+        if (object) fadeOut(*object.get());
     // Use a timer instead of the tween's `onComplete`, because `onComplete` is never called if the spider's web is disposed
     // before the tween has ended.
     rt::clock().afterSeconds(fadeOutSeconds, this, [this, uid, callback = help->second.callback] {

@@ -30,6 +30,7 @@ namespace {
 
 constexpr int framesUntilSlideIn = 2; // in units of 1/30 s
 constexpr rt::Point portraitLoginButtonPosition{418, 275};
+constexpr double permissionRequestOffset = 100; // in landscape format, the request for the permission is this much further left
 
 bool canSeeFriends() { return FacebookPermissionManager::getInstance().checkPermission(FacebookPermissionManager::USER_FRIENDS); }
 
@@ -63,7 +64,7 @@ void TopFriendsPanel::init(Dialog& window) {
     setName("topFriends");
     getChild("gizmo").setTouchable(false);
     rankFriends();
-    const rt::Point place = edgePosition(true);
+    const rt::Point place = positionAtEdge(Side::OnScreen);
     setPosition(place.x, place.y);
     showLoginOrPermissionRequest();
     showRows();
@@ -71,19 +72,20 @@ void TopFriendsPanel::init(Dialog& window) {
 
 void TopFriendsPanel::show(Dialog& window) {
     init(window);
-    const rt::Point from = edgePosition(false), to = edgePosition(true);
+    const rt::Point from = positionAtEdge(Side::OffScreen), to = positionAtEdge(Side::OnScreen);
     setPosition(from.x, from.y);
     TimeoutUtil::callAfterFrames(this, framesUntilSlideIn,
                                  [this, to] { rt::clock().tween(this, TWEEN_DURATION, rt::Ease::OutBack).moveTo(to.x, to.y); });
 }
 
-// Returns the panel's position at the edge of the screen. `inSight`: true for the position inside the screen, false for the
-// position just outside the screen.
-rt::Point TopFriendsPanel::edgePosition(bool inSight) const {
-    const rt::Rect plate = getChild("gizmo").bounds(), screen = Dim::guiRect;
+// Returns the panel's position at the bottom edge (portrait) or right edge (landscape) of the screen, either just inside or just
+// outside the screen.
+rt::Point TopFriendsPanel::positionAtEdge(Side side) const {
+    const rt::Rect panel = getChild("gizmo").bounds(), screen = Dim::guiRect; // "gizmo" marks the bounds of the panel
+    const double visibleShare = side == Side::OnScreen ? 1 : 0;
     const rt::Point place = isPortrait_
-                                ? rt::Point{(screen.width - plate.width) / 2, screen.height - (inSight ? plate.height : 0)}
-                                : rt::Point{screen.width - (inSight ? plate.width : 0), (screen.height - plate.height) / 2};
+                                ? rt::Point{(screen.width - panel.width) / 2, screen.height - visibleShare * panel.height}
+                                : rt::Point{screen.width - visibleShare * panel.width, (screen.height - panel.height) / 2};
     return Dialog::layer()->convertPoint(place, *parent());
 }
 
@@ -104,10 +106,11 @@ void TopFriendsPanel::rankFriends() {
     if (!canSeeFriends() || friends.empty()) return;
     const rt::Value& table = Main::instance->getTopScoresByLevel(levelId_);
     const std::string& id = Main::player.user_id; // empty until the game server has sent the player's data
-    if (const int own = scoreIn(table, id.empty() ? PellSocApi::network_user_id() : id); own > 0 || newScore_) {
+    const int oldScore = scoreIn(table, id.empty() ? PellSocApi::network_user_id() : id);
+    if (oldScore > 0 || newScore_) {
         FriendData& player = friendsData_.emplace_back(Main::player.socData ? FriendData(*Main::player.socData) : FriendData());
         player.isPlayer = true;
-        player.currentLevelScore = std::max(own, newScore_.value_or(0));
+        player.currentLevelScore = std::max(oldScore, newScore_.value_or(0));
     }
     for (const SocApiUserPtr& user : friends)
         friendsData_.emplace_back(*user).currentLevelScore = scoreIn(table, user->network_id);
@@ -119,20 +122,21 @@ void TopFriendsPanel::rankFriends() {
 // Stores the two friends with the highest scores on this level. If the player reaches an even higher score, the game shows these
 // friends in BeatFriendOnLevelDialog.
 void TopFriendsPanel::storeTopScoringFriends() const {
-    std::vector<FriendData> best;
+    std::vector<FriendData> best; // the highest score comes first, as in `friendsData_`
     std::ranges::copy_if(friendsData_, std::back_inserter(best),
                          [](const FriendData& data) { return !data.isPlayer && data.currentLevelScore > 0; });
-    best.resize(2);
+    best.resize(2); // adds empty entries if fewer than two friends have a score
     BubbleMain::friendMaxScoreOnCurrentLevel = std::make_shared<FriendData>(best[0]);
     BubbleMain::friendBeforeTheTopCurrentLevel = std::make_shared<FriendData>(best[1]);
     BubbleMain::levelOfFriendScores = levelId_;
 }
 
 void TopFriendsPanel::showRows() {
-    const BubbleMain* const running = Display::isGame() ? BubbleMain::getInstance() : nullptr;
+    const BubbleMain* const runningLevel = Display::isGame() ? BubbleMain::getInstance() : nullptr;
     const auto rows = rt::make<rt::Sprite>();
     for (FriendData data : friendsData_) {
-        if (data.isPlayer && running) data.currentLevelScore = std::max(data.currentLevelScore, running->gameState->score);
+        if (data.isPlayer && runningLevel)
+            data.currentLevelScore = std::max(data.currentLevelScore, runningLevel->gameState->score);
         rows->add(TopListItem::create(data))->on(TopListItem::TRIGGERED, this, &TopFriendsPanel::onSendLife);
     }
     auto& scroll = getChild<MobileScroll>("scroll");
@@ -140,33 +144,36 @@ void TopFriendsPanel::showRows() {
     scroll.orientation = isPortrait_ ? MobileScroll::HORIZONTAL : MobileScroll::VERTICAL;
     scroll.setContent(area, *rows);
     scroll.scrollTo(0);
-    if (isPortrait_ && scroll.scrollMax == 0) area.setX(getChild("gizmo").bounds().centre().x - rows->width() / 2);
+    const bool isCentred = isPortrait_ && scroll.scrollMax == 0; // all rows fit on the panel
+    if (isCentred) area.setX(getChild("gizmo").bounds().centre().x - rows->width() / 2);
     area.setTouchable(!friendsData_.empty());
 }
 
 void TopFriendsPanel::onSendLife(rt::Event& event) {
     auto& row = static_cast<TopListItem&>(*event.currentTarget);
     row.setEnabled(false);
-    LevelLoadingPanel::getInstance().showWithoutCook();
+    LevelLoadingPanel::getInstance().showWithoutCook(); // shows a spinner
     if (!NetworkChecker::getInstance().networkAvailable()) return;
-    Connection::friendRequest(row.friendData().network_id, Connection::FRIEND_REQUEST_SEND_LIFE, 1,
+    constexpr int lifeCount = 1;
+    Connection::friendRequest(row.friendData().network_id, Connection::FRIEND_REQUEST_SEND_LIFE, lifeCount,
                               [](const Connection::Ids&) { QuestManager::instance().trackProgress(QuestEvent::SEND_LIFE, 1); });
 }
 
 // -- login and permission
 
 void TopFriendsPanel::showLoginOrPermissionRequest() {
-    const bool guest = PellSocApi::isNO(), asks = !guest && !PellSocApi::isRUSoc() && !canSeeFriends();
-    getChild(isPortrait_ ? "backTopPort" : "backTopLand").setVisible(guest || asks);
-    getChild("picture").setVisible(guest || asks);
-    getChild("tfConnection").setVisible(guest);
-    getChild("tfAllow").setVisible(asks);
-    getChild("button_allow").setVisible(asks);
+    const bool isGuest = PellSocApi::isNO();
+    const bool needsPermission = !isGuest && !PellSocApi::isRUSoc() && !canSeeFriends(); // only on Facebook
+    getChild(isPortrait_ ? "backTopPort" : "backTopLand").setVisible(isGuest || needsPermission);
+    getChild("picture").setVisible(isGuest || needsPermission);
+    getChild("tfConnection").setVisible(isGuest);
+    getChild("tfAllow").setVisible(needsPermission);
+    getChild("button_allow").setVisible(needsPermission);
     setTextOf("tfConnection", LangManager::get("bests_friends"));
     setTextOf("tfAllow", LangManager::get("solve_friends_4"));
     onPress("button_allow", LangManager::get("button_continue"), [this] { onAllow(); });
-    if (guest) showLoginButton();
-    if (asks && !isPortrait_) setX(x() - 100);
+    if (isGuest) showLoginButton();
+    if (needsPermission && !isPortrait_) setX(x() - permissionRequestOffset);
 }
 
 void TopFriendsPanel::showLoginButton() {

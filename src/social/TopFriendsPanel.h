@@ -41,7 +41,8 @@ private:
     void showRows();
     void onSendLife(rt::Event& event);
 
-    rt::Point edgePosition(bool inSight) const;
+    enum class Side { OnScreen, OffScreen };
+    rt::Point positionAtEdge(Side side) const;
     void showLoginOrPermissionRequest();
     void showLoginButton();
     void onAllow();

@@ -50,14 +50,15 @@ void TopListItem::setData(const FriendData& data) {
     Display::GLOBAL_DISPATCHER().on(GuiEvent::UI_UPDATE_FRIENDS, this, &TopListItem::checkSentAndUpdate);
     checkSentAndUpdate();
 
-    rt::DisplayObject& web = getChild("web");
+    rt::DisplayObject& web = getChild("web"); // a spider's web over the picture of a friend who is stuck on a level
     web.setVisible(PellSocApi::isFb() && data.isStuck);
     web.on(TOUCH, this, &TopListItem::onSpiderWebTouch);
 }
 
 void TopListItem::showVipSticker() {
-    if (!(friendData_.isPlayer ? UserBoosters::hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)) : friendData_.vip))
-        return;
+    const bool isVip =
+        friendData_.isPlayer ? UserBoosters::hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)) : friendData_.vip;
+    if (!isVip) return;
     auto& frame = getChild<rt::Sprite>("frame");
     const rt::Rect bounds = frame.localBounds();
     const auto sticker = frame.add(rt::make<VipSticker>());
@@ -66,9 +67,10 @@ void TopListItem::showVipSticker() {
     sticker->setPosition(bounds.right() - 0.75 * stickerSide, bounds.top() - 0.25 * stickerSide);
 }
 
+// Enables the heart if the player can send a life to this friend.
 void TopListItem::checkSentAndUpdate() {
-    setEnabled(!friendData_.isPlayer &&
-               !FriendsLock::instance().isLocked(friendData_.network_id, Connection::FRIEND_REQUEST_SEND_LIFE));
+    const bool wasLifeSent = FriendsLock::instance().isLocked(friendData_.network_id, Connection::FRIEND_REQUEST_SEND_LIFE);
+    setEnabled(!friendData_.isPlayer && !wasLifeSent);
 }
 
 void TopListItem::setEnabled(bool on) {
@@ -78,21 +80,24 @@ void TopListItem::setEnabled(bool on) {
     heart_->setFrame(UserIdSelector::instance().isSelected(friendData_.network_id) ? SELECTED : UNSELECTED);
 }
 
-// Returns true if the touch has just ended and the finger has hardly moved. Compares positions on the screen, because the card
-// moves with the finger.
-bool TopListItem::isTap(const rt::TouchEvent& event) {
+// Must be called for each event of a touch. Returns true if the touch has just ended and the finger has hardly moved. Compares
+// positions on the screen, because the card moves with the finger.
+bool TopListItem::completesTap(const rt::TouchEvent& event) {
     if (event.touch.phase == rt::TouchPhase::Hover) return false;
     const rt::Point finger = event.touch.positionIn(*Root3d::instance);
     if (event.began()) pressPoint_ = finger;
-    if (pressPoint_ && (event.touch.cancelled || (finger - *pressPoint_).length() > PagedList::MAX_TAP_MOVEMENT))
-        pressPoint_.reset();
-    return event.ended() && std::exchange(pressPoint_, std::nullopt);
+    const bool hasMovedTooFar = pressPoint_ && (finger - *pressPoint_).length() > PagedList::MAX_TAP_MOVEMENT;
+    if (event.touch.cancelled || hasMovedTooFar) pressPoint_.reset();
+    if (!event.ended()) return false;
+    const bool isTap = pressPoint_.has_value();
+    pressPoint_.reset();
+    return isTap;
 }
 
 void TopListItem::onHeartTouch(rt::TouchEvent& event) {
-    if ((event.began() && enabled_) || event.ended())
-        rt::clock().tween(heart_->bg.get(), pressSeconds).scaleTo(event.began() ? pressedHeartScale : 1);
-    if (!isTap(event)) return;
+    if (event.began() && enabled_) rt::clock().tween(heart_->bg.get(), pressSeconds).scaleTo(pressedHeartScale);
+    if (event.ended()) rt::clock().tween(heart_->bg.get(), pressSeconds).scaleTo(1);
+    if (!completesTap(event)) return;
     if (!enabled_)
         return NotificationToaster::getInstance().show(LangManager::get("life_already_sent"), NotificationToaster::CROSS_MARK);
     SoundManager::playSound(MSound::CLICK);
@@ -100,7 +105,7 @@ void TopListItem::onHeartTouch(rt::TouchEvent& event) {
 }
 
 void TopListItem::onSpiderWebTouch(rt::TouchEvent& event) {
-    if (!isTap(event)) return;
+    if (!completesTap(event)) return;
     StuckManager& stuck = StuckManager::instance();
     const rt::DisplayPtr web = getChild("web").sharedPointer();
     stuck.helpFriend(friendData_.network_id, stuck.getLevelType(friendData_.network_id), {web},

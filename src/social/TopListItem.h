@@ -32,7 +32,7 @@ private:
     void showVipSticker();
     void onHeartTouch(rt::TouchEvent& event);
     void onSpiderWebTouch(rt::TouchEvent& event);
-    bool isTap(const rt::TouchEvent& event);
+    bool completesTap(const rt::TouchEvent& event);
 
     FriendData friendData_;
     Container* heart_ = nullptr;

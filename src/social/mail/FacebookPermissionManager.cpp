@@ -27,7 +27,8 @@ void FacebookPermissionManager::updatePermission(const std::string& names, Owned
     const auto onAnswer = [this, names, answered](bool done) {
         if (done) announceGrantedPermissions(names);
         if (names.find(PUBLISH_ACTIONS) != names.npos) {
-            if (!done || !checkPermission(PUBLISH_ACTIONS))
+            const bool canPublish = done && checkPermission(PUBLISH_ACTIONS);
+            if (!canPublish)
                 PostingManager::resetPostData();
             else if (PostingManager::hasUnsentPost())
                 PostingManager::sendPendingPost();
@@ -48,20 +49,24 @@ void FacebookPermissionManager::announceGrantedPermissions(const std::string& na
 
 void FacebookPermissionManager::updateSessionPermission() {
     if (!PellSocApi::isFb() || !NetworkChecker::isOnline()) return;
-    if (FacebookModule& facebook = FacebookModule::instance(); facebook.isAuthenticated()) facebook.refreshPermissions();
+    FacebookModule& facebook = FacebookModule::instance();
+    if (facebook.isAuthenticated()) facebook.refreshPermissions();
 }
 
 void FacebookPermissionManager::checkStartPermission() {
     if (!PellSocApi::isFb()) return;
-    const auto needsDialog = [this](const char* name, bool serverAsks, bool& wasShown) {
-        if (!checkPermission(name)) return serverAsks && !std::exchange(wasShown, true);
-        Connection::sendPermissionData(rt::Value::record({{"type", name}}));
-        return false;
-    };
-    if (needsDialog(PUBLISH_ACTIONS, Connection::IS_NEED_SHOW_PUBLISH_PERMISSION_DIALOG, publishDialogWasShown_))
+    if (checkPermission(PUBLISH_ACTIONS)) {
+        Connection::sendPermissionData(rt::Value::record({{"type", PUBLISH_ACTIONS}}));
+    } else if (Connection::IS_NEED_SHOW_PUBLISH_PERMISSION_DIALOG && !publishDialogWasShown_) {
+        publishDialogWasShown_ = true;
         FacebookPublishActionsPermissionDialog::getInstance().show();
-    if (needsDialog(USER_FRIENDS, Connection::IS_NEED_SHOW_USER_FRIEND_PERMISSION_DIALOG, friendsDialogWasShown_))
+    }
+    if (checkPermission(USER_FRIENDS)) {
+        Connection::sendPermissionData(rt::Value::record({{"type", USER_FRIENDS}}));
+    } else if (Connection::IS_NEED_SHOW_USER_FRIEND_PERMISSION_DIALOG && !friendsDialogWasShown_) {
+        friendsDialogWasShown_ = true;
         FacebookUserFriendsPermissionDialog::getInstance().show();
+    }
 }
 
 } // namespace hollyfen

@@ -62,7 +62,9 @@ std::vector<Gift> GiftManager::gifts() const {
 }
 
 void GiftManager::openGift(const Gift& gift, OwnedCallback<> callback, OwnedCallback<> failed) {
-    (gift.price > 0 ? Connection::openGift : Connection::openFreeCoinsGift)(gift.r_id, std::move(callback), std::move(failed));
+    const bool isFree = gift.price <= 0;
+    const auto open = isFree ? Connection::openFreeCoinsGift : Connection::openGift;
+    open(gift.r_id, std::move(callback), std::move(failed));
 }
 
 } // namespace hollyfen

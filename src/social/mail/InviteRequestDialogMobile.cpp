@@ -26,22 +26,22 @@ void trackInvitations(const Ids& invited) {
 // Invites the friends in groups, because each Facebook dialog can only invite 30 friends. The next dialog opens when the previous
 // dialog has succeeded.
 void inviteOnFacebook(SocApiUsers friends) {
-    const auto split = friends.begin() + std::ptrdiff_t(std::min(friends.size(), maxFriendsPerDialog));
-    const SocApiUsers chunk(friends.begin(), split), rest(split, friends.end());
+    const auto endOfGroup = friends.begin() + std::ptrdiff_t(std::min(friends.size(), maxFriendsPerDialog));
+    const SocApiUsers group(friends.begin(), endOfGroup), rest(endOfGroup, friends.end());
     Ids addresses;
-    for (const SocApiUserPtr& user : chunk) addresses.push_back(user->needsInviteToken ? user->inviteToken : user->network_id);
+    for (const SocApiUserPtr& user : group) addresses.push_back(user->needsInviteToken ? user->inviteToken : user->network_id);
 
     const std::string message = LangManager::getText("trythisapp");
-    const auto onSent = [chunk, rest, message](const Ids& reached) {
+    const auto onSent = [group, rest, message](const Ids& reached) {
         if (!reached.empty()) {
             Connection::sendFriendsRequests(reached, inviteRequestType, message);
-            Connection::addLock(reached, inviteRequestType);
+            Connection::addLock(reached, inviteRequestType); // so that the game does not offer to invite these friends again
             trackInvitations(reached);
         }
         // If `needsInviteToken` is true, the ids in `reached` differ from `network_id`, so the game cannot tell which of these
         // friends were invited. Mark them as invited only if the whole group was invited.
-        if (reached.size() == chunk.size())
-            for (const SocApiUserPtr& user : chunk)
+        if (reached.size() == group.size())
+            for (const SocApiUserPtr& user : group)
                 if (user->needsInviteToken) FriendsLock::instance().addToLock(user->network_id, inviteRequestType);
         if (!rest.empty()) inviteOnFacebook(rest);
     };

@@ -13,13 +13,13 @@ void ListDialog::showRows(const std::vector<std::string>& names, const MakeRow& 
         scroll.setContent(getChild<rt::Sprite>("list"), *holder);
         rows_ = holder.get();
     }
-    std::map<std::string, rt::DisplayPtr> before;
-    for (const rt::DisplayPtr& row : rows()) before[row->name()] = row;
+    std::map<std::string, rt::DisplayPtr> oldRows;
+    for (const rt::DisplayPtr& row : rows()) oldRows[row->name()] = row;
     for (std::size_t i = 0; i < names.size(); ++i) {
-        const auto kept = before.extract(names[i]);
-        rows_->add(kept ? kept.mapped() : makeRow(i))->setName(names[i]);
+        const auto keptRow = oldRows.extract(names[i]); // removes the row from `oldRows`; empty if there is no such row
+        rows_->add(keptRow ? keptRow.mapped() : makeRow(i))->setName(names[i]);
     }
-    for (const auto& [name, gone] : before) gone->removeAndDispose();
+    for (const auto& [name, unusedRow] : oldRows) unusedRow->removeAndDispose();
     scroll.setContentPosition();
     scroll.scrollTo(scroll.scrollPos());
 }

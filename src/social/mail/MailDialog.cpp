@@ -28,11 +28,15 @@ bool hasRoomForLife() {
            Main::player.life + UserMail::unconfirmedLetterCount(sendLifeRequestType) < Main::player.max_life;
 }
 
+// Sends a life to a friend who has asked for one. Thanks a friend who has sent a life, if the player has already sent a life to
+// this friend.
 void replyTo(const Letter& letter) {
+    constexpr int count = 1;
+    const bool hasSentLife = FriendsLock::instance().isLocked(letter.user_id, sendLifeRequestType);
     if (letter.request_id == Connection::FRIEND_REQUEST_LIFE)
-        Connection::friendRequest(letter.user_id, sendLifeRequestType, 1);
-    else if (letter.request_id == sendLifeRequestType && FriendsLock::instance().isLocked(letter.user_id, sendLifeRequestType))
-        Connection::friendRequest(letter.user_id, Connection::FRIEND_SEND_LIFE_THANKS, 1);
+        Connection::friendRequest(letter.user_id, sendLifeRequestType, count);
+    else if (letter.request_id == sendLifeRequestType && hasSentLife)
+        Connection::friendRequest(letter.user_id, Connection::FRIEND_SEND_LIFE_THANKS, count);
 }
 
 } // namespace
@@ -68,9 +72,10 @@ void MailDialog::showMail() {
     std::vector<std::string> names;
     for (const Gift& gift : gifts) names.push_back(fmt::format("gift_{}", gift.r_id));
     for (auto letter = letters.begin(); letter != letters.end(); ++letter) {
-        const auto twins = std::count(letters.begin(), letter, *letter);
+        // Each row needs its own name. So add a plus sign for each equal letter that comes earlier in the list.
+        const auto equalLettersBefore = std::count(letters.begin(), letter, *letter);
         names.push_back(fmt::format("mail_{}_{}_{}{}", letter->user_id, letter->request_id, letter->value,
-                                    std::string(std::size_t(twins), '+')));
+                                    std::string(std::size_t(equalLettersBefore), '+')));
     }
     showRows(names, [&](std::size_t i) { return i < gifts.size() ? createRow(gifts[i]) : createRow(letters[i - gifts.size()]); });
     for (std::size_t i = 0; i < gifts.size(); ++i)
@@ -92,9 +97,10 @@ rt::DisplayPtr MailDialog::createRow(const Letter& letter) {
 rt::DisplayPtr MailDialog::createRow(const Gift& gift) {
     const auto row = rt::make<MailRow>(gift);
     row->onPress("btnAccept", [this, gift] {
-        if (isClosingOrClosed() || !NetworkChecker::getInstance().networkAvailable() || !openedGiftIds_.insert(gift.r_id).second)
-            return;
-        showMail();
+        if (isClosingOrClosed() || !NetworkChecker::getInstance().networkAvailable()) return;
+        if (openedGiftIds_.contains(gift.r_id)) return;
+        openedGiftIds_.insert(gift.r_id);
+        showMail(); // disables the button
         const auto failed = [this, gift] {
             openedGiftIds_.erase(gift.r_id);
             showMail();

@@ -40,12 +40,12 @@ constexpr struct {
 };
 
 const MailRow::Wording& wordingOf(const Letter& letter) {
-    return std::ranges::find_if(letterKinds,
-                                [&letter](const auto& kind) {
-                                    return (kind.requestType == any || kind.requestType == letter.request_id) &&
-                                           (kind.value == any || kind.value == letter.value);
-                                })
-        ->wording;
+    const auto matches = [&letter](const auto& kind) {
+        const bool hasRequestType = kind.requestType == any || kind.requestType == letter.request_id;
+        const bool hasValue = kind.value == any || kind.value == letter.value;
+        return hasRequestType && hasValue;
+    };
+    return std::ranges::find_if(letterKinds, matches)->wording; // the last entry matches every letter
 }
 
 // Returns the friend who has sent a letter or gift. If the id belongs to no friend, returns the game itself as the sender.

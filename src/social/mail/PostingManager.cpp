@@ -25,7 +25,11 @@ std::string sourceWindow; // name of the window for which the last post was prep
 
 // Posts from these windows are reported to PellStatistics. Each report contains the name of the picture in this table. If the
 // table contains null, the report contains the name of the post's own picture.
-constexpr std::pair<std::string_view, const WallPostImageType*> reportedPosts[] = {
+struct ReportedPost {
+    std::string_view window;
+    const WallPostImageType* picture;
+};
+constexpr ReportedPost reportedPosts[] = {
     {"levelComplete", &WallPostImageType::LEVEL_COMPLETE},
     {"bossComplete", &WallPostImageType::LEVEL_COMPLETE},
     {"beatOnLevel", &WallPostImageType::FRIEND_PASSED},
@@ -36,21 +40,28 @@ constexpr std::pair<std::string_view, const WallPostImageType*> reportedPosts[] 
 // Windows in which the player can publish a post about a win. After the given number of seconds, the game reports "0" (not
 // published) to PellStatistics. In the window "levelComplete", publishing the post cancels this report. In the other windows, the
 // game reports "0" even if the player has published the post.
-constexpr std::pair<std::string_view, int> notPublishedDelays[] = {
-    {"levelComplete", 30}, {"bossComplete", 60}, {"beatOnLevel", 60}};
+struct NotPublishedDelay {
+    std::string_view window;
+    int seconds;
+};
+constexpr NotPublishedDelay notPublishedDelays[] = {{"levelComplete", 30}, {"bossComplete", 60}, {"beatOnLevel", 60}};
 
-void trackLevelWinPost(int level, const char* outcome) {
-    PellStatistics::trackCustom(PellStatistics::CUSTOM_LEVEL_WIN_BOAST, level, outcome);
+void trackLevelWinPost(int level, bool isPublished) {
+    PellStatistics::trackCustom(PellStatistics::CUSTOM_LEVEL_WIN_BOAST, level, isPublished ? "1" : "0");
 }
 
 void onPosted() {
     const std::unique_ptr<Post> post = std::move(pendingPost);
     if (sourceWindow == "levelComplete") {
         rt::timers().cancel(post->notPublishedTimer); // this timer would report that the post was not published
-        trackLevelWinPost(post->level, "1");
+        constexpr bool isPublished = true;
+        trackLevelWinPost(post->level, isPublished);
     }
-    for (const auto& [tag, picture] : reportedPosts)
-        if (tag == sourceWindow && post->picture) PellStatistics::trackPost((picture ? picture : post->picture)->fileName);
+    for (const ReportedPost& reported : reportedPosts) {
+        if (reported.window != sourceWindow || !post->picture) continue;
+        const WallPostImageType* const picture = reported.picture ? reported.picture : post->picture;
+        PellStatistics::trackPost(picture->fileName);
+    }
     if (post->level != 0) QuestManager::instance().trackProgress(QuestEvent::POST_LEVEL_COMPLETE, 1);
 }
 
@@ -63,10 +74,14 @@ void PostingManager::preparePost(const rt::Value& post, std::string_view tag) {
     pendingPost->imageKey = post["img"].text();
     pendingPost->picture = WallPostImageType::byName(post["wallPost"].text());
     pendingPost->level = post["level"].integer();
+    const auto reportNotPublished = [level = pendingPost->level] {
+        constexpr bool isPublished = false;
+        trackLevelWinPost(level, isPublished);
+    };
     for (const auto& [window, seconds] : notPublishedDelays)
         if (window == tag)
-            pendingPost->notPublishedTimer = rt::timers().afterMilliseconds(
-                1000.0 * seconds, rt::permanentOwner(), [level = pendingPost->level] { trackLevelWinPost(level, "0"); });
+            pendingPost->notPublishedTimer =
+                rt::timers().afterMilliseconds(1000.0 * seconds, rt::permanentOwner(), reportNotPublished);
 }
 
 bool PostingManager::hasUnsentPost() { return pendingPost && !pendingPost->sent; }
@@ -77,8 +92,9 @@ void PostingManager::sendPendingPost() {
     Log::i("[PostingManager] posting ::", sourceWindow);
     pendingPost->sent = true;
     const Post post = *pendingPost; // a copy, because sendNoticeOnWall() may call resetPostData()
-    PellSocApi::api->sendNoticeOnWall(PellSocApi::network_user_id(), post.message, post.picture, 0, {pendingPost.get(), onPosted},
-                                      post.imageKey);
+    constexpr int noPhotoId = 0;
+    PellSocApi::api->sendNoticeOnWall(PellSocApi::network_user_id(), post.message, post.picture, noPhotoId,
+                                      {pendingPost.get(), onPosted}, post.imageKey);
 }
 
 void PostingManager::resetPostData() { pendingPost.reset(); }

@@ -52,18 +52,18 @@ int UserMail::hasMail() { return int(unacceptedLetters().size() + GiftManager::i
 
 void UserMail::accept(const Letter& letter, OwnedCallback<> accepted) {
     acceptedLetters_.push_back(letter);
-    const auto ended = [letter, accepted](bool answered) {
+    const auto onResult = [letter, accepted](bool hasServerAnswered) {
         removeOne(acceptedLetters_, letter);
-        if (answered) {
+        if (hasServerAnswered) {
             removeOne(receivedLetters_, letter);
             return accepted();
         }
-        MailDialog::notifyMailChanged();
+        MailDialog::notifyMailChanged(); // shows the letter again, because the player has not received its content
         NetworkChecker::showNoNetwork();
     };
     Connection::acceptRequest(
         rt::Value::record({{"user_id", letter.user_id}, {"request_id", letter.request_id}, {"value", letter.value}}),
-        {rt::permanentOwner(), ended});
+        {rt::permanentOwner(), onResult});
 }
 
 int UserMail::unconfirmedLetterCount(int requestType) {

@@ -26,14 +26,14 @@ std::unique_ptr<rt::Owner> loginCallbackOwner; // of the newest login
 
 // Dims the login button for some seconds after a login or a Facebook dialog, so that the player does not start a second login.
 void dimConnectButton() {
-    static rt::TimerId end = 0;
-    static constexpr auto dim = [](bool on) {
+    static rt::TimerId endTimer = 0;
+    static constexpr auto setDimmed = [](bool on) {
         MobileNetworkingManager::isConnectButtonDimmed = on;
         Display::getInstance().updateSocNetworkPanelState();
     };
-    dim(true);
-    rt::timers().cancel(end);
-    end = rt::timers().afterMilliseconds(dimTime, rt::permanentOwner(), [] { dim(false); });
+    setDimmed(true);
+    rt::timers().cancel(endTimer);
+    endTimer = rt::timers().afterMilliseconds(dimTime, rt::permanentOwner(), [] { setDimmed(false); });
 }
 
 // Cancels the callbacks of the previous login and prepares the device's Facebook module for a new login. Returns null if the

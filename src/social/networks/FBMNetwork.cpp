@@ -29,6 +29,7 @@ constexpr std::pair<const char*, const char*> languagesByLocale[] = {{"ru_RU", "
                                                                      {"fr_FR", "fr"}, {"fr_CA", "fr"}};
 
 FacebookModule& facebook() { return FacebookModule::instance(); }
+
 bool isOnline() { return NetworkChecker::isOnline(); }
 
 std::string photoUrlOf(const Value& profile) {
@@ -85,12 +86,14 @@ void FBMNetwork::sendGetRequest(const std::string& path, const Value& parameters
 
 void FBMNetwork::start() {
     sendGetRequest("/me/apprequests", Value::record(), [this](const Value& answer) {
-        const Value requests = answer["data"], wanted = startParams_["request_ids"];
-        const auto found = std::ranges::find_if(
-            requests.items(), [&](const Value& request) { return wanted.exists() && request["id"].text() == wanted.text(); });
-        if (found != requests.items().end())
-            referrer_ = int(std::uint32_t(std::strtoull((*found)["from"]["id"].text().c_str(), nullptr, 10)));
-        SocApiNetwork::start();
+        const Value requests = answer["data"], openedRequestId = startParams_["request_ids"];
+        for (const Value& request : requests.items()) {
+            if (!openedRequestId.exists() || request["id"].text() != openedRequestId.text()) continue;
+            const std::string friendId = request["from"]["id"].text();
+            referrer_ = int(std::uint32_t(std::strtoull(friendId.c_str(), nullptr, 10))); // keeps the lowest 32 bits of the id
+            break;
+        }
+        SocApiNetwork::start(); // dispatches API_READY, from now on referrer() is known
     });
 }
 
@@ -100,8 +103,10 @@ void FBMNetwork::getAppUserInfo(UsersCallback callback) {
     const Value fields = Value::record({{"fields", "first_name,last_name,picture,locale,birthday,gender,third_party_id"}});
     sendGetRequest("/me", fields, [this, callback](const Value& profile) {
         const SocApiUserPtr me = readAppUser(profile);
-        FriendsLoader::isIncomplete |= !me;
-        if (!me) return callback({});
+        if (!me) {
+            FriendsLoader::isIncomplete = true; // the game tries again later
+            return callback({});
+        }
         startParams_.set("id", me->network_id);
         me->birthDate = profile["birthday"].text();
         me->third_party_id = profile["third_party_id"].text();
@@ -111,25 +116,27 @@ void FBMNetwork::getAppUserInfo(UsersCallback callback) {
 }
 
 void FBMNetwork::getAppFriends(UsersCallback callback) {
-    getFriends("/me/friends", Value::record({{"fields", profileFields}, {"limit", maxFriends}}), readAppUser,
-               std::move(callback));
+    getFriends(FriendList::Players, Value::record({{"fields", profileFields}, {"limit", maxFriends}}), std::move(callback));
 }
 
 void FBMNetwork::getAllFriends(UsersCallback callback) {
-    getFriends("/me/invitable_friends", Value::record({{"limit", maxFriends}}), readInvitableFriend, std::move(callback));
+    getFriends(FriendList::Invitable, Value::record({{"limit", maxFriends}}), std::move(callback));
 }
 
-void FBMNetwork::getFriends(const char* path, const Value& parameters, SocApiUserPtr (*userOf)(const Value&),
-                            UsersCallback callback) {
+void FBMNetwork::getFriends(FriendList kind, const Value& parameters, UsersCallback callback) {
     if (!isOnline()) return callback({});
-    sendGetRequest(path, parameters, [path, userOf, callback](const Value& answer) {
+    const bool arePlayers = kind == FriendList::Players;
+    const char* const path = arePlayers ? "/me/friends" : "/me/invitable_friends";
+    sendGetRequest(path, parameters, [path, arePlayers, callback](const Value& answer) {
         const Value page = answer["data"];
         // It is no error if the list of friends who can be invited is missing, because Facebook sends that list only with the
         // player's permission.
-        FriendsLoader::isIncomplete |= userOf == readAppUser && !page.isList();
+        if (arePlayers && !page.isList()) FriendsLoader::isIncomplete = true;
         SocApiUsers users;
-        for (const Value& profile : page.items())
-            if (SocApiUserPtr user = userOf(profile)) users.push_back(std::move(user));
+        for (const Value& profile : page.items()) {
+            const SocApiUserPtr user = arePlayers ? readAppUser(profile) : readInvitableFriend(profile);
+            if (user) users.push_back(user);
+        }
         Log::i("[FBMNetwork]", path, "::", users.size());
         callback(users);
     });
@@ -137,22 +144,24 @@ void FBMNetwork::getFriends(const char* path, const Value& parameters, SocApiUse
 
 void FBMNetwork::getProfiles(const Ids& ids, UsersCallback callback) {
     if (!isOnline()) return;
-    Ids good;
+    Ids validIds;
     for (const std::string& id : ids) {
         if (id.size() < minIdLength)
             Log::w("FBMNetwork.getProfiles: WARNING bad id", id);
         else
-            good.push_back(id);
+            validIds.push_back(id);
     }
-    profileRequests_.emplace_back(std::move(good), std::move(callback));
+    profileRequests_.push_back({std::move(validIds), std::move(callback)});
     if (profileRequests_.size() == 1) sendFirstProfileRequest();
 }
 
 void FBMNetwork::sendFirstProfileRequest() {
-    const Ids ids = profileRequests_.front().first;
+    const Ids ids = profileRequests_.front().ids;
     if (ids.empty()) return finishFirstProfileRequest({});
     sendGetRequest("/", Value::record({{"ids", joined(ids)}, {"fields", profileFields}}), [this, ids](const Value& answer) {
-        if (answer.isAbsent() && ids.size() == 1)
+        const bool hasFailed = answer.isAbsent();
+        // A single profile can also be loaded in another way.
+        if (hasFailed && ids.size() == 1)
             return getUserV22(ids.front(), {this, [this](const SocApiUsers& users) { finishFirstProfileRequest(users); }});
         SocApiUsers users;
         for (const auto& [id, profile] : answer.members())
@@ -162,7 +171,7 @@ void FBMNetwork::sendFirstProfileRequest() {
 }
 
 void FBMNetwork::finishFirstProfileRequest(const SocApiUsers& users) {
-    const UsersCallback callback = profileRequests_.front().second;
+    const UsersCallback callback = profileRequests_.front().callback;
     const rt::OwnerRef adapter = ref();
     // Remove the request only after its callback. Otherwise, if the callback requests more profiles, getProfiles() and the code
     // below would both send the new request.
@@ -172,6 +181,7 @@ void FBMNetwork::finishFirstProfileRequest(const SocApiUsers& users) {
     if (!profileRequests_.empty()) sendFirstProfileRequest();
 }
 
+// Loads a single profile. Needs two requests, because the first response contains no photo.
 void FBMNetwork::getUserV22(const std::string& id, UsersCallback callback) {
     const std::string path = "/" + rt::urlEncode(id);
     sendGetRequest(path, Value::record(), [this, path, callback](const Value& profile) {
@@ -224,8 +234,8 @@ void FBMNetwork::openRequestDialog(const std::string& message, const Ids& ids, I
                                   }});
 }
 
-void FBMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image, int,
-                                  OwnedCallback<> onOK, const std::string&) {
+void FBMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image,
+                                  int /*photoId*/, OwnedCallback<> onOK, const std::string& /*imageKey*/) {
     if (!isOnline()) return;
     // If somebody installs the game through the link in this post, the app store passes the tag to the game.
     const std::string tag = trackingTag(message, userId);

@@ -56,8 +56,8 @@ protected:
 private:
     // Sends a GET request. `answered` gets Facebook's response, or an absent value if the request has failed.
     void sendGetRequest(const std::string& path, const rt::Value& parameters, std::function<void(const rt::Value&)> answered);
-    void getFriends(const char* path, const rt::Value& parameters, SocApiUserPtr (*userOf)(const rt::Value&),
-                    UsersCallback callback);
+    enum class FriendList { Players, Invitable }; // the friends who play the game, or the friends who can be invited
+    void getFriends(FriendList kind, const rt::Value& parameters, UsersCallback callback);
     void sendFirstProfileRequest();
     void finishFirstProfileRequest(const SocApiUsers& users);
     static void openRequestDialog(const std::string& message, const Ids& ids, IdsCallback onFinished, IdsCallback onFail,
@@ -66,8 +66,12 @@ private:
     rt::Value startParams_;
     int referrer_ = 0;
     std::string locale_; // the player's locale, for example "ru_RU"
+    struct ProfileRequest {
+        Ids ids;
+        UsersCallback callback;
+    };
     // The queue of calls to getProfiles(). The request for the first element has been sent; the other elements are waiting.
-    std::deque<std::pair<Ids, UsersCallback>> profileRequests_;
+    std::deque<ProfileRequest> profileRequests_;
 };
 
 } // namespace hollyfen

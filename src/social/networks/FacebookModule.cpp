@@ -122,30 +122,32 @@ void FacebookModule::addRequest(const std::string& name, Request request) {
 
 void FacebookModule::sendFirstRequest(const std::string& name) {
     const Request& request = queues_[name].requests.front();
-    if (!isSupported()) return startTimeout(name, 0);
+    if (!isSupported()) return startTimeout(name, 0); // the request fails, but not before this function has returned
     if (request.function == graphFunction || request.function == refreshFunction) startTimeout(name, responseTimeout);
     module_->call(std::string(request.function), Value(request.arguments));
 }
 
 void FacebookModule::startTimeout(const std::string& name, double timeout) {
-    std::uint64_t& deadline = queues_[name].requests.front().timeoutTimer;
-    if (deadline == 0) deadline = rt::timers().afterMilliseconds(timeout, this, [this, name] { onTimeout(name); });
+    std::uint64_t& timer = queues_[name].requests.front().timeoutTimer;
+    const bool isRunning = timer != 0;
+    if (!isRunning) timer = rt::timers().afterMilliseconds(timeout, this, [this, name] { onTimeout(name); });
 }
 
 // Handles a result from the device's Facebook module. `name`: the key in `queues_` of the requests that wait for such a result.
 void FacebookModule::onReport(const std::string& name, const Report& report) {
-    const auto line = queues_.find(name);
-    if (line == queues_.end()) return;
-    auto& [requests, late] = line->second;
+    const auto found = queues_.find(name);
+    if (found == queues_.end()) return;
+    RequestQueue& queue = found->second;
     // To refresh the granted permissions, any result about permissions is good enough, even the result of an earlier request.
-    if (!requests.empty() && requests.front().function == refreshFunction) late = 0;
-    const bool isDoubtful = std::exchange(late, std::max(0, late - 1)) > 0;
-    if (requests.empty()) {
-        if (late == 0) queues_.erase(line);
+    if (!queue.requests.empty() && queue.requests.front().function == refreshFunction) queue.lateReportCount = 0;
+    // While results of timed-out requests can still arrive, this result may belong to one of these requests.
+    const bool isDoubtful = queue.lateReportCount > 0;
+    if (isDoubtful) --queue.lateReportCount;
+    if (queue.requests.empty()) {
+        if (queue.lateReportCount == 0) queues_.erase(found);
     } else if (isDoubtful) {
-        // The result may belong to an earlier request that has timed out. Use this result only if no other result arrives in
-        // time.
-        requests.front().uncertainReport = report;
+        // Use this result only if no other result arrives in time.
+        queue.requests.front().uncertainReport = report;
         startTimeout(name, responseTimeout);
     } else {
         finishFirstRequest(name, report);
@@ -153,26 +155,27 @@ void FacebookModule::onReport(const std::string& name, const Report& report) {
 }
 
 void FacebookModule::onTimeout(const std::string& name) {
-    RequestQueue& line = queues_[name];
-    const std::optional<Report> doubtful = line.requests.front().uncertainReport;
+    RequestQueue& queue = queues_[name];
     // A doubtful result belongs either to this request or to an earlier request that has timed out. Because no certain result has
     // arrived in time, use the doubtful result for this request. Then no longer wait for results of earlier requests.
-    if (doubtful)
-        line.lateReportCount = 0;
-    else if (isSupported())
-        ++line.lateReportCount;
-    finishFirstRequest(name, doubtful.value_or(Report{
-                                 Outcome::Failed, Value::record({{"error", "the Facebook module has not responded in time"}})}));
+    const std::optional<Report> doubtfulReport = queue.requests.front().uncertainReport;
+    if (doubtfulReport) {
+        queue.lateReportCount = 0;
+        return finishFirstRequest(name, *doubtfulReport);
+    }
+    if (isSupported()) ++queue.lateReportCount; // the result of this request may still arrive
+    const Value reason = Value::record({{"error", "the Facebook module has not responded in time"}});
+    finishFirstRequest(name, {Outcome::Failed, reason});
 }
 
 void FacebookModule::finishFirstRequest(const std::string& name, const Report& report) {
-    RequestQueue& line = queues_[name];
-    Request request = std::move(line.requests.front());
+    RequestQueue& queue = queues_[name];
+    Request request = std::move(queue.requests.front());
     rt::timers().cancel(request.timeoutTimer);
-    line.requests.pop_front();
-    if (!line.requests.empty())
+    queue.requests.pop_front();
+    if (!queue.requests.empty())
         sendFirstRequest(name);
-    else if (line.lateReportCount == 0)
+    else if (queue.lateReportCount == 0)
         queues_.erase(name);
     rt::runGuarded("Facebook's answer", [&] { request.done(report.outcome, report.data); });
 }

@@ -19,10 +19,10 @@ std::string setting(std::string_view name) { return PellSocApi::settingsOf(PellS
 } // namespace
 
 void MMConnect::resumeSession(LoginCallback done) {
-    const bool hadToken = !access_token.empty();
-    callApi("users.getInfo", Value::record({{"uids", uid}}), [done, hadToken](const RestAnswer& answer) {
-        done(answer.sessionOutcome(answer.value, hadToken ? std::vector{authorizationFailedCode} : std::vector<int>()));
-    });
+    // The error codes that mean that the player is not logged in. Without an access token, that is every code (an empty list).
+    const std::vector<int> endingCodes = access_token.empty() ? std::vector<int>() : std::vector{authorizationFailedCode};
+    callApi("users.getInfo", Value::record({{"uids", uid}}),
+            [done, endingCodes](const RestAnswer& answer) { done(answer.sessionOutcome(answer.value, endingCodes)); });
 }
 
 void MMConnect::connect(LoginCallback done) {
@@ -45,26 +45,27 @@ void MMConnect::exchangeToken(const Value& variables, const LoginCallback& finis
     access_token = variables["access_token"].text();
     uid = variables["x_mailru_vid"].text();
     if (variables.has("error") || access_token.empty() || uid.empty()) return finish(LoginOutcome::Refused);
-    RestQueue::instance().add(
-        [] {
-            return rt::withQuery(Connection::MM_CONNECT_URL, Value::record({{"access_token", access_token}}));
-        },
-        [finish](const RestAnswer& answer) {
-            if (answer.kind != RestAnswer::Good || !answer.value.has("auth_key")) return finish(LoginOutcome::Unknown);
-            auth_key = answer.value["auth_key"].text();
-            finish(auth_key.empty() ? LoginOutcome::Refused : LoginOutcome::LoggedIn);
-        });
+    // RestQueue calls this function just before it sends the request, so that the URL contains the latest token.
+    const auto makeUrl = [] {
+        return rt::withQuery(Connection::MM_CONNECT_URL, Value::record({{"access_token", access_token}}));
+    };
+    RestQueue::instance().add(makeUrl, [finish](const RestAnswer& answer) {
+        if (answer.kind != RestAnswer::Good || !answer.value.has("auth_key")) return finish(LoginOutcome::Unknown);
+        auth_key = answer.value["auth_key"].text();
+        finish(auth_key.empty() ? LoginOutcome::Refused : LoginOutcome::LoggedIn);
+    });
 }
 
 void MMConnect::callApi(const std::string& method, const Value& parameters, RestQueue::AnswerCallback done) {
-    const auto address = [method, query = parameters.copy()]() mutable {
+    // RestQueue calls this function just before it sends the request, so that the URL contains the latest token.
+    const auto makeUrl = [method, query = parameters.copy()]() mutable {
         query.set("app_id", setting("id"));
         query.set("method", method);
         query.set("session_key", access_token);
         query.set("sig", rt::md5(uid + SocApiNetwork::textToSign(query) + setting("private_key")));
         return rt::withQuery(setting("api") + "/platform/api", query);
     };
-    RestQueue::instance().add(address, [method, done](const RestAnswer& answer) {
+    RestQueue::instance().add(makeUrl, [method, done](const RestAnswer& answer) {
         if (answer.kind == RestAnswer::InvalidJson) Log::e("MMConnect::onComplete error", answer.errorText());
         if (answer.kind == RestAnswer::Good) Log::i("[MMConnect] answer ::", method, answer.value.size());
         done(answer);

@@ -48,18 +48,20 @@ void MMMNetwork::readProfile(const Value& profile, SocApiUser& user) const {
     user.birthDate = profile["birthday"].text();
 }
 
+// On Mail.ru, the game has no window for invitations.
 void MMMNetwork::showInviteWindow() { Log::i("invite..."); }
 
-void MMMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image, int,
-                                  OwnedCallback<> onOK, const std::string&) {
+void MMMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image,
+                                  int /*photoId*/, OwnedCallback<> onOK, const std::string& /*imageKey*/) {
     const std::string page = setting("connect") + "/share";
     const Value query = Value::record({{"url", Connection::STORE_LINK},
                                        {"title", LangManager::getText("game_name")},
                                        {"description", message},
-                                       {"imageurl", postPictureUrl({}, image, ".jpg")}});
+                                       {"imageurl", postPictureUrl(noFolder, image, ".jpg")}});
     const auto onLocation = [page, onOK](const std::string& url) {
         const rt::ParsedUrl address(url);
-        if (!address.isWithin(rt::ParsedUrl(page)) || !address.query.starts_with("success")) return;
+        const bool isPublished = address.isWithin(rt::ParsedUrl(page)) && address.query.starts_with("success");
+        if (!isPublished) return;
         WebBrowser::closeIfOpen();
         onOK();
     };
@@ -68,7 +70,7 @@ void MMMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
 }
 
 SocApiNetwork::Ids MMMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk, IdsCallback onFail,
-                                           IdsCallback) {
+                                           IdsCallback /*onCancel*/) {
     if (ids.empty()) return ids;
     const std::string text = message + " " + setting("site") + "/apps/" + rt::urlEncode(getUserNetworkId());
     callApi("messages.post", Value::record({{"uid", ids.front()}, {"message", text}}),
@@ -77,7 +79,8 @@ SocApiNetwork::Ids MMMNetwork::sendRequest(const std::string& message, const Ids
 }
 
 void MMMNetwork::onOrderPaid(double price, const std::string& productId) {
-    KontagentApiWrapperMobile::instance().api.trackRevenue(PellSocApi::KT_network_user_id(), int(std::ceil(price)) * 100,
+    const int roundedPriceInCents = int(std::ceil(price)) * 100;
+    KontagentApiWrapperMobile::instance().api.trackRevenue(PellSocApi::KT_network_user_id(), roundedPriceInCents,
                                                            Value::record({{"type", "direct"}, {"subtype1", productId}}));
 }
 

@@ -38,44 +38,55 @@ std::string authorizationUrl(const std::string& redirect) {
 } // namespace
 
 void OKConnect::resumeSession(LoginCallback done) {
-    const std::vector<int> ending =
+    // The error codes that mean that the player is not logged in. Without an access token, that is every code (an empty list).
+    const std::vector<int> endingCodes =
         access_token.empty() ? std::vector<int>() : std::vector{sessionExpiredCode, sessionUnknownCode};
     queueCall("users.getInfo", Value::record({{"uids", uid}, {"fields", "first_name"}}),
-              [done, ending](const RestAnswer& answer) { done(answer.sessionOutcome(answer.value, ending)); });
+              [done, endingCodes](const RestAnswer& answer) { done(answer.sessionOutcome(answer.value, endingCodes)); });
 }
 
 void OKConnect::connect(LoginCallback done) {
     // Set `isFetchingToken_` before the waiting calls are cancelled, so that their callbacks cannot start a refresh of the access
     // token.
-    const bool wasFetching = std::exchange(isFetchingToken_, true);
+    const bool wasFetching = isFetchingToken_;
+    isFetchingToken_ = true;
     RestQueue::instance().cancelAll();
     if (wasFetching) WebBrowser::closeIfOpen();
     fetchToken(std::move(done));
 }
 
+// Gets a new access token. If a refresh token is stored, our server exchanges it for the access token. Otherwise, the player must
+// log in. In both cases, the web view ends at the page `redirect` of our server, whose address then contains the tokens.
 void OKConnect::fetchToken(LoginCallback done) {
-    const std::string redirect = Connection::OK_CONNECT_URL, kept = WebLogin::storedToken(network, "refresh_token");
+    const std::string redirect = Connection::OK_CONNECT_URL;
+    const std::string refreshToken = WebLogin::storedToken(network, "refresh_token");
+    const bool needsLogin = refreshToken.empty();
     isFetchingToken_ = true;
-    WebLogin{.pageUrl =
-                 kept.empty() ? authorizationUrl(redirect) : rt::withQuery(redirect, Value::record({{"refresh_token", kept}})),
+    const auto onOutcome = [done, needsLogin](LoginOutcome outcome) {
+        isFetchingToken_ = false;
+        const bool isRefreshTokenRejected = outcome == LoginOutcome::Refused && !needsLogin;
+        if (!isRefreshTokenRejected) return done(outcome);
+        WebLogin::deleteStoredLogin(network); // so that the next call shows the login page
+        fetchToken(done);
+    };
+    const std::string refreshUrl = rt::withQuery(redirect, Value::record({{"refresh_token", refreshToken}}));
+    WebLogin{.pageUrl = needsLogin ? authorizationUrl(redirect) : refreshUrl,
              .redirectUrl = redirect,
              .isResultInFragment = false,
              .onRedirect = storeTokens,
-             .onOutcome =
-                 [done, kept](LoginOutcome outcome) {
-                     isFetchingToken_ = false;
-                     if (outcome != LoginOutcome::Refused || kept.empty()) return done(outcome);
-                     // Delete the rejected refresh token, so that fetchToken() shows the login page.
-                     WebLogin::deleteStoredLogin(network);
-                     fetchToken(done);
-                 },
-             .timeout = kept.empty() ? 0 : refreshTimeout}
+             .onOutcome = onOutcome,
+             .timeout = needsLogin ? 0 : refreshTimeout}
         .start();
 }
 
 void OKConnect::storeTokens(const Value& variables, const LoginCallback& finish) {
-    for (const auto& [name, kept] : {std::pair{"access_token", &access_token}, {"uid", &uid}, {"auth_key", &auth_key}})
-        if (const std::string value = variables[std::string_view(name)].text(); !value.empty()) *kept = value;
+    const auto updateIfSent = [&variables](const char* name, std::string& stored) {
+        const std::string value = variables[std::string_view(name)].text();
+        if (!value.empty()) stored = value;
+    };
+    updateIfSent("access_token", access_token);
+    updateIfSent("uid", uid);
+    updateIfSent("auth_key", auth_key);
     // Each refresh token can be used only once, so the new refresh token must be stored.
     WebLogin::storeToken(network, "refresh_token", variables["refresh_token"].text());
     // In spite of its name, "expires" is the time when the access token was created.
@@ -85,8 +96,11 @@ void OKConnect::storeTokens(const Value& variables, const LoginCallback& finish)
 }
 
 bool OKConnect::needsTokenRefresh() {
-    if (isFetchingToken_ || (refreshFailedAt_ && rt::gameMilliseconds() - *refreshFailedAt_ < refreshRetryDelay)) return false;
-    return deviceTime() - SharedManager::getSetting(WebLogin::storageNameOf(network), "expires").longInteger() > TOKEN_LIFE_TIME;
+    const bool hasJustFailed = refreshFailedAt_ && rt::gameMilliseconds() - *refreshFailedAt_ < refreshRetryDelay;
+    if (isFetchingToken_ || hasJustFailed) return false;
+    // In spite of its name, "expires" is the time when the access token was created.
+    const std::int64_t creationTime = SharedManager::getSetting(WebLogin::storageNameOf(network), "expires").longInteger();
+    return deviceTime() - creationTime > TOKEN_LIFE_TIME;
 }
 
 // Gets a new access token. Until then, all API calls wait. If there is no new token, the calls are sent with the old token.
@@ -104,7 +118,8 @@ void OKConnect::callApi(const std::string& method, const Value& parameters, Rest
 }
 
 void OKConnect::queueCall(const std::string& method, const Value& parameters, RestQueue::AnswerCallback done) {
-    const auto address = [method, query = parameters.copy()]() mutable {
+    // RestQueue calls this function just before it sends the request, so that the URL contains the latest token.
+    const auto makeUrl = [method, query = parameters.copy()]() mutable {
         query.set("application_key", setting("public_key"));
         query.set("method", method);
         query.set("format", "JSON");
@@ -113,7 +128,7 @@ void OKConnect::queueCall(const std::string& method, const Value& parameters, Re
         query.set("sig", signature);
         return rt::withQuery(setting("api") + "/fb.do", query);
     };
-    RestQueue::instance().add(address, std::move(done));
+    RestQueue::instance().add(makeUrl, std::move(done));
 }
 
 } // namespace hollyfen

@@ -46,20 +46,22 @@ void OKMNetwork::showInviteWindow() {
     sendNoticeOnWall(getUserNetworkId(), LangManager::getText("trythisapp"), &WallPostImageType::DAILY);
 }
 
-void OKMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType*, int,
-                                  OwnedCallback<> onOK, const std::string&) {
+void OKMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* /*image*/,
+                                  int /*photoId*/, OwnedCallback<> onOK, const std::string& /*imageKey*/) {
     const std::string comment = message + " " + Connection::STORE_LINK;
-    // Add the current time to the link. Otherwise, the social network would treat a second post as a duplicate.
-    const std::string link = fmt::format("{}?v={}", Connection::OK_MOBILE_SHARE_URL, std::floor(rt::wallClock() * 1000) / 3600);
+    // Add a number that changes with the time. Otherwise, the social network would treat a second post as a duplicate.
+    const double changingNumber = std::floor(rt::wallClock() * 1000) / 3600;
+    const std::string link = fmt::format("{}?v={}", Connection::OK_MOBILE_SHARE_URL, changingNumber);
     callApi("share.addLink", Value::record({{"linkUrl", link}, {"comment", comment}}), [onOK](const RestAnswer& answer) {
         if (answer.kind == RestAnswer::Good) onOK();
     });
     trackPost(trackingTag(comment, userId));
 }
 
-SocApiNetwork::Ids OKMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk, IdsCallback,
-                                           IdsCallback) {
+SocApiNetwork::Ids OKMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk, IdsCallback /*onFail*/,
+                                           IdsCallback /*onCancel*/) {
     if (ids.empty()) return ids;
+    // Only the first recipient gets the message.
     callApi("messages.send", Value::record({{"friend_uid", ids.front()}, {"text", message}}),
             [onOk, ids](const RestAnswer& answer) {
                 if (answer.kind == RestAnswer::Good) return onOk({ids.front()});

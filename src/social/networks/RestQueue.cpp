@@ -34,10 +34,12 @@ std::string RestAnswer::errorText() const {
     return errorRecord()["error_code"].text("-") + " " + errorRecord()["error_msg"].text("the response has an unknown format");
 }
 
-LoginOutcome RestAnswer::sessionOutcome(const Value& profiles, const std::vector<int>& ending) const {
-    if (kind == Good && !profiles[0]["uid"].text().empty()) return LoginOutcome::LoggedIn;
-    const bool over = ending.empty() ? hasErrorCode() : std::ranges::count(ending, errorRecord()["error_code"].integer()) > 0;
-    return over ? LoginOutcome::Refused : LoginOutcome::Unknown;
+LoginOutcome RestAnswer::sessionOutcome(const Value& profiles, const std::vector<int>& endingCodes) const {
+    const bool hasOwnProfile = kind == Good && !profiles[0]["uid"].text().empty();
+    if (hasOwnProfile) return LoginOutcome::LoggedIn;
+    const int errorCode = errorRecord()["error_code"].integer();
+    const bool hasSessionEnded = endingCodes.empty() ? hasErrorCode() : std::ranges::count(endingCodes, errorCode) > 0;
+    return hasSessionEnded ? LoginOutcome::Refused : LoginOutcome::Unknown;
 }
 
 RestQueue& RestQueue::instance() {
@@ -45,8 +47,8 @@ RestQueue& RestQueue::instance() {
     return queue;
 }
 
-void RestQueue::add(std::function<std::string()> address, AnswerCallback done) {
-    calls_.push_back({std::move(address), std::move(done)});
+void RestQueue::add(std::function<std::string()> makeUrl, AnswerCallback done) {
+    calls_.push_back({std::move(makeUrl), std::move(done)});
     sendFirstCall();
 }
 

@@ -30,8 +30,8 @@ struct RestAnswer {
     // Use this function on the response to a request for the player's profile. Returns whether the player's session is still
     // valid.
     // - `profiles`: the profiles in the response
-    // - `ending`: the error codes that mean that the session has ended; empty: all error codes
-    LoginOutcome sessionOutcome(const rt::Value& profiles, const std::vector<int>& ending) const;
+    // - `endingCodes`: the error codes that mean that the session has ended; empty: all error codes
+    LoginOutcome sessionOutcome(const rt::Value& profiles, const std::vector<int>& endingCodes) const;
 
 private:
     rt::Value errorRecord() const;
@@ -45,9 +45,9 @@ public:
 
     static RestQueue& instance();
 
-    // `address` returns the URL of the call. It is called just before the request is sent, so that the URL contains the latest
+    // `makeUrl` returns the URL of the call. It is called just before the request is sent, so that the URL contains the latest
     // token.
-    void add(std::function<std::string()> address, AnswerCallback done);
+    void add(std::function<std::string()> makeUrl, AnswerCallback done);
     void pause() { isPaused_ = true; } // sends no further calls until resume()
     void resume();
     void cancelAll(); // cancels all calls, including the running call; each callback gets a RestAnswer of the kind NoAnswer

@@ -51,10 +51,10 @@ void SocApiNetwork::sigIt(rt::Value params) const {
 
 bool SocApiNetwork::isOnlineForOrder() const { return NetworkChecker::getInstance().networkAvailable(); }
 
-void SocApiNetwork::showPaymentOrOrderBox(double price, int, const std::string& itemName, const std::string& itemType,
+void SocApiNetwork::showPaymentOrOrderBox(double price, int /*count*/, const std::string& itemName, const std::string& itemType,
                                           OrderCallback paid, OrderCallback failed) {
     if (isOrderOpen_ && allowsOnlyOneOrder()) return;
-    if (!isOnlineForOrder()) return LevelLoadingPanel::getInstance().hideWithoutCook();
+    if (!isOnlineForOrder()) return LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner
     isOrderOpen_ = true;
     const rt::Value order = rt::Value::record({{"itemName", itemName}, {"itemType", itemType}});
     // If the player changes the social network during the purchase, this adapter is destroyed. The caller must still get the

@@ -51,11 +51,12 @@ void VKConnect::connect(LoginCallback done) {
 }
 
 void VKConnect::callApi(const std::string& method, const Value& parameters, RestQueue::AnswerCallback done) {
-    const auto address = [method, query = parameters.copy()]() mutable {
+    // RestQueue calls this function just before it sends the request, so that the URL contains the latest token.
+    const auto makeUrl = [method, query = parameters.copy()]() mutable {
         query.set("access_token", accessToken_);
         return rt::withQuery(setting("api") + "/method/" + method, query);
     };
-    RestQueue::instance().add(address, std::move(done));
+    RestQueue::instance().add(makeUrl, std::move(done));
 }
 
 } // namespace hollyfen

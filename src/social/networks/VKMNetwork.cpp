@@ -38,27 +38,31 @@ WebNetwork::ListRequest VKMNetwork::profilesRequest(const std::string& ids) cons
 void VKMNetwork::readProfile(const Value& profile, SocApiUser& user) const {
     user.photo = profile["photo_medium"].text();
     user.setLargePhoto(profile["photo_200"].text());
-    user.sex = profile["sex"].boolean() ? profile["sex"].text() : "";
+    const bool isSexKnown = profile["sex"].boolean(); // 0: unknown
+    user.sex = isSexKnown ? profile["sex"].text() : "";
     user.birthDate = profile["bdate"].text();
     user.online = profile["online"].boolean();
 }
 
+// On VK, the game has no window for invitations. It only reports to the statistics service that the player has invited friends.
 void VKMNetwork::showInviteWindow() { trackInvitationToNonPlayers(); }
 
-void VKMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image, int,
-                                  OwnedCallback<>, const std::string&) {
+void VKMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image,
+                                  int /*photoId*/, OwnedCallback<> /*onOK*/, const std::string& /*imageKey*/) {
     const std::string page = PellSocApi::settingsOf(PellSocApi::VKMOBILE)["site"].text() + "/share.php";
     const Value query = Value::record({{"noparse", "true"},
                                        {"_fm", "1"},
                                        {"url", Connection::STORE_LINK},
                                        {"title", LangManager::getText("game_name")},
                                        {"description", message},
-                                       {"image", postPictureUrl({}, image, ".jpg")}});
+                                       {"image", postPictureUrl(noFolder, image, ".jpg")}});
     WebBrowser::show(rt::withQuery(page, query), {.allowedUrlPrefix = page});
     trackPost(trackingTag(message, userId.empty() ? getUserNetworkId() : userId));
 }
 
-SocApiNetwork::Ids VKMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCallback, IdsCallback, IdsCallback) {
+// Opens VK's page for posts instead of sending a request. VK does not report the result, so the callbacks are never called.
+SocApiNetwork::Ids VKMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCallback /*onOk*/,
+                                           IdsCallback /*onFail*/, IdsCallback /*onCancel*/) {
     sendNoticeOnWall(joined(ids), message, &WallPostImageType::STEEPER_FRIEND);
     return ids;
 }

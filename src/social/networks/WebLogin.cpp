@@ -32,10 +32,12 @@ private:
     void onLocation(const std::string& url) {
         if (redirected_) return;
         const rt::ParsedUrl address(url);
-        if (address.isWithin(rt::ParsedUrl(login_.redirectUrl)) &&
-            (login_.isResultInFragment || address.query.starts_with("access_token"))) {
+        const bool containsResult = address.isWithin(rt::ParsedUrl(login_.redirectUrl)) &&
+                                    (login_.isResultInFragment || address.query.starts_with("access_token"));
+        if (containsResult) {
             redirected_ = true;
-            login_.onRedirect(rt::parseQuery(address.query + "&" + (login_.isResultInFragment ? address.fragment : "")),
+            const std::string variables = address.query + "&" + (login_.isResultInFragment ? address.fragment : "");
+            login_.onRedirect(rt::parseQuery(variables),
                               [self = shared_from_this()](LoginOutcome outcome) { self->finish(outcome); });
         } else if (url.find("error") != url.npos) {
             finish(LoginOutcome::Refused);
@@ -67,7 +69,8 @@ void WebLogin::start() const {
     const bool isSafe = rt::ParsedUrl(pageUrl).isSecure() && rt::ParsedUrl(redirectUrl).isSecure();
     if (!isSafe || !WebBrowser::canTrackPageUrls()) {
         Log::e("[WebLogin]", isSafe ? "This device has no web view" : "The settings contain no HTTPS addresses for this login");
-        NotificationToaster::getInstance().show(LangManager::getText("login_not_possible"), NotificationToaster::CROSS_MARK, NotificationToaster::IfBusy::Replace);
+        NotificationToaster::getInstance().show(LangManager::getText("login_not_possible"), NotificationToaster::CROSS_MARK,
+                                                NotificationToaster::IfBusy::Replace);
         return onOutcome(LoginOutcome::Aborted);
     }
     std::make_shared<LoginAttempt>(*this)->begin();

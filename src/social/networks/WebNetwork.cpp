@@ -8,22 +8,24 @@ namespace hollyfen {
 
 using rt::Value;
 
-void WebNetwork::requestList(const ListRequest& question, std::function<void(const Value&)> answered) {
-    callApi(question.method, question.parameters, [question, answered, adapter = ref()](const RestAnswer& answer) {
-        const Value list = question.listField ? answer.value[std::string_view(question.listField)] : answer.value;
+void WebNetwork::requestList(const ListRequest& request, std::function<void(const Value&)> onList) {
+    callApi(request.method, request.parameters, [request, onList, adapter = ref()](const RestAnswer& answer) {
+        const Value list = request.listField ? answer.value[std::string_view(request.listField)] : answer.value;
         const bool isGood = answer.kind == RestAnswer::Good && list.isList();
-        if (!isGood) Log::w("[WebNetwork]", question.method, ":: error", answer.errorText());
+        if (!isGood) Log::w("[WebNetwork]", request.method, ":: error", answer.errorText());
         if (!adapter) return;
-        FriendsLoader::isIncomplete |= !isGood && !answer.hasErrorCode();
-        answered(isGood ? list : Value::list());
+        // An error code is a final answer of the social network. After any other failure, the game loads the friends again later.
+        const bool shouldTryAgain = !isGood && !answer.hasErrorCode();
+        if (shouldTryAgain) FriendsLoader::isIncomplete = true;
+        onList(isGood ? list : Value::list());
     });
 }
 
-void WebNetwork::getFriends(const ListRequest& question, std::size_t most, UsersCallback callback) {
-    requestList(question, [this, most, callback](const Value& list) {
+void WebNetwork::getFriends(const ListRequest& request, std::size_t maxCount, UsersCallback callback) {
+    requestList(request, [this, maxCount, callback](const Value& list) {
         Ids ids;
         for (const Value& id : list.items())
-            if (ids.size() < most && !id.text().empty()) ids.push_back(id.text());
+            if (ids.size() < maxCount && !id.text().empty()) ids.push_back(id.text());
         getProfiles(ids, callback);
     });
 }

@@ -25,12 +25,12 @@ protected:
     // Copies the photo and other data from the profile to `user`. The id and the names have already been copied.
     virtual void readProfile(const rt::Value& profile, SocApiUser& user) const = 0;
 
-    void getFriends(const ListRequest& question, std::size_t most, UsersCallback callback);
+    void getFriends(const ListRequest& request, std::size_t maxCount, UsersCallback callback);
     // Returns `token` if the connection to `server` is encrypted. Otherwise returns an empty text, so that the token is not sent.
     static std::string tokenIfSecure(const std::string& server, const std::string& token);
 
 private:
-    void requestList(const ListRequest& question, std::function<void(const rt::Value& list)> answered);
+    void requestList(const ListRequest& request, std::function<void(const rt::Value& list)> onList);
 };
 
 } // namespace hollyfen
