@@ -73,19 +73,19 @@ void FBConnect::connect(LoginCallback done) {
         requestOwnProfile(done, profileAttempts);
     };
     if (facebook->isAuthenticated()) return loggedIn();
-    for (const char* const type : loginEvents)
-        facebook->on(type, loginCallbackOwner.get(), [facebook, loggedIn, done](rt::Event& event) {
-            for (const char* const each : loginEvents) facebook->off(each, loginCallbackOwner.get());
-            if (event.type == FacebookModule::LOGGED_IN && facebook->isAuthenticated()) {
-                dimConnectButton();
-                FacebookPermissionManager::getInstance().updateSessionPermission();
-                return loggedIn();
-            }
-            Log::w("doFBConnect::", event.type, event.data);
-            const bool isFault = event.type == FacebookModule::LOGIN_FAILED;
-            if (isFault) NetworkChecker::showNoNetwork();
-            done(isFault ? LoginOutcome::Aborted : LoginOutcome::Refused);
-        });
+    const auto onLoginEvent = [facebook, loggedIn, done](rt::Event& event) {
+        for (const char* const type : loginEvents) facebook->off(type, loginCallbackOwner.get()); // handle only the first event
+        if (event.type == FacebookModule::LOGGED_IN && facebook->isAuthenticated()) {
+            dimConnectButton();
+            FacebookPermissionManager::getInstance().updateSessionPermission();
+            return loggedIn();
+        }
+        Log::w("doFBConnect::", event.type, event.data);
+        const bool hasFailed = event.type == FacebookModule::LOGIN_FAILED;
+        if (hasFailed) NetworkChecker::showNoNetwork();
+        done(hasFailed ? LoginOutcome::Aborted : LoginOutcome::Refused);
+    };
+    for (const char* const type : loginEvents) facebook->on(type, loginCallbackOwner.get(), onLoginEvent);
     Log::i("doFBConnect:: Try to connect");
     facebook->login("public_profile,user_friends");
 }

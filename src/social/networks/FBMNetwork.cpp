@@ -78,10 +78,12 @@ std::string storyPageUrl(const FBAction& action, const Value& params, const std:
 } // namespace
 
 void FBMNetwork::sendGetRequest(const std::string& path, const Value& parameters, std::function<void(const Value&)> answered) {
-    facebook().graphRequest(path, "GET", parameters, {this, answered}, {this, [path, answered](const std::string& error) {
-                                                                            Log::w("[FBMNetwork] request failed ::", path, error);
-                                                                            answered({});
-                                                                        }});
+    const auto failed = [path, answered](const std::string& error) {
+        Log::w("[FBMNetwork] request failed ::", path, error);
+        const Value absent;
+        answered(absent);
+    };
+    facebook().graphRequest(path, "GET", parameters, {this, answered}, {this, failed});
 }
 
 void FBMNetwork::start() {
@@ -204,7 +206,8 @@ std::string FBMNetwork::getLanguage() const {
 void FBMNetwork::showInviteWindow() {
     if (!isOnline()) return;
     trackInvitationToNonPlayers();
-    openRequestDialog(LangManager::getText("trythisapp"), {}, {}, {}, {});
+    const Ids noRecipients; // the player chooses the friends in Facebook's dialog
+    openRequestDialog(LangManager::getText("trythisapp"), noRecipients, {}, {}, {});
 }
 
 SocApiNetwork::Ids FBMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk, IdsCallback onFail,
@@ -224,14 +227,14 @@ SocApiNetwork::Ids FBMNetwork::sendInvite(const std::string& message, const Ids&
 
 void FBMNetwork::openRequestDialog(const std::string& message, const Ids& ids, IdsCallback onFinished, IdsCallback onFail,
                                    IdsCallback onCancel) {
-    facebook().showRequestDialog(message, LangManager::getText("game_name"), joined(ids),
-                                 {rt::permanentOwner(), [=](Outcome outcome, const Ids& reached) {
-                                      switch (outcome) {
-                                      case Outcome::Finished: return onFinished(reached);
-                                      case Outcome::Canceled: return onCancel(ids);
-                                      case Outcome::Failed: return onFail(ids);
-                                      }
-                                  }});
+    const auto onOutcome = [=](Outcome outcome, const Ids& reached) {
+        switch (outcome) {
+        case Outcome::Finished: return onFinished(reached);
+        case Outcome::Canceled: return onCancel(ids);
+        case Outcome::Failed: return onFail(ids);
+        }
+    };
+    facebook().showRequestDialog(message, LangManager::getText("game_name"), joined(ids), {rt::permanentOwner(), onOutcome});
 }
 
 void FBMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image,
@@ -239,20 +242,20 @@ void FBMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
     if (!isOnline()) return;
     // If somebody installs the game through the link in this post, the app store passes the tag to the game.
     const std::string tag = trackingTag(message, userId);
+    const auto onOutcome = [tag, onOK](Outcome outcome, const Ids&) {
+        if (outcome != Outcome::Finished) {
+            Log::i("[FBMNetwork] sendNoticeOnWall ::", outcome == Outcome::Failed ? "failed" : "canceled");
+            return PostingManager::resetPostData();
+        }
+        trackPost(tag);
+        onOK();
+    };
     facebook().showFeedDialog({.name = LangManager::getText("game_name"),
                                .caption = LangManager::getText("game_caption"),
                                .description = message + " " + Connection::STORE_LINK + "&referrer=" + tag,
                                .link = PellSocApi::APP_URL,
                                .picture = postPictureUrl("600/", image, ".png")},
-                              {rt::permanentOwner(), [tag, onOK](Outcome outcome, const Ids&) {
-                                   if (outcome != Outcome::Finished) {
-                                       Log::i("[FBMNetwork] sendNoticeOnWall ::",
-                                              outcome == Outcome::Failed ? "failed" : "canceled");
-                                       return PostingManager::resetPostData();
-                                   }
-                                   trackPost(tag);
-                                   onOK();
-                               }});
+                              {rt::permanentOwner(), onOutcome});
 }
 
 void FBMNetwork::sendAction(const FBAction& action, const Value& params) {

@@ -62,18 +62,20 @@ void FacebookModule::requestPermissions(const std::string& permissions, OwnedCal
 }
 
 void FacebookModule::refreshPermissions() {
-    if (std::ranges::count(queues_[permissionsQueueName].requests, refreshFunction, &Request::function) > 0) return;
+    const std::deque<Request>& requests = queues_[permissionsQueueName].requests;
+    const bool isAlreadyQueued = std::ranges::count(requests, refreshFunction, &Request::function) > 0;
+    if (isAlreadyQueued) return;
     addPermissionsRequest(refreshFunction, Value::list(), [](bool done) {
         Log::i(done ? "FaceBook permission update!" : "FaceBook permission update failed! ");
     });
 }
 
 void FacebookModule::addPermissionsRequest(const char* function, const Value& arguments, OwnedCallback<bool> done) {
-    addRequest(permissionsQueueName, {function, arguments, [function, done](Outcome outcome, const Value& report) {
-                                          if (outcome != Outcome::Finished)
-                                              Log::w("[FacebookModule]", function, report["error"].text());
-                                          done(outcome == Outcome::Finished);
-                                      }});
+    const auto onResult = [function, done](Outcome outcome, const Value& report) {
+        if (outcome != Outcome::Finished) Log::w("[FacebookModule]", function, report["error"].text());
+        done(outcome == Outcome::Finished);
+    };
+    addRequest(permissionsQueueName, {function, arguments, onResult});
 }
 
 void FacebookModule::logAppEvent(const std::string& name, const Value& parameters) {
@@ -84,14 +86,14 @@ void FacebookModule::logAppEvent(const std::string& name, const Value& parameter
 
 void FacebookModule::graphRequest(const std::string& path, const std::string& method, const Value& parameters,
                                   OwnedCallback<const Value&> answered, OwnedCallback<const std::string&> failed) {
-    addRequest(path,
-               {graphFunction, Value::list({path, method, parameters}), [answered, failed](Outcome outcome, const Value& report) {
-                    const Value answer = report["data"];
-                    if (outcome != Outcome::Finished) return failed(report["error"].text());
-                    if (!answer.isRecord()) return failed("the response is not a record");
-                    if (answer.has("error")) return failed(answer["error"]["message"].text());
-                    answered(answer);
-                }});
+    const auto onResult = [answered, failed](Outcome outcome, const Value& report) {
+        const Value answer = report["data"];
+        if (outcome != Outcome::Finished) return failed(report["error"].text());
+        if (!answer.isRecord()) return failed("the response is not a record");
+        if (answer.has("error")) return failed(answer["error"]["message"].text());
+        answered(answer);
+    };
+    addRequest(path, {graphFunction, Value::list({path, method, parameters}), onResult});
 }
 
 void FacebookModule::showFeedDialog(const Story& story, DialogCallback done) {
@@ -102,16 +104,18 @@ void FacebookModule::showFeedDialog(const Story& story, DialogCallback done) {
 
 void FacebookModule::showRequestDialog(const std::string& message, const std::string& title, const std::string& recipients,
                                        DialogCallback done) {
-    showDialog("request", "showRequestDialog", Value::list({message, title, "", "", recipients}), std::move(done));
+    const char* const unused = ""; // the module's third and fourth arguments
+    showDialog("request", "showRequestDialog", Value::list({message, title, unused, unused, recipients}), std::move(done));
 }
 
 void FacebookModule::showDialog(const char* kind, const char* function, const Value& arguments, DialogCallback done) {
-    addRequest(kind, {function, arguments, [done](Outcome outcome, const Value& report) {
-                          const Value to = report["to"];
-                          Ids reached;
-                          for (const Value& id : to.items()) reached.push_back(id.text());
-                          done(outcome, reached);
-                      }});
+    const auto onResult = [done](Outcome outcome, const Value& report) {
+        const Value recipients = report["to"];
+        Ids reached;
+        for (const Value& id : recipients.items()) reached.push_back(id.text());
+        done(outcome, reached);
+    };
+    addRequest(kind, {function, arguments, onResult});
 }
 
 void FacebookModule::addRequest(const std::string& name, Request request) {
@@ -123,7 +127,8 @@ void FacebookModule::addRequest(const std::string& name, Request request) {
 void FacebookModule::sendFirstRequest(const std::string& name) {
     const Request& request = queues_[name].requests.front();
     if (!isSupported()) return startTimeout(name, 0); // the request fails, but not before this function has returned
-    if (request.function == graphFunction || request.function == refreshFunction) startTimeout(name, responseTimeout);
+    const bool waitsForPlayer = request.function != graphFunction && request.function != refreshFunction; // no time limit
+    if (!waitsForPlayer) startTimeout(name, responseTimeout);
     module_->call(std::string(request.function), Value(request.arguments));
 }
 
