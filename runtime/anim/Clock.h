@@ -34,7 +34,6 @@ class Tween final : public Animatable, public std::enable_shared_from_this<Tween
 public:
     using Getter = std::function<double()>;
     using Setter = std::function<void(double)>;
-    static constexpr int endless = 0; // the argument for repeat() if the tween must run until it is removed
 
     Tween(Owner* target, double seconds, Ease ease = Ease::Linear);
     Tween(const Tween&) = delete;

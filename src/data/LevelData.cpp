@@ -185,11 +185,10 @@ bool hasEnoughLastingPieces(const std::vector<LevelData::Chance>& chances) {
     bool hasIngredients = false;
     for (const auto& [code, weight] : chances) {
         totalWeight += weight;
-        if (PieceCode::hasTrait(code, PieceCode::INGREDIENT))
-            hasIngredients = true;
-        else if (!BallType::isCherryBombType(
-                     code)) // do not count cherry bombs, because a level has only a limited number of them
-            lastingWeight += weight;
+        const bool isIngredient = PieceCode::hasTrait(code, PieceCode::INGREDIENT);
+        if (isIngredient) hasIngredients = true;
+        // Do not count cherry bombs, because a level has only a limited number of them.
+        if (!isIngredient && !BallType::isCherryBombType(code)) lastingWeight += weight;
     }
     return !hasIngredients || lastingWeight > minLastingPieceShare * totalWeight;
 }

@@ -178,7 +178,7 @@ rt::SpritePtr addSpinner(rt::Sprite& holder) {
     wheel->setWidth(width / 3);
     wheel->setHeight(width / 3);
     constexpr double turnsPerSecond = 1.8;
-    rt::clock().tween(wheel.get(), 1 / turnsPerSecond).rotateTo(2 * std::numbers::pi).repeat(rt::Tween::endless);
+    rt::clock().tween(wheel.get(), 1 / turnsPerSecond).rotateTo(2 * std::numbers::pi).repeatForever();
     return spinner;
 }
 

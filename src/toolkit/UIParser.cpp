@@ -116,7 +116,7 @@ struct Sheet {
             const int firstVisible = int(std::find_if(row, row + width, isVisible) - row);
             if (firstVisible == width) continue; // the whole row is transparent
             left = std::min(left, firstVisible);
-            int rowEnd = width;
+            int rowEnd = width; // search from the right for the last visible pixel, unless the rectangle already contains it
             while (rowEnd > right && !isVisible(row[rowEnd - 1])) --rowEnd;
             right = rowEnd;
             top = std::min(top, y);
@@ -159,7 +159,8 @@ void drawFrames(LayoutRecord& record) {
 }
 
 void createPictures(LayoutRecord& record) {
-    const bool hasPicture = record.layout && record.layout->hasDecoration(0);
+    constexpr int firstFrame = 0;
+    const bool hasPicture = record.layout && record.layout->hasDecoration(firstFrame);
     if (hasPicture) drawFrames(record);
     if (!record.frameAtlas) { // the layout only consists of named children, so use a transparent pixel as its picture
         record.frameNames = {"1"};

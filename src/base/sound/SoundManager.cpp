@@ -99,7 +99,8 @@ void SoundManager::playSound(const std::string& id) {
 void SoundManager::addPostSound(const std::string& id) { delayedSounds.insert(id); }
 
 void SoundManager::playPostSounds() {
-    for (const std::string& id : std::exchange(delayedSounds, {})) playSound(id);
+    for (const std::string& id : delayedSounds) playSound(id);
+    delayedSounds.clear();
 }
 
 void SoundManager::playMusic(const std::string& id) { switchMusic(id, endless); }

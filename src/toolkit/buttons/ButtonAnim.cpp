@@ -30,13 +30,13 @@ void ButtonAnim::tweenStart() {
         .tween(animatedHolder.get(), seconds, rt::Ease::InOutQuad)
         .scaleXTo(1 - stretchX_)
         .moveXTo(startPosition_.x + stretchX_ * animatedHolder->width())
-        .repeat(rt::Tween::endless)
+        .repeatForever()
         .alternateDirection();
     rt::clock()
         .tween(animatedHolder.get(), seconds)
         .scaleYTo(1 + stretchY_)
         .moveYTo(startPosition_.y - stretchY_ * animatedHolder->height())
-        .repeat(rt::Tween::endless)
+        .repeatForever()
         .alternateDirection();
 }
 

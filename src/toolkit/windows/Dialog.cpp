@@ -87,7 +87,8 @@ void Dialog::cleanAll() {
 }
 
 void Dialog::clearQueue() {
-    for (const auto& window : std::exchange(queue_, {}))
+    const List windows = std::exchange(queue_, {}); // empty the queue first, because destruct() would show the next window
+    for (const auto& window : windows)
         if (window->state_ == WAITING) window->destruct();
 }
 

@@ -219,7 +219,7 @@ void LevelLoadingPanel::createSpinner() {
     spinner_->setAlpha(0);
     rt::clock().tween(spinner_.get(), spinnerFadeSeconds, rt::Ease::InQuad).alphaTo(1);
     constexpr double turnsPerSecond = 1.8;
-    rt::clock().tween(spinner_.get(), 1 / turnsPerSecond).rotateTo(2 * std::numbers::pi).repeat(rt::Tween::endless);
+    rt::clock().tween(spinner_.get(), 1 / turnsPerSecond).rotateTo(2 * std::numbers::pi).repeatForever();
 }
 
 void LevelLoadingPanel::destroySpinner() {
