@@ -144,6 +144,7 @@ void Clock::advance(Ticks time) {
         // Do not use `item` any more, because a callback may have reallocated the list.
         Items::Item& advancedItem = items->list[i];
         if (advancedItem.removed) continue;
+        // Remove the item if it has ended. If it was a tween, start the tween that follows it.
         const bool isDead = advancedItem.isDead();
         if (!isDead && !advancedItem.animatable->isFinished()) continue;
         advancedItem.removed = items->hasRemovedItems = true;

@@ -45,10 +45,10 @@ std::uint64_t currentNumber() { return timeState.isStepRunning ? timeState.stepC
 
 void makeWallClockFollowGameTime(bool on) {
     if (on == timeState.wallClockFollowsGameTime) return;
-    const double present = wallClock();
+    const double currentTime = wallClock();
     timeState.wallClockFollowsGameTime = on;
     if (on)
-        setWallClock(present);
+        setWallClock(currentTime); // the clock continues from the current time
     else
         timeState.wallClockOffset = 0;
 }

@@ -79,7 +79,7 @@ bool Timers::isRunning(TimerId id) const {
 
 void Timers::fireDue() {
     while (!queue.empty() && queue.begin()->first.dueTime <= gameTime()) {
-        auto entry = queue.extract(queue.begin());
+        auto entry = queue.extract(queue.begin()); // the callback may change the queue
         TimerKey& key = entry.key();
         Timer& timer = entry.mapped();
         const bool isLastCall = timer.callsLeft == 1;

@@ -81,8 +81,8 @@ void deliverAllResults() {
     steps::end();
 }
 
-// Sends DEACTIVATE and ACTIVATE after the device was asleep or the process was stopped. The window system does not report such a
-// pause.
+// Handles the time in which the device was asleep or the process was stopped, like time in the background: sends DEACTIVATE and
+// ACTIVATE, and calls due timers in between. The window system does not report such a pause.
 void catchUpAfterSleep(Ticks time) {
     const bool wasInFront = app().isInForeground();
     app().goToBackground();

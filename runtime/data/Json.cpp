@@ -127,11 +127,11 @@ public:
         case Value::Type::Absent:
         case Value::Type::Null: out += "null"; return;
         case Value::Type::Boolean: out += value.boolean() ? "true" : "false"; return;
-        case Value::Type::Number: return writeNumber(value.number());
-        case Value::Type::Date: return writeNumber(value.date().milliseconds);
-        case Value::Type::Text: return writeText(value.text());
-        case Value::Type::List: return writeList(value, depth);
-        case Value::Type::Record: return writeRecord(value, depth);
+        case Value::Type::Number: writeNumber(value.number()); return;
+        case Value::Type::Date: writeNumber(value.date().milliseconds); return;
+        case Value::Type::Text: writeText(value.text()); return;
+        case Value::Type::List: writeList(value, depth); return;
+        case Value::Type::Record: writeRecord(value, depth); return;
         }
     }
 

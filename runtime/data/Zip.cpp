@@ -104,18 +104,18 @@ std::string write(const std::vector<Entry>& entries) {
         }
         if (index < 0) return {};
         // All entries are dated 1 January 1980, so that the archive does not depend on the time at which it is written.
-        constexpr zip_uint16_t midnight = 0, firstDay = 1 << 5 | 1;
+        constexpr zip_uint16_t midnight = 0, firstDay = 1 << 5 | 1; // years since 1980 << 9 | month << 5 | day
         zip_file_set_dostime(archive.get(), zip_uint64_t(index), midnight, firstDay, 0);
     }
     if (zip_close(archive.get()) != 0) return {};
     archive.release();
 
-    zip_stat_t facts;
-    if (zip_source_stat(target.get(), &facts) != 0 || zip_source_open(target.get()) != 0) return {};
-    std::string bytes(facts.size, '\0');
-    const zip_int64_t got = zip_source_read(target.get(), bytes.data(), bytes.size());
+    zip_stat_t info;
+    if (zip_source_stat(target.get(), &info) != 0 || zip_source_open(target.get()) != 0) return {};
+    std::string bytes(info.size, '\0');
+    const zip_int64_t bytesRead = zip_source_read(target.get(), bytes.data(), bytes.size());
     zip_source_close(target.get());
-    return got == zip_int64_t(bytes.size()) ? bytes : std::string();
+    return bytesRead == zip_int64_t(bytes.size()) ? bytes : std::string();
 }
 
 } // namespace rt::zip

@@ -97,8 +97,8 @@ bool openMailProgram(const std::string& to, const std::string& subject, const st
                      const std::vector<std::string>& attachments) {
     std::vector<std::string> command = {"xdg-email", "--utf8", "--subject", subject, "--body", body};
     for (const std::string& file : attachments) command.insert(command.end(), {"--attach", file});
-    // Without the prefix "mailto:", xdg-email would read an address that begins with "-" as an option. Leave out
-    // text after "?" or "&", because it would add other fields to the e-mail.
+    // Without the prefix "mailto:", xdg-email would read an address that begins with "-" as an option.
+    // Text after "?" or "&" would add other fields to the e-mail, so leave it out.
     command.push_back("mailto:" + to.substr(0, to.find_first_of("?&")));
     return launchProgram(std::move(command));
 }

@@ -62,6 +62,7 @@ Matrix DisplayObject::matrix() const {
         const double cosine = std::cos(rotation_), sine = std::sin(rotation_);
         m.a = scaleX_ * cosine;
         m.b = scaleX_ * sine;
+        // The skew turns only the y axis. Most objects have none, so that both axes have the same angle.
         m.c = -scaleY_ * (skew_ == 0 ? sine : std::sin(rotation_ + skew_));
         m.d = scaleY_ * (skew_ == 0 ? cosine : std::cos(rotation_ + skew_));
     }

@@ -33,9 +33,12 @@ Matrix Matrix::inverse() const {
 
 Rect Matrix::transformedBounds(const Rect& r) const {
     if (isAxisAligned()) {
-        const Point p = apply({r.x, r.y});
-        const double w = a * r.width + c * r.height, h = b * r.width + d * r.height;
-        return {w < 0 ? p.x + w : p.x, h < 0 ? p.y + h : p.y, std::abs(w), std::abs(h)};
+        const Point corner = apply({r.x, r.y});
+        // If the matrix mirrors or turns the rectangle, `corner` may lie on the right or at the bottom. The width or height is
+        // negative then.
+        const double width = a * r.width + c * r.height, height = b * r.width + d * r.height;
+        return {width < 0 ? corner.x + width : corner.x, height < 0 ? corner.y + height : corner.y, std::abs(width),
+                std::abs(height)};
     }
     const Point p[] = {apply({r.x, r.y}), apply({r.right(), r.y}), apply({r.x, r.bottom()}), apply({r.right(), r.bottom()})};
     const auto [x0, x1] = std::minmax({p[0].x, p[1].x, p[2].x, p[3].x});

@@ -8,8 +8,10 @@ Picture::Picture(TexturePtr texture) { setTextureAndSize(std::move(texture)); }
 
 void Picture::setTexture(TexturePtr texture) {
     const bool keepsSize = texture && texture_;
-    if (!keepsSize) return setTextureAndSize(std::move(texture));
-    texture_ = std::move(texture);
+    if (keepsSize)
+        texture_ = std::move(texture);
+    else
+        setTextureAndSize(std::move(texture));
 }
 
 void Picture::setTextureAndSize(TexturePtr texture) {

@@ -187,7 +187,7 @@ void Stage::updatePinch(int changedFingerId, TouchPhase phase) {
     const double oldDistance = fingerPinch_.distance, distance = std::max((a - b).length(), 1.0);
     fingerPinch_.distance = distance;
     if (std::abs(distance / fingerPinch_.startDistance - 1) > pinchThreshold)
-        first->touch.cancelled = second->touch.cancelled = true;
+        first->touch.cancelled = second->touch.cancelled = true; // the two touches no longer count as taps
     const Weak<DisplayObject> target = fingerPinch_.target;
     const bool hasEnded = phase == TouchPhase::Ended || !target->isOnStage();
     if (hasEnded) fingerPinch_ = {};

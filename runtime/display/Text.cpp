@@ -36,7 +36,7 @@ struct Text::RenderCache {
 
     // Must be called whenever the text is painted. Returns true if the text is growing or shrinking: its scale is different from
     // the last frame.
-    bool isScaleChanging(double paintedScale) {
+    bool updateLastScale(double paintedScale) {
         const Ticks time = gameTime();
         const bool wasInLastFrame = lastPaintedScale > 0 && time - lastPaintTime <= 2 * ticksPerStep;
         const bool isChanging = wasInLastFrame && std::abs(paintedScale / lastPaintedScale - 1) > 1e-4;
@@ -45,9 +45,9 @@ struct Text::RenderCache {
         return isChanging;
     }
 
-    // Returns where to draw the texture. Alignment with the screen's pixels keeps the letters of a resting text sharp, but would
-    // make a moving text jerky.
-    Rect drawingAreaFor(const Matrix& matrix) {
+    // Must be called whenever the text is drawn. Returns where to draw the texture. Alignment with the screen's pixels keeps the
+    // letters of a resting text sharp, but would make a moving text jerky.
+    Rect nextDrawingArea(const Matrix& matrix) {
         const bool isResting = matrix == lastPaintedMatrix;
         lastPaintedMatrix = matrix;
         return isResting ? matrix.alignedToPixels(area) : area;
@@ -180,8 +180,8 @@ void Text::paint(Painter& painter) const {
 
     RenderCache& cache = *renderCache_;
     const double stretch = scale / cache.scale;
-    const bool hasWrongScale =
-        cache.isScaleChanging(scale) ? stretch > maxStretch || stretch < minStretch : std::abs(stretch - 1) > 1e-3;
+    const bool isScaleChanging = cache.updateLastScale(scale);
+    const bool hasWrongScale = isScaleChanging ? stretch > maxStretch || stretch < minStretch : std::abs(stretch - 1) > 1e-3;
     if (cache.needsRedraw || hasWrongScale) {
         const bool isGrowing = !cache.needsRedraw && cache.scale > 0 && scale > cache.scale * maxStretch;
         const TexturePtr oldTexture = cache.texture;
@@ -189,7 +189,7 @@ void Text::paint(Painter& painter) const {
         cache.redrawTexture(isGrowing ? scale * reserveForGrowth : scale);
         if (cache.texture != oldTexture) RenderCache::restoreTextureWhenLost(renderCache_);
     }
-    painter.drawQuad(*cache.texture, cache.drawingAreaFor(matrixToRoot()));
+    painter.drawQuad(*cache.texture, cache.nextDrawingArea(matrixToRoot()));
 }
 
 } // namespace rt

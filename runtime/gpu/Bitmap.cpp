@@ -291,7 +291,7 @@ Bitmap decodeJpeg(std::string_view data, int largestSide) {
     const std::unique_ptr<GdkPixbufLoader, ink::Release<g_object_unref>> loader(gdk_pixbuf_loader_new_with_type("jpeg", &error));
     struct Size {
         int maxSide, width, height;
-    } size{largestSide, 0, 0};
+    } jpegSize{largestSide, 0, 0};
     // The loader calls this function before it decompresses the pixels.
     const auto onSizeKnown = +[](GdkPixbufLoader* sender, int width, int height, Size* size) {
         size->width = width;
@@ -301,7 +301,7 @@ Bitmap decodeJpeg(std::string_view data, int largestSide) {
     };
     const GdkPixbuf* pixbuf = nullptr;
     if (loader) {
-        g_signal_connect(loader.get(), "size-prepared", G_CALLBACK(onSizeKnown), &size);
+        g_signal_connect(loader.get(), "size-prepared", G_CALLBACK(onSizeKnown), &jpegSize);
         const bool isWritten =
             gdk_pixbuf_loader_write(loader.get(), reinterpret_cast<const guchar*>(data.data()), data.size(), &error);
         // The loader must be closed even after an error. In this case, keep the first error.
@@ -310,7 +310,8 @@ Bitmap decodeJpeg(std::string_view data, int largestSide) {
     }
     const std::string errorText = error ? error->message : "it contains no pixels";
     g_clear_error(&error);
-    throwIfTooLarge(std::uint32_t(size.width), std::uint32_t(size.height), largestSide); // explains why the loader has stopped
+    // If the picture is too large, report this instead of the loader's error.
+    throwIfTooLarge(std::uint32_t(jpegSize.width), std::uint32_t(jpegSize.height), largestSide);
     if (!pixbuf) throw DecodeError(errorText);
     return bitmapOf(pixbuf);
 }

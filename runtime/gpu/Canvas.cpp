@@ -203,6 +203,7 @@ void Canvas::addMask(ShaderEffect& effect, const Texture& mask, const Rect& mask
     Texture::Storage& storage = *mask.storage();
     const Rect& texels = mask.pixelArea();
     const double x = 1.0 / storage.width, y = 1.0 / storage.height; // size of one pixel in texture coordinates
+    // Converts a position in `maskedArea` to texture coordinates of the mask.
     const Matrix toMask{
         texels.width * x / maskedArea.width, 0, 0, texels.height * y / maskedArea.height, texels.x * x, texels.y * y};
     effect.mask = storage.glTexture();

@@ -220,11 +220,11 @@ std::vector<Canvas::PixelBox> Canvas::changedParts(const Pass& pass) {
     for (const int value :
          {pass.target.width, pass.target.height, clip.left, clip.top, clip.right, clip.bottom, int(pass.clearsTarget)})
         settingsHash = combinedHash(settingsHash, std::uint64_t(value));
-    const FrameFingerprint lastFrame = std::exchange(lastFrame_, {settingsHash, fingerprintsOf(pass)});
-    if (lastFrame.settingsHash != settingsHash) return {clip};
+    const FrameFingerprint oldFrame = std::exchange(lastFrame_, {settingsHash, fingerprintsOf(pass)});
+    if (oldFrame.settingsHash != settingsHash) return {clip};
 
     std::vector<PixelBox> parts;
-    for (const PixelBox& box : changedBoxes<QuadFingerprint>(lastFrame.quads, lastFrame_.quads))
+    for (const PixelBox& box : changedBoxes<QuadFingerprint>(oldFrame.quads, lastFrame_.quads))
         addPart(parts, box.intersected(clip));
     return parts;
 }

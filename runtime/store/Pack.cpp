@@ -25,9 +25,9 @@ class Packer {
 public:
     void write(const Value& value) {
         switch (value.type()) {
-        case Value::Type::Absent: return write(Kind::Absent);
-        case Value::Type::Null: return write(Kind::Null);
-        case Value::Type::Boolean: return write(value.boolean() ? Kind::True : Kind::False);
+        case Value::Type::Absent: write(Kind::Absent); return;
+        case Value::Type::Null: write(Kind::Null); return;
+        case Value::Type::Boolean: write(value.boolean() ? Kind::True : Kind::False); return;
         case Value::Type::Number:
             write(Kind::Number);
             write(value.number());
