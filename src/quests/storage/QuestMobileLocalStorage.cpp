@@ -37,9 +37,9 @@ rt::Value QuestMobileLocalStorage::configOf(int id) const {
 std::string QuestMobileLocalStorage::checkUserName() { return PellSocApi::network(); }
 
 bool QuestMobileLocalStorage::isForCurrentSave() const {
-    if (networkOfSave_ != checkUserName()) return false;
+    if (currentUserNameSave_ != checkUserName()) return false;
     // The current save of the same network can also change, because the device has a separate save for each account.
-    const rt::Value storedQuests = Connection::load(networkOfSave_)[questsSaveKey];
+    const rt::Value storedQuests = Connection::load(currentUserNameSave_)[questsSaveKey];
     if (!hasQuestsInSave_) return !storedQuests.isRecord();
     return storedQuests.isSameObject(lists_.data()); // `lists_` shares its data with the save
 }
@@ -49,8 +49,8 @@ bool QuestMobileLocalStorage::isForCurrentSave() const {
 bool QuestMobileLocalStorage::switchToCurrentSave() {
     if (!config_.exists()) config_ = readConfig(LOCAL_CONFIG);
     if (isForCurrentSave()) return false;
-    networkOfSave_ = checkUserName();
-    const rt::Value storedQuests = Connection::load(networkOfSave_)[questsSaveKey];
+    currentUserNameSave_ = checkUserName();
+    const rt::Value storedQuests = Connection::load(currentUserNameSave_)[questsSaveKey];
     hasQuestsInSave_ = storedQuests.isRecord();
     lists_ = QuestLists(storedQuests);
     if (!hasQuestsInSave_) migrateFromBinary();
@@ -67,9 +67,9 @@ void QuestMobileLocalStorage::dispatchChange(bool anotherSave) {
 }
 
 void QuestMobileLocalStorage::save() {
-    Log::i("[Quest] saveCurrentUserState (" + networkOfSave_ + ")", lists_.data());
+    Log::i("[Quest] saveCurrentUserState (" + currentUserNameSave_ + ")", lists_.data());
     hasQuestsInSave_ = true;
-    Connection::save(rt::Value::record({{std::string(questsSaveKey), lists_.data()}}), networkOfSave_);
+    Connection::save(rt::Value::record({{std::string(questsSaveKey), lists_.data()}}), currentUserNameSave_);
 }
 
 // -- handling messages from QuestManager
@@ -187,7 +187,7 @@ void QuestMobileLocalStorage::syncFromSave(const rt::Value& localSave, const rt:
 
 void QuestMobileLocalStorage::migrateFromBinary() {
     Log::i("[Quest] migrateFromBinary");
-    const std::string& oldFile = networkOfSave_; // earlier versions named the file after the social network
+    const std::string& oldFile = currentUserNameSave_; // earlier versions named the file after the social network
     if (!isForCurrentSave() || !rt::storage().exists(oldFile)) return;
     const auto bytes = rt::storage().read(oldFile);
     if (!bytes) return Log::e("Error load quests data from local save");

@@ -59,7 +59,8 @@ private:
     bool countProgress(const rt::Value& message);
 
     rt::Value config_;
-    std::string networkOfSave_; // code of the social network from whose save `lists_` was read; "no" for a guest
+    // In spite of its name, the code of the social network from whose save `lists_` was read; "no" for a guest.
+    std::string currentUserNameSave_;
     QuestLists lists_;
     bool hasQuestsInSave_ = false; // true if the save contains quest data; false for example before the player's first quest
 };
