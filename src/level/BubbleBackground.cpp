@@ -28,7 +28,7 @@ rt::Weak<BubbleBackground>& currentBackground() {
 BubbleBackground* BubbleBackground::instance() { return currentBackground().get(); }
 void BubbleBackground::onCreated() { currentBackground() = this; }
 
-// Lets each cell flash once: first the middle row and the middle column, and last the corners of the field.
+// Lets each cell flash once: first the row and the column `waveCentre`, and last the corners of the field.
 void BubbleBackground::doLightAnim2() {
     for (int row = 0; row < fieldSize; ++row) {
         for (int column = 0; column < fieldSize; ++column) {

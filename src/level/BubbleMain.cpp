@@ -102,7 +102,7 @@ void BubbleMain::createLayers() {
     field_->dispatcher.on(BubbleEvent::FIN_DO_STEP, this, &BubbleMain::onStepsFinished);
     field_->dispatcher.on(BubbleEvent::NO_MOVES, this, &BubbleMain::onNoMoves);
     add(field_);
-    setTouchable(false);
+    setTouchable(false); // until showGameTypeMessage() lets the player begin
     floatingWords = add(rt::make<FloatingWordsLayer>());
     for (const rt::SpritePtr& layer : {rt::SpritePtr(fieldBackground), rt::SpritePtr(field_), rt::SpritePtr(floatingWords)})
         layer->setPosition(FIELD_X, FIELD_Y);
@@ -211,7 +211,7 @@ void BubbleMain::showGameTypeMessage() {
     else
         checkHelper(); // shows the tutorial
     const bool hasTutorialStarted = HelperHF::onScreenSessionHelper;
-    if (awaitsTutorial_ && !hasTutorialStarted) {
+    if (awaitsTutorial_ && !hasTutorialStarted) { // the amulet was waiting for a tutorial that does not appear, so use it now
         stopAwaitingTutorial();
         useAmuletOfDestruction();
     }

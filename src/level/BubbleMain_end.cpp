@@ -35,7 +35,8 @@ bool BubbleMain::isOutOfMovesOrTime() const {
     return (gameState->type == Game::ON_TIME ? gameState->timeLeft() : gameState->movesLeft()) <= 0;
 }
 
-// Decides whether the level goes on after a turn. `code`: the reason why the level is lost, or END_GAME_WIN if there is none yet.
+// Called after each turn. Ends the level, continues with the bonus round, or lets the player make the next move. `code`: the
+// reason why the level is lost; END_GAME_WIN (the default value): no reason is known, so this function checks who has won.
 void BubbleMain::checkEndGame(int code) {
     if (!field_) return;
     rt::timers().cancel(endGameCheckTimer_);
@@ -46,26 +47,32 @@ void BubbleMain::checkEndGame(int code) {
         return;
     }
     if (field_->isGameFinished()) return;
-    if (code != END_GAME_WIN) return endGame(code);
+    const bool isKnownToBeLost = code != END_GAME_WIN;
+    if (isKnownToBeLost) return endGame(code);
+    // Despite their names, these two functions also call endGame() or start the bonus round. In this case, they return true.
     if (conditionForWinner() || conditionForLoser()) return;
-    if (!MegaHarvest::isActive()) field_->assurePossibleMoves(); // the field stays locked during the bonus round
+    if (!MegaHarvest::isActive()) field_->assurePossibleMoves(); // unlocks the field, which stays locked during the bonus round
 }
 
-// If the targets are met, ends the level or continues with the bonus round (MegaHarvest). Otherwise, returns false.
+// If the targets are met, ends the level, or turns the remaining moves into points in the bonus round (MegaHarvest). Returns
+// false if the player can make the next move.
 bool BubbleMain::conditionForWinner() {
     const bool isBoss = gameState->type == Game::ON_BOSS, isTimed = gameState->type == Game::ON_TIME;
     if (isBoss) Display::dispEvent(GuiEvent::UPDATE_MOVES);
-    if (!levelTargets().checkTargets() || (isBoss && gameState->movesLeft() < 0)) return false;
+    if (!levelTargets().checkTargets()) return false;
+    const bool hasUsedTooManyMoves = gameState->movesLeft() < 0;
+    if (isBoss && hasUsedTooManyMoves) return false;
     EndGameDialogManager::saveWin(); // save the win again after each turn, because the score may be higher now
+
     const bool isFirstLevel = gameState->level == 1 && !isTimed; // the first level has no bonus round
     if (isOutOfMovesOrTime() || isFirstLevel) {
         endGame(END_GAME_WIN);
         return true;
     }
     const bool continuesUntilTimeIsUp = isTimed && gameState->level > lastTimedLevelWithMegaHarvest;
-    if (!MegaHarvest::getInstance().isAllowed() || continuesUntilTimeIsUp) return false;
-    MegaHarvest::getInstance().startOrContinue();
-    return true;
+    const bool hasBonusRound = MegaHarvest::getInstance().isAllowed() && !continuesUntilTimeIsUp;
+    if (hasBonusRound) MegaHarvest::getInstance().startOrContinue();
+    return hasBonusRound;
 }
 
 // Ends the level if the player has lost. Returns false if the level goes on.
@@ -83,6 +90,11 @@ bool BubbleMain::conditionForLoser() {
     return false;
 }
 
+// For a won level, this function is called up to three times:
+// 1. All special pieces explode. Then checkEndGame() calls this function again.
+// 2. The banner "level completed" appears. Then this function is called with Celebration::Skip.
+// 3. The dialogs with the results open.
+// On a boss level, the banner itself opens these dialogs. For a lost level, they open at once.
 void BubbleMain::endGame(int code, Celebration celebration) {
     if (!field_) return;
     Log::i("endGame:", code);
@@ -93,9 +105,9 @@ void BubbleMain::endGame(int code, Celebration celebration) {
     if (code != END_GAME_WIN && field_->openForLastPotion()) return;
     // If the targets are met, the player wins in spite of a cherry bomb whose countdown has reached 0.
     if (code == END_GAME_CHERRY_BOOM && levelTargets().checkTargets()) code = END_GAME_WIN;
-    // Before a won level ends, all special pieces explode. Then checkEndGame() calls this function again.
-    if (celebrates && code == END_GAME_WIN && field_->explodeBombsOnField()) return;
-    // The player also wins if no swap is possible any more. In this case, the special pieces do not explode.
+    if (celebrates && code == END_GAME_WIN && field_->explodeBombsOnField()) return; // step 1
+    // If the targets are met, the player also wins although no swap is possible any more. This line comes after step 1, because
+    // the special pieces do not explode in this case.
     if (code == END_GAME_NO_POSSIBLES && levelTargets().checkTargets()) code = END_GAME_WIN;
 
     BubbleLog::write("event endGame {}", code);
@@ -108,7 +120,7 @@ void BubbleMain::endGame(int code, Celebration celebration) {
     else if (gameState->type == Game::ON_BOSS)
         showLevelCompleteBoss();
     else if (celebrates)
-        showLevelCompleteNormal(); // calls this function again with Celebration::Skip
+        showLevelCompleteNormal(); // step 2
     else
         endGameMobile();
 }

@@ -151,8 +151,8 @@ void BubbleMain::onAddTime(rt::Event& event) {
     startCountdown();
 }
 
-// Continues the level after the player has received extra moves or time. `unlocksField`: true if the player may have been unable
-// to move until now.
+// Continues the level after the player has received extra moves or time. `unlocksField`: true if the field may be locked, because
+// the player could not make another move until now.
 void BubbleMain::continueLevel(int cherryBombTurns, bool unlocksField) {
     const bool hadEnded = typeEndGame_ >= 0;
     typeEndGame_ = -1; // the level is running again
@@ -160,7 +160,8 @@ void BubbleMain::continueLevel(int cherryBombTurns, bool unlocksField) {
     field_->addTimeToCherryBombs(cherryBombTurns);
     // If a turn is still running, leave the field locked. The turn unlocks the field when it ends.
     const bool isTurnRunning = !field_->acceptsInput();
-    if (hadEnded || (unlocksField && !isTurnRunning)) field_->assurePossibleMoves();
+    const bool canUnlockNow = hadEnded || (unlocksField && !isTurnRunning);
+    if (canUnlockNow) field_->assurePossibleMoves(); // unlocks the field; if no swap is possible, shuffles the pieces first
 }
 
 // A friend can send extra moves or extra time to a player who is stuck ("jammed") on a level. If this has happened, shows the
@@ -184,13 +185,15 @@ void BubbleMain::checkJammed() {
 void BubbleMain::checkHelper() {
     runAndLogErrors("ERROR INIT HELPER", [this] {
         const int level = gameState->level;
-        if (HelperHF::seeHelper()) { // for debugging: show the lesson, but do not mark it as seen
+        const bool isDebuggingTutorial = HelperHF::seeHelper(); // true: show every lesson, but do not mark it as seen
+        if (isDebuggingTutorial) {
             HelperHF::learnGame(*field_, *gameState);
         } else if (HelperHF::needLearnGame(level)) {
             const bool hasStarted = HelperHF::learnGame(*field_, *gameState);
             if (hasStarted && level == 1) AttributionTrackerData::track(AttributionTrackerData::tutorStart);
         }
-        if (!HelperHF::onScreenSessionHelper && gameState->type == Game::ON_TIME) StartLevelOnTime::getInstance().showDialog();
+        const bool isLessonRunning = HelperHF::onScreenSessionHelper;
+        if (!isLessonRunning && gameState->type == Game::ON_TIME) StartLevelOnTime::getInstance().showDialog();
     });
 }
 

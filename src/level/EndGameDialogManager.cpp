@@ -117,13 +117,14 @@ rt::Value questProgressOfWin(const BubbleMain& level) {
     rt::Value progress = quests().queuedProgress();
     const auto count = [&progress](const char* key, int item = -1) { progress.push(rt::Value::list({key, 1, item})); };
     if (level.gameState->type == Game::ON_BOSS) {
-        // Despite its name, BOSS_HARD counts wins for which the player has chosen extra damage. If the shop contains the VIP
-        // subscription, all wins count as BOSS_ANY.
+        // Despite its name, BOSS_HARD counts wins for which the player has chosen extra damage to the boss. If the shop sells the
+        // VIP subscription, there is no such distinction: all wins count as BOSS_ANY.
         const bool hadExtraDamage = Game::extraDamageToBoss > 0;
-        const bool hasShopSubscription = ShopListItems::getInstance().getBoosterById(ShopListItems::VIP_SUBSCRIPTION) != nullptr;
-        count(hadExtraDamage && !hasShopSubscription ? QuestEvent::BOSS_HARD : QuestEvent::BOSS_ANY);
+        const bool sellsSubscription = ShopListItems::getInstance().getBoosterById(ShopListItems::VIP_SUBSCRIPTION) != nullptr;
+        count(hadExtraDamage && !sellsSubscription ? QuestEvent::BOSS_HARD : QuestEvent::BOSS_ANY);
         count(QuestEvent::BOSS_ON_LEVEL, level.gameState->level);
     }
+    // Despite its name, MUSHROOM_INFECTED counts wins in which no mushroom has infected another cell.
     if (level.gameWithMushrooms && !level.mushroomsInfected) count(QuestEvent::MUSHROOM_INFECTED);
     if (level.gameState->hasSandWorm != 0) count(QuestEvent::WIN_WITH_SAND_WORM);
     if (beatsFriend(BubbleMain::friendMaxScoreOnCurrentLevel, level.gameState->score)) count(QuestEvent::BEAT_ON_LVL);
@@ -132,6 +133,7 @@ rt::Value questProgressOfWin(const BubbleMain& level) {
 
 // Each location of the map has an achievement. The player gets it by defeating the location's boss.
 void unlockAchievement() {
+    // Despite its name, levelOfLocation() returns the location that contains the level.
     const int location = LocationList::getInstance().levelOfLocation(endedLevel.gameData->level);
     if (MobileNetworkingManager::gameService) MobileNetworkingManager::gameService->unlockAchievement(location);
 }
@@ -358,7 +360,8 @@ void EndGameDialogManager::reportLevelResult() {
     if (PellSocApi::isFb())
         GameCounters::postBoosterCounts(); // posts on Facebook how often the player has used each booster
     else
-        SoundManager::playSound(MSound::ZOOM_IN);
+        SoundManager::playSound(MSound::ZOOM_IN); // players on Facebook do not hear this sound
+
     BubbleLog::write("report {} {} {}", endedLevel.gameData->level, endedLevel.score, endedLevel.code);
     // Do not wait for a response if the player is a guest or offline, because the result is then only saved on this device.
     const bool isGuest = PellSocApi::isNO();

@@ -66,10 +66,11 @@ bool isEmpty(const std::vector<int>& row) {
 }
 
 // Returns the number of empty rows at the top minus the number of empty rows at the bottom. For columns, pass the transposed map.
-int emptyLineDifference(const LevelData::TileMap& lines) {
-    const auto before = std::ranges::find_if_not(lines, isEmpty) - lines.begin();
-    const auto behind = std::find_if_not(lines.rbegin(), lines.rend(), isEmpty) - lines.rbegin();
-    return int(before - behind);
+// LevelLayout uses the result to move the visible part of the field to the middle of the screen.
+int emptyRowsAtTopMinusBottom(const LevelData::TileMap& rows) {
+    const auto emptyAtTop = std::ranges::find_if_not(rows, isEmpty) - rows.begin();
+    const auto emptyAtBottom = std::find_if_not(rows.rbegin(), rows.rend(), isEmpty) - rows.rbegin();
+    return int(emptyAtTop - emptyAtBottom);
 }
 
 LevelData::TileMap transposed(const LevelData::TileMap& map) {
@@ -96,8 +97,8 @@ rt::Value Game::getLevelById(int number) {
 
 Game::Game(const rt::Value& start)
     : LevelData(readLevel(start["level"])), currentLevelObj(start["level"]), amulets_(start["amulets"]) {
-    empty_row = emptyLineDifference(groundMap);
-    empty_col = emptyLineDifference(transposed(groundMap));
+    empty_row = emptyRowsAtTopMinusBottom(groundMap);
+    empty_col = emptyRowsAtTopMinusBottom(transposed(groundMap));
     for (const Chance& chance : elementsChances)
         if (BallType::isBaseType(chance.code)) enabledBaseTypes_.push_back(chance.code);
     if (hasIngredientGeneration()) ingredientsManager_ = std::make_shared<IngredientsManager>(ingredients, questRequirements);

@@ -1,5 +1,6 @@
 #include "level/LevelLayout.h"
 
+#include "data/FieldMeasures.h"
 #include "level/BubbleMain.h"
 #include "level/cells/BubbleCell.h"
 
@@ -36,7 +37,8 @@ struct LongSideLayout {
 
 } // namespace
 
-// Distances "across" are measured along the short side of the screen, and distances "along" are measured along the long side.
+// The short side of the screen decides how large the level is. Then the position is calculated separately for both sides:
+// distances "across" are measured along the short side of the screen, and distances "along" are measured along the long side.
 LevelLayout LevelLayout::of(const Screen& screen, const Level& level) {
     const bool isPortrait = screen.hasPortraitFormat;
     const int shortSide = isPortrait ? screen.widthInUnits : screen.heightInUnits;
@@ -45,22 +47,25 @@ LevelLayout LevelLayout::of(const Screen& screen, const Level& level) {
     result.panelScale = shortSide / designedShortSide * shrink;
     result.scale = shortSide / (isPortrait ? level.frameWidth : level.frameHeight) * shrink;
 
-    // Empty rows or columns at one edge of the field move the field, so that its visible part lies in the middle.
-    const int emptyAcross = isPortrait ? level.emptyColumnDifference : level.emptyRowDifference;
-    const int emptyAlong = isPortrait ? level.emptyRowDifference : level.emptyColumnDifference;
-    const int extentAcross = int((framedFieldSize + BubbleCell::CELL_SIZE * emptyAcross) * result.scale);
+    // If there are, for example, two more empty rows at the top than at the bottom, treat the field as if it had two more rows at
+    // the bottom. Its middle is then the middle of the visible cells.
+    const int extraCellsAcross = isPortrait ? level.emptyColumnDifference : level.emptyRowDifference;
+    const int extraCellsAlong = isPortrait ? level.emptyRowDifference : level.emptyColumnDifference;
+    const int extentAcross = int((framedFieldSize + BubbleCell::CELL_SIZE * extraCellsAcross) * result.scale);
     const double across = (shortSide - extentAcross) / 2.0 + shiftAcross;
 
-    const int extentAlong = int(BubbleCell::CELL_SIZE * (8 + emptyAlong) * screen.pixelsPerUnit * result.scale);
+    const int cellsAlong = FieldMeasures::FIELD_SIZE + extraCellsAlong;
+    const int extentAlong = int(BubbleCell::CELL_SIZE * cellsAlong * screen.pixelsPerUnit * result.scale); // device pixels
     // On screens that are closer to a square than 4:3, the score panel is smaller. The field moves up, so that it does not cover
     // the boosters.
     const double scoreHeight = scorePanelHeight * std::min(1.0, screen.fitScale / tabletFitScale);
     LongSideLayout longSide{
-        .screenLength = screen.width, .scorePanelLength = scorePanelWidth, .boosterMargin = 10, .shiftToScorePanel = 5};
+        .screenLength = screen.pixelWidth, .scorePanelLength = scorePanelWidth, .boosterMargin = 10, .shiftToScorePanel = 5};
     if (isPortrait)
-        longSide = {.screenLength = screen.height, .scorePanelLength = scoreHeight, .boosterMargin = 15, .shiftToScorePanel = 13};
+        longSide = {
+            .screenLength = screen.pixelHeight, .scorePanelLength = scoreHeight, .boosterMargin = 15, .shiftToScorePanel = 13};
     const int pixelsAlong = longSide.fieldPosition(extentAlong, level.scorePanelPosition, screen.pixelsPerUnit);
-    const double along = pixelsAlong / screen.pixelsPerUnit;
+    const double along = pixelsAlong / screen.pixelsPerUnit; // interface units, like `across`
 
     // The field does not begin at the upper left corner of the level, so subtract its distance from this corner.
     result.x = (isPortrait ? across : along) - BubbleMain::FIELD_X * result.scale;

@@ -11,7 +11,7 @@ struct LevelLayout {
 
     struct Screen {
         bool hasPortraitFormat;
-        int width, height;               // device pixels
+        int pixelWidth, pixelHeight;     // device pixels
         int widthInUnits, heightInUnits; // interface units
         double fitScale;                 // the screen's aspect ratio divided by 3:2, see Dim::fitScale
         double pixelsPerUnit;            // device pixels per interface unit

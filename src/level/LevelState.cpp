@@ -30,10 +30,11 @@ void LevelState::reset() {
     old->dispatch(END);
     while (!old->parts_.empty()) { // end the newest part first, because it may use older parts
         const std::shared_ptr<LevelPart> part = old->parts_.back();
-        part->stopAndRelease();
-        old->releasePart(*part); // stopAndRelease() does not release the part if the part has been stopped before
+        part->stopAndRelease();  // ends the part's timers and listeners, and calls releasePart()
+        old->releasePart(*part); // only has an effect if the part had been stopped before, so that stopAndRelease() did nothing
     }
-    rt::releaseLater(std::exchange(currentState(), std::make_shared<LevelState>()));
+    currentState() = std::make_shared<LevelState>();
+    rt::releaseLater(old); // `old->singleParts_` still holds some parts, and their functions may still be running
 }
 
 void LevelState::addPart(std::shared_ptr<LevelPart> part) { parts_.push_back(std::move(part)); }

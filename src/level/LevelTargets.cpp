@@ -64,7 +64,7 @@ void trackItem(int type, int amount) {
 }
 
 // Reports the piece to the quests that count only pieces from won levels.
-void trackPieceIfWon(int type, int amount) {
+void trackPieceForWonLevel(int type, int amount) {
     const auto rule = std::ranges::find(collectRules, type, &QuestRule::type);
     if (rule == std::end(collectRules)) return;
     if (type == BallType::MINI_BASKET) amount = 1; // quests ignore the extra value of a mini basket
@@ -87,11 +87,13 @@ void LevelTargets::start(Game& game) {
     for (const RequiredItemVO& item : requiredItems_) {
         requiredTotal_ += item.requiredCount;
         if (!item.ballPrimeType) continue; // the player must remove glass or an overlay, not collect pieces
+        // `type` is the kind of vegetable, `subtype` is what makes the piece special, and `primeCode` is one code for both.
         const BallPrimeType& pieces = *item.ballPrimeType;
-        // The type of a bug is the type of the vegetable on which it sits. The player needs the bug, but not this vegetable.
+        // The type of a bug is the vegetable on which it sits. The player needs the bug, but not this vegetable.
         const bool isBug = pieces.subtype == BallSubtype::BUG_BALL;
         requiredTypes_.insert(isBug ? pieces.primeCode : pieces.type);
-        if (BallType::isBaseType(pieces.primeCode)) requiredVegetableTypes_.push_back(pieces.type);
+        const bool isPlainVegetable = BallType::isBaseType(pieces.primeCode);
+        if (isPlainVegetable) requiredVegetableTypes_.push_back(pieces.type);
     }
     std::ranges::stable_sort(requiredItems_, {}, &RequiredItemVO::primeType);
     for (const RequiredItemVO& item : requiredItems_) game.updateElement(item.primeType, item.requiredCount, 0);
@@ -114,13 +116,15 @@ void LevelTargets::registerFlyingToCounterElement(rt::DisplayObject& object) {
     arrivedItems_.erase(&object);
     // If the item is removed from the stage before it arrives, treat it as arrived. Otherwise, the turn would wait forever.
     object.on(rt::DisplayObject::REMOVED_FROM_STAGE, this, [this, &object] {
-        // An item that moves to another layer is also removed, but it is on the stage again when this timer runs.
-        rt::timers().afterMilliseconds(0, this, [this, item = &object, itemRef = object.ref()] {
+        const auto markArrivedIfRemoved = [this, item = &object, itemRef = object.ref()] {
             const auto flight = flyingItems_.find(item);
+            // The entry may belong to a new item at the same memory address. In this case, its OwnerRef is different.
             const bool isFlying = flight != flyingItems_.end() && flight->second == itemRef;
             const bool isOnStage = itemRef.isAlive() && item->isOnStage();
             if (isFlying && !isOnStage) markArrived(item);
-        });
+        };
+        // An item that moves to another layer is also removed, but it is on the stage again when this timer runs.
+        rt::timers().afterMilliseconds(0, this, markArrivedIfRemoved);
     });
 }
 
@@ -186,6 +190,8 @@ int LevelTargets::getRandomTransformColorForGreenFlask() const {
 
 // -- Counting
 
+// Called when a collected piece has arrived at its counter. Counts the piece for the level's targets (which functions such as
+// getQuestBallKey() call "quest"), and for the player's quests.
 void LevelTargets::addCollectedItem(BaseBall& piece) {
     const bool isBonusRound = MegaHarvest::isActive();
     if (piece.isShivers()) { // a shard of a flask; all shards were already counted when the flask broke
@@ -204,8 +210,8 @@ void LevelTargets::addCollectedItem(BaseBall& piece) {
     const bool wasAlreadyCounted = box && box->wasActivated(); // a box is counted when it opens
     if (!wasAlreadyCounted) addCollectedCount(key, amount);
     unregisterFlyingToCounterElement(piece);
-    trackCollectedPiece(piece, type, amount);
-    if (!isBonusRound) trackPieceIfWon(type, amount);
+    trackCollectedPiece(piece, type, amount);               // for quests that also count pieces from lost levels
+    if (!isBonusRound) trackPieceForWonLevel(type, amount); // for quests that only count pieces from won levels
 }
 
 void LevelTargets::trackCollectedPiece(const BaseBall& piece, int type, int amount) {
@@ -227,9 +233,11 @@ void LevelTargets::addCollectedIngredient(BaseBall& piece) {
     trackItem(piece.type, 1);
 }
 
+// Despite its name, this function also counts removed clouds and glass. `code`: see CellTarget
 void LevelTargets::addCollectedFlower(rt::DisplayObject& view, int code) {
     addCollectedCount(getQuestCellKey(code), 1);
     unregisterFlyingToCounterElement(view);
+    // Quests count ordinary flowers even if the player loses the level.
     if (code == CellTarget::FLOWER) quests().QueueTrackProgress(QuestEvent::FLOWER, 1, code);
     // Quests count the following items only if the player wins the level.
     if (code == CellTarget::FLOWER_RED) quests().queueTrackProgressWinLevel(QuestEvent::COLLECT_RED_FLOWER, 1);

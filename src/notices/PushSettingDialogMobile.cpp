@@ -12,7 +12,7 @@ constexpr std::string_view notificationKinds[] = {"lives", "wheel", "quests", "p
 constexpr double disabledRowAlpha = 0.45;
 
 // Returns the key under which the setting of a row is stored. The setting is true if the row's notifications are switched off.
-// CorvidCoreMobile reads the same settings.
+// Without the row "quests", the following rows have lower numbers. CorvidCoreMobile, which reads these settings, does the same.
 std::string settingKey(std::size_t row) { return "checkBox_" + std::to_string(row); }
 
 } // namespace

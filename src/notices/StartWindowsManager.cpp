@@ -112,24 +112,28 @@ void StartWindowsManager::showFrontWindow() {
             retryTimer_ = rt::timers().afterMilliseconds(retryDelay, rt::permanentOwner(), [this] { showFrontWindow(); });
             return;
         }
-        const bool hasOpened = open(window);
-        const bool isOpenedByOtherCode = !window.opener; // in this case, do not wait until the window closes
-        if (hasOpened && !isOpenedByOtherCode) return;   // close_window() continues with the next window
+        const bool isOpenedByOtherCode = !window.opener;
+        if (isOpenedByOtherCode)
+            storeAsShown(window); // do not wait until this window closes, but continue with the next window in the queue
+        else if (open(window))
+            return; // close_window() continues with the next window
     }
 }
 
 bool StartWindowsManager::open(const Window& window) {
-    if (window.opener) {
-        frontState_ = FrontState::Opening;
-        rt::runGuarded("a start window", window.opener);
-        const bool hasOpened = window.exists();
-        if (!hasOpened) return false; // showFrontWindow() then removes the window from the queue, which also resets `frontState_`
-        frontState_ = FrontState::Opened;
-    }
+    frontState_ = FrontState::Opening;
+    rt::runGuarded("a start window", window.opener);
+    const bool hasOpened = window.exists();
+    if (!hasOpened) return false; // showFrontWindow() then removes the window from the queue, which also resets `frontState_`
+    frontState_ = FrontState::Opened;
+    storeAsShown(window);
+    return true;
+}
+
+void StartWindowsManager::storeAsShown(const Window& window) {
     if (window.countsTowardsLimit) ++shownCount_;
     SharedManager::setSetting(window.name, "hasShown", 1);
     SharedManager::setSetting(window.name, "last_date", rt::Value::Date{nowInMilliseconds()});
-    return true;
 }
 
 } // namespace hollyfen

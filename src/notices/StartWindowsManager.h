@@ -25,6 +25,7 @@ private:
     bool isQueued(std::string_view name) const;
     void showFrontWindow();
     bool open(const Window& window); // returns false if the window has not opened, for example because an offer has ended
+    void storeAsShown(const Window& window);
     void removeFrontWindow();
 
     enum class FrontState { Waiting, Opening, Opened };

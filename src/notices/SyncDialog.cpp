@@ -26,10 +26,10 @@ void SyncDialog::compareSaves() {
     if (hasChosen_) return;
     const rt::Value serverSave = rewriteFromServer["save"]; // points to the server's save; not a copy
     // The save on this device may have changed since the last call, for example because the player has bought gold. Make the same
-    // changes in the server's save. The player then keeps the gold, whichever save they choose.
-    const bool wasCalledBefore = bool(comparedSave_);
-    if (wasCalledBefore) comparedSave_.addLocalChangesTo(serverSave, localSave_);
-    comparedSave_ = KnownServerData(localSave_);
+    // changes in `serverSave`. The player then keeps the gold, whichever save they choose.
+    const bool wasCalledBefore = bool(localSaveAtLastCall_);
+    if (wasCalledBefore) localSaveAtLastCall_.addLocalChangesTo(serverSave, localSave_);
+    localSaveAtLastCall_ = KnownServerData(localSave_);
 
     const auto level = [](const rt::Value& save) { return save["user"]["level"].integer(); };
     const auto boosters = [](const rt::Value& save) { return Connection::countBoosters(save["user_boosters"]); };
@@ -89,15 +89,17 @@ void SyncDialog::selectDevice(std::size_t index) {
         for (const char* const mark : {"glow", "tick"}) deviceCard(i).getChild(mark).setVisible(i == index);
 }
 
+// The player has chosen a save: the save on this device ("device 1") or the server's save ("device 2").
 void SyncDialog::confirmSelection() {
     if (hasChosen_) return;
     hasChosen_ = true;
-    rewriteFromServer = {}; // the player does not need to choose again
+    rewriteFromServer = {}; // removes the server's save, so that the player does not need to choose again
     hide();
     const Connection::SaveTransaction transaction; // all following changes are written to disk in one step
-    const auto useChosenSave = selectedIndex_ == 0 ? onDevice1Callback : onDevice2Callback;
+    const bool keepsOwnSave = selectedIndex_ == 0;
+    const auto useChosenSave = keepsOwnSave ? onDevice1Callback : onDevice2Callback;
     if (useChosenSave) useChosenSave();
-    SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED, true);
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED, true); // in the game's main settings
     Connection::SaveTransaction::write(); // takes effect at the end of `transaction`
 }
 

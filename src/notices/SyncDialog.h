@@ -51,7 +51,7 @@ private:
 
     std::array<DeviceInfo, 2> deviceInfos_;
     rt::Value localSave_;
-    KnownServerData comparedSave_;
+    KnownServerData localSaveAtLastCall_; // the state of `localSave_` when compareSaves() was last called
     std::size_t selectedIndex_ = 1;
     bool hasChosen_ = false;
 };

@@ -105,7 +105,9 @@ void HelperHF::onCreated() {
 void HelperHF::dispose() {
     if (existingInstance() == this) {
         helper() = nullptr;
-        onScreen = onScreenSessionHelper = noNoGodPleasesNoNoooooClick = false;
+        onScreen = false;                    // no step is visible
+        onScreenSessionHelper = false;       // the level's lesson has ended
+        noNoGodPleasesNoNoooooClick = false; // the field accepts touches again
         resetRightPositionFlags();
     }
     stepOwner_ = nullptr;
@@ -152,19 +154,22 @@ void HelperHF::animateHide() {
         rt::clock().removeTweens(self);
         rt::clock().tween(self, hideSeconds, rt::Ease::InQuad).alphaTo(0).onComplete([self] { self->onHidden(); });
 
-        const bool isInLevel = bool(self->field_);
+        const bool isInLevel = bool(self->field_), isOnMap = self->omMap_;
         if (isInLevel) {
             // The field ignores touches until the next step appears, unless the player must pour the jug of a cauldron.
             const bool hasNextStep = self->currentStep_ < self->numSteps_;
-            noNoGodPleasesNoNoooooClick = hasNextStep && !self->field_->isCauldronJugActive;
+            const bool fieldIgnoresTouches = hasNextStep && !self->field_->isCauldronJugActive;
+            noNoGodPleasesNoNoooooClick = fieldIgnoresTouches;
             BubbleMain::getInstance()->pauseTimeForHelper(false);
         }
-        if (self->omMap_) SoundManager::playSound(MSound::CLICK);
-        const bool isQuestLesson = self->cookPosition_ == CookPosition::AtQuest;
-        if (isQuestLesson) markQuestLessonDone();
-        if (self->needStart2Level_) { // the lesson has led the player to the second level
-            self->needStart2Level_ = false;
-            if (!LevelLoadingPanel::onScreen) Map::getInstance().showLevelInfo("2");
+        if (isOnMap) {
+            SoundManager::playSound(MSound::CLICK);
+            const bool isQuestLesson = self->cookPosition_ == CookPosition::AtQuest;
+            if (isQuestLesson) markQuestLessonDone();
+            if (self->needStart2Level_) { // the lesson has led the player to the second level
+                self->needStart2Level_ = false;
+                if (!LevelLoadingPanel::onScreen) Map::getInstance().showLevelInfo("2");
+            }
         }
     } catch (const std::exception& error) {
         Log::e("[HelperHF] animateHide :: ERROR:", error);
@@ -203,20 +208,20 @@ void HelperHF::clearStep() {
 void HelperHF::finishLesson() {
     bool needsCompleteEvent = false;
     if (HelperHF* const self = existingInstance()) {
-        needsCompleteEvent = self->needDispatchEvent_;
+        needsCompleteEvent = self->needDispatchEvent_; // true if the lesson was shown in a level
         const bool wasOnMap = self->omMap_;
         if (wasOnMap && MainPanel::instance) MainPanel::instance->addListenerFromBtn(); // enables the panel's buttons again
         setCookOnPanelVisible(true);
         self->dispose(); // before the event is dispatched, so that its listeners find no overlay
     }
-    static bool finishWasTracked = false;
-    if (Main::player.level() == levelAfterLastLesson && !finishWasTracked) {
-        finishWasTracked = true;
+    static bool wasLastLessonTracked = false;
+    if (Main::player.level() == levelAfterLastLesson && !wasLastLessonTracked) {
+        wasLastLessonTracked = true;
         AttributionTrackerData::track(AttributionTrackerData::tutorFinish);
     }
     markLevelLessonDone();
     if (needsCompleteEvent) Display::dispEvent(GuiEvent::TUTORIAL_COMPLETE);
-    FBMNetwork::AppEvent_EVENT_NAME_COMPLETED_TUTORIAL();
+    FBMNetwork::AppEvent_EVENT_NAME_COMPLETED_TUTORIAL(); // Facebook counts every lesson, not only the last one
 }
 
 // -- Drawing
@@ -238,17 +243,20 @@ void HelperHF::onFrame() {
     if (isDisposed() || state_ != State::Shown) return;
     try {
         // A lesson on the map highlights one button or icon. End the lesson if this object is no longer on the screen.
-        if (omMap_ && !areaOf(hotItems_.front())) return endLesson();
-        // The lesson about quests waits until the player touches a quest on the map's panel. But a window that is now opening has
-        // disabled this panel, and waits until the lesson ends. End the lesson, so that they do not wait for each other forever.
+        const bool isOnMap = omMap_;
+        if (isOnMap && !areaOf(hotItems_.front())) return endLesson();
+        // The lesson about quests ends when the player touches a quest on the map's panel. This is impossible while a window is
+        // opening, because the panel is then disabled. The window in turn only appears when no lesson is visible. So end the
+        // lesson, and show it again when the player has closed the window.
         const bool isQuestLesson = cookPosition_ == CookPosition::AtQuest;
-        if (isQuestLesson && MainPanel::instance && !MainPanel::instance->isTouchable()) {
+        const bool isWindowOpening = MainPanel::instance && !MainPanel::instance->isTouchable();
+        if (isQuestLesson && isWindowOpening) {
             endLesson();
-            return onQuestAppearHelper(); // shows the lesson again when the player has closed the window
+            return onQuestAppearHelper();
         }
         const bool haveHolesMoved = !drawnHoles_ || !std::ranges::equal(holes(), *drawnHoles_, isInsideHole);
         if (haveHolesMoved) redraw();
-    } catch (const std::exception& error) {
+    } catch (const std::exception& error) { // the player must be able to continue even if a lesson cannot be drawn
         Log::e("[HelperHF] redraw ERROR", error);
         endLesson();
     }
@@ -344,7 +352,7 @@ void HelperHF::onClickRoot3dMap(rt::TouchEvent& event) {
     if (closesStep) animateHide();
 }
 
-// -- Stored settings
+// -- Stored settings. "SO" in the names of these functions means the settings that are stored on this device.
 
 std::string HelperHF::localSOUser() { return "Helper" + PellSocApi::network_user_id(); }
 

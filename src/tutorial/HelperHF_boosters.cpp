@@ -56,13 +56,17 @@ std::vector<LessonStep::Cell> cellsAllowedForBooster(const BubbleField& field) {
 
 } // namespace
 
+// Finds out which boosters the tutorial still has to explain to this player.
 void HelperHF::initBoostersHelper() {
     for (const BoosterHint& hint : boosterHints) {
         hint.wasShown = getPropertyFromSO(hint.key); // read again, because a different player may have logged in
-        if (!hint.wasShown && Main::player.level() > hint.unlockLevel()) hint.markShown();
+        const bool isLessonOver = Main::player.level() > hint.unlockLevel(); // the lesson belongs to a level that was won
+        if (!hint.wasShown && isLessonOver) hint.markShown();
     }
 }
 
+// Marks the booster "plus one" as explained. The lessons about the other boosters are marked by BoosterCursor, because the player
+// must move these boosters to a cell.
 void HelperHF::setBoosterShown(const std::string& id) {
     if (id == std::to_string(ShopListItems::BOOST_PLUS_1))
         std::ranges::find(boosterHints, ShopListItems::BOOST_PLUS_1, &BoosterHint::booster)->markShown();
@@ -92,8 +96,8 @@ void HelperHF::addHintToAcceptBoosterBtn() {
     self->cookPosition_ = CookPosition::Hidden;
     self->passesTouches_ = true; // the player can touch the highlighted cells and the button
     self->setTouchable(true);
-    self->drawnHoles_.reset(); // the overlay must be drawn again
-    self->mayShowBigArrow_ = false;
+    self->drawnHoles_.reset();      // the overlay must be drawn again
+    self->mayShowBigArrow_ = false; // until the overlay has been drawn; the big arrow appears a moment later
     TimeoutUtil::callAfterFrames(self->stepOwner_.get(), framesUntilArrow, [self] {
         self->mayShowBigArrow_ = true;
         self->aimBigArrow();

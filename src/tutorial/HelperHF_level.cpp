@@ -37,11 +37,12 @@ constexpr double swipeStartOffset = 5;
 // Levels for which the tutorial has special rules.
 constexpr int firstLevel = 1, stepWithCookBesideField = 3;
 constexpr int levelOfFirstHarvest = 2;
-constexpr int levelAlwaysTaught = 5;         // its lesson is shown again until the player has played the level
-constexpr int levelNeverTaught = 10;         // the first boss level
-constexpr int levelWithLowCook = 35;         // the cook stands in the lower right part of the screen
-constexpr int levelWithTapToClose = 46;      // a tap closes each step, even if the player could make the suggested move
-constexpr int levelWithHorizontalSwipe = 50; // the hand always moves to the right, never down
+constexpr int levelAlwaysTaught = 5;    // its lesson is shown again until the player has played the level
+constexpr int levelNeverTaught = 10;    // the first boss level
+constexpr int levelWithLowCook = 35;    // the cook stands in the lower right part of the screen
+constexpr int levelWithTapToClose = 46; // a tap closes each step, even if the player could make the suggested move
+// The hand always moves to the right, never down. At present, this level's only lesson asks for a horizontal swap anyway.
+constexpr int levelWithHorizontalSwipe = 50;
 
 int levelToMarkAsTaught = 0; // when the present lesson ends, this level is marked as taught; 0: none
 
@@ -71,16 +72,20 @@ bool refuseLesson(const char* reason = nullptr) {
 }
 
 // Returns the cook's position: opposite the pieces that the player must move, or in the corner that the level's data specifies.
+// `corner`: a CAT_POSITION constant; 0: none.
 HelperPopup::Placement placementOpposite(rt::Point pieces, int corner) {
     using Step = LessonStep;
-    bool isLeft = pieces.x > Dim::W_S / 2.0;
-    bool isAbove = pieces.y + 5 > Dim::H_S / 2.0;
+    constexpr double tolerance = 5; // pieces in the middle of the screen count as pieces in the lower half
+    const bool arePiecesOnRight = pieces.x > Dim::W_S / 2.0;
+    const bool arePiecesBelow = pieces.y + tolerance > Dim::H_S / 2.0;
+    bool isCookOnLeft = arePiecesOnRight, isCookAbove = arePiecesBelow;
     if (corner != 0) {
-        isLeft = corner == Step::CAT_POSITION_TOP_LEFT || corner == Step::CAT_POSITION_BOTTOM_LEFT;
-        isAbove = corner <= Step::CAT_POSITION_TOP_RIGHT;
+        isCookOnLeft = corner == Step::CAT_POSITION_TOP_LEFT || corner == Step::CAT_POSITION_BOTTOM_LEFT;
+        isCookAbove = corner == Step::CAT_POSITION_TOP_LEFT || corner == Step::CAT_POSITION_TOP_RIGHT;
     }
-    const rt::Point centre = HelperPopup::designToScreen(isLeft ? 250 : 560, isAbove ? 150 : 495);
-    return {.centre = centre, .mirrored = isLeft, .pose = isAbove ? Pose::Above : Pose::Below};
+    constexpr double leftX = 250, rightX = 560, upperY = 150, lowerY = 495; // on a screen of 760 by 650 units
+    const rt::Point centre = HelperPopup::designToScreen(isCookOnLeft ? leftX : rightX, isCookAbove ? upperY : lowerY);
+    return {.centre = centre, .mirrored = isCookOnLeft, .pose = isCookAbove ? Pose::Above : Pose::Below};
 }
 
 // In a few steps, the cook has a fixed place or pose.
@@ -97,14 +102,16 @@ void adjustForSpecialSteps(HelperPopup::Placement& placement, int level, int ste
 
 // -- Conditions for showing a lesson
 
-// Returns true if the level has no lesson, or if its lesson will not be shown. In this case, also ends any previous lesson.
+// Returns true if the level will not show a lesson. In this case, also ends any previous lesson.
 bool HelperHF::absenceHelper(const Game& level) {
     try {
         const BubbleField* const field = BubbleField::getInstance();
         const bool isDue = seeHelperNow || isLessonDue(level.level);
-        if (isDue && field && level.helperCellMaps[0]) {
+        const bool hasLesson = level.helperCellMaps[0].has_value();
+        if (isDue && field && hasLesson) {
             const LessonStep firstStep(*field, 1);
-            const bool hasTask = firstStep.hasActiveCell() || startsWithoutActiveCell(level.level);
+            const bool asksForBooster = startsWithoutActiveCell(level.level); // the player must tap a booster, not a cell
+            const bool hasTask = firstStep.hasActiveCell() || asksForBooster;
             const bool willShowLesson = hasTask && !firstStep.lacksBooster();
             if (willShowLesson) return false;
         }
@@ -112,7 +119,7 @@ bool HelperHF::absenceHelper(const Game& level) {
         return true;
     } catch (const std::exception& error) {
         Log::e("Error absenceHelper", error);
-        return false;
+        return false; // unknown; BubbleMain notices later if no lesson has started
     }
 }
 
@@ -142,22 +149,25 @@ bool HelperHF::learnGame(BubbleField& field, const Game& level) {
     if (!level.helperCellMaps[0]) return refuseLesson("suggestCord_step1 == null > exit");
     if (LessonStep(field, 1).lacksBooster()) return refuseLesson("No booster > Exit");
 
-    // createNew() may end a previous lesson. This must not mark the new lesson as seen, so `levelToMarkAsTaught` is 0 during the
-    // call.
+    // If a previous lesson is still open, createNew() ends it and marks the level `levelToMarkAsTaught` as taught.
+    // needLearnGame() has already stored the new level in this variable. So set the variable to 0 during the call.
     const int levelOfNewLesson = std::exchange(levelToMarkAsTaught, 0);
     HelperHF& self = createNew();
     levelToMarkAsTaught = levelOfNewLesson;
+
     self.field_ = &field;
     self.numSteps_ = LessonStep::countSteps(field);
-    if (!self.prepareNextStep()) return refuseLesson();
+    const bool hasStepToShow = self.prepareNextStep();
+    if (!hasStepToShow) return refuseLesson();
     LevelState::current().on(LevelState::END, &self, [] { endLesson(); });
     self.needDispatchEvent_ = true; // TUTORIAL_COMPLETE must be dispatched when this lesson ends
-    onScreenSessionHelper = true;
-    if (Dialog::isAnyOpenOrQueued()) { // updateLevelLesson() shows the first step when all dialogs are closed
+    onScreenSessionHelper = true;   // the level's lesson has started
+
+    if (!Dialog::isAnyOpenOrQueued()) {
+        self.showStep();
+    } else { // start again from the first step when all dialogs are closed; updateLevelLesson() does this
         self.currentStep_ = 0;
         self.step_.reset();
-    } else {
-        self.showStep();
     }
     return true;
 }
@@ -192,10 +202,11 @@ void HelperHF::showStep() {
     currentHint_ = step_->textKey;
     cookPosition_ = currentHint_.empty() ? CookPosition::Hidden : CookPosition::InLevel;
 
-    // Decide how the player can end the step.
+    // Decide how the player can end the step: with the move that the step explains, with any move, or with a tap anywhere.
     const LessonStep::EndCondition end = step_->endCondition();
     allowsAnyMove_ = end == LessonStep::EndCondition::MoveOrTap;
-    needListenerClick_ = end != LessonStep::EndCondition::Action; // show() then lets a tap end the step after a short delay
+    const bool canTapEndStep = end != LessonStep::EndCondition::Action;
+    needListenerClick_ = canTapEndStep; // show() then lets a tap end the step after a short delay
     if (field_->gameData.level == levelWithTapToClose) {
         if (currentStep_ == 1)
             addListenerAfterTimeout(); // a tap ends the first step immediately
@@ -205,8 +216,9 @@ void HelperHF::showStep() {
     field_->forceSuggest(step_->shakingPieces); // these pieces shake, to show the player the right move
     field_->dispatcher.on(BubbleEvent::DO_MOVE, stepOwner_.get(), [this] { moveBallHandler(); });
 
-    // Ignore touches at first, so that a tap that was meant for the previous step has no effect.
-    passesTouches_ = false;
+    // At first, neither the field nor the overlay reacts to touches, so that a tap that was meant for the previous step has no
+    // effect.
+    passesTouches_ = false; // the overlay blocks touches, even on the highlighted cells
     rt::timers().afterMilliseconds(delayBeforeTouchesPass, stepOwner_.get(), [this] { passesTouches_ = true; });
     noNoGodPleasesNoNoooooClick = true; // the field ignores touches
     rt::timers().afterMilliseconds(clickLockTime, stepOwner_.get(), [] { noNoGodPleasesNoNoooooClick = false; });
@@ -270,6 +282,8 @@ bool HelperHF::onHarvestMode() {
 
 rt::Rect HelperHF::areaOf(const rt::Rect& inField) const { return field_->matrixTo(*this).transformedBounds(inField); }
 
+// Lets the cook stand opposite the pieces that the player must move, and shows the hand that moves them. The cook must not cover
+// the areas `keepFree`.
 void HelperHF::placeCookInLevel(const std::vector<rt::Rect>& keepFree) {
     // Find everything that the player can touch in this step: boosters and active cells.
     auto targetCount = std::ranges::count_if(hotItems_, &HotItem::active);
@@ -284,13 +298,15 @@ void HelperHF::placeCookInLevel(const std::vector<rt::Rect>& keepFree) {
         positionSum = positionSum + rt::Point{area.x, area.y};
     }
 
-    HelperPopup::Placement placement{.centre = HelperPopup::designToScreen(530, 285)};
+    constexpr double defaultX = 530, defaultY = 285; // on a screen of 760 by 650 units
+    HelperPopup::Placement placement{.centre = HelperPopup::designToScreen(defaultX, defaultY)};
     if (targetCount > 0) {
-        // Boosters and cells without a piece count as if they were in the upper left corner of the screen.
+        // `targetCount` also counts boosters and cells without a piece, but `positionSum` does not contain their positions. So
+        // with such targets, the average lies too far to the upper left, and the cook usually stands at the lower right.
         const rt::Point averagePosition = positionSum * (1.0 / double(targetCount));
         placement = placementOpposite(averagePosition, step_->cookCorner);
     }
-    adjustForSpecialSteps(placement, field_->gameData.level, currentStep_);
+    adjustForSpecialSteps(placement, field_->gameData.level, currentStep_); // a few steps need another place or pose
     popup_->positionHelper(placement, keepFree);
     showSwipe(activePieces);
 }

@@ -44,11 +44,14 @@ rt::DisplayObject* firstQuestIcon() {
 // A lesson on the map has a single step, which highlights one object.
 void HelperHF::startLessonOnMap(const char* hint, HotItem item, Overlay overlay, CookPosition cook) {
     stepOwner_ = std::make_unique<rt::Owner>();
-    omMap_ = mayShowBigArrow_ = passesTouches_ = true;
+    omMap_ = true; // "on map"
+    mayShowBigArrow_ = true;
+    passesTouches_ = true; // the player can touch the highlighted object through the overlay
     currentStep_ = numSteps_ = 1;
     currentHint_ = hint;
-    // If the player must press the highlighted object, disable the buttons of the map's panel until the lesson ends.
-    if (item.active && MainPanel::instance) MainPanel::instance->removeListenerFromBtn();
+    const bool mustPressObject = item.active;
+    if (mustPressObject && MainPanel::instance)
+        MainPanel::instance->removeListenerFromBtn(); // disables the other buttons of the map's panel until the lesson ends
     hotItems_ = {std::move(item)};
     overlay_ = overlay;
     cookPosition_ = cook;

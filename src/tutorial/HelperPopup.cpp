@@ -155,14 +155,17 @@ void HelperPopup::setFrameMobile(Pose pose) {
     for (const Pose one : poses) helper_->getChild(pictureNameOf(one)).setVisible(one == pose);
 }
 
+// `beside`: true if the speech bubble must be beside the cook; false: above her. Returns the area that both fill together.
 rt::Rect HelperPopup::layOutBubbleAndCook(bool beside) {
     // The speech bubble with its text. Its upper left corner is the origin of `helper_`.
     Container& textHolder = helper_->getChild<Container>("mc_text");
     auto& words = textHolder.getChild<rt::Text>("text_helper");
     const double maxTextWidth = (beside ? wideBubble : narrowBubble) - 2 * sidePadding;
-    const double width = evenOutLines(words, maxTextWidth) + 2 * sidePadding;
+    const double textWidth = evenOutLines(words, maxTextWidth); // breaks the text into lines of about the same length
     const double textHeight = words.textBounds().height;
-    const rt::Rect bubble{0, 0, width, std::max(textHeight + extraBubbleHeight, 2 * tailRoot)};
+    const double width = textWidth + 2 * sidePadding;
+    constexpr double minHeight = 2 * tailRoot; // leaves enough space for the tail in the middle of the bubble's side
+    const rt::Rect bubble{0, 0, width, std::max(textHeight + extraBubbleHeight, minHeight)};
     const auto* const picture = helper_->findChild<rt::Picture>("helper_bg");
     stretchBubble(*speechBubble_, picture ? picture->texture() : nullptr, bubble.width, bubble.height);
     // positionHelper() may mirror `textHolder` around its origin, so put its origin into the middle of the bubble.

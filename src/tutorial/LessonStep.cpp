@@ -145,18 +145,21 @@ LessonStep::EndCondition LessonStep::endCondition() const {
     };
     if (std::ranges::any_of(cells, isActiveCauldron)) return EndCondition::Action;
 
-    // Check each pair of neighbouring cells: does the step allow the player to swap their pieces, and is this swap possible?
+    // Look for two neighbouring cells whose pieces the player may swap according to the level's data. allowsMove() reads this
+    // data. In contrast, hasActiveCell() is false if all these cells are empty now, or if the step highlights other cells
+    // instead.
+    const bool canTouchAnyCell = hasActiveCell();
     bool asksForSwap = false;
     for (int row = 0; row < fieldSize; ++row) {
         for (int column = 0; column < fieldSize; ++column) {
             for (const auto& [nextColumn, nextRow] : {std::pair{column + 1, row}, {column, row + 1}}) {
                 if (!allowsMove(column, row) || !allowsMove(nextColumn, nextRow)) continue;
-                if (hasActiveCell() && makesMatch(*field_, column, row, nextColumn, nextRow)) return EndCondition::Action;
                 asksForSwap = true;
+                if (canTouchAnyCell && makesMatch(*field_, column, row, nextColumn, nextRow)) return EndCondition::Action;
             }
         }
     }
-    if (asksForSwap) return EndCondition::Impossible; // no swap creates a match
+    if (asksForSwap) return EndCondition::Impossible; // no allowed swap creates a match
     return EndCondition::Tap;
 }
 

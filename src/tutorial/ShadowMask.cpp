@@ -10,7 +10,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double plainAlpha = 0.6, alphaWithHoles = 0.7;
+constexpr double alphaWithoutHoles = 0.6, alphaWithHoles = 0.7; // how dark the overlay is: 0 is invisible, 1 is black
 constexpr int plainExtraSize = 5, extraSize = 10; // the darkened area is larger than the screen by this number of interface units
 constexpr double rectangleBlur = 2, circleBlur = 0.4;
 // The holes are drawn at a higher resolution than the darkened area. Otherwise, a dark line would remain between adjacent holes.
@@ -19,9 +19,10 @@ constexpr int holeResolutionFactor = 2;
 constexpr rt::Color black = 0;
 using HoleShape = ShadowMask::HoleShape;
 
-// Draws the darkened area, from which holes with soft edges are cut out. `width` and `height` are texture pixels, but `holes` are
-// given in interface units.
+// Draws the dark overlay, from which holes with soft edges are cut out. `width` and `height`: size of the overlay in pixels.
+// `holes`: areas in interface units.
 rt::Bitmap drawShade(int width, int height, const std::vector<rt::Rect>& holes, HoleShape shape) {
+    // First, draw the shapes of all holes into a bitmap of their own, which has a higher resolution than the overlay.
     rt::Bitmap holeShapes(width * holeResolutionFactor, height * holeResolutionFactor);
     constexpr double shapePixelsPerUnit = ShadowMask::SCALE_BG * holeResolutionFactor;
     for (const rt::Rect& hole : holes) {
@@ -34,6 +35,7 @@ rt::Bitmap drawShade(int width, int height, const std::vector<rt::Rect>& holes, 
     const double blur = (shape == HoleShape::Circle ? circleBlur : rectangleBlur) * holeResolutionFactor;
     holeShapes.blur(blur, blur);
 
+    // Then erase these shapes from the overlay.
     rt::Bitmap shade(width, height);
     shade.fill(black, alphaWithHoles);
     constexpr double shrink = 1.0 / holeResolutionFactor;
@@ -55,7 +57,7 @@ void ShadowMask::build(const std::vector<rt::Rect>& holes, HoleShape shape) {
     if (holes.empty()) { // darken the whole screen
         const int extra = shape == HoleShape::Circle ? extraSize : plainExtraSize;
         const auto shade = add(rt::make<rt::Quad>(Dim::W_S + extra, Dim::H_S + extra, black));
-        return shade->setAlpha(plainAlpha);
+        return shade->setAlpha(alphaWithoutHoles);
     }
     const int width = int((Dim::W_S + extraSize) * SCALE_BG), height = int((Dim::H_S + extraSize) * SCALE_BG);
     const auto draw = [=] { return drawShade(width, height, holes, shape); };

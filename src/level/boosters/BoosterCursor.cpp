@@ -64,9 +64,10 @@ rt::DisplayPtr BoosterCursor::makePicture() const {
 // removed.
 void BoosterCursor::leaveTrail() {
     off(ADDED_TO_STAGE, this, &BoosterCursor::leaveTrail);
-    if (boosterNumber_ == ShopListItems::BOOST_HAND) Log::n("CookCollectsVegetables.createParticleEmitter");
-    const bool hasTrail = boosterNumber_ != ShopListItems::BOOST_HAND && boosterNumber_ != ShopListItems::BOOST_LOCUST;
-    if (!hasTrail) return;
+    if (boosterNumber_ == ShopListItems::BOOST_HAND) // the hand has no trail, but this line appears in the log instead
+        return Log::n("CookCollectsVegetables.createParticleEmitter");
+    if (boosterNumber_ == ShopListItems::BOOST_LOCUST) return; // the locust has no trail either
+
     const auto trail = rt::make<rt::Sprite>();
     trail->setTouchable(false);
     if (boosterNumber_ == ShopListItems::BOOST_PICK) trail->setPosition(cellSize / 2, cellSize / 2);
@@ -109,8 +110,9 @@ void BoosterCursor::pointAt(BubbleCell* cell) {
     if (!cell) return;
     cell_ = cell;
     notifyTutorial();
-    if (cell_->isClosed() || cell_ == lastTargetCell_) return;
-    lastTargetCell_ = cell_;
+    const bool isAlreadyThere = cell_ == cellUnderCursor_;
+    if (cell_->isClosed() || isAlreadyThere) return; // closed cells are holes in the field, so the cursor stays where it is
+    cellUnderCursor_ = cell_;
     glideToCell();
 }
 
@@ -121,12 +123,13 @@ void BoosterCursor::notifyTutorial() {
     if (!lesson || lesson->booster != boosterNumber_ || !lesson->isWantedCell(*cell_)) return;
     const bool isFirstTime = !lesson->wasShown;
     if (isFirstTime) {
-        lesson->isCursorInRightPosition = true; // like `wasShown`, refers to a variable of the tutorial
+        // `isCursorInRightPosition` and `wasShown` are references to variables of HelperHF, so these variables change.
+        lesson->isCursorInRightPosition = true;
         HelperHF::addHintToAcceptBoosterBtn();
         lesson->wasShown = true;
         HelperHF::savePropertyToSO(lesson->wasShownKey, true);
     }
-    // The cat's cell is chosen only the first time.
+    // The tutorial wants the player to aim the cat at any of several cells. So only the first of these cells is chosen for them.
     const bool choosesCell = HelperHF::onScreen && (isFirstTime || boosterNumber_ != ShopListItems::BOOST_CAT);
     if (choosesCell && GamePanel::instance) GamePanel::instance->markBoosterTarget(*cell_);
 }
@@ -142,7 +145,7 @@ void BoosterCursor::glideToCell() {
 }
 
 void BoosterCursor::onResize() {
-    lastTargetCell_ = nullptr; // otherwise, pointAt() would not move the cursor, because the cell is the same
+    cellUnderCursor_ = nullptr; // otherwise, pointAt() would not move the cursor, because the cell is the same
     pointAt(cell_);
 }
 

@@ -11,7 +11,8 @@ namespace {
 constexpr double locustOffsetUp = 20, locustScale = 0.8;
 constexpr double glideSeconds = 0.2;
 
-rt::Weak<SkelObject> cursorFigure;
+// The figure that makeFigure() has created most recently. animateFromCursor() needs its position.
+rt::Weak<SkelObject> latestFigure;
 } // namespace
 
 BoosterCursorView::BoosterCursorView(const Booster& booster) : boosterNumber_(booster.numericId()) {}
@@ -26,7 +27,7 @@ rt::SpritePtr BoosterCursorView::makeFigure(int booster, double locustAhead) {
     } else {
         return nullptr;
     }
-    cursorFigure = figure.get();
+    latestFigure = figure.get();
     figure->playState(SkelObject::SHOW, [figure = figure.get()] { figure->playState(SkelObject::IDLE); });
     auto holder = rt::make<rt::Sprite>(); // the caller can move and scale `holder` without changing the figure's own position
     holder->add(figure);
@@ -34,10 +35,10 @@ rt::SpritePtr BoosterCursorView::makeFigure(int booster, double locustAhead) {
 }
 
 void BoosterCursorView::animateFromCursor(SkelObject& actor) {
-    if (!cursorFigure || !cursorFigure->isOnStage()) return;
+    if (!latestFigure || !latestFigure->isOnStage()) return;
     const rt::Point endPosition = actor.position();
     const double endScale = actor.scaleX();
-    actor.setMatrix(cursorFigure->matrixTo(*actor.parent())); // places the actor exactly over the cursor's figure
+    actor.setMatrix(latestFigure->matrixTo(*actor.parent())); // places the actor exactly over the cursor's figure
     rt::clock().tween(&actor, glideSeconds, rt::Ease::OutQuad).moveTo(endPosition.x, endPosition.y).scaleTo(endScale);
 }
 

@@ -33,7 +33,7 @@ void BoosterEffect::beginPlay() {
 void BoosterEffect::endPlay() {
     if (isPlaying_) --levelPart<PlayingBoosters>().count;
     isPlaying_ = false;
-    BubbleMain::getInstance()->pauseTimeForHelper(false);
+    BubbleMain::getInstance()->pauseTimeForHelper(false); // the countdown usually continues at the player's next touch
 }
 
 void BoosterEffect::lockOrientation() {

@@ -138,7 +138,8 @@ void BoosterHand::followFinger(rt::TouchEvent& event) {
         levelClock().tween(holder_.get(), glideSeconds, rt::Ease::OutQuad).moveTo(int(to.x), int(to.y)).shared_from_this();
 }
 
-// The hand swaps the pieces of firstCell() and secondCell(), so it does not need the parameter.
+// Lets the hand disappear over the second cell. Then finish() sends the event COMPLETE, and BubbleField swaps the pieces of
+// firstCell() and secondCell(). So this function does not need its parameter.
 void BoosterHand::applyToCell(BubbleCell*) {
     ManualBooster::applyToCell(nullptr);
     levelClock().remove(glideTween_);

@@ -13,11 +13,14 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int lessonCellIndex = 3; // column and row of the cell at which the player has to aim
-constexpr double lessonCellCentre = (lessonCellIndex + 0.5) * BubbleCell::CELL_SIZE;
+// The tutorial wants the player to use the magic wand ("pick") on this cell, and the locust anywhere in this row.
+constexpr int wantedColumn = 3, wantedRow = 3;
+constexpr double wantedColumnCentre = (wantedColumn + 0.5) * BubbleCell::CELL_SIZE;
+constexpr double wantedRowCentre = (wantedRow + 0.5) * BubbleCell::CELL_SIZE;
+constexpr double leftEdge = 1;
 
-bool isLessonCell(const BubbleCell& cell) { return cell.x == lessonCellIndex && cell.y == lessonCellIndex; }
-bool isInLessonRow(const BubbleCell& cell) { return cell.y == lessonCellIndex; }
+bool isInWantedRow(const BubbleCell& cell) { return cell.y == wantedRow; }
+bool isWantedCell(const BubbleCell& cell) { return cell.x == wantedColumn && isInWantedRow(cell); }
 // Returns true if the tutorial highlights the piece in this cell ("hot item").
 bool isHighlighted(const BubbleCell& cell) { return cell.ball() && HelperHF::inHotItems(cell.ball()->currentImage.get()); }
 
@@ -31,23 +34,23 @@ bool containsLevelTarget(const BubbleCell& cell) {
 const BoosterLesson lessons[] = {
     {.level = 3,
      .booster = ShopListItems::BOOST_PICK,
-     .cursorStart = {lessonCellCentre, lessonCellCentre},
-     .isWantedCell = isLessonCell,
-     .isAllowedCell = isLessonCell,
+     .cursorStart = {wantedColumnCentre, wantedRowCentre},
+     .isWantedCell = isWantedCell,
+     .isAllowedCell = isWantedCell,
      .wasShownKey = "pickInGameHintWasShown",
      .wasShown = HelperHF::pickInGameHintWasShown,
      .isCursorInRightPosition = HelperHF::pickIsInRightPosition},
     {.level = 5,
      .booster = ShopListItems::BOOST_LOCUST,
-     .cursorStart = {1, lessonCellCentre},
-     .isWantedCell = isInLessonRow,
-     .isAllowedCell = isInLessonRow,
+     .cursorStart = {leftEdge, wantedRowCentre},
+     .isWantedCell = isInWantedRow,
+     .isAllowedCell = isInWantedRow,
      .wasShownKey = "locustInGameHintWasShown",
      .wasShown = HelperHF::locustInGameHintWasShown,
      .isCursorInRightPosition = HelperHF::locustIsInRightPosition},
     {.level = 9,
      .booster = ShopListItems::BOOST_CAT,
-     .cursorStart = {1, lessonCellCentre},
+     .cursorStart = {leftEdge, wantedRowCentre},
      .isWantedCell = containsLevelTarget,
      .isAllowedCell = isHighlighted,
      .wasShownKey = "catInGameHintWasShown",

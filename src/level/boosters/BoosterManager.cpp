@@ -72,14 +72,18 @@ private:
 void BoosterSelection::proceedTouch(const ShopListItems::Item& booster) {
     const bool isLockedByTutorial = selectedBooster_ && HelperHF::onScreen;
     if (isBuying_ || !BoosterUse::canUse(*booster) || isLockedByTutorial) return;
+
     const bool wasSelected = selectedBooster_ == booster;
     BoosterManager::deactivateManualBooster();
-    const bool isAnotherStillSelected = selectedBooster_ != nullptr;
-    if (wasSelected || isAnotherStillSelected) return;
-    if (BoosterManager::purchaiseBoosterOnServer) { // the server has not confirmed the last use of a booster
+    if (wasSelected) return;
+    if (selectedBooster_) return; // the tutorial does not let the player deselect the other booster
+
+    const bool isLastUseUnconfirmed = BoosterManager::purchaiseBoosterOnServer;
+    if (isLastUseUnconfirmed) {
         CustomPopup::getInstance().showMessage(LangManager::get("no_internet"));
-        return BoosterManager::refreshLastUseBooster();
+        return BoosterManager::refreshLastUseBooster(); // reports the last use of a booster to the server again
     }
+
     field().resetSelectBeforeUseBooster();
     mustBuy_ = UserBoosters::getCountById(booster->numericId()) < 1;
     if (mustBuy_) {
@@ -96,14 +100,15 @@ bool BoosterSelection::tryUseInstantBooster() {
     const int boosterNumber = selectedBooster_->numericId();
     if (boosterNumber == ShopListItems::FIVE_MOVES && !mustBuy_) {
         BoosterUse::giveFiveMoves();
-        selectedBooster_ = nullptr;
+        selectedBooster_ = nullptr; // deselectBooster() is not needed, because selectBooster() has not shown the cursor yet
         Connection::updateBooster(boosterNumber, updateDoneCallback());
         return true;
     }
     if (boosterNumber != ShopListItems::BOOST_PLUS_1) return false;
-    if (!BoosterUse::checkPiecesForPlusOne()) {
+    const bool hasSuitablePieces = BoosterUse::checkPiecesForPlusOne(); // if not, also shows a message
+    if (!hasSuitablePieces) {
         selectedBooster_ = nullptr;
-        return true;
+        return true; // the player keeps the booster, and does not need to choose a cell
     }
     buyIfNeededAndUse([this] {
         BoosterUse::applyPlusOneBooster();
@@ -222,12 +227,13 @@ void BoosterSelection::deselectBooster() {
 // Reports the last use of a booster to the server again, because the server has not confirmed the first report.
 void BoosterManager::refreshLastUseBooster() {
     Log::add("BoosterManager.refreshLastUseBooster");
-    if (reportPauseTimer) return;
+    const bool canServerStillAnswer = reportPauseTimer != nullptr; // the first report was sent less than five seconds ago
+    if (canServerStillAnswer) return;
     if (lastUsedBooster == noBooster)
         onUpdateDone(); // there is nothing to report
     else
         Connection::reportBoosterUse(lastUsedBooster, &BoosterManager::onUpdateDone);
-    Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0); // 0: no booster is selected
+    Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0); // tells the interface that no booster is selected
 }
 
 void BoosterManager::startTimerWait() {

@@ -108,9 +108,9 @@ void BoosterPlusOne::finish() {
     tambourine_->dispose();
     raindrops_->dispose();
     darkOverlay_->dispose();
-    endPlay();
+    endPlay(); // from now on, the player can leave the level again
     BubbleMain::getInstance()->startCountdown();
-    stopAndRelease();
+    stopAndRelease(); // ends this object's timers; the object itself exists until the end of the game step
     BubbleField::getInstance()->unlockField();
 }
 

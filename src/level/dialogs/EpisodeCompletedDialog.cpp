@@ -19,7 +19,11 @@ namespace {
 
 // Returns the location that the player has just completed. Main::player.level() may already be the first or second level of the
 // next location, so this function looks up the level that is two levels lower.
-int completedLocation() { return std::max(1, LocationList::getInstance().levelOfLocation(Main::player.level() - 2)); }
+int completedLocation() {
+    const int levelInLocation = Main::player.level() - 2;
+    // Despite its name, levelOfLocation() returns the location that contains the level.
+    return std::max(1, LocationList::getInstance().levelOfLocation(levelInLocation));
+}
 std::string locationName() { return LangManager::get("location_name_" + std::to_string(completedLocation())); }
 bool isLastLevel() { return Main::player.level() == Main::MAX_LVL_AVAILABLE; }
 

@@ -29,18 +29,17 @@ std::string nameAndCountOf(const rt::Value& gift) {
     const auto timeLeft = [&id] {
         return fmt::format("{} {}", UserBoosters::getAmuletTime(id), UserBoosters::getAmuletTimeDimensions(id));
     };
-    // In Russian, this text is "на срок" ("for a period of"). Its first word "на" also means "for". In the other languages, the
-    // text is only a dash and a space.
+    // The text "time_passed" stands between the gift's name and the time. In Russian, it is "на срок" ("for a period of"), and
+    // its first two letters "на" ("for") are enough in most cases. In all other languages, it has only two characters: a dash and
+    // a space. So cutting the text changes nothing there.
     const std::string forPeriod = rt::utf8::lower(LangManager::get("time_passed"));
+    const std::string forOnly = rt::utf8::substring(forPeriod, 0, 2), forAndSpace = rt::utf8::substring(forPeriod, 0, 3);
     if (item == ShopListItems::VIP_SUBSCRIPTION) {
         if (!gift.has("days")) return name;
-        const std::string firstWord = rt::utf8::substring(forPeriod, 0, 2);
-        return fmt::format("{} {} {}", name, gift["days"].integer() > 1 ? forPeriod : firstWord, timeLeft());
+        return fmt::format("{} {} {}", name, gift["days"].integer() > 1 ? forPeriod : forOnly, timeLeft());
     }
-    if (ShopListItems::isBoosterIsAmuletWithTime(item) && ShopListItems::getInstance().getBoosterById(item)) {
-        const std::string firstWordAndSpace = rt::utf8::substring(forPeriod, 0, 3);
-        return name + " " + firstWordAndSpace + timeLeft();
-    }
+    const bool expires = ShopListItems::isBoosterIsAmuletWithTime(item) && ShopListItems::getInstance().getBoosterById(item);
+    if (expires) return name + " " + forAndSpace + timeLeft();
     return name + " " + countText(gift["count"].integer());
 }
 

@@ -33,10 +33,13 @@ bool LastChanceDialog::showUseOrBuyButton(const std::string& buyLabel) {
     onPress("use_button", LangManager::get("button_continue"), [this] { useItem(); }).setVisible(isItemOwned);
     onPress("buy_button", buyLabel, [this] { buyItem(); }).setVisible(item_ && !isItemOwned);
     keepPriceUpdated(*this, "buy_button", item_);
+    // The buttons are created again when the screen is rotated. If the player is buying or using the item at this time,
+    // subclasses must disable the new buttons.
     onTakingItemChanged(isTakingItem_);
     return isItemOwned;
 }
 
+// `on`: true while the player is buying or using the item.
 void LastChanceDialog::setTakingItem(bool on) {
     isTakingItem_ = on;
     onTakingItemChanged(on);

@@ -48,9 +48,9 @@ void LevelCompletedResultsDialog::fillLayout() {
     setTextOf("scoreCountText", pointsText(score_));
     for (const char* name : {"btnContinue", "next_button"})
         if (hasChild(name)) onPress(name, LangManager::get("button_continue_2"), [this] { onCloseTriggeredHandler(); });
-    // If the player has won a level for the first time, level() still returns this level, because the win has not been reported
-    // to the server yet.
-    const bool hasShareButton = Main::player.level() >= firstLevelWithShareButton && Login::isPossible();
+    // The highest level that the player has unlocked. This win will unlock the next level later, when it is reported.
+    const int playerLevel = Main::player.level();
+    const bool hasShareButton = playerLevel >= firstLevelWithShareButton && Login::isPossible();
     onPress("btnShare", LangManager::get("button_say"), [this] { onShare(); }).setVisible(hasShareButton);
     getChild("btnContinue").setVisible(!hasShareButton);
 }
@@ -93,6 +93,8 @@ void LevelCompletedResultsDialog::startRevealingStars() {
 
 void LevelCompletedResultsDialog::revealNextStar() {
     if (!onScreen()) return;
+    // Called for the place of the third star. The score is sent to the device's game service even if the player has only two
+    // stars.
     if (nextStar_ == maxStars) MobileNetworkingManager::submitScore(nextStar_);
     if (nextStar_ <= starCount_) revealStar();
 }

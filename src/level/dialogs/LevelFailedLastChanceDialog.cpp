@@ -112,9 +112,12 @@ rt::Rect LevelFailedLastChanceDialog::dialogBounds() const {
 
 // Returns a friend whom the player can ask for help; null: none.
 SocApiUserPtr LevelFailedLastChanceDialog::chooseFriend() const {
+    const bool isGuest = PellSocApi::isNO(); // "NO" means that the player has not logged in to a social network
+    if (isGuest) return nullptr;
     // The player gets the extra moves when the social network reports that the request was sent. The network "VK" never reports
     // this.
-    if (PellSocApi::isNO() || PellSocApi::isVK() || !AskFriendsManager::canAskFriendOnLevel(game_->level)) return nullptr;
+    const bool reportsSentRequests = !PellSocApi::isVK();
+    if (!reportsSentRequests || !AskFriendsManager::canAskFriendOnLevel(game_->level)) return nullptr;
     const SocApiUsers friends = FriendsHelper::getListFor3MovesRequests();
     for (std::size_t i = nextFriendIndex_; i < friends.size(); ++i)
         if (!FriendsLock::instance().isLocked(friends[i]->network_id, Connection::FRIEND_ASK_3_MOVES)) return friends[i];
@@ -138,13 +141,13 @@ void LevelFailedLastChanceDialog::onAsk() {
     using Ids = SocApiNetwork::Ids;
     const std::string text = LangManager::get("post_invite_" + std::to_string(GameUtils::getRandom(requestTextCount - 1, 1)));
     const auto onSent = [this, id = friendToAsk_->network_id](const Ids&) { onRequestSent(id); };
-    const auto onFailed = [this](const Ids&) {
+    const auto onFailed = [this](const Ids&) { // the social network has not sent the request, so the level is lost
         ++nextFriendIndex_;
         if (!isTakingItem_) hide(); // during a purchase, the dialog must stay open until the purchase ends
     };
-    const auto onCancelled = [this](const Ids&) { // the player has decided not to send the request, so suggest another friend
+    const auto onCancelled = [this](const Ids&) { // the player does not want to ask this friend, so suggest another friend
         ++nextFriendIndex_;
-        nextAskTime_ = 0;
+        nextAskTime_ = 0; // the player can press the button again immediately
         showSidePanel(SidePanel::Friend);
     };
     const std::string& recipient = friendToAsk_->needsInviteToken ? friendToAsk_->inviteToken : friendToAsk_->network_id;
@@ -157,10 +160,13 @@ void LevelFailedLastChanceDialog::onRequestSent(const std::string& friendId) {
     PellStatistics::trackCustom("friends_help", 0, std::to_string(level));
     PellStatistics::trackRequest(Main::player.user_id, friendId);
 
+    // The friend gets a random booster as a gift.
     const int gift = giftsForHelper[rt::visualRandom().integerBelow(int(std::size(giftsForHelper)))];
     Connection::friendRequestDailyBonus(friendId, Connection::FRIEND_REQUEST_DAILY, gift);
+    // The player gets extra moves or seconds when the server has answered.
     Connection::useViralHelp(level, {this, [this](bool) { onHelpGranted(); }});
-    Connection::askFriendFor3Moves(friendId); // from now on, the player cannot ask this friend again for some time
+    // Despite its name, this function sends nothing. It keeps the player from asking the same friend again for some time.
+    Connection::askFriendFor3Moves(friendId);
     enableAskButton(false);
     AskFriendsManager::askedFriendOnLevel(level);
 }

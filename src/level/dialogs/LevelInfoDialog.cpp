@@ -26,9 +26,10 @@ namespace {
 constexpr double showDelayMilliseconds = 30; // milliseconds between the creation of the dialog and the call of show()
 constexpr double connectButtonShift = 40; // horizontal distance by which the connect button is moved away from the "Start" button
 
-// The level that restartLevel() starts when the player has lost. This dialog no longer exists at that time. The initial value is
-// level 1, because a new player plays this level without seeing this dialog.
-rt::Value levelToRestart = rt::Value::record({{"id", 1}});
+// The level that the player has chosen on the map. The dialog shows this level, and restartLevel() starts it again when the
+// player has lost. The dialog no longer exists at that time. The initial value is level 1, because a new player plays this level
+// without seeing this dialog.
+rt::Value chosenLevel = rt::Value::record({{"id", 1}});
 
 void hideLoadingScreen() {
     if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hide();
@@ -36,7 +37,7 @@ void hideLoadingScreen() {
 
 } // namespace
 
-void LevelInfoDialog::setLevelData(const rt::Value& level) { levelToRestart = level; }
+void LevelInfoDialog::setLevelData(const rt::Value& level) { chosenLevel = level; }
 
 void LevelInfoDialog::createAndShow() {
     if (hasInstance()) return getInstance().showLevelInfo(); // the open dialog changes to the new level
@@ -49,11 +50,12 @@ void LevelInfoDialog::onCreated() {
     hideLoadingScreen();
 }
 
-// Shows the targets of `level`. Without an argument, shows the level that was passed to setLevelData().
+// Shows the targets of `level`, and remembers this level for restartLevel(). Without an argument, shows the level that was passed
+// to setLevelData().
 void LevelInfoDialog::showLevelInfo(const rt::Value& level) {
     if (isClosingOrClosed()) return;
-    if (level.exists()) levelToRestart = level;
-    shownLevel_ = levelToRestart;
+    if (level.exists()) chosenLevel = level;
+    shownLevel_ = chosenLevel;
     if (currentState() == CREATED) return show();
     // The dialog is already open, but for another level.
     hideLoadingScreen();
@@ -112,7 +114,8 @@ void LevelInfoDialog::onInvite() {
     if (rt::DisplayObject* const connectButton = SocialButtons::offerConnectButton(*this, "btnInvite"))
         return connectButton->setX(connectButton->x() - connectButtonShift);
     const bool isGuest = PellSocApi::isNO();
-    if (isGuest || !NetworkChecker::getInstance().networkAvailable()) return;
+    if (isGuest) return; // there is no connect button, because no social network is available
+    if (!NetworkChecker::getInstance().networkAvailable()) return;
     hide();
     InviteRequestDialogMobile::getInstance().show();
 }
@@ -143,7 +146,7 @@ void LevelInfoDialog::destruct() {
 }
 
 void LevelInfoDialog::startLevel() {
-    levelToRestart = shownLevel_; // setLevelData() may have been called for another level since this dialog was opened
+    chosenLevel = shownLevel_; // setLevelData() may have been called for another level since this dialog was opened
     LevelNavigation::openLevel(shownLevel_);
     // A timed level begins with the dialog StartLevelOnTime. Create this dialog now, so that it can appear without a delay.
     const bool isTimed = Game::getLevelById(levelNumber())["type"].text() == Game::ON_TIME;
@@ -155,12 +158,12 @@ void LevelInfoDialog::startLevel() {
 
 // Starts the same level again after a loss.
 void LevelInfoDialog::restartLevel() {
-    if (LevelNavigation::hasLife()) return LevelNavigation::spendLifeForLevel([] { LevelNavigation::openLevel(levelToRestart); });
+    if (LevelNavigation::hasLife()) return LevelNavigation::spendLifeForLevel([] { LevelNavigation::openLevel(chosenLevel); });
     if (Display::isMap())
         hideLoadingScreen();
     else
         Display::switchScreen(Display::MAP_SCREEN);
-    const std::string levelNumber = std::to_string(levelToRestart["id"].integer());
+    const std::string levelNumber = std::to_string(chosenLevel["id"].integer());
     NoMoreLivesDialog::getInstance().showAndStart(levelNumber, NoMoreLivesDialog::GAME);
 }
 

@@ -69,6 +69,8 @@ void NoMoreLivesDialog::fillLayout() {
 void NoMoreLivesDialog::showLives() {
     const int life = Main::player.life, maxLife = Main::player.max_life;
     for (int heart = 1; heart <= heartCount; ++heart) {
+        // For example, with up to 9 lives, the five hearts appear at 1, 3, 5, 7 and 9 lives. The condition means
+        // (life - 1) / (maxLife - 1) >= (heart - 1) / (heartCount - 1), but without rounding errors.
         const bool isFilled = (life - 1) * (heartCount - 1) >= (heart - 1) * (maxLife - 1);
         getChild("life" + std::to_string(heart)).setVisible(isFilled);
     }

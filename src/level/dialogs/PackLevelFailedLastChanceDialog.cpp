@@ -39,10 +39,12 @@ void PackLevelFailedLastChanceDialog::fillLayout() {
     keepPriceUpdated(*this, "buy_button", item_);
 }
 
+// The player has bought the pack.
 void PackLevelFailedLastChanceDialog::onItemTaken() {
+    // Tell the server which discounts the player has used. The pack with 50 % discount also counts as a pack with 40 %.
     if (!PackManager::isBuyPack40) PackManager::saveUserActions("pack_40");
     if (discount_ == 50 && !PackManager::isBuyPack50) PackManager::saveUserActions("pack_50");
-    PackManager::instance().update_pack_status("FailsCount", game_->level, 0);
+    PackManager::instance().update_pack_status("FailsCount", game_->level, 0); // 0: not lost; 1: lost without buying the pack
     const Booster::PackContents pack = contentsOf(item_);
     resumeLevel(rt::Value::record({{isTimed() ? "Time" : "Moves", isTimed() ? pack.extraSeconds : pack.extraMoves},
                                    {"CherryBombs", pack.extraCherryBombMoves}}));

@@ -60,11 +60,13 @@ void RetryLevelDialog::onHideCompleteHandler() {
     if (const auto reportSurrender = std::exchange(onClose, {})) reportSurrender();
     if (wasRetryPressed_) {
         LevelLoadingPanel::getInstance().show([self = sharedPointer<RetryLevelDialog>()] { self->showNext(); });
-        // `true`: the player tries the level again, so do not open the super wheel now.
-        rt::runGuarded("failed levels", [this] { WheelOfFortuneManager::instance().checkFailLevel(level, true); });
+        // Count the loss. After several losses, the game offers the wheel of fortune, but not now, because the player tries the
+        // level again. An exception must not keep this function from closing the dialog.
+        constexpr bool isRetry = true;
+        rt::runGuarded("failed levels", [this] { WheelOfFortuneManager::instance().checkFailLevel(level, isRetry); });
     } else {
         const auto openNextDialogs = [level = level, wasInvitePressed = wasInvitePressed_] {
-            WheelOfFortuneManager::instance().checkFailLevel(level);
+            WheelOfFortuneManager::instance().checkFailLevel(level); // after several losses, offers the wheel of fortune
             if (wasInvitePressed) InviteRequestDialogMobile::getInstance().show();
             offerMiniGame();
         };

@@ -7,8 +7,9 @@
 namespace hollyfen {
 
 namespace {
-constexpr double END_SCALE = 0.12;
-constexpr double glowScale = 0.3;
+constexpr double END_SCALE = 0.12, shrinkSeconds = 0.8, maxShadowScale = 1.2;
+constexpr double glowScale = 0.3, maxGlowScale = 2, glowRotation = 0.2;
+constexpr double glowGrowSeconds = 0.4, glowShrinkSeconds = 0.5;
 } // namespace
 
 void CheckmarkCounter::onCreated() {
@@ -28,11 +29,14 @@ rt::PicturePtr CheckmarkCounter::addPicture(const char* name) {
 
 // The check mark shrinks to its normal size, while its glow flares up behind it.
 void CheckmarkCounter::startAnim() {
+    constexpr auto ease = rt::Ease::OutInQuad;
     rt::Clock& clock = rt::clock();
-    clock.tween(check_.get(), 0.8, rt::Ease::OutInQuad).scaleTo(END_SCALE);
-    clock.tween(shadow_.get(), 0.8, rt::Ease::OutInQuad).scaleTo(1.2).alphaTo(0).onComplete(this, [this] { showFinalPicture(); });
-    clock.tween(glow_.get(), 0.4, rt::Ease::OutInQuad).scaleTo(2).rotateTo(0.2).onComplete([this] {
-        rt::clock().tween(glow_.get(), 0.5, rt::Ease::OutInQuad).scaleTo(glowScale).rotateTo(0);
+    clock.tween(check_.get(), shrinkSeconds, ease).scaleTo(END_SCALE);
+    clock.tween(shadow_.get(), shrinkSeconds, ease).scaleTo(maxShadowScale).alphaTo(0).onComplete(this, [this] {
+        showFinalPicture();
+    });
+    clock.tween(glow_.get(), glowGrowSeconds, ease).scaleTo(maxGlowScale).rotateTo(glowRotation).onComplete([this] {
+        rt::clock().tween(glow_.get(), glowShrinkSeconds, ease).scaleTo(glowScale).rotateTo(0);
     });
 }
 

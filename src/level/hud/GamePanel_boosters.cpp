@@ -111,14 +111,14 @@ void GamePanel::proceedTouch(const std::shared_ptr<Booster>& booster) {
 
 // Shows a spinner until the server has confirmed the use of the previous booster. Then handles the tap on this booster.
 void GamePanel::postponeTouch(const std::shared_ptr<Booster>& booster) {
-    // The callback must hide the spinner even if this panel no longer exists. So the owner of the callback is
-    // rt::permanentOwner().
     const auto onUseConfirmed = [panel = rt::Weak<GamePanel>(this), booster] {
         LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
         if (panel) panel->proceedTouch(booster);
     };
+    // Despite its name, this callback is called after the use of a booster, not after a purchase. It must hide the spinner even
+    // if this panel no longer exists. So the owner of the callback is rt::permanentOwner().
     Connection::updBoosterAfterBuy_ = {rt::permanentOwner(), onUseConfirmed};
-    LevelLoadingPanel::getInstance().showSuperImmortalSpinner();
+    LevelLoadingPanel::getInstance().showSuperImmortalSpinner(); // this spinner has no timeout
 }
 
 void GamePanel::buyBooster(const std::shared_ptr<Booster>& booster) {
@@ -164,18 +164,20 @@ void GamePanel::spendBooster(const Booster& booster) {
 void GamePanel::selectBooster(const std::shared_ptr<Booster>& booster) {
     selectedBooster_ = booster;
     SoundManager::playSound(MSound::SELECT_BOOSTER);
-    if (booster->isLevelBooster) { // the player has just bought the booster
+    const bool wasJustBought = booster->isLevelBooster; // buyBooster() has set this flag for the purchase
+    if (wasJustBought) {
         booster->isLevelBooster = false;
         updateBoosters();
     }
-    if (LevelLoadingPanel::shownWithoutCook) LevelLoadingPanel::getInstance().hideWithoutCook();
+    const bool isSpinnerShown = LevelLoadingPanel::shownWithoutCook;
+    if (isSpinnerShown) LevelLoadingPanel::getInstance().hideWithoutCook();
     Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, booster->id);
 
     // Show that the booster is selected.
     setBoosterButtonSelected(booster->name(), true);
     cursor_ = boosterLayer().add(rt::make<BoosterCursor>(*booster));
     cursor_->show();
-    BubbleMain::getInstance()->fieldBackground->doLightAnim2();
+    BubbleMain::getInstance()->fieldBackground->doLightAnim2(); // a wave of light over the field
 
     // Wait for a touch on the field. These timers and listeners end with `aimingOwner_` when the booster is deselected.
     aimingOwner_ = std::make_unique<rt::Owner>();

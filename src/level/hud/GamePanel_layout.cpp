@@ -9,14 +9,15 @@
 
 #include <algorithm>
 
-// Arranges the parts of the panel, which is designed for 975 by 650 units. If the screen's long side is more than 1.5 times its
-// short side (`fitScale` above 1), the parts are farther apart.
+// Arranges the parts of the panel, which is designed for 975 by 650 units. All numbers in the functions below are positions in
+// this design. If the screen's long side is more than 1.5 times its short side (`fitScale` above 1), the parts are farther apart.
 namespace hollyfen {
 
 namespace {
 
 constexpr int counterCount = 4;
-constexpr double counterStep = 43; // distance between two counters of an ordinary level
+constexpr double counterStep = 43;   // distance between two counters of an ordinary level
+constexpr double counterMargin = 14; // distance between the left edge of the plate and these counters
 // Distances between the counters of a boss level.
 constexpr double bossCounterStepPortrait = 65;
 constexpr double bossCounterStepLandscape = 61;
@@ -82,53 +83,59 @@ void GamePanel::placeSettings() {
     if (boosterIslelected) Main::settingsPanelInstance->setVisible(false);
 }
 
-// Places the booster buttons at the right edge of a landscape screen, or at the bottom of a portrait screen. On a nearly square
-// screen, the whole panel is scaled down, which would move the buttons away from the edge. Dividing by the scale prevents this.
+// Places the booster buttons in a column at the right edge of a landscape screen, or in a row at the bottom of a portrait screen.
 void GamePanel::placeBoosters() {
+    // On a nearly square screen, the whole panel is scaled down. Positions must be divided by this scale, so that the buttons
+    // still lie at the edge of the screen.
     const double panelScale = std::min(Dim::fitScale, 1.0);
     const auto placeOnScreen = [&](const char* name, double x, double y) { placeChild(name, x / panelScale, y / panelScale); };
-    const double rightEdge = 882 * Dim::fitScale;
-    placeOnScreen("boosterDeclineBtnLands", rightEdge, 164);
-    placeOnScreen("boosterAcceptBtnLands", rightEdge, 396);
-    const double bottomEdge = 890 * Dim::fitScale;
-    placeOnScreen("boosterDeclineBtnPortr", 30, bottomEdge);
-    placeOnScreen("boosterAcceptBtnPortr", 445, bottomEdge);
+    const double columnX = 882 * Dim::fitScale;
+    placeOnScreen("boosterDeclineBtnLands", columnX, 164);
+    placeOnScreen("boosterAcceptBtnLands", columnX, 396);
+    const double rowY = 890 * Dim::fitScale;
+    placeOnScreen("boosterDeclineBtnPortr", 30, rowY);
+    placeOnScreen("boosterAcceptBtnPortr", 445, rowY);
 
-    const bool isPortrait = Dim::isPortrait();
+    const bool isPortrait = Dim::isPortrait(), isBoosterSelected = boosterIslelected;
     for (const char* name : {"boosterDeclineBtnLands", "boosterAcceptBtnLands"})
-        getChild(name).setVisible(boosterIslelected && !isPortrait);
+        getChild(name).setVisible(isBoosterSelected && !isPortrait);
     for (const char* name : {"boosterDeclineBtnPortr", "boosterAcceptBtnPortr"})
-        getChild(name).setVisible(boosterIslelected && isPortrait);
+        getChild(name).setVisible(isBoosterSelected && isPortrait);
     if (isPortrait)
         placeOnScreen("panelBoosters", 25, 884 * Dim::fitScale);
     else
-        placeOnScreen("panelBoosters", rightEdge, 25);
+        placeOnScreen("panelBoosters", columnX, 25);
     placeBoosterButtons();
 }
 
-// If a booster is selected, only its button is visible, between the buttons "decline" and "accept".
+// Arranges the booster buttons in their row or column. If a booster is selected, only its button is visible, and lies between the
+// buttons "decline" and "accept". All other buttons are invisible, so their positions do not matter.
 void GamePanel::placeBoosterButtons() {
     const bool isPortrait = Dim::isPortrait();
     const double panelScale = std::min(Dim::fitScale, 1.0);
+    // placeBoosters() divides the positions of "decline" and "accept" by the scale, so do the same here.
     const double selectedOffset = (isPortrait ? selectedOffsetPortrait : selectedOffsetLandscape) / panelScale;
     const double buttonStep = isPortrait ? buttonStepPortrait : buttonStepLandscape;
     for (std::size_t i = 0; i < boosterButtons_.size(); ++i) {
-        const double offset = boosterIslelected ? selectedOffset : double(i) * buttonStep;
+        const bool isBoosterSelected = boosterIslelected;
+        const double offset = isBoosterSelected ? selectedOffset : double(i) * buttonStep;
         boosterButtons_[i]->setPosition(isPortrait ? offset : 0, isPortrait ? 0 : offset);
     }
 }
 
-// Places the plate, and the counters of the targets on this plate.
+// Places the plate, and the counters of the targets on this plate, one below the other.
 void GamePanel::placeCounters() {
-    const CounterLayout layout = counterLayouts[vegetablesPanel_->countVeg];
+    VegetablesPanel& plate = *vegetablesPanel_;
+    const int targetCount = plate.countVeg;
+    const CounterLayout layout = counterLayouts[targetCount];
     if (Dim::isPortrait())
-        vegetablesPanel_->setPosition(260, 13 * Dim::fitScale + layout.panelShift);
+        plate.setPosition(260, 13 * Dim::fitScale + layout.panelShift);
     else
-        vegetablesPanel_->setPosition(18, 420 + layout.panelShift);
-    const double x = vegetablesPanel_->x() + 14;
-    const double firstY = vegetablesPanel_->y() + layout.firstCounterOffset;
+        plate.setPosition(18, 420 + layout.panelShift);
+    const double x = plate.x() + counterMargin;
+    const double firstY = plate.y() + layout.firstCounterOffset;
     for (int i = 0; i < counterCount; ++i) placeChild(counterName(i), x, firstY + i * counterStep);
-    counters_->checkmarksContainer->setPosition(vegetablesPanel_->x(), vegetablesPanel_->y());
+    counters_->checkmarksContainer->setPosition(plate.x(), plate.y());
     counters_->placeCheckmarks();
 }
 
@@ -148,11 +155,12 @@ void GamePanel::placeBossCountersInOneRow() {
     placeChild("boss_stand", 325, 154);
 }
 
-// Places two counters in each row. If the last row contains only one counter, this counter lies in the middle.
+// Places the plate, and two counters in each row. If the last row contains only one counter, this counter lies in the middle.
 void GamePanel::placeBossCountersInTwoRows() {
-    const int targetCount = vegetablesPanel_->countVeg;
+    VegetablesPanel& plate = *vegetablesPanel_;
+    const int targetCount = plate.countVeg;     // only the first `targetCount` of the four counters are visible
     const double gap = 22 * Dim::fitScale - 34; // on a longer screen, everything lies farther away from the edge
-    vegetablesPanel_->setPosition(22 * Dim::fitScale - 8, 487);
+    plate.setPosition(22 * Dim::fitScale - 8, 487);
     const double firstX = 51 + gap;
     const int firstY = targetCount > 2 ? 506 : 522; // the first row lies lower if it is the only row
     for (int i = 0; i < counterCount; ++i) {

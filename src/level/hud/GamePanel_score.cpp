@@ -123,6 +123,8 @@ void GamePanel::addFriendAvatars() {
         if (id.empty() || id == Main::player.user_id) continue;
         const auto& friends = FriendsManager::instance().allFriendsHash();
         const auto found = friends.find(id);
+        // If the game does not know this friend, it also shows none of the following friends. The text in the log means "error
+        // while creating the friends' pictures in the game panel".
         if (found == friends.end()) return Log::e("ошибка создания авок друзей в гейм панели");
         addFriend(*found->second, result["score"].integer());
         if (++added == maxFriends) return;
@@ -146,7 +148,7 @@ void GamePanel::showPicture(rt::TexturePtr texture, Container& avatar) {
     rt::Sprite& icon = avatar.getChild<rt::Sprite>("icon");
     icon.setClip(icon.localBounds()); // hides the edges of photos that are not square
     const auto picture = rt::make<rt::Picture>(std::move(texture));
-    UIParser::fitIn(picture, icon);
+    UIParser::fitIn(picture, icon); // also adds the picture to `icon`
     picture->setAlpha(0);
     rt::clock().tween(picture.get(), pictureSeconds).alphaTo(1);
     avatar.setIndexOf(icon, 0); // moves the photo behind its frame
@@ -190,7 +192,7 @@ void GamePanel::showMoves() { movesOrTimeText_->setText(std::to_string(game().mo
 void GamePanel::showTime() { movesOrTimeText_->setText(std::to_string(game().timeLeft()) + " " + LangManager::get("seconds")); }
 
 void GamePanel::showScore() {
-    showHarvestFrame();
+    showHarvestFrame(); // only has an effect when the bonus round has started
     const std::string newText = percentTextOf(game().score);
     if (percentText_->text() != newText) {
         percentText_->setText(newText);

@@ -31,8 +31,10 @@ void MegaHarvesterPanel::show() {
     LevelState::current().on(LevelState::END, this, &MegaHarvesterPanel::destruct);
     // Only the first dialog of the queue is visible. When it closes, the queue calls show() of the next dialog.
     const auto place = std::ranges::find(queue(), sharedPointer<Dialog>());
-    const bool waitsForOtherDialogs = place != queue().end() && place != queue().begin();
-    if (waitsForOtherDialogs || !enterQueue(QueuePlace::Last)) return;
+    const bool isAlreadyWaiting = place != queue().end() && place != queue().begin();
+    if (isAlreadyWaiting) return;
+    const bool isFirstInQueue = enterQueue(QueuePlace::Last); // adds this panel to the queue, if it is not in the queue yet
+    if (!isFirstInQueue) return;
     PanelOnScreen = true;
     appear();
     setTouchable(true);
@@ -54,7 +56,7 @@ void MegaHarvesterPanel::onShowCompleteHandler() {
     const auto tinsel = rt::make<rt::Sprite>();
     addAt(tinsel, 0); // behind all other parts of the panel
     const rt::Point middle{dialogBounds().width / 2.4, dialogBounds().height / 1.7};
-    for (const double y : {middle.y, middle.y - 50}) {
+    for (const double y : {middle.y, middle.y - 50}) { // the tinsel flies to both sides, at two heights
         ParticleManager::createParticles(*tinsel, ParticlesPreset::TINSEL_RIGHT, middle.x + 50, y);
         ParticleManager::createParticles(*tinsel, ParticlesPreset::TINSEL_LEFT, middle.x - 50, y);
     }
@@ -73,9 +75,11 @@ void MegaHarvesterPanel::onHideCompleteHandler() {
     Dialog::onHideCompleteHandler(); // destroys this panel, so do not use its members after this line
     if (!level || !level->field()) return;
     MegaHarvest::getInstance().megaHarvester = true; // from now on, MegaHarvest::isActive() returns true
-    const bool isTutorialOpen = HelperHF::onHarvestMode();
-    if (isTutorialOpen) return; // the tutorial explains the bonus round first, and then starts it
-    HelperHF::endLesson();
+    // If this is the player's first bonus round, onHarvestMode() opens a lesson that explains it, and then starts the bonus
+    // round.
+    const bool hasOpenedLesson = HelperHF::onHarvestMode();
+    if (hasOpenedLesson) return;
+    HelperHF::endLesson(); // ends the level's own lesson, if it is still running
     TimeoutUtil::callAfterFrames(level, HARVEST_ACTIVATE_TIME_OUT_FRAMES, [] { MegaHarvest::getInstance().startOrContinue(); });
 }
 

@@ -57,13 +57,15 @@ rt::TexturePtr getItemFrontAuraTexture(int subtype) {
 
 } // namespace
 
+// Draws the icon in front of its shadow. If the player must collect special pieces, the icon lies between two parts of an aura.
 rt::SpritePtr makeTargetIcon(const RequiredItemVO& item) {
     const auto group = rt::make<rt::Sprite>();
     const int subtype = item.ballPrimeType ? item.ballPrimeType->subtype : 0;
     const Aura* const aura = auraOf(subtype);
 
-    const auto icon = makePictureOrSquare(item.iconName() ? textureOf(Root3dAsset::ATLAS_ICONS, item.iconName()) : nullptr, 140,
-                                          0xff0000, "can not create icon element", subtype);
+    // The sizes and colours in this function are only used for the squares that replace missing pictures.
+    const rt::TexturePtr iconTexture = item.iconName() ? textureOf(Root3dAsset::ATLAS_ICONS, item.iconName()) : nullptr;
+    const auto icon = makePictureOrSquare(iconTexture, 140, 0xff0000, "can not create icon element", subtype);
     icon->setName("counterPicture" + std::to_string(item.primeType));
     if (const auto texture = textureOf(Root3dAsset::ATLAS_ICONS, "shadow")) {
         const auto shadow = group->add(rt::make<rt::Picture>(texture));

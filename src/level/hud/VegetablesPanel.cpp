@@ -11,7 +11,8 @@ enum Plate { FourTargets, ThreeTargets, TwoTargets, OneTarget, Wide };
 constexpr const char* plateTextureNames[] = {"veg_bg_4", "veg_bg_3", "veg_bg_2", "veg_bg_1", "bg_hor"};
 
 Plate plateFor(int targetCount, bool isBossLevel) {
-    // On boss levels, all targets are in one row in portrait orientation, and there are two rows in landscape orientation.
+    // On boss levels, a portrait screen shows all targets in one row. A landscape screen shows two targets in each row. So up to
+    // four targets need a plate that is as high as for two targets below each other.
     if (isBossLevel && Dim::isPortrait()) return Wide;
     if (isBossLevel) return targetCount > 2 ? TwoTargets : OneTarget;
     switch (targetCount) {

@@ -153,14 +153,15 @@ void MegaHarvest::raisePieceValue() {
     if (piecesToChange_.empty()) endExtraValues();
 }
 
+// Called when addExtraValues() has raised the value of all chosen pieces. Now the level continues.
 void MegaHarvest::endExtraValues() {
     constexpr const char* event = AfterMoveMechanicEvent::MEGA_HARVEST_COMPLETE;
-    isBatchRunning_ = false;
-    const bool turnIsWaiting = level().dispatcher.hasListener(event);
-    if (turnIsWaiting)
+    isBatchRunning_ = false; // startOrContinue() can raise the value of more pieces after the next move
+    const bool isTurnWaiting = level().dispatcher.hasListener(event);
+    if (isTurnWaiting)
         level().dispatcher.dispatch(AfterMoveMechanicEvent(event));
     else
-        level().field()->assurePossibleMoves(); // unlocks the field
+        level().field()->assurePossibleMoves(); // unlocks the field, so that the player can make the next move
 }
 
 } // namespace hollyfen

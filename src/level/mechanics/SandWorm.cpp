@@ -22,9 +22,10 @@ namespace hollyfen {
 namespace {
 
 constexpr int squareSizes[] = {6, 4, 2}; // width in cells of the square in which the worm moves in phases 0, 1 and 2
-constexpr int attackPhase = 3, holePhase = 4;
-constexpr int appearDelayFrames = 4; // in units of 1/30 s, see TimeoutUtil
-constexpr int closingDelay = 300;    // milliseconds; in this time, the player sees how the hole of the dead worm closes
+constexpr int attackPhase = 3;           // the worm eats its target
+constexpr int holePhase = 4;             // the worm leaves a hole and chooses a new target; then phase 0 begins again
+constexpr int appearDelayFrames = 4;     // in units of 1/30 s, see TimeoutUtil
+constexpr int closingDelay = 300;        // milliseconds; in this time, the player sees how the hole of the dead worm closes
 
 constexpr double cellSize = BubbleCell::CELL_SIZE;
 constexpr double mouthHeight = 0.2 * cellSize;
@@ -103,8 +104,8 @@ void SandWorm::destroy() {
 
 // -- Step after a move
 
-// Each move starts the next phase: the worm creeps around its target, attacks it and leaves a hole. In all cases, finishStep() is
-// called once, sometimes only after an animation.
+// Each move starts the next phase: the worm creeps around its target, attacks it and leaves a hole. In all cases, finishStep()
+// must be called once, because the turn waits for it.
 void SandWorm::act() {
     ++phase_;
     shrinkHoles();
@@ -116,7 +117,7 @@ void SandWorm::act() {
         return;
     }
     if (phase_ == holePhase) {
-        retreat();
+        retreat(); // calls finishStep() after an animation
         chooseVictimAnywhere();
         return;
     }
@@ -124,9 +125,9 @@ void SandWorm::act() {
     if (phase_ < attackPhase)
         finishStep();
     else if (victim_ && holdsFood(*victim_))
-        eat();
+        eat(); // calls finishStep() after an animation
     else
-        chooseAnotherVictim();
+        chooseAnotherVictim(); // also calls finishStep()
 }
 
 // Reports that the worm has finished its step. The listeners can run the rest of the turn, and even end the level, before this
@@ -171,7 +172,8 @@ void SandWorm::eat() {
     field().add(food); // moves the food in front of the worm
     SoundManager::playSound(MSound::WORM_EAT);
     food->setVisible(true); // if the cell is a swamp, the piece was invisible until now
-    if (victim_->isLeaves() || victim_->isSwamp()) victim_->updateView();
+    const bool isCovered = victim_->isLeaves() || victim_->isSwamp();
+    if (isCovered) victim_->updateView(); // draws the leaves or the swamp again, now with the worm in the cell
 }
 
 // Replaces the worm, which has eaten in the previous step, by a hole.
@@ -206,10 +208,11 @@ void SandWorm::chooseAnotherVictim() {
         phase_ = attackPhase;
         return eat();
     }
-    finishStep();
+    finishStep();           // the worm does not eat in this turn
     if (!isAlive()) return; // finishStep() has ended the level
+    // Go back phase by phase. The square of each earlier phase is larger, so it may contain food.
     while (smallestSquare && phase_ > 0) {
-        --phase_; // the square of an earlier phase is larger, so it may contain food
+        --phase_;
         if (chooseVictimIn(*currentSquare())) return planPhaseSquaresFrom(phase_);
     }
     chooseVictimAnywhere();
@@ -220,6 +223,8 @@ void SandWorm::chooseAnotherVictim() {
 // `firstPhase` and chooses new squares for the remaining phases.
 void SandWorm::planPhaseSquaresFrom(int firstPhase) {
     phaseSquares_.resize(std::size_t(firstPhase));
+    // `phase_` is the same as `firstPhase`, unless the worm had no target in the earlier phases. In this case, currentSquare()
+    // finds no square, and the worm attacks without closing in on its target.
     for (int phase = phase_; phase < attackPhase; ++phase) {
         const Square outer = phaseSquares_.empty() ? Square{0, 0, BubbleField::FIELD_SIZE} : phaseSquares_.back();
         Square square{0, 0, squareSizes[phase]};

@@ -77,8 +77,8 @@ void SnailManager::onArrival(SnailBall& snail, BubbleCell& cell) {
     } else {
         const auto piece = snail.sharedPointer<BaseBall>();
         PivotPoint::reset(snail);
-        field().placeBallAtCell(piece, cell.x, cell.y);
-        field().bindBallToCell(cell.x, cell.y, piece);
+        field().placeBallAtCell(piece, cell.x, cell.y); // moves the snail, and disposes the vegetable that it has eaten
+        field().bindBallToCell(cell.x, cell.y, piece);  // from now on, the cell contains the snail
     }
     --crawlingSnailCount_;
     finishWhenAllHaveArrived();

@@ -17,10 +17,13 @@ constexpr int requiredBugs = 0; // not needed to calculate how many bugs are due
 SpawnBugManager::SpawnBugManager(const LevelData::Supply& quota)
     : bugQuota_(BallType::BUG_PEPPER, requiredBugs, quota.periodInMoves, quota.minCount) {}
 
-// Called after each move. `movesUsed` can differ from the number of turns: it becomes smaller when the player buys moves, and
-// then `turn_` also becomes smaller. When an attacking bug takes moves from the player, `movesUsed` jumps up, but `turn_` does
-// not.
-void SpawnBugManager::updateTurn(int movesUsed) { turn_ = std::min(movesUsed, turn_ + 1); }
+// Called after each move. Counts the moves that the player has really made: when a bug attacks and takes all remaining moves,
+// `movesUsed` jumps up, but `turn_` does not.
+void SpawnBugManager::updateTurn(int movesUsed) {
+    ++turn_;
+    const bool hasBoughtMoves = movesUsed < turn_; // bought moves make `movesUsed` smaller
+    if (hasBoughtMoves) turn_ = movesUsed;
+}
 
 bool SpawnBugManager::spawnBug(const std::vector<BubbleCell*>& spawnCells, const std::vector<BubbleCell*>& bugCells) {
     const int bugsToCreate = bugQuota_.dueCount(int(bugCells.size()), turn_);

@@ -36,6 +36,8 @@ void EasementManager::checkStartData(Game& game) {
     lowerScoreBorder_ = EasementData::scoreBorders.at(0);
     upperScoreBorder_ = EasementData::scoreBorders.at(1);
     if (EasementData::isAlreadyActive) {
+        // This event is sent when few moves are left. Despite its name, getPercent() then lets some types of pieces fall more
+        // often.
         on(EasementEvent::CHANGE_GENERATION, this, &EasementManager::getPercent);
         return;
     }
@@ -83,9 +85,11 @@ void EasementManager::getPercent(rt::Event& event) {
     const int favouredTypeCount = phaseForScore(score); // one type in the phase START, two in MIDDLE, three in FINAL
     for (const int type : chooseFavouredTypes(std::size_t(favouredTypeCount))) {
         const auto chance = std::ranges::find(game_->elementsChances, type, &LevelData::Chance::code);
-        if (chance == game_->elementsChances.end() || chance->weight == favouredWeight) continue;
+        if (chance == game_->elementsChances.end()) continue;            // this type does not fall in this level
+        const bool isAlreadyFavoured = chance->weight == favouredWeight; // usually because of an earlier call of this function
+        if (isAlreadyFavoured) continue;
         Log::add("Change generation:", type, BallType::isBaseType(type) ? vegetableNames[type - 1] : "");
-        ++chance->weight;
+        ++chance->weight; // the normal weight is 1
     }
 }
 
@@ -102,7 +106,7 @@ std::vector<int> EasementManager::chooseFavouredTypes(std::size_t count) const {
         if (fallsInThisLevel && !isChosen && chosen.size() < count) chosen.push_back(type);
     }
     while (chosen.size() < count && !others.empty()) {
-        // The last type in `others` is never chosen, unless it is the only type.
+        // fraction() is always less than 1, so the last type in `others` is never chosen, unless it is the only type.
         const auto drawn = others.begin() + int(rt::gameplayRandom().fraction() * double(others.size() - 1));
         chosen.push_back(*drawn);
         others.erase(drawn);
