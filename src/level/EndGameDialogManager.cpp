@@ -60,7 +60,8 @@ constexpr int lastLevelWithoutBeatFriendDialog = 10;
 // Data about the level that ended most recently.
 struct EndedLevel {
     std::shared_ptr<Game> gameData;
-    int code = -1, score = 0; // `code` is one of the constants BubbleMain::END_GAME_...
+    int code = -1; // one of the constants BubbleMain::END_GAME_...
+    int score = 0;
     bool hasExpiredCherryBomb = false;
     // True if the level was lost and the next dialog offers another attempt. In this case, endGameCallBack() ignores the server's
     // response.
@@ -284,7 +285,7 @@ const std::shared_ptr<Game>& EndGameDialogManager::gameState() { return endedLev
 
 void EndGameDialogManager::saveWin() {
     const BubbleMain& level = *BubbleMain::getInstance();
-    const Connection::SaveTransaction together;
+    const Connection::SaveTransaction transaction; // both changes are written to disk in one step
     Connection::saveWin(level.gameState->level, level.gameState->score);
     UnreportedWin::setQuestProgress(quests().localStorage() ? questProgressOfWin(level) : rt::Value::list());
 }

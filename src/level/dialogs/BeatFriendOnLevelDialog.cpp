@@ -23,6 +23,7 @@ void BeatFriendOnLevelDialog::showBeat(const std::shared_ptr<Game>& record) {
         BubbleMain::friendBeforeTheTopCurrentLevel; // the friend with the second best score
     if (record->level < firstLevelWithDialog || !topFriend) return;
     if (topFriend->currentLevelScore < minScore) return; // beating such a low score is no success
+    // If such a dialog is still open, this one appears after it.
     BeatFriendOnLevelDialog& window = isOpen() ? createAnother() : getInstance();
     window.level_ = record->level;
     window.score_ = record->score;

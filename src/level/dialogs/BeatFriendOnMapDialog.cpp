@@ -18,6 +18,7 @@ int passedLevel() { return Main::player.level() - 1; }
 
 void BeatFriendOnMapDialog::showBeat(const SocApiUserPtr& passed) {
     if (HelperHF::onScreen || !passed) return;
+    // If such a dialog is still open, this one appears after it.
     BeatFriendOnMapDialog& window = isOpen() ? createAnother() : getInstance();
     window.friend_ = passed;
     window.show();

@@ -44,7 +44,8 @@ void LeaveLevelDialog::hideAnyOpen() {
 }
 
 void LeaveLevelDialog::show() {
-    if (MegaHarvesterPanel::PanelOnScreen || MegaHarvest::isActive()) return;
+    const bool isBonusRound = MegaHarvesterPanel::PanelOnScreen || MegaHarvest::isActive();
+    if (isBonusRound) return; // the level is already won and ends by itself
     Dialog::show();
     if (Root3d::instance) Root3d::instance->add(layer()); // moves the layer of all dialogs in front of the level
 }
@@ -69,7 +70,7 @@ void LeaveLevelDialog::disableButtons() {
 void LeaveLevelDialog::continueLevel() {
     disableButtons();
     BubbleMain* const level = BubbleMain::getInstance();
-    if (level && level->gameState->type == Game::ON_TIME) {
+    if (level && level->gameState->type == Game::ON_TIME) { // other levels continue in onHideCompleteHandler()
         level->setPaused(false);
         level->startCountdown();
     }

@@ -7,9 +7,10 @@
 
 namespace hollyfen {
 
+// Shows the time limit before a timed level begins. The countdown starts when the dialog has closed.
 void StartLevelOnTime::showDialog() {
     BubbleMain* const level = BubbleMain::getInstance();
-    if (!level || !level->gameState) return destruct();
+    if (!level || !level->gameState) return destruct(); // no level is running
     onScreenLvOnTime = true;
     level->stopCountdown();
     timeLimitSeconds_ = level->gameState->timeLimit;

@@ -95,6 +95,7 @@ void BossPanel::updateBossImage() {
     if (!isDamageClipRunning) playDamage();
 }
 
+// Shows how the hit hurts the boss. If the animation is still paused after the previous hit, it starts again immediately.
 void BossPanel::playDamage() {
     rt::clock().remove(std::exchange(damagePauseTimer_, nullptr));
     damageClip_->setVisible(true);

@@ -45,12 +45,13 @@ void GamePanel::onCreated() {
     createCounters();
     createSettings();
     createScore();
-    getChild("addMoves").setVisible(false);
+    getChild("addMoves").setVisible(false); // the game does not use this part of the layout
     createBoosters();
     instance = this;
     subscribe();
     onResize();
-    acceptBoosterBtnAvailable = true;
+    acceptBoosterBtnAvailable = true; // only written to the log
+    // Load the textures of these dialogs now, so that the dialogs open without a delay during the level.
     for (const char* layout : preloadedLayouts) preloadedWindows_.push_back(rt::make<Container>(UIParser::acquireRecord(layout)));
 }
 
@@ -62,6 +63,7 @@ void GamePanel::createCounters() {
     vegetablesPanel_ = &getChild<VegetablesPanel>("bg_veg");
     updateVegetablesPanel();
     if (isBossMode_) return;
+    // The invisible placeholders only tell the tutorial which areas it must highlight, see targetPlace().
     for (const char* name : targetPlaceNames) getChild<Container>(name).getChild("placeholder").setVisible(false);
 }
 

@@ -58,7 +58,8 @@ rt::TexturePtr textureOfPhoto(const rt::Bitmap& photo) {
 
 } // namespace
 
-// At the scores for the first, second and third star, the jar is filled to 25 %, 52 % and 85 %.
+// At the scores for the first, second and third star, the jar is filled to 25 %, 52 % and 85 %. Without a star, it is filled to
+// at most 19 %, so the juice jumps up when the player gets the first star.
 double GamePanel::scoreProgress(int score, const std::vector<int>& targets) {
     if (targets.size() < 3) return 0;
     const int first = targets[0], second = targets[1], third = targets[2];
@@ -137,9 +138,10 @@ void GamePanel::addFriend(const SocApiUser& user, int score) {
     const double progress = std::min(scoreProgress(score, scoreTargets_), maxFriendProgress);
     avatar->setPosition(playerAvatar_->x() + friendIndent, avatarStartY - progress * avatarClimbHeight);
     avatar->getChild("vip_sticker").setVisible(user.vip);
+    // The photo may arrive after the level has been closed. The avatar then no longer exists.
     const rt::Weak<Container> weakAvatar(avatar.get());
     const auto showPhoto = [weakAvatar](const rt::Bitmap& photo) { showPicture(textureOfPhoto(photo), *weakAvatar.get()); };
-    const auto isStillNeeded = [weakAvatar] { return bool(weakAvatar); }; // false if the level has been closed in the meantime
+    const auto isStillNeeded = [weakAvatar] { return bool(weakAvatar); };
     ImageLoaderA::addLoading(user.photo, showPhoto, isStillNeeded);
 }
 
