@@ -84,6 +84,8 @@ void show() {
     Shown::getInstance().show();
 }
 
+constexpr bool needsFriends = true; // for the member of Window with this name
+
 } // namespace
 
 std::span<const Window> levelWindows() {
@@ -100,8 +102,8 @@ std::span<const Window> levelWindows() {
              BubbleMain::friendBeforeTheTopCurrentLevel = createFriendWithScore(1, 120);
              BeatFriendOnLevelDialog::showBeat(createWonGame(12));
          },
-         true},
-        {"beat-map", [] { BeatFriendOnMapDialog::showBeat(aFriend()); }, true},
+         needsFriends},
+        {"beat-map", [] { BeatFriendOnMapDialog::showBeat(aFriend()); }, needsFriends},
         {"episode", show<EpisodeCompletedDialog>},
         {"booster",
          [] { BoosterUnlockedDialog::showBooster(ShopListItems::getInstance().getBoosterById(ShopListItems::BOOST_PICK)); }},
@@ -143,7 +145,7 @@ std::span<const Window> levelWindows() {
              Main::player.life = 0;
              NoMoreLivesDialog::getInstance().show();
          }},
-        {"help", [] { HelpJammedFriend::getInstance().showHelp(Game::ON_QUEST, aFriend()->network_id); }, true},
+        {"help", [] { HelpJammedFriend::getInstance().showHelp(Game::ON_QUEST, aFriend()->network_id); }, needsFriends},
     };
     return windows;
 }
@@ -166,6 +168,7 @@ std::span<const Window> noticeWindows() {
          }},
         {"competition",
          [] {
+             // The game opens the dialog by itself when there is a new invitation.
              CompetitionDialog::setParam(rt::Value::record({{"time", 1}, {"text", "Who grows the biggest pumpkin?"}}));
          }},
     };

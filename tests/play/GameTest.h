@@ -28,7 +28,7 @@ struct GameTest : testing::Test {
         driver.options.width = 1080;
         driver.options.height = 1920;
         driver.preparations.push_back([this] {
-            if (!showsLessons) storeAllLessonsSeen("1");
+            if (!showsLessons) storeAllLessonsSeen(guestPlayerId);
         });
         driver.addGame = [] { rt::stage().overlay().add(rt::make<PrePreloaderMobile>()); };
     }

@@ -21,25 +21,31 @@ LevelSimulation playInSteps(const rt::Value& record, int seed, LevelSimulation::
     const Game& data = *level.main->gameState;
     const bool timed = data.type == Game::ON_TIME;
     LevelSimulation game;
-    double locked = 0, thought = 0;
+    // How long the field was locked and open since the last move. It is locked while pieces fall, and from the win to the end.
+    double lockedSeconds = 0, openSeconds = 0;
     while (!level.hasEnded() && !game.hangs && !(game.won && rules.stopsWhenTargetsMet)) {
-        if (level.isOpen() && (!timed || thought >= LevelSimulation::THINKING_SECONDS)) {
-            game.hangs = !(rules.player == LevelSimulation::Player::Skilled ? level.makeGoodMove() : level.makeRandomMove());
-            thought = locked = 0;
+        const bool hasThought = !timed || openSeconds >= LevelSimulation::THINKING_SECONDS;
+        if (level.isOpen() && hasThought) {
+            const bool isSkilled = rules.player == LevelSimulation::Player::Skilled;
+            const bool hasMoved = isSkilled ? level.makeGoodMove() : level.makeRandomMove();
+            game.hangs = !hasMoved;
+            openSeconds = lockedSeconds = 0;
         }
         // After the win, advance by single frames to measure exactly when the level ends.
-        const int taken = game.won ? 1 : frames;
-        rt::app().step(taken * rt::ticksPerStep);
-        game.seconds += taken / 60.0;
-        (level.isOpen() ? thought : locked) += taken / 60.0;
-        game.hangs |= locked > (game.won ? maxFinaleSeconds : level.maxTurnSeconds());
-        if (game.won || !levelTargets().checkTargets()) continue;
+        const int framesNow = game.won ? 1 : frames;
+        const double seconds = framesNow / 60.0;
+        rt::app().step(framesNow * rt::ticksPerStep);
+        game.seconds += seconds;
+        (level.isOpen() ? openSeconds : lockedSeconds) += seconds;
+        game.hangs |= lockedSeconds > (game.won ? maxFinaleSeconds : level.maxTurnSeconds());
+        const bool winsNow = !game.won && levelTargets().checkTargets();
+        if (!winsNow) continue;
         game.won = true;
         game.neededLimit = timed ? data.timeLimit - data.timeLeft() : data.movesUsed;
     }
     if (level.hasEnded()) game.won = level.main->endCode() == BubbleMain::END_GAME_WIN;
     game.score = data.score;
-    game.finaleSeconds = locked;
+    game.finaleSeconds = lockedSeconds;
     return game;
 }
 

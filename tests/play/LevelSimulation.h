@@ -8,7 +8,7 @@ namespace hollyfen {
 struct LevelSimulation {
     static constexpr double THINKING_SECONDS = 2; // how long the player thinks before each move, if the level has a time limit
 
-    enum class Player { Skilled, Random }; // Simple makes good moves, Random makes random moves
+    enum class Player { Skilled, Random }; // Skilled makes good moves, Random makes random moves
     struct Rules {
         Player player = Player::Skilled;
         bool stopsWhenTargetsMet = false; // true for callers that do not need the final score

@@ -56,35 +56,49 @@ double newPieceRating(const BubbleCombination& combination) {
 
 MoveJudge::MoveJudge(const BubbleField& field, const LevelPlayer::Move& move)
     : field_(field), cellsAfterMove_(field.cloneFieldCells()) {
-    const BubblePosition first{move.column, move.row};
-    const BubblePosition second{first.x + !move.down, first.y + move.down};
+    const BubblePosition first{move.column, move.row}, second{move.otherColumn(), move.otherRow()};
     std::swap(cellsAfterMove_[first.y][first.x], cellsAfterMove_[second.y][second.x]);
-    for (const auto& [from, to] : {std::pair{first, second}, {second, first}})
-        if (pieceAt(to)->isIngredient())
-            rating_ += ingredientStepRating * needForPiece(pieceAt(to)->type) * (distanceToExit(from) - distanceToExit(to));
-    for (const BubbleCombinationPattern& pattern : BubbleCombinationAlt::PATTERNS | std::views::reverse)
-        for (int y = std::max(0, move.row - pattern.height + 1); y <= std::min(second.y, fieldSize - pattern.height); ++y)
-            for (int x = std::max(0, move.column - pattern.width + 1); x <= std::min(second.x, fieldSize - pattern.width); ++x)
-                if (const auto found = BubbleCombinationAlt::searchForCombination(pattern, cellsAfterMove_, x, y))
-                    rateMatch(*found);
+    rateIngredientStep(first, second);
+    rateIngredientStep(second, first);
+    // Search all places where a pattern covers at least one of the two cells. Begin with the largest patterns, because
+    // rateMatch() ignores a match that overlaps an earlier one. PATTERNS begins with the smallest.
+    for (const BubbleCombinationPattern& pattern : BubbleCombinationAlt::PATTERNS | std::views::reverse) {
+        const int top = std::max(0, first.y - pattern.height + 1), bottom = std::min(second.y, fieldSize - pattern.height);
+        const int left = std::max(0, first.x - pattern.width + 1), right = std::min(second.x, fieldSize - pattern.width);
+        for (int y = top; y <= bottom; ++y)
+            for (int x = left; x <= right; ++x)
+                if (const auto match = BubbleCombinationAlt::searchForCombination(pattern, cellsAfterMove_, x, y))
+                    rateMatch(*match);
+    }
+}
+
+// If the move brings an ingredient to the cell `to`, adds the worth of this step towards an exit.
+void MoveJudge::rateIngredientStep(BubblePosition from, BubblePosition to) {
+    if (pieceAt(to)->isIngredient())
+        rating_ += ingredientStepRating * needForPiece(pieceAt(to)->type) * (distanceToExit(from) - distanceToExit(to));
 }
 
 double MoveJudge::urgency(const BubbleField& field, const BaseBall& piece, BubblePosition at) {
-    int movesLeft = 1;
-    if (const auto* bomb = dynamic_cast<const CherryBombBall*>(&piece))
+    int movesLeft = 0; // number of moves until the bomb explodes or the bug attacks
+    if (const auto* bomb = dynamic_cast<const CherryBombBall*>(&piece)) {
         movesLeft = bomb->countdownTime();
-    else if (piece.isBug())
-        for (int row = 0; row < at.y; ++row) movesLeft += !field.getCellByPosition({at.x, row}).isClosed();
-    else
+    } else if (piece.isBug()) {
+        // A bug climbs one cell in each move. When it is at the top, it attacks, and no moves are left.
+        movesLeft = 1;
+        for (int row = 0; row < at.y; ++row)
+            if (!field.getCellByPosition({at.x, row}).isClosed()) ++movesLeft;
+    } else {
         return 0;
-    return movesLeft <= urgentMoves ? URGENT_RATING * (1 + urgentMoves - movesLeft) : 2 * URGENT_RATING / movesLeft;
+    }
+    if (movesLeft <= urgentMoves) return URGENT_RATING * (1 + urgentMoves - movesLeft);
+    return 2 * URGENT_RATING / movesLeft; // at most half of URGENT_RATING
 }
 
 void MoveJudge::rateMatch(const BubbleCombination& combination) {
     const auto isMatched = [this](BubblePosition at) { return matched_.contains({at.x, at.y}); };
     if (std::ranges::any_of(combination.cellCoordinates, isMatched)) return;
     rating_ += newPieceRating(combination);
-    std::set<const StorageBall*> fed;
+    std::set<const StorageBall*> filledStorages;
     for (const BubblePosition at : combination.cellCoordinates) {
         matched_.insert({at.x, at.y});
         rateRemoval(at);
@@ -92,8 +106,10 @@ void MoveJudge::rateMatch(const BubbleCombination& combination) {
             rateObstacleHit(beside);
             const auto part = std::dynamic_pointer_cast<StorageBallPart>(pieceAt(beside));
             const StorageBall* storage = part ? part->storageBall.get() : nullptr;
-            if (storage && storage->needsItem(combination.ballType, at) && (storage->isPizza() || fed.insert(storage).second))
-                rating_ += storedPieceRating * (1 + needForPiece(storage->type));
+            if (!storage || !storage->needsItem(combination.ballType, at)) continue;
+            // Count a storage only once for each match. But a pizza has a slice for each neighbouring cell, so count every piece.
+            const bool isFirstPiece = filledStorages.insert(storage).second;
+            if (isFirstPiece || storage->isPizza()) rating_ += storedPieceRating * (1 + needForPiece(storage->type));
         }
     }
 }
@@ -127,7 +143,8 @@ void MoveJudge::rateExplosion(const BaseBall& piece, BubblePosition at) {
     for (int y = 0; y < fieldSize; ++y)
         for (int x = 0; x < fieldSize; ++x) {
             const int across = std::abs(x - at.x), down = std::abs(y - at.y);
-            if (power == BallSubtype::L_BOMB ? across == 0 || down == 0 : across <= 1 && down <= 1) rateExplodedCell({x, y});
+            const bool isInCross = across == 0 || down == 0, isNeighbour = across <= 1 && down <= 1;
+            if (power == BallSubtype::L_BOMB ? isInCross : isNeighbour) rateExplodedCell({x, y});
         }
 }
 
@@ -186,8 +203,8 @@ int MoveJudge::distanceToExit(BubblePosition at) const {
     for (int row = 0; row < fieldSize; ++row)
         for (int column = 0; column < fieldSize; ++column) {
             if (field_.cellAt(column, row).keyType != KeyCellType::COLLECT_INGREDIENTS) continue;
-            const int down = row - at.y;
-            shortest = std::min(shortest, 3 * std::abs(column - at.x) + (down < 0 ? -3 * down : down));
+            const int sideways = std::abs(column - at.x), down = std::max(0, row - at.y), up = std::max(0, at.y - row);
+            shortest = std::min(shortest, down + 3 * (sideways + up));
         }
     return shortest;
 }

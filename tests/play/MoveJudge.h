@@ -23,6 +23,7 @@ private:
     using Places = std::set<std::pair<int, int>>;
 
     const BallPtr& pieceAt(BubblePosition at) const { return cellsAfterMove_[at.y][at.x]->ball(); }
+    void rateIngredientStep(BubblePosition from, BubblePosition to);
     void rateMatch(const BubbleCombination& combination);
     void rateRemoval(BubblePosition at);
     void rateExplosion(const BaseBall& piece, BubblePosition at);

@@ -43,11 +43,15 @@ std::string codesText(const BubbleField& field, Code code) {
 }
 
 bool isPartOfMatch(const CellGrid& cells, int column, int row) {
-    const BubbleCombinationPattern &across = BubbleCombinationAlt::PATTERNS[0], &down = BubbleCombinationAlt::PATTERNS[1];
-    for (int back = 0; back < 3; ++back) {
-        const int x = column - back, y = row - back;
-        if (x >= 0 && x + 3 <= fieldSize && BubbleCombinationAlt::matches(across, cells, x, row)) return true;
-        if (y >= 0 && y + 3 <= fieldSize && BubbleCombinationAlt::matches(down, cells, column, y)) return true;
+    constexpr int lineLength = 3;
+    const BubbleCombinationPattern& horizontalLine = BubbleCombinationAlt::PATTERNS[0];
+    const BubbleCombinationPattern& verticalLine = BubbleCombinationAlt::PATTERNS[1];
+    // The piece can be the first, second or third piece of a line.
+    for (int index = 0; index < lineLength; ++index) {
+        const int x = column - index, y = row - index;
+        const bool fitsAcross = x >= 0 && x + lineLength <= fieldSize, fitsDown = y >= 0 && y + lineLength <= fieldSize;
+        if (fitsAcross && BubbleCombinationAlt::matches(horizontalLine, cells, x, row)) return true;
+        if (fitsDown && BubbleCombinationAlt::matches(verticalLine, cells, column, y)) return true;
     }
     return false;
 }
@@ -60,10 +64,12 @@ rt::Random createRandom(const LevelPlayer& player) { return rt::Random(std::hash
 
 // Does what the current step of a lesson asks for. Returns true if a lesson is on the screen or about to appear.
 bool followLesson(const LevelPlayer& player) {
-    if (HelperHF::noNoGodPleasesNoNoooooClick) return true;
+    const bool fieldIgnoresTouches = HelperHF::noNoGodPleasesNoNoooooClick; // until a step is ready
+    if (fieldIgnoresTouches) return true;
     if (!HelperHF::onScreen) return false;
-    if (const std::vector<LevelPlayer::Move> allowed = player.movesAllowedByLesson(); allowed.empty())
-        HelperHF::animateHide();
+    const std::vector<LevelPlayer::Move> allowed = player.movesAllowedByLesson();
+    if (allowed.empty())
+        HelperHF::animateHide(); // this step asks for no move, so close it
     else
         player.makeMove(allowed.front());
     return true;
@@ -104,13 +110,14 @@ std::vector<LevelPlayer::Move> LevelPlayer::possibleMoves() const {
     for (int row = 0; row < fieldSize; ++row) {
         for (int column = 0; column < fieldSize; ++column) {
             for (const bool down : {false, true}) {
-                if (column + !down == fieldSize || row + down == fieldSize) continue;
+                const Move move{column, row, down};
+                if (move.otherColumn() == fieldSize || move.otherRow() == fieldSize) continue;
                 BubbleCell*& from = cells[std::size_t(row)][std::size_t(column)];
-                BubbleCell*& to = cells[std::size_t(row + down)][std::size_t(column + !down)];
+                BubbleCell*& to = cells[std::size_t(move.otherRow())][std::size_t(move.otherColumn())];
                 if (!from->isEnabledForMove() || !to->isEnabledForMove()) continue;
-                std::swap(from, to);
-                if (isPartOfMatch(cells, column, row) || isPartOfMatch(cells, column + !down, row + down))
-                    found.push_back({column, row, down});
+                std::swap(from, to); // try the move in the copy of the field
+                if (isPartOfMatch(cells, column, row) || isPartOfMatch(cells, move.otherColumn(), move.otherRow()))
+                    found.push_back(move);
                 std::swap(from, to);
             }
         }
@@ -121,16 +128,16 @@ std::vector<LevelPlayer::Move> LevelPlayer::possibleMoves() const {
 std::vector<LevelPlayer::Move> LevelPlayer::movesAllowedByLesson() const {
     std::vector<Move> allowed = possibleMoves();
     std::erase_if(allowed, [](const Move& move) {
-        return !HelperHF::canMoveTo(move.column, move.row) ||
-               !HelperHF::canMoveTo(move.column + !move.down, move.row + move.down);
+        return !HelperHF::canMoveTo(move.column, move.row) || !HelperHF::canMoveTo(move.otherColumn(), move.otherRow());
     });
     return allowed;
 }
 
 void LevelPlayer::makeMove(const Move& move) const {
     BaseBall& piece = *field().getBallByPosition(move.column, move.row);
+    constexpr bool swiped = true;
     field().click(piece);
-    field().click(piece, true, !move.down, move.down);
+    field().click(piece, swiped, move.otherColumn() - move.column, move.otherRow() - move.row);
 }
 
 void LevelPlayer::tap(int column, int row) const {
@@ -146,11 +153,13 @@ bool LevelPlayer::pourPotion() const {
         field().click(cauldron);
         if (!field().isCauldronJugActive) continue;
         const auto cells = field().getEffectTargetCandidates(BubbleCell::isVulnerableToCauldronPotion);
-        const BubbleCell& cell = **std::ranges::max_element(cells, {}, [this](const BubbleCell* target) {
-            return MoveJudge::urgency(field(), *target->ball(), target->pos()) -
-                   std::hypot(target->x - 3.5, target->y - 3.5) / fieldSize;
-        });
-        tap(cell.x, cell.y);
+        const auto rating = [this](const BubbleCell* cell) {
+            constexpr double middle = (fieldSize - 1) / 2.0;
+            const double distanceToCentre = std::hypot(cell->x - middle, cell->y - middle);
+            return MoveJudge::urgency(field(), *cell->ball(), cell->pos()) - distanceToCentre / fieldSize;
+        };
+        const BubbleCell& target = **std::ranges::max_element(cells, {}, rating);
+        tap(target.x, target.y);
         return true;
     }
     return false;
@@ -162,13 +171,17 @@ bool LevelPlayer::makeGoodMove() const {
     if (possible.empty()) return false;
     rt::Random chance = createRandom(*this);
     chance.shuffle(possible);
-    std::optional<std::pair<Move, double>> best;
+    const Move* best = nullptr;
+    double bestRating = 0;
     for (const Move& move : possible) {
-        const double worth = MoveJudge(field(), move).rating();
-        const bool seen = !chance.chance(overlookedShare) || worth >= MoveJudge::URGENT_RATING;
-        if (!best || (seen && worth > best->second)) best = {move, worth};
+        const double rating = MoveJudge(field(), move).rating();
+        const bool isNoticed = !chance.chance(overlookedShare) || rating >= MoveJudge::URGENT_RATING;
+        const bool isBetter = !best || (isNoticed && rating > bestRating);
+        if (!isBetter) continue;
+        best = &move;
+        bestRating = rating;
     }
-    makeMove(best->first);
+    makeMove(*best);
     return true;
 }
 
@@ -208,7 +221,8 @@ std::string LevelPlayer::statusText() const {
                                    timed ? game.timeLeft() : game.movesLeft(), game.score);
     for (const RequiredItemVO& item : levelTargets().requiredItems())
         text += fmt::format("target {} {}/{}\n", item.key, item.collectedCount, item.requiredCount);
-    return text + (hasEnded() ? fmt::format("end code {}\n", level().endCode()) : isOpen() ? "open\n" : "busy\n");
+    if (hasEnded()) return text + fmt::format("end code {}\n", level().endCode());
+    return text + (isOpen() ? "open\n" : "busy\n");
 }
 
 PlayedLevel::PlayedLevel(const rt::Value& record) {

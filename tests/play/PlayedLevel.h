@@ -21,6 +21,8 @@ public:
     struct Move { // swaps the piece at (column, row) with a neighbouring piece
         int column = 0, row = 0;
         bool down = false; // true: the neighbour is below the piece; false: to the right of the piece
+        int otherColumn() const { return down ? column : column + 1; }
+        int otherRow() const { return down ? row + 1 : row; }
         bool operator==(const Move&) const = default;
     };
 

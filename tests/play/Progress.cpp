@@ -45,17 +45,19 @@ void storeGuestProgress(int level, int gold) {
     save.set("timestamp", std::ceil(rt::wallClock()));
     save["user"].set("level", level);
     save["user"].set("coins", gold);
-    // Level 1 gets three stars, level 2 two stars, level 3 one star, level 4 three stars, and so on.
     for (int won = 1; won < level; ++won) {
-        const int score = levels[std::to_string(won)]["scoreTargets"][std::size_t(2 - (won - 1) % 3)].integer(100);
+        const int stars = 3 - (won - 1) % 3; // level 1 gets three stars, level 2 two, level 3 one, level 4 three, and so on
+        const int score = levels[std::to_string(won)]["scoreTargets"][std::size_t(stars - 1)].integer(100);
         save["levels"].push(Value::record({{"level_id", won}, {"score", score}}));
     }
-    storeLessonsSeen("1", level);
+    storeLessonsSeen(guestPlayerId, level);
 }
 
 void storeLessonsSeen(const std::string& playerId, int level) {
-    if (level > 1)
-        rt::stores().open(SharedManager::KEY_COOKIES).set((playerId == "1" ? "no" : playerId) + "_firstRunComplete", true);
+    if (level > 1) {
+        const std::string prefix = playerId == guestPlayerId ? "no" : playerId;
+        rt::stores().open(SharedManager::KEY_COOKIES).set(prefix + "_firstRunComplete", true);
+    }
     markLessonsSeenBelow(playerId, level);
 }
 

@@ -6,6 +6,7 @@
 #include "level/field/BubbleAnimator.h"
 #include "runtime/app/App.h"
 
+#include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>
 #include <iterator>
@@ -16,12 +17,20 @@ namespace hollyfen {
 
 namespace {
 
-std::string replaceCodes(const std::string& picture, int column, int row, int dx, int dy, const std::string& codes) {
-    std::istringstream from(picture), to(codes);
-    std::vector<std::string> tokens{std::istream_iterator<std::string>(from), {}};
-    for (std::string code; to >> code; column += dx, row += dy) tokens.at(std::size_t(row * 8 + column)) = code;
+constexpr std::size_t fieldSize = 8;
+
+// Replaces the codes at (column, row) and at the following places. `step` is the distance to the next place, where 1 is the next
+// cell to the right.
+std::string replaceCodes(const std::string& picture, int column, int row, std::size_t step, const std::string& newCodes) {
+    std::istringstream oldText(picture), newText(newCodes);
+    std::vector<std::string> codes{std::istream_iterator<std::string>(oldText), {}};
+    std::size_t index = std::size_t(row) * fieldSize + std::size_t(column);
+    for (std::string code; newText >> code; index += step) codes.at(index) = code;
     std::string result;
-    for (std::size_t i = 0; i < tokens.size(); ++i) result += tokens[i] + (i % 8 == 7 ? "\n" : " ");
+    for (std::size_t i = 0; i < codes.size(); ++i) {
+        const bool isEndOfRow = i % fieldSize == fieldSize - 1;
+        result += codes[i] + (isEndOfRow ? "\n" : " ");
+    }
     return result;
 }
 
@@ -44,10 +53,10 @@ rt::Value createGridWith(const std::string& picture, Code codeOf) {
 } // namespace
 
 std::string replaceInRow(std::string picture, int column, int row, const std::string& codes) {
-    return replaceCodes(picture, column, row, 1, 0, codes);
+    return replaceCodes(picture, column, row, 1, codes);
 }
 std::string replaceInColumn(std::string picture, int column, int row, const std::string& codes) {
-    return replaceCodes(picture, column, row, 0, 1, codes);
+    return replaceCodes(picture, column, row, fieldSize, codes);
 }
 
 rt::Value createGrid(const std::string& numbers) {
@@ -79,11 +88,13 @@ void TestLevel::press(int column, int row) { field().click(*cell(column, row).ba
 
 void TestLevel::swipe(int column, int row, int dirX, int dirY) {
     press(column, row);
-    field().click(*cell(column, row).ball(), true, dirX, dirY);
+    constexpr bool swiped = true;
+    field().click(*cell(column, row).ball(), swiped, dirX, dirY);
 }
 
 void TestLevel::run(double seconds) {
-    for (long i = std::lround(seconds * 60); i > 0; --i, ++frame) rt::app().step();
+    const int end = frame + int(std::lround(seconds * 60));
+    for (; frame < end; ++frame) rt::app().step();
 }
 
 int TestLevel::runUntilReady() {
@@ -91,8 +102,9 @@ int TestLevel::runUntilReady() {
     while (!isOpen() && !hasEnded()) {
         run(1 / 60.0);
         if (frame - start < maxTurnSeconds() * 60) continue;
+        constexpr std::size_t maxLines = 40;
         std::string lastLines;
-        for (std::size_t i = log.size() < 40 ? 0 : log.size() - 40; i < log.size(); ++i)
+        for (std::size_t i = log.size() - std::min(log.size(), maxLines); i < log.size(); ++i)
             lastLines += fmt::format("{:6} {}\n", log[i].frame, log[i].text);
         ADD_FAILURE() << "The field stays locked for too long:\n"
                       << pieceCodes() << obstacleCodes() << BubbleAnimator::getDump() << "\n"

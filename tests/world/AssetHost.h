@@ -56,13 +56,15 @@ private:
     };
     std::string handleRequest(const std::string& request) {
         const std::lock_guard lock(mutex_);
-        const std::string path = request.substr(4, request.find_first_of("? ", 4) - 4);
+        constexpr std::size_t pathStart = std::string_view("GET ").size();
+        const std::string path = request.substr(pathStart, request.find_first_of("? ", pathStart) - pathStart);
         ++downloadCounts_[path];
-        const auto page = pages_.find(path);
-        if (page == pages_.end()) return LoopbackServer::createResponse("404 Not Found", "<html>not here</html>");
-        const auto& [body, status, cut] = page->second;
-        const std::string reply = LoopbackServer::createResponse(status, body);
-        return reply.substr(0, reply.size() - (cut ? body.size() / 2 : 0));
+        const auto found = pages_.find(path);
+        if (found == pages_.end()) return LoopbackServer::createResponse("404 Not Found", "<html>not here</html>");
+        const Page& page = found->second;
+        std::string response = LoopbackServer::createResponse(page.status, page.body);
+        if (page.isTruncated) response.resize(response.size() - page.body.size() / 2);
+        return response;
     }
 
     const hollyfen::AssetsLoader::HostSettings previousSettings_ = hollyfen::AssetsLoader::hostSettings();

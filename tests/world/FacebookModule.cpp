@@ -11,7 +11,7 @@ Value errorData(const char* why) { return Value::record({{"error", why}}); }
 
 // Returns true if the player is logged in to Facebook. The session ends when a test calls `addPlayer` for another Facebook
 // player.
-bool isOpen(World& world) {
+bool isLoggedIn(World& world) {
     const Value session = world.serverData("facebook")["session"];
     return session.exists() && session.text() == idOfNextPlayerToLogIn(world, "fbm");
 }
@@ -34,7 +34,7 @@ void login(const ModuleCall& call) {
 }
 
 void changePermissions(const ModuleCall& call) {
-    if (call.outcome() != "ok" || !isOpen(call.world)) return call.report("permissions_failed", errorData("Not granted."));
+    if (call.outcome() != "ok" || !isLoggedIn(call.world)) return call.report("permissions_failed", errorData("Not granted."));
     grantPermissions(call.world, call.arguments[0].text());
     call.report("permissions_updated");
 }
@@ -43,21 +43,20 @@ void showDialog(const ModuleCall& call, const char* dialog, const std::string& r
     Value to = Value::list();
     // A friend who does not play this game yet has an id such as "invitation-200001". Only the number is the friend's real id.
     for (const std::string& id : split(recipients)) to.push(id.substr(id.rfind('-') + 1));
-    const bool done = call.outcome() == "ok" && isOpen(call.world);
-    call.report(done                         ? "dialog_finished"
-                : call.outcome() == "cancel" ? "dialog_canceled"
-                                             : "dialog_failed",
-                Value::record({{"dialog", dialog}, {"to", done ? to : Value()}}));
+    if (call.outcome() == "ok" && isLoggedIn(call.world))
+        return call.report("dialog_finished", Value::record({{"dialog", dialog}, {"to", to}}));
+    const char* const event = call.outcome() == "cancel" ? "dialog_canceled" : "dialog_failed";
+    call.report(event, Value::record({{"dialog", dialog}, {"to", Value()}}));
 }
 
 // Calls the Graph API with a real HTTP request, which fails if the simulated Facebook server is down or the game is offline.
 void sendGraphRequest(const ModuleCall& call) {
-    const std::string path = call.arguments[0].text();
+    const std::string path = call.arguments[0].text(), method = call.arguments[1].text();
     const Value parameters = call.arguments[2];
-    rt::HttpRequest request{
-        .url = call.world.url("/fb/graph" + path + "?"), .method = call.arguments[1].text(), .neverRetry = true};
+    rt::HttpRequest request{.url = call.world.url("/fb/graph" + path + "?"), .method = method, .neverRetry = true};
     for (const auto& [name, value] : parameters.members()) request.url += name + "=" + urlEncoded(value.text()) + "&";
-    request.url += "access_token=" + (isOpen(call.world) ? "secret-token-" + idOfNextPlayerToLogIn(call.world, "fbm") : "");
+    request.url += "access_token=";
+    if (isLoggedIn(call.world)) request.url += "secret-token-" + idOfNextPlayerToLogIn(call.world, "fbm");
     rt::http().send(std::move(request), &call.module, [&module = call.module, path](const rt::HttpResult& result) {
         if (result.ok)
             return module.dispatch("graph_response", Value::record({{"path", path}, {"data", parseJson(result.body)}}));
@@ -74,9 +73,9 @@ void openFacebookSession(World& world) {
 
 Value handleFacebookCall(const ModuleCall& call) {
     const std::string& function = call.function;
-    if (function == "isAuthenticated") return isOpen(call.world);
+    if (function == "isAuthenticated") return isLoggedIn(call.world);
     if (function == "isPermissionGranted")
-        return isOpen(call.world) && call.world.serverData("facebook")["permissions"].has(call.arguments[0].text());
+        return isLoggedIn(call.world) && call.world.serverData("facebook")["permissions"].has(call.arguments[0].text());
     if (function == "login") login(call);
     if (function == "logout" && call.world.serverData("facebook").remove("session")) call.report("logged_out");
     if (function == "requestPermissions" || function == "refreshPermissions") changePermissions(call);

@@ -15,24 +15,25 @@ constexpr unsigned hairColors[] = {0x4a2c17, 0xd9a441, 0x1f1a1c, 0xa8431c, 0xc9c
 constexpr unsigned shirtColors[] = {0x2f6fb0, 0xc2403a, 0x3f8f4a, 0x7a4fa8};
 
 Response drawFace(World&, const Request& request) {
-    const unsigned long n = std::strtoul(request.name.c_str(), nullptr, 10);
+    const unsigned long id = std::strtoul(request.name.c_str(), nullptr, 10); // the request's name is, for example, "100001.png"
     cairo_surface_t* const picture = cairo_image_surface_create(CAIRO_FORMAT_RGB24, pictureSize, pictureSize);
     cairo_t* const pen = cairo_create(picture);
-    const auto paint = [&](unsigned colour, double x, double y, double radius, double from = 0, double to = 2) {
-        cairo_set_source_rgb(pen, (colour >> 16) / 255.0, (colour >> 8 & 255) / 255.0, (colour & 255) / 255.0);
-        cairo_arc(pen, x, y, radius, from * std::numbers::pi, to * std::numbers::pi);
+    // Paints a circle, or the part of a circle between two angles. The angles are multiples of 180 degrees.
+    const auto paint = [&](unsigned color, double x, double y, double radius, double fromAngle = 0, double toAngle = 2) {
+        cairo_set_source_rgb(pen, (color >> 16) / 255.0, (color >> 8 & 255) / 255.0, (color & 255) / 255.0);
+        cairo_arc(pen, x, y, radius, fromAngle * std::numbers::pi, toAngle * std::numbers::pi);
         cairo_fill(pen);
     };
-    const unsigned hair = hairColors[n / 2 % std::size(hairColors)];
-    paint(backgroundColors[n % std::size(backgroundColors)], 50, 50, pictureSize);
+    const unsigned hair = hairColors[id / 2 % std::size(hairColors)];
+    paint(backgroundColors[id % std::size(backgroundColors)], 50, 50, pictureSize);
     if (request.query["female"] == "1")
-        for (const double x : {34, 66}) paint(hair, x, 56, 20);
-    paint(shirtColors[n % std::size(shirtColors)], 50, 114, 40);
+        for (const double x : {34, 66}) paint(hair, x, 56, 20); // long hair on both sides
+    paint(shirtColors[id % std::size(shirtColors)], 50, 114, 40);
     paint(hair, 50, 41, 29);
-    paint(skinColors[n % std::size(skinColors)], 50, 51, 25);
-    paint(hair, 50, 46, 26, 1.08, 1.92);
-    for (const double x : {41, 59}) paint(0x2b1a10, x, 51, 3);
-    paint(0x9c2f2a, 50, 60, 8, 0, 1);
+    paint(skinColors[id % std::size(skinColors)], 50, 51, 25); // the face, in front of the hair
+    paint(hair, 50, 46, 26, 1.08, 1.92);                       // the fringe
+    for (const double x : {41, 59}) paint(0x2b1a10, x, 51, 3); // the eyes
+    paint(0x9c2f2a, 50, 60, 8, 0, 1);                          // the mouth
 
     Response png{.contentType = "image/png"};
     const auto write = [](void* into, const unsigned char* bytes, unsigned size) {

@@ -4,6 +4,7 @@
 #include "world/Settings.h"
 
 #include <fmt/ranges.h>
+#include <regex>
 
 namespace world {
 namespace {
@@ -25,8 +26,10 @@ bool hasValidSignature(const Value& record) {
     Fields fields;
     for (const auto& [name, value] : record.members()) fields.all.emplace_back(name, textOf(value));
     const std::string text = fields.textToSign({"sig", "udid", "advertising_id", "orvo_id"});
-    const bool mayLackKey = fields["social"] == "no";
-    return fields["sig"] == md5(text + keys::signingKey) || (mayLackKey && fields["sig"] == md5(text + "null"));
+    if (fields["sig"] == md5(text + keys::signingKey)) return true;
+    // While the game has no key, it signs with the text "null". The server accepts this only from guests.
+    const bool isGuest = fields["social"] == "no";
+    return isGuest && fields["sig"] == md5(text + "null");
 }
 
 // Copies the progress from an uploaded save into the account.
@@ -39,16 +42,9 @@ void copyProgress(Value account, const Value& save) {
 }
 
 // Converts the user ids in the JSON text from strings to numbers, because the real game server sends numbers.
-std::string withNumericIds(std::string json) {
-    constexpr std::string_view member = R"("user_id":")";
-    for (std::size_t at = 0; (at = json.find(member, at)) != json.npos;) {
-        const std::size_t first = at + member.size(), end = json.find('"', first);
-        at = end;
-        if (end == first || end - first > 15 || json.find_first_not_of("0123456789", first) != end) continue;
-        json.erase(end, 1).erase(first - 1, 1);
-        at -= 2;
-    }
-    return json;
+std::string withNumericIds(const std::string& json) {
+    static const std::regex idInQuotes(R"re("user_id":"([0-9]{1,15})")re"); // longer ids stay strings
+    return std::regex_replace(json, idInQuotes, R"("user_id":$1)");
 }
 
 Response errorResponse(const char* why) {
@@ -58,19 +54,21 @@ Response errorResponse(const char* why) {
 Response answerCommand(World& world, const Request& request) {
     const Value& record = request.commandParameters;
     const std::string network = record["social"].text();
+    const bool isGuest = network == "no";
     if (record["act"].text() != request.name) return errorResponse("This is no command.");
-    if (request.path != (network == "no" ? "/mobile" : "/game/" + network))
-        return errorResponse("This server is another network's.");
+    const std::string pathOfNetwork = isGuest ? "/mobile" : "/game/" + network;
+    if (request.path != pathOfNetwork) return errorResponse("This server is another network's.");
     if (!hasValidSignature(record)) return errorResponse("The signature is wrong.");
 
     std::string id = record["user_id"].text();
-    if (network == "no") id = record["udid"].text(record["advertising_id"].text(record["orvo_id"].text()));
+    // A guest is identified by the device's id. The command contains it as `udid`, `advertising_id` or `orvo_id`.
+    if (isGuest) id = record["udid"].text(record["advertising_id"].text(record["orvo_id"].text()));
     if (record.has("save")) copyProgress(account(world, network, id), parseJson(record["save"].text()));
     CommandCall call{world, record, network, id, account(world, network, id)};
     call.account.set("last_visit", World::now());
-    for (const Command& each : allCommands())
-        if (request.name == each.name) each.run(call);
-    if (call.answer.has("user_boosters")) {
+    for (const Command& command : allCommands())
+        if (request.name == command.name) command.run(call);
+    if (call.answer.has("user_boosters")) { // the game must not receive boosters with a count of 0
         Value owned = Value::list(call.account["user_boosters"].items());
         std::erase_if(owned.items(), [](const Value& item) { return item["count"].integer() == 0; });
         call.answer.set("user_boosters", owned);

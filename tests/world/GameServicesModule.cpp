@@ -1,5 +1,6 @@
 #include "runtime/data/Json.h"
 #include "world/Modules.h"
+#include "world/People.h"
 
 #include <algorithm>
 
@@ -27,23 +28,27 @@ Value login(const ModuleCall& call) {
     return 1;
 }
 
+// Removes the gifts whose ids the game has passed, and reports these gifts with the `event`.
 Value removeFromInbox(const ModuleCall& call, const char* event) {
     const std::vector<std::string> ids = split(call.arguments[0].text());
-    Value taken = Value::list();
-    std::erase_if(inboxOf(call).items(), [&](const Value& request) {
-        const bool named = std::ranges::find(ids, request["requestID"].text()) != ids.end();
-        if (named) taken.push(request);
-        return named;
+    Value removed = Value::list();
+    std::erase_if(inboxOf(call).items(), [&](const Value& gift) {
+        const bool mustGo = std::ranges::find(ids, gift["requestID"].text()) != ids.end();
+        if (mustGo) removed.push(gift);
+        return mustGo;
     });
-    call.report(event, write(taken));
+    call.report(event, write(removed));
     return 1;
 }
 
-void updateAmount(const ModuleCall& call, const char* part, bool summed) {
-    Value all = getOrCreateData(call, part);
-    const std::string id = call.arguments[0].text();
-    const int before = all[id].integer(), amount = call.arguments[1].integer();
-    all.set(id, summed ? before + amount : std::max(before, amount));
+// The game has passed an id, such as the id of an achievement, and an amount.
+void addToTotal(const ModuleCall& call, const char* totals) {
+    addAmount(getOrCreateData(call, totals), call.arguments[0].text().c_str(), call.arguments[1].integer());
+}
+void keepHighestScore(const ModuleCall& call) {
+    Value scores = getOrCreateData(call, "scores");
+    const std::string leaderboard = call.arguments[0].text();
+    scores.set(leaderboard, std::max(scores[leaderboard].integer(), call.arguments[1].integer()));
 }
 
 } // namespace
@@ -67,9 +72,9 @@ Value handleGameServicesCall(const ModuleCall& call) {
     if (function == "giftsShowInbox") call.report(call.outcome() == "ok" ? "requests_inbox_ok" : "requests_inbox_cancel", "");
     if (function == "eventsGetAllFromServer") call.report("events_loaded", "[]");
     if (function == "questsGetAllFromServer") call.report("quests_loaded", "[]");
-    if (function == "submitScore") updateAmount(call, "scores", false);
-    if (function == "unlockAchievement") updateAmount(call, "achievements", true);
-    if (function == "eventsSubmit") updateAmount(call, "events", true);
+    if (function == "submitScore") keepHighestScore(call);
+    if (function == "unlockAchievement") addToTotal(call, "achievements");
+    if (function == "eventsSubmit") addToTotal(call, "events");
     return {};
 }
 

@@ -15,6 +15,7 @@ void addGiftsToAnswer(CommandCall& call) {
     call.answer.set("gifts", Value::record({{"list", list}}));
 }
 
+// `name` is "seeds" (gold), "life", or "booster_" with the booster's id, such as "booster_2".
 void addToAccount(const Value& account, const std::string& name, int amount) {
     if (name.starts_with("seeds")) addAmount(account["user"], "coins", amount);
     if (name == "life") addLives(account, amount);
@@ -29,11 +30,11 @@ void openGift(CommandCall& call) {
     const auto found =
         std::ranges::find(gifts.items(), call["r_id"].integer(), [](const Value& gift) { return gift["r_id"].integer(); });
     if (found == gifts.items().end()) return addGiftsToAnswer(call);
-    const Value content = (*found)["content"], sender = (*found)["user_id"];
+    const Value gift = *found, content = gift["content"];
     gifts.items().erase(found);
     for (const auto& [name, amount] : content.members()) addToAccount(call.account, name, amount.integer());
     addGiftsToAnswer(call);
-    call.answer["gifts"].set("gift_content", Value::record({{"content", content}, {"sender", sender}}));
+    call.answer["gifts"].set("gift_content", Value::record({{"content", content}, {"sender", gift["user_id"]}}));
     call.addToAnswer({"user", "user_boosters"});
 }
 

@@ -1,5 +1,7 @@
 #include "world/People.h"
 
+#include <algorithm>
+
 // Simulates Facebook's Graph API, which the simulated Facebook module calls. Each access token ends with the id of its owner.
 namespace world {
 namespace {
@@ -36,18 +38,21 @@ Response errorResponse(const char* why) {
     return response;
 }
 
-Response pageOfFriends(World& world, const Request& request, const Value& me, bool playing) {
-    Value data = Value::list(), page = Value::record({{"data", data}});
+// Returns the profiles of the first friends, at most as many as the request's field `limit` allows.
+Response firstPageOfFriends(World& world, const Request& request, const Value& me, PersonKind kind) {
     const std::size_t limit = request.query.has("limit") ? std::stoul(request.query["limit"]) : 25;
-    for (const std::string& id : friendIds(me, world, network, playing)) {
-        if (data.size() == limit) {
-            page.set("paging", Value::record({{"next", world.url(request.path + "?after=" + id)}}));
-            break;
-        }
-        Value profile = profileOf(world, person(world, network, id), playing ? request.query["fields"] : "name,picture");
-        if (!playing) profile.set("id", "invitation-" + id);
-        data.push(profile);
+    const std::vector<std::string> ids = friendIds(me, world, network, kind);
+    const bool isInvitable = kind == PersonKind::Invitable;
+    const std::string fields = isInvitable ? "name,picture" : request.query["fields"];
+    Value profiles = Value::list();
+    for (std::size_t i = 0; i < std::min(limit, ids.size()); ++i) {
+        Value profile = profileOf(world, person(world, network, ids[i]), fields);
+        if (isInvitable) profile.set("id", "invitation-" + ids[i]);
+        profiles.push(profile);
     }
+    Value page = Value::record({{"data", profiles}});
+    // Name the next page, as the real server does. The game never asks for this page, so it is not simulated.
+    if (ids.size() > limit) page.set("paging", Value::record({{"next", world.url(request.path + "?after=" + ids[limit])}}));
     return Response::withJson(page);
 }
 
@@ -67,13 +72,14 @@ Response answerGraphRequest(World& world, const Request& request) {
     if (!me.exists()) return errorResponse("An active access token must be used.");
     const std::vector<std::string> parts = split(request.path.substr(rootPath.size()), '/');
     if (parts.empty()) return answerProfileRequest(world, request);
+    // Other paths are "/ID" for a profile, or "/ID/LIST" for a list that belongs to this person.
     const Value who = parts[0] == "me" ? me : person(world, network, parts[0]);
     if (!who.exists()) return errorResponse("This id does not exist.");
     if (parts.size() == 1) return Response::withJson(profileOf(world, who, request.query["fields"]));
     if (request.method == "POST") return Response::withJson(Value::record({{"id", "1"}})); // accepts each post without storing it
     if (parts[1] == "picture") return Response::withJson(pictureOf(world, who));
-    if (parts[1] == "friends") return pageOfFriends(world, request, who, true);
-    if (parts[1] == "invitable_friends") return pageOfFriends(world, request, who, false);
+    if (parts[1] == "friends") return firstPageOfFriends(world, request, who, PersonKind::Player);
+    if (parts[1] == "invitable_friends") return firstPageOfFriends(world, request, who, PersonKind::Invitable);
     if (parts[1] == "apprequests") return Response::withJson(Value::record({{"data", Value::list()}}));
     return errorResponse("Unknown path.");
 }

@@ -3,10 +3,11 @@
 
 #include <algorithm>
 
-// Simulates the commands that start and end levels, report the friends' results, and help players who are stuck on a level.
+// Simulates the commands that start and end levels, report the friends' results, and help players who are stuck ("jammed") on a
+// level.
 //
-// An account has the member `jammed` while the player is stuck. After a friend has helped, the account has the member
-// `helped_by` until the player accepts the help.
+// An account has the member `jammed` while the player is stuck. When a friend helps, the member `helped_by` replaces `jammed`. It
+// contains the friend's id, until the player accepts the help.
 namespace world {
 namespace {
 
@@ -33,7 +34,8 @@ Value topResults(const CommandCall& call, int level) {
     return Value::record({{"id", level}, {"top", top.empty() ? Value(false) : top}});
 }
 
-bool paysWithLives(const CommandCall& call) {
+// Returns true if a lost level costs the player a life. With a VIP subscription or a frozen heart, it does not.
+bool canLoseLives(const CommandCall& call) {
     const Value items = call.account["user_boosters"];
     return std::ranges::none_of(items.items(), [](const Value& item) {
         const int id = item["booster_id"].integer();
@@ -44,7 +46,7 @@ bool paysWithLives(const CommandCall& call) {
 void levelTop(CommandCall& call) { call.answer.set("new_game", topResults(call, call["level"].integer())); }
 
 void newGame(CommandCall& call) {
-    if (paysWithLives(call)) addLives(call.account, -1);
+    if (canLoseLives(call)) addLives(call.account, -1); // recordWin() gives the life back
     for (const std::string& id : split(call["amulets"].text()))
         if (const Value item = getOrCreateItem(call.account, std::atoi(id.c_str())); item["count"].integer() > 0)
             addAmount(item, "count", -1);
@@ -52,22 +54,25 @@ void newGame(CommandCall& call) {
 }
 
 void recordWin(CommandCall& call, int level, int score) {
-    if (paysWithLives(call)) addLives(call.account, 1);
+    if (canLoseLives(call)) addLives(call.account, 1); // newGame() has taken a life
     if (Value best = resultOf(call.account, level); best.exists())
         best.set("score", std::max(score, best["score"].integer()));
     else
         call.account["levels"].push(Value::record({{"level_id", level}, {"score", score}}));
-    if (level != call.account["user"]["level"].integer()) return;
+    const bool isRepeatedLevel = level != call.account["user"]["level"].integer();
+    if (isRepeatedLevel) return;
     if (level < highestLevel()) {
         call.account["user"].set("level", level + 1);
         giveUnlockedBooster(call.account, level + 1);
     }
-    for (const char* past : {"failures", "jammed", "helped_by"}) call.account.remove(past);
+    // The player is no longer stuck.
+    for (const char* member : {"failures", "jammed", "helped_by"}) call.account.remove(member);
 }
 
 void endGame(CommandCall& call) {
     const int level = call["level"].integer();
-    if (call["success"].integer() == 0) {
+    const bool hasWon = call["success"].integer() == 0; // the parameter contains the game's end code, which is 0 for a win
+    if (hasWon) {
         recordWin(call, level, call["score"].integer());
     } else if (level == call.account["user"]["level"].integer()) {
         addAmount(call.account, "failures", 1);
@@ -87,17 +92,19 @@ void addStuckFriendsToAnswer(CommandCall& call) {
     if (call.account.has("helped_by")) call.answer.set("help_jammed_level", call.account["helped_by"]);
 }
 
+// The player either accepts the help of a friend, or helps a friend who is stuck.
 void jammedLevel(CommandCall& call) {
     const Value data = parseJson(call["j_data"].text());
     if (data["action"].text() == "accept") {
         call.account.remove("helped_by");
         return;
     }
-    const std::string id = data["user_id"].text();
-    Value his = call.accountOf(id);
-    const bool needed = his.remove("jammed");
-    if (needed) his.set("helped_by", call.id);
-    call.answer.set("jammed_status", Response::withJson(Value::record({{needed ? "ok" : "error_help_jammed_level", id}})).body);
+    const std::string friendId = data["user_id"].text();
+    Value friendAccount = call.accountOf(friendId);
+    const bool wasStuck = friendAccount.remove("jammed");
+    if (wasStuck) friendAccount.set("helped_by", call.id);
+    const char* const status = wasStuck ? "ok" : "error_help_jammed_level";
+    call.answer.set("jammed_status", Response::withJson(Value::record({{status, friendId}})).body);
 }
 
 const Commands commands{{"level_top", levelTop},      {"new_game", newGame},

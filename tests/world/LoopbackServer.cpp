@@ -10,11 +10,14 @@ namespace {
 
 using namespace std::chrono_literals;
 
-bool isComplete(const std::string& request) {
-    const std::size_t body = request.find("\r\n\r\n");
-    if (body == std::string::npos) return false;
-    const std::size_t length = request.find("Content-Length: ");
-    return length > body || request.size() >= body + 4 + std::stoul(request.substr(length + 16));
+bool isComplete(const std::string& message) {
+    constexpr std::string_view emptyLine = "\r\n\r\n", lengthHeader = "Content-Length: ";
+    const std::size_t endOfHeaders = message.find(emptyLine);
+    if (endOfHeaders == std::string::npos) return false;
+    const std::size_t length = message.find(lengthHeader);
+    const bool hasBody = length < endOfHeaders;
+    return !hasBody ||
+           message.size() >= endOfHeaders + emptyLine.size() + std::stoul(message.substr(length + lengthHeader.size()));
 }
 
 // Returns true if the connection can stay open after this reply. Otherwise, the server must close the connection to show where
@@ -24,14 +27,14 @@ bool keepsConnectionOpen(const std::string& reply) {
 }
 
 // Waits at most 10 ms for data from the client and appends the data to `request`. Returns false if the client has disconnected.
-bool receive(int caller, std::string& request) {
-    constexpr int moment = 10; // milliseconds
-    pollfd line{caller, POLLIN, 0};
-    if (poll(&line, 1, moment) <= 0) return true;
+bool receive(int client, std::string& request) {
+    constexpr int maxWait = 10; // milliseconds
+    pollfd connection{client, POLLIN, 0};
+    if (poll(&connection, 1, maxWait) <= 0) return true;
     char bytes[16384];
-    const ssize_t got = recv(caller, bytes, sizeof bytes, 0);
-    if (got > 0) request.append(bytes, std::size_t(got));
-    return got > 0;
+    const ssize_t size = recv(client, bytes, sizeof bytes, 0);
+    if (size > 0) request.append(bytes, std::size_t(size));
+    return size > 0;
 }
 
 } // namespace
@@ -44,28 +47,35 @@ LoopbackServer::LoopbackServer(std::function<std::string(const std::string&)> an
     address.sin_family = AF_INET;
     address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
     socklen_t size = sizeof address;
-    const auto bound = [&](int wanted) {
-        address.sin_port = htons(std::uint16_t(wanted));
+    const auto bindTo = [&](int wantedPort) {
+        address.sin_port = htons(std::uint16_t(wantedPort));
         return bind(listeningSocket_, reinterpret_cast<sockaddr*>(&address), size) == 0;
     };
-    if (!(bound(port) || bound(0)) || listen(listeningSocket_, 64) != 0)
-        throw std::runtime_error("no port of this machine is free");
+    constexpr int anyFreePort = 0, maxWaitingClients = 64;
+    const bool hasPort = bindTo(port) || bindTo(anyFreePort);
+    if (!hasPort || listen(listeningSocket_, maxWaitingClients) != 0) throw std::runtime_error("no port of this machine is free");
     getsockname(listeningSocket_, reinterpret_cast<sockaddr*>(&address), &size);
     port_ = ntohs(address.sin_port);
-    std::promise<void> running;
-    const std::future<void> hasBegun = running.get_future();
-    thread_ = std::thread([this, running = std::move(running)]() mutable {
-        running.set_value();
-        for (int caller; (caller = accept4(listeningSocket_, nullptr, nullptr, SOCK_CLOEXEC)) >= 0;) {
-            const std::lock_guard lock(connectionsMutex_);
-            connections_.remove_if([](const auto& served) { return served.wait_for(0s) == std::future_status::ready; });
-            connections_.push_back(std::async(std::launch::async, [this, caller] {
-                serveConnection(caller);
-                close(caller);
-            }));
-        }
+    std::promise<void> start;
+    const std::future<void> hasStarted = start.get_future();
+    thread_ = std::thread([this, start = std::move(start)]() mutable {
+        start.set_value();
+        acceptConnections();
     });
-    hasBegun.wait();
+    hasStarted.wait(); // if a test forked while the thread starts, the child process could inherit a locked mutex
+}
+
+void LoopbackServer::acceptConnections() {
+    while (true) {
+        const int client = accept4(listeningSocket_, nullptr, nullptr, SOCK_CLOEXEC);
+        if (client < 0) return; // the destructor has shut down the listening socket
+        const std::lock_guard lock(connectionsMutex_);
+        connections_.remove_if([](const auto& connection) { return connection.wait_for(0s) == std::future_status::ready; });
+        connections_.push_back(std::async(std::launch::async, [this, client] {
+            serveConnection(client);
+            close(client);
+        }));
+    }
 }
 
 pid_t LoopbackServer::fork() {
@@ -88,16 +98,20 @@ std::string LoopbackServer::createResponse(const std::string& status, const std:
     return "HTTP/1.1 " + status + "\r\nContent-Length: " + std::to_string(body.size()) + "\r\n" + headers + "\r\n" + body;
 }
 
-void LoopbackServer::serveConnection(int caller) {
+void LoopbackServer::serveConnection(int client) {
     std::string request, reply;
     do {
         request.clear();
-        while (!isComplete(request))
-            if (isStopping_ || (isPausedForFork_ && request.empty()) || !receive(caller, request)) return;
+        while (!isComplete(request)) {
+            const bool mustEndForFork = isPausedForFork_ && request.empty(); // first answer a request that has begun
+            if (isStopping_ || mustEndForFork || !receive(client, request)) return;
+        }
         ++requestCount_;
         reply = answer_(request);
-        if (reply != closeConnection) send(caller, reply.data(), reply.size(), MSG_NOSIGNAL);
-        while (reply.empty() && !isStopping_ && receive(caller, request)) {
+        if (reply != closeConnection) send(client, reply.data(), reply.size(), MSG_NOSIGNAL);
+        // An empty reply means that the server never responds. Then only wait until the client disconnects.
+        const bool neverResponds = reply.empty();
+        while (neverResponds && !isStopping_ && receive(client, request)) {
         }
     } while (keepsConnectionOpen(reply));
 }

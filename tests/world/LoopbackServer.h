@@ -30,7 +30,8 @@ public:
     static std::string createResponse(const std::string& status, const std::string& body, const std::string& headers = {});
 
 private:
-    void serveConnection(int caller);
+    void acceptConnections();
+    void serveConnection(int client);
 
     std::function<std::string(const std::string&)> answer_;
     int listeningSocket_ = -1, port_ = 0;

@@ -22,8 +22,7 @@ void addMailToAnswer(CommandCall& call) { call.addToAnswer({"mail_in", "mail_out
 
 void addLocksToAnswer(CommandCall& call) {
     for (const std::string_view list : {"friends_lock", "user_lock"})
-        std::erase_if(call.account[list].items(),
-                      [](const Value& entry) { return entry["until"].longInteger() <= World::now(); });
+        std::erase_if(call.account[list].items(), [](const Value& lock) { return lock["until"].longInteger() <= World::now(); });
     call.addToAnswer({"friends_lock", "user_lock"});
 }
 
@@ -43,9 +42,11 @@ void requestFriends(CommandCall& call) {
     call.addToAnswer({"mail_out"});
 }
 
-bool removeRequest(Value list, const char* member, const std::string& other, int type) {
+// Removes a request of this type from a list of mail. `member` contains the id of the other player. Returns false if there is no
+// such request.
+bool removeRequest(Value list, const char* member, const std::string& otherId, int type) {
     const auto found = std::ranges::find_if(list.items(), [&](const Value& mail) {
-        return mail[std::string_view(member)].text() == other && mail["request_id"].integer() == type;
+        return mail[std::string_view(member)].text() == otherId && mail["request_id"].integer() == type;
     });
     if (found == list.items().end()) return false;
     list.items().erase(found);
@@ -59,10 +60,10 @@ void acceptFriendRequest(CommandCall& call) {
     const int type = call["request_id"].integer(), value = call["value"].integer();
     if (removeRequest(call.account["mail_in"], "user_id", sender, type)) {
         removeRequest(call.accountOf(sender)["mail_out"], "to_user_id", call.id, type);
+        const bool sendsGold = type == SendItem && value == goldItemId;
         if (type == SendLife) addLives(call.account, 1);
-        if (type == SendItem && value == goldItemId) addAmount(call.account["user"], "coins", 1);
-        if ((type == SendItem && value != goldItemId) || type == Daily)
-            addAmount(getOrCreateItem(call.account, value), "count", 1);
+        if (sendsGold) addAmount(call.account["user"], "coins", 1);
+        if ((type == SendItem && !sendsGold) || type == Daily) addAmount(getOrCreateItem(call.account, value), "count", 1);
     }
     call.addToAnswer({"user", "user_boosters", "mail_in"});
 }

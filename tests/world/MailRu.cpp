@@ -22,8 +22,8 @@ Response grant(World& world, const Request&) {
 
 // Simulates the page mmAuth.php, which is on the game's own server and not on a server of Mail.ru.
 Response exchangeToken(World& world, const Request& request) {
-    const bool known = tokenOwner(world, network, request.query["access_token"]).exists();
-    return Response::withJson(Value::record({{"auth_key", known ? "secret-key-of-the-game" : ""}}));
+    const bool isValid = tokenOwner(world, network, request.query["access_token"]).exists();
+    return Response::withJson(Value::record({{"auth_key", isValid ? "secret-key-of-the-game" : ""}}));
 }
 
 Value profile(const World& world, const Value& person) {
@@ -47,12 +47,14 @@ Response answerApiRequest(World& world, const Request& request) {
         return errorResponse(104, "Incorrect signature");
     if (request.name == "users.getInfo") return Response::withJson(profilesOf(world, network, query["uids"], profile));
     if (request.name == "messages.post") return Response::withJson(Value::record({{"id", "1"}}));
-    if (request.name != "friends.get" && request.name != "friends.getAppUsers") return errorResponse(2, "Unknown method");
-    return Response::withJson(friendIdList(world, network, me, request.name == "friends.getAppUsers"));
+    if (request.name == "friends.get") return Response::withJson(idsOfAllFriends(me));
+    if (request.name == "friends.getAppUsers") return Response::withJson(idsOfPlayingFriends(world, network, me));
+    return errorResponse(2, "Unknown method");
 }
 
 Response share(World& world, const Request& request) {
-    if (request.query.has("success")) return Response::page("");
+    const bool hasShared = request.query.has("success"); // the link "ok" of the page below leads to this address
+    if (hasShared) return Response::page("");
     return choicePage("Mail.ru", request.query["description"], world.url("/mm/connect/share?success"), {});
 }
 

@@ -21,14 +21,17 @@ Response authorize(World& world, const Request& request) {
 }
 
 // Simulates the page connect.php, which is on the game's own server and not on a server of the social network "OK". The query's
-// field `code` contains the player's id.
+// field `code` contains the player's id. Instead of a code, the game can send the refresh token from an earlier login.
+//
+// This page redirects to itself and passes the result in the query. The game reads the result from the address.
 Response connect(World& world, const Request& request) {
-    if (request.query.has("access_token") || request.query.has("error")) return Response::page("");
+    const bool hasResult = request.query.has("access_token") || request.query.has("error");
+    if (hasResult) return Response::page("");
     std::string id = request.query["code"];
-    if (Value old = world.serverData("tokens")[request.query["refresh_token"]];
-        old["network"].text() == refreshTokenNetwork && !old.has("revoked")) {
-        old.set("revoked", true);
-        id = old["id"].text();
+    Value refreshToken = world.serverData("tokens")[request.query["refresh_token"]];
+    if (refreshToken["network"].text() == refreshTokenNetwork && !refreshToken.has("revoked")) {
+        refreshToken.set("revoked", true); // each refresh token can be used only once
+        id = refreshToken["id"].text();
     }
     if (id.empty()) return Response::redirect(world.url("/ok/connect.php?error=invalid_grant"));
     const std::string token = issueToken(world, network, id);
@@ -48,16 +51,16 @@ Value apiAnswer(World& world, const Request& request) {
     const std::string token = query["access_token"];
     const Value me = tokenOwner(world, network, token);
     if (query["application_key"] != keys::okPublicKey) return errorRecord(101, "PARAM_API_KEY");
-    if (!me.exists() || World::now() - world.serverData("tokens")[token]["issued"].longInteger() > tokenLifetime + 1)
-        return errorRecord(102, "PARAM_SESSION_EXPIRED");
+    const std::int64_t tokenAge = World::now() - world.serverData("tokens")[token]["issued"].longInteger();
+    if (!me.exists() || tokenAge > tokenLifetime + 1) return errorRecord(102, "PARAM_SESSION_EXPIRED");
     if (query["sig"] != md5(query.textToSign({"sig", "access_token"}) + signingKeyOf(token)))
         return errorRecord(104, "PARAM_SIGNATURE");
-    if (request.name == "friends.get") return friendIdList(world, network, me, false);
-    if (request.name == "friends.getAppUsers") return Value::record({{"uids", friendIdList(world, network, me, true)}});
+    if (request.name == "friends.get") return idsOfAllFriends(me);
+    if (request.name == "friends.getAppUsers") return Value::record({{"uids", idsOfPlayingFriends(world, network, me)}});
     if (request.name == "messages.send" || request.name == "share.addLink") return Value::record({{"id", "1"}});
     if (request.name != "users.getInfo") return errorRecord(3, "METHOD");
-    return split(query["uids"]).size() > maxProfiles ? errorRecord(100, "PARAM")
-                                                     : profilesOf(world, network, query["uids"], profile);
+    if (split(query["uids"]).size() > maxProfiles) return errorRecord(100, "PARAM");
+    return profilesOf(world, network, query["uids"], profile);
 }
 
 const Routes routes{

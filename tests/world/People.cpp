@@ -23,12 +23,15 @@ Value getOrCreateRecord(Value parent, const std::string& name) {
     return parent[name];
 }
 
+// Returns the number from which the person's name and other properties are derived, for example 1 for the id 100001.
 unsigned numberFromId(const std::string& id) { return unsigned(std::strtoull(id.c_str(), nullptr, 10) % 100'000); }
 
-Value getOrCreatePerson(World& world, const std::string& network, const std::string& id, bool plays) {
+Value getOrCreatePerson(World& world, const std::string& network, const std::string& id, PersonKind kind) {
     Value people = getOrCreateRecord(world.serverData("people"), network);
     if (const Value known = people[id]; known.isRecord()) return known;
-    const unsigned n = numberFromId(id) + (plays ? 0 : 110);
+    unsigned n = numberFromId(id);
+    // Without this, the friends 100001 (a player) and 200001 (invitable) would have the same last name.
+    if (kind == PersonKind::Invitable) n += 110;
     const Value made =
         Value::record({{"id", id},
                        {"first_name", firstNames[n % std::size(firstNames)]},
@@ -36,7 +39,7 @@ Value getOrCreatePerson(World& world, const std::string& network, const std::str
                        {"female", n % 2 == 0},
                        {"birthday", Value::record({{"day", 1 + n % 28}, {"month", 1 + n % 12}, {"year", 1970 + n % 35}})},
                        {"online", n % 3 == 1},
-                       {"plays", plays},
+                       {"plays", kind == PersonKind::Player},
                        {"friends", Value::list()}});
     people.set(id, made);
     return made;
@@ -55,11 +58,12 @@ std::string timeText(std::time_t time) {
 }
 
 Value createAccount(const std::string& id) {
+    constexpr int maxLives = 5;
     const Value user = Value::record({{"user_id", id},
                                       {"level", 1},
-                                      {"life", 5},
-                                      {"max_life", 5},
-                                      {"life_time", World::now()},
+                                      {"life", maxLives},
+                                      {"max_life", maxLives},
+                                      {"life_time", World::now()}, // refillLives() explains these two members
                                       {"my_time", 0},
                                       {"coins", 30},
                                       {"hero", 0},
@@ -69,26 +73,34 @@ Value createAccount(const std::string& id) {
     Value made = Value::record({{"user", user}, {"last_visit", World::now()}});
     for (const char* list : {"user_boosters", "levels", "mail_in", "mail_out", "friends_lock", "user_lock"})
         made.set(list, Value::list());
+    // Add an entry with a count of 0 for the boosters (1 to 5), and for some amulets and purchases.
     for (const int item : {1, 2, 3, 4, 5, 101, 102, 103, 104, 105, 106, 107}) getOrCreateItem(made, item);
     return made;
 }
 
+// Adds the lives that the player has got since the last call: one life after each `lifeRefillSeconds`, up to the maximum.
+// `life_time` is the time when the player got the last life. `my_time` is the number of seconds until the next life.
 void refillLives(Value user) {
-    const std::int64_t most = user["max_life"].integer(), since = std::min(World::now(), user["life_time"].longInteger());
-    const std::int64_t earned = (World::now() - since) / lifeRefillSeconds,
-                       life = std::min(most, user["life"].integer() + earned);
-    user.set("life", life);
-    user.set("life_time", life == most ? World::now() : since + earned * lifeRefillSeconds);
-    user.set("my_time", life == most ? 0 : user["life_time"].longInteger() + lifeRefillSeconds - World::now());
+    const std::int64_t now = World::now(), maxLives = user["max_life"].integer();
+    const std::int64_t lastRefill = std::min(now, user["life_time"].longInteger());
+    const std::int64_t newLives = (now - lastRefill) / lifeRefillSeconds;
+    const std::int64_t lives = std::min(maxLives, user["life"].integer() + newLives);
+    const bool isFull = lives == maxLives;
+    const std::int64_t refillTime = isFull ? now : lastRefill + newLives * lifeRefillSeconds;
+    user.set("life", lives);
+    user.set("life_time", refillTime);
+    user.set("my_time", isFull ? 0 : refillTime + lifeRefillSeconds - now);
 }
 
-void updateAmulets(const Value& items) {
+// Updates the remaining time of amulets and subscriptions, and removes them when this time is over.
+void updateExpiringItems(const Value& items) {
     for (Value item : items.items()) {
-        const std::int64_t bought = item["buyTime"].longInteger(), lasts = item["expiresDefault"].longInteger();
-        if (bought == 0 || lasts == 0) continue;
-        const std::int64_t left = std::max<std::int64_t>(0, bought + lasts - World::now());
-        item.set("days", left);
-        if (left == 0) item.set("count", 0);
+        const std::int64_t buyTime = item["buyTime"].longInteger(), validity = item["expiresDefault"].longInteger();
+        const bool expires = buyTime != 0 && validity != 0;
+        if (!expires) continue;
+        const std::int64_t secondsLeft = std::max<std::int64_t>(0, buyTime + validity - World::now());
+        item.set("days", secondsLeft); // the game expects seconds, although the member is called "days"
+        if (secondsLeft == 0) item.set("count", 0);
     }
 }
 
@@ -99,17 +111,16 @@ void passLevels(const Value& account, int reached, unsigned skill) {
         account["levels"].push(Value::record({{"level_id", level}, {"score", 100 + (skill * 37 + unsigned(level) * 23) % 70}}));
 }
 
-void addPlayingFriend(World& world, const Player& of, const std::string& id) {
-    const Value himself = getOrCreatePerson(world, of.network, id, true);
-    befriend(person(world, of.network, of.id), himself);
-    if (hasAccount(world, of.network, id)) return;
-    const unsigned n = numberFromId(id);
+void addPlayingFriend(World& world, const Player& player, const std::string& friendId) {
+    befriend(person(world, player.network, player.id), getOrCreatePerson(world, player.network, friendId, PersonKind::Player));
+    if (hasAccount(world, player.network, friendId)) return;
+    const unsigned n = numberFromId(friendId);
     // The levels of new friends are: the player's level, 1 above, 1 below, 2 above, 2 below and so on.
     const int distance = int(n % 40 / 2) * (n % 2 == 0 ? 1 : -1);
-    Value his = account(world, of.network, id);
-    passLevels(his, std::clamp(of.level + distance, 1, highestLevel()), n);
-    his.set("last_visit", World::now() - n % 8 * day);
-    his.set("paying", n % 4 == 0 ? 1 : 0);
+    Value friendAccount = account(world, player.network, friendId);
+    passLevels(friendAccount, std::clamp(player.level + distance, 1, highestLevel()), n);
+    friendAccount.set("last_visit", World::now() - n % 8 * day);
+    friendAccount.set("paying", n % 4 == 0 ? 1 : 0);
 }
 
 } // namespace
@@ -126,25 +137,27 @@ int highestLevel() {
 
 void addPlayer(World& world, const Player& player) {
     const auto locked = world.lock();
-    const Value himself = getOrCreatePerson(world, player.network, player.id, true);
+    const Value profile = getOrCreatePerson(world, player.network, player.id, PersonKind::Player);
     if (!hasAccount(world, player.network, player.id)) {
-        const Value his = account(world, player.network, player.id);
-        passLevels(his, player.level, numberFromId(player.id));
-        his["user"].set("coins", player.gold);
+        const Value newAccount = account(world, player.network, player.id);
+        passLevels(newAccount, player.level, numberFromId(player.id));
+        newAccount["user"].set("coins", player.gold);
     }
-    Value players = getOrCreateRecord(world.serverData("players"), player.network);
-    int missing = player.friends - int(friendIds(himself, world, player.network, true).size());
-    const auto meet = [&](const std::string& id) {
-        if (missing <= 0 || id == player.id || himself["friends"].indexOf(id) >= 0) return;
+    int missingFriends = player.friends - int(friendIds(profile, world, player.network, PersonKind::Player).size());
+    const auto befriendIfMissing = [&](const std::string& id) {
+        if (missingFriends <= 0 || id == player.id || profile["friends"].indexOf(id) >= 0) return;
         addPlayingFriend(world, player, id);
-        --missing;
+        --missingFriends;
     };
-    for (const auto& [id, joined] : players.members()) meet(id);
-    int next = firstFriendId;
-    while (missing > 0) meet(std::to_string(next++));
-    for (int i = 0; i < player.invitableFriends; ++i)
-        befriend(himself, getOrCreatePerson(world, player.network, std::to_string(firstInvitableFriendId + i), false));
-    players.set(player.id, true);
+    // Players from earlier calls become friends first. Then new friends are created.
+    Value earlierPlayers = getOrCreateRecord(world.serverData("players"), player.network);
+    for (const auto& [id, isPlayer] : earlierPlayers.members()) befriendIfMissing(id);
+    for (int id = firstFriendId; missingFriends > 0; ++id) befriendIfMissing(std::to_string(id));
+    for (int i = 0; i < player.invitableFriends; ++i) {
+        const std::string id = std::to_string(firstInvitableFriendId + i);
+        befriend(profile, getOrCreatePerson(world, player.network, id, PersonKind::Invitable));
+    }
+    earlierPlayers.set(player.id, true);
     world.serverData("next logins").set(player.network, player.id);
 }
 
@@ -156,11 +169,13 @@ std::string idOfNextPlayerToLogIn(World& world, const std::string& network) {
 
 Value person(World& world, const std::string& network, const std::string& id) { return world.serverData("people")[network][id]; }
 
-std::vector<std::string> friendIds(const Value& himself, World& world, const std::string& network, bool playing) {
-    const Value people = world.serverData("people")[network], friends = himself["friends"];
+std::vector<std::string> friendIds(const Value& person, World& world, const std::string& network, PersonKind kind) {
+    const Value people = world.serverData("people")[network], friends = person["friends"];
     std::vector<std::string> ids;
-    for (const Value& id : friends.items())
-        if (people[id.text()]["plays"].boolean() == playing) ids.push_back(id.text());
+    for (const Value& id : friends.items()) {
+        const bool plays = people[id.text()]["plays"].boolean();
+        if (plays == (kind == PersonKind::Player)) ids.push_back(id.text());
+    }
     return ids;
 }
 
@@ -178,7 +193,7 @@ Value account(World& world, const std::string& network, const std::string& id) {
     if (!accounts.has(id)) accounts.set(id, createAccount(id));
     const Value his = accounts[id];
     refillLives(his["user"]);
-    updateAmulets(his["user_boosters"]);
+    updateExpiringItems(his["user_boosters"]);
     return his;
 }
 
@@ -198,7 +213,7 @@ void addLives(const Value& account, int count) {
     Value user = account["user"];
     refillLives(user);
     user.set("life", std::clamp(user["life"].integer() + count, 0, user["max_life"].integer()));
-    refillLives(user);
+    refillLives(user); // updates the time until the next life
 }
 
 } // namespace world

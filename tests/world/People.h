@@ -27,7 +27,10 @@ std::string idOfNextPlayerToLogIn(World& world, const std::string& network);
 // Returns a person's profile on the social network, or an absent value if the id is unknown. Changes to the returned record
 // change the profile.
 Value person(World& world, const std::string& network, const std::string& id);
-std::vector<std::string> friendIds(const Value& person, World& world, const std::string& network, bool playing);
+// A person on a social network either plays this game, or can be invited to play it.
+enum class PersonKind { Player, Invitable };
+// Returns the ids of all friends of this kind.
+std::vector<std::string> friendIds(const Value& person, World& world, const std::string& network, PersonKind kind);
 std::string photoUrlOf(const World& world, const Value& person); // returns the URL of the person's photo
 
 // Returns the player's account at the game server. Creates the account if it does not exist. Changes to the returned record

@@ -20,18 +20,20 @@ Response save(World& world, const Fields& form, const Value& sent) {
     // This server does not store the saves of players who have logged in to a social network. The game server keeps their
     // progress.
     if (sent["user"]["sn"].text() != "no") return createAnswer("ok", 1);
-    Value state = world.serverData("guest copy");
-    const Value stamp = state["save"]["stamp"], guest = form["gs_uid"];
+    Value stored = world.serverData("guest copy"); // the last save of a guest, and the guest's id as `guest`
+    const Value stamp = stored["save"]["stamp"], guest = form["gs_uid"];
     // uploadFromOtherDevice() stores a save without an owner. The next guest who uploads a save becomes the owner of the stored
     // save.
-    const bool isHis = !state.has("guest") || state["guest"] == guest;
-    state.set("guest", guest);
-    // If the stored save contains a `stamp`, it comes from another device. Return this save, so that the player can choose one of
-    // the two saves. The player has already chosen if the upload contains the same `stamp` or the field `rewrite`.
-    if (isHis && stamp.exists() && sent["stamp"] != stamp && form["rewrite"] != "1")
+    const bool belongsToGuest = !stored.has("guest") || stored["guest"] == guest;
+    stored.set("guest", guest);
+    // Only saves from another device contain a `stamp`. If the player has chosen one of the two saves, the upload contains the
+    // same `stamp` or the field `rewrite`.
+    const bool isFromOtherDevice = stamp.exists();
+    const bool hasChosen = sent["stamp"] == stamp || form["rewrite"] == "1";
+    if (belongsToGuest && isFromOtherDevice && !hasChosen)
         return Response::withJson(
-            Value::record({{"rewrite", 1}, {"save", state["save"]}, {"device_is_tablet", state["tablet"]}}));
-    state.set("save", sent);
+            Value::record({{"rewrite", 1}, {"save", stored["save"]}, {"device_is_tablet", stored["tablet"]}}));
+    stored.set("save", sent);
     const char* const device = form.has("udid") ? "udid" : form.has("advertising_id") ? "advertising_id" : "orvo_id";
     copyProgress(account(world, "no", form[device]), sent); // the game server uses this account for the guest's commands
     return createAnswer("ok", 1);
@@ -39,18 +41,21 @@ Response save(World& world, const Fields& form, const Value& sent) {
 
 // Replaces the account's progress with the guest's progress if the guest has reached a higher level.
 Response transferGuestProgress(World& world, const Fields& form, const Value& sent) {
-    const Value his = account(world, form["social"], form["user_id"]);
-    const bool further = sent["user"]["level"].integer() > his["user"]["level"].integer();
-    if (further) copyProgress(his, sent);
-    return createAnswer("upgraded", further);
+    const Value player = account(world, form["social"], form["user_id"]);
+    const bool guestIsFurther = sent["user"]["level"].integer() > player["user"]["level"].integer();
+    if (guestIsFurther) copyProgress(player, sent);
+    return createAnswer("upgraded", guestIsFurther);
 }
 
+// Returns the amount of gold that the player gets back. Each refund is paid only once.
 Response refundGold(World& world, const Fields& form, const Value& sent) {
     const std::string network = sent["user"]["sn"].text();
-    Value owed = network == "no" ? world.serverData("refunds") : account(world, network, form["user_id"]);
-    const std::string_view member = network == "no" ? "guest" : "refund";
-    const Value amount = owed[member];
-    return owed.remove(member) ? createAnswer("money_back", amount) : Response::withJson("none");
+    const bool isGuest = network == "no";
+    Value refunds = isGuest ? world.serverData("refunds") : account(world, network, form["user_id"]);
+    const std::string_view member = isGuest ? "guest" : "refund";
+    const Value amount = refunds[member];
+    const bool hasRefund = refunds.remove(member);
+    return hasRefund ? createAnswer("money_back", amount) : Response::withJson("none");
 }
 
 Response answerRequest(World& world, const Request& request) {
@@ -73,12 +78,12 @@ const Routes routes{{"save", "/mobile", answerRequest, "method"}};
 
 void uploadFromOtherDevice(World& world, const Value& save, bool tablet) {
     const auto locked = world.lock();
-    Value state = world.serverData("guest copy"), copy = save.copy();
-    addAmount(state, "uploads", 1);
-    copy.set("stamp", state["uploads"]);
-    state.remove("guest");
-    state.set("save", copy);
-    state.set("tablet", tablet ? "1" : "0");
+    Value stored = world.serverData("guest copy"), copy = save.copy();
+    addAmount(stored, "uploads", 1);
+    copy.set("stamp", stored["uploads"]);
+    stored.remove("guest"); // the save then belongs to the next guest who uploads one, see save()
+    stored.set("save", copy);
+    stored.set("tablet", tablet ? "1" : "0");
 }
 
 Value lastGuestSave(World& world) { return world.serverData("guest copy")["save"]; }

@@ -42,11 +42,11 @@ const Routes routes{
     {"probe", "/ping.txt", [](World&, const Request&) { return Response{"1"}; }},
     {"config", "/tb2/server_mobile/assets_mobile/config_prod.json",
      [](World& world, const Request&) {
-         Value open = world.serverSettings().copy();
+         Value publicSettings = world.serverSettings().copy();
          // This response simulates a public file, which must not contain secret keys. So leave out the two members of the
          // settings that can contain keys.
-         for (const char* closed : {"social", "analytics"}) open.remove(closed);
-         return Response::withJson(open);
+         for (const char* member : {"social", "analytics"}) publicSettings.remove(member);
+         return Response::withJson(publicSettings);
      }},
     {"pages", "/pages/", [](World&, const Request&) { return Response::page("<h1>This page is make-believe.</h1>"); }},
 };
@@ -56,8 +56,10 @@ const Routes routes{
 Value World::serverSettings() {
     const auto locked = lock();
     if (serverSettings_.isRecord()) return serverSettings_;
+    // Replace each "@" at the beginning of a setting by the address of the simulated servers.
+    const std::string address = "\"" + url();
     std::string text = settings;
-    for (std::size_t at = 0; (at = text.find("\"@", at)) != text.npos;) text.replace(++at, 1, url());
+    for (std::size_t at = text.find("\"@"); at != text.npos; at = text.find("\"@", at + 1)) text.replace(at, 2, address);
     serverSettings_ = parseJson(text);
     serverSettings_["social"].set("auth_key", keys::signingKey);
     serverSettings_["social"]["okm"].set("public_key", keys::okPublicKey);

@@ -33,59 +33,73 @@ Value catalogueEntry(const std::string& id) {
 }
 
 // Returns the price and the amount of this item in a special offer. The value is absent if no offer for the item is running.
-Value saleItem(World& world, const Value& id) {
-    for (const Value actions = world.serverData("stock")["actions"]; const Value& action : actions.items())
-        if (action["end_date"].longInteger() > World::now())
-            for (const Value items = action["boosters"]; const Value& item : items.items())
-                if (item["id"].text() == id.text()) return item;
+Value specialOfferFor(World& world, const Value& id) {
+    const Value offers = world.serverData("stock")["actions"];
+    for (const Value& offer : offers.items()) {
+        if (offer["end_date"].longInteger() <= World::now()) continue;
+        const Value items = offer["boosters"];
+        for (const Value& item : items.items())
+            if (item["id"].text() == id.text()) return item;
+    }
     return {};
 }
 
-void addSalesToAnswer(CommandCall& call) {
-    if (const Value actions = call.world.serverData("stock")["actions"]; actions.exists()) call.answer.set("stock", actions);
+void addSpecialOffersToAnswer(CommandCall& call) {
+    if (const Value offers = call.world.serverData("stock")["actions"]; offers.exists()) call.answer.set("stock", offers);
 }
 
 void refusePurchase(CommandCall& call) { call.answer.set("buy_status", "no_money"); }
 
+// Takes the price from the player's gold. Returns false if the player has too little gold or a test refuses the purchase.
 bool pay(CommandCall& call, int price) {
-    if (call.isRefused() || call.account["user"]["coins"].integer() < price) return refusePurchase(call), false;
+    if (call.isRefused() || call.account["user"]["coins"].integer() < price) {
+        refusePurchase(call);
+        return false;
+    }
     addAmount(call.account["user"], "coins", -price);
     call.answer.set("buy_status", "ok");
     call.addToAnswer({"user", "user_boosters"});
     return true;
 }
 
+// Adds a bought item to the account. `validity` is the number of seconds until the item expires, or 0 if it never expires.
 void deliverItem(const Value& account, int id, int count, std::int64_t validity) {
     Value user = account["user"];
     if (id == AmuletOfLife) user.set("max_life", livesWithAmulet);
     if (id == Lives || id == AmuletOfLife) addLives(account, livesWithAmulet);
-    if (id == Location) addAmount(user, "level", 1);
-    if (id == Lives || id == Location || id == FiveMoves || id == MoreTime) return;
+    if (id == Location) addAmount(user, "level", 1); // opens the next level
+    const bool isUsedAtOnce = id == Lives || id == Location || id == FiveMoves || id == MoreTime;
+    if (isUsedAtOnce) return;
     Value entry = getOrCreateItem(account, id);
     if (validity == 0 || id == AmuletOfLife) return addAmount(entry, "count", count);
     entry.set("count", 1);
     entry.set("buyTime", World::now());
-    for (const char* member : {"days", "expiresDefault"}) entry.set(member, validity);
+    entry.set("days", validity); // seconds that are left, see updateExpiringItems()
+    entry.set("expiresDefault", validity);
 }
 
 void buyBooster(CommandCall& call) {
     Value user = call.account["user"], terms = catalogueEntry(call["booster_id"].text());
     if (!terms.exists()) return refusePurchase(call);
     int count = terms["count"].integer();
-    const bool first = terms.has("first_buy") && user["first_vip"].integer() == 0 && user["first_vip_duration"].integer() > 0;
-    if (first) terms = terms["first_buy"];
+    // The first VIP subscription has other terms (`first_buy`). `first_vip` is 1 if the player has already bought it.
+    const bool isFirstVip =
+        terms.has("first_buy") && user["first_vip"].integer() == 0 && user["first_vip_duration"].integer() > 0;
+    if (isFirstVip) terms = terms["first_buy"];
     int price = terms["price"].integer();
+    // The game sends `stock_id` if the player buys the item in a sale. A running special offer replaces the price of the sale.
     const Value sales = call.world.serverData("stock")["booster"];
     for (const Value& sale : sales.items())
         if (call["stock_id"].exists() && sale["id_"] == call["stock_id"]) price = sale["new_price"].integer();
-    if (const Value item = saleItem(call.world, call["booster_id"]); item.exists()) {
-        price = item["discount_price"].integer(price);
-        count = item["discount_count"].integer(item["count"].integer(count));
+    if (const Value offer = specialOfferFor(call.world, call["booster_id"]); offer.exists()) {
+        price = offer["discount_price"].integer(price);
+        count = offer["discount_count"].integer(offer["count"].integer(count));
     }
     if (!pay(call, price)) return;
     deliverItem(call.account, call["booster_id"].integer(), count, terms["expires"].longInteger());
-    if (!first) return;
-    for (Value each : {user, getOrCreateItem(call.account, Vip)}) each.set("first_vip", 1);
+    if (!isFirstVip) return;
+    user.set("first_vip", 1);
+    getOrCreateItem(call.account, Vip).set("first_vip", 1);
 }
 
 void buyLevelBooster(CommandCall& call) {
@@ -96,7 +110,8 @@ void buyLevelBooster(CommandCall& call) {
 
 void addCoins(CommandCall& call) {
     if (call.isRefused()) return;
-    addAmount(call.account["user"], "coins", std::max(call["coins"].integer(), -call.account["user"]["coins"].integer()));
+    const int gold = call.account["user"]["coins"].integer();
+    addAmount(call.account["user"], "coins", std::max(call["coins"].integer(), -gold)); // the player cannot have less than 0
     call.answer.set("ok", "ok");
     call.addToAnswer({"user"});
 }
@@ -128,8 +143,9 @@ void redeemRewardLink(CommandCall& call) {
     if (call["sig_reward"].text() != md5(code)) return;
     if (call.account["last_reward"].text() == code) return call.answer.set("notify_received_award_recently", true);
     call.account.set("last_reward", code);
-    addAmount(call.account["user"], "coins", std::atoi(code.c_str()));
-    call.answer.set("notify_reward", Value::list({Value::record({{"type", "coins"}, {"count", std::atoi(code.c_str())}})}));
+    const int gold = std::atoi(code.c_str());
+    addAmount(call.account["user"], "coins", gold);
+    call.answer.set("notify_reward", Value::list({Value::record({{"type", "coins"}, {"count", gold}})}));
     call.addToAnswer({"user"});
 }
 
@@ -144,8 +160,8 @@ const Commands commands{
     {"update_new_year_amulet", [](CommandCall& call) { call.answer.set("new_year_amulet_time", hour - World::now() % hour); }},
     {"check_reward_link", redeemRewardLink},
     {"up", [](CommandCall& call) { call.addPlayerToAnswer(); }},
-    {"up", addSalesToAnswer},
-    {"auth", addSalesToAnswer}};
+    {"up", addSpecialOffersToAnswer},
+    {"auth", addSpecialOffersToAnswer}};
 
 } // namespace
 

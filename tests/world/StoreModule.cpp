@@ -6,12 +6,14 @@
 namespace world {
 namespace {
 
+// A product is a spin of the wheel of fortune, or a pack of gold. The last part of a pack's product id is the id of the pack.
+// Returns an absent value if there is no such product.
 Value productOf(const std::string& id) {
-    const std::string pack = id.substr(id.rfind('_') + 1);
-    const Value packs = parseJson(rt::programFiles().read("data/coin_packs.json").value_or(""));
     double price = id.ends_with(".wheel") ? 0.99 : 0;
-    for (const auto& [place, each] : packs.members())
-        if (each["id"].text() == pack) price = each["price"].number();
+    const std::string packId = id.substr(id.rfind('_') + 1);
+    const Value packs = parseJson(rt::programFiles().read("data/coin_packs.json").value_or(""));
+    for (const auto& [place, pack] : packs.members())
+        if (pack["id"].text() == packId) price = pack["price"].number();
     if (price == 0) return {};
     return Value::record({{"id", id}, {"price", price}, {"price_text", fmt::format("${:.2f}", price)}, {"currency", "USD"}});
 }

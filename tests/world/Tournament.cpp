@@ -12,8 +12,8 @@ constexpr const char* inventedPlayerNames[] = {"Clover", "Basil",  "Укроп",
                                                "Fennel", "Myrtle", "Radish", "Juniper"};
 
 struct Prize {
-    int lastPlace, count;
-    const char* booster = nullptr; // null: the prize is gold
+    int lastPlace, count;          // the prize is for all places after the previous prize's `lastPlace`, up to this one
+    const char* booster = nullptr; // id of the booster; null: the prize is gold
 };
 constexpr Prize prizes[] = {{1, 500},    {2, 400},     {3, 300},     {4, 200},     {5, 100},     {7, 3, "5"},  {8, 3, "3"},
                             {9, 3, "4"}, {10, 3, "2"}, {30, 1, "5"}, {50, 1, "3"}, {75, 1, "4"}, {100, 1, "2"}};
@@ -25,7 +25,8 @@ Value tournamentConfig(World& world) {
                                {"hard_stars", 3800},
                                {"cost_help", 9},
                                {"cost_game", 19}});
-    for (const Value own = world.serverData("tournament"); const auto& [name, value] : own.members()) all.set(name, value);
+    const Value setByTest = world.serverData("tournament");
+    for (const auto& [name, value] : setByTest.members()) all.set(name, value);
     return all;
 }
 
@@ -37,37 +38,40 @@ Value tournamentConfig(World& world) {
 // - `playing`: true while the player plays the mini-game
 Value playerTournamentData(CommandCall& call) {
     if (!call.account.has("miner")) call.account.set("miner", Value::record({{"round_ends", World::now() + roundLength}}));
-    Value his = call.account["miner"];
-    if (his["next_games"].longInteger() <= World::now()) {
-        his.set("free_games", freeGamesPerDay);
-        his.set("next_games", World::now() + day);
+    Value data = call.account["miner"];
+    if (data["next_games"].longInteger() <= World::now()) {
+        data.set("free_games", freeGamesPerDay);
+        data.set("next_games", World::now() + day);
     }
-    return his;
+    return data;
 }
 
+// Returns the player (called "{me}") and the other players of the tournament, the best one first.
 Value topList(CommandCall& call) {
     Value list = Value::list(
         {Value::record({{"id", call.id}, {"name", "{me}"}, {"stars", playerTournamentData(call)["stars"].integer()}})});
-    const auto enter = [&list](const std::string& id, const char* name) {
-        const int number = int(list.size());
-        list.push(Value::record({{"id", id}, {"name", name}, {"stars", 200 + number * 3730 % 14000}}));
+    const auto addOtherPlayer = [&list](const std::string& id, const char* name) {
+        const int stars = 200 + int(list.size()) * 3730 % 14000; // different for each player, and the same in each call
+        list.push(Value::record({{"id", id}, {"name", name}, {"stars", stars}}));
     };
-    if (call.network == "no")
-        for (const char* name : inventedPlayerNames) enter("", name);
-    else
-        for (const std::string& id : friendIds(person(call.world, call.network, call.id), call.world, call.network, true))
-            enter(id, "");
+    if (call.network == "no") {
+        for (const char* name : inventedPlayerNames) addOtherPlayer("", name);
+    } else {
+        const Value player = person(call.world, call.network, call.id);
+        for (const std::string& id : friendIds(player, call.world, call.network, PersonKind::Player)) addOtherPlayer(id, "");
+    }
     std::ranges::stable_sort(list.items(), std::greater(), [](const Value& entry) { return entry["stars"].integer(); });
-    for (int place = 0; Value & entry : list.items()) entry.set("place", ++place);
+    int place = 1;
+    for (Value& entry : list.items()) entry.set("place", place++);
     return list;
 }
 
 Value lobbyData(CommandCall& call) {
-    const Value his = playerTournamentData(call);
-    const Value statistic = Value::record({{"end_time", his["round_ends"].longInteger() - World::now()},
-                                           {"free_games_time", his["next_games"].longInteger() - World::now()},
-                                           {"stars", his["stars"].integer()},
-                                           {"free_games", his["free_games"]}});
+    const Value data = playerTournamentData(call);
+    const Value statistic = Value::record({{"end_time", data["round_ends"].longInteger() - World::now()},
+                                           {"free_games_time", data["next_games"].longInteger() - World::now()},
+                                           {"stars", data["stars"].integer()},
+                                           {"free_games", data["free_games"]}});
     return Value::record({{"statistic", statistic}, {"config", tournamentConfig(call.world)}});
 }
 
@@ -81,55 +85,56 @@ void addTopListToAnswer(CommandCall& call) {
 // no prize.
 Value deliverPrize(CommandCall& call) {
     const Value list = topList(call);
-    const Value own = *std::ranges::find(list.items(), "{me}", [](const Value& entry) { return entry["name"].text(); });
-    const auto prize = std::ranges::lower_bound(prizes, own["place"].integer(), {}, &Prize::lastPlace);
-    if (own["stars"].integer() == 0 || prize == std::end(prizes)) return {};
+    const Value player = *std::ranges::find(list.items(), "{me}", [](const Value& entry) { return entry["name"].text(); });
+    const auto prize = std::ranges::lower_bound(prizes, player["place"].integer(), {}, &Prize::lastPlace);
+    if (player["stars"].integer() == 0 || prize == std::end(prizes)) return {};
     if (prize->booster)
         addAmount(getOrCreateItem(call.account, std::atoi(prize->booster)), "count", prize->count);
     else
         addAmount(call.account["user"], "coins", prize->count);
     call.addToAnswer({"user", "user_boosters"});
-    return Value::record({{"place", own["place"]},
+    return Value::record({{"place", player["place"]},
                           {"count", prize->count},
                           {"type", prize->booster ? "booster" : "coins"},
                           {"id", prize->booster ? prize->booster : ""}});
 }
 
 void openLobby(CommandCall& call) {
-    Value his = playerTournamentData(call), reward;
-    if (his["round_ends"].longInteger() <= World::now()) {
+    Value data = playerTournamentData(call), reward;
+    if (data["round_ends"].longInteger() <= World::now()) {
         reward = deliverPrize(call);
-        his.set("stars", 0);
-        his.set("round_ends", World::now() + roundLength);
+        data.set("stars", 0);
+        data.set("round_ends", World::now() + roundLength);
     }
     addTopListToAnswer(call);
     if (reward.exists()) call.answer["miner_data"].set("reward", reward);
 }
 
-bool pay(CommandCall& call, const char* what) {
-    const int price = tournamentConfig(call.world)[std::string_view(what)].integer();
-    const bool pays = !call.isRefused() && call.account["user"]["coins"].integer() >= price;
-    if (pays)
+// `priceName` is the name of the price in tournamentConfig(). Returns false if the player cannot pay.
+bool pay(CommandCall& call, const char* priceName) {
+    const int price = tournamentConfig(call.world)[std::string_view(priceName)].integer();
+    const bool canPay = !call.isRefused() && call.account["user"]["coins"].integer() >= price;
+    if (canPay)
         addAmount(call.account["user"], "coins", -price);
     else
         call.answer.set("error", Value::record({{"error_message", "Not enough gold."}}));
     call.addToAnswer({"user"});
-    return pays;
+    return canPay;
 }
 
 void startGame(CommandCall& call) {
-    Value his = playerTournamentData(call);
-    if (his["free_games"].integer() > 0)
-        addAmount(his, "free_games", -1);
+    Value data = playerTournamentData(call);
+    if (data["free_games"].integer() > 0)
+        addAmount(data, "free_games", -1);
     else if (!pay(call, "cost_game"))
         return;
-    his.set("playing", true);
+    data.set("playing", true);
 }
 
 void endGame(CommandCall& call) {
-    Value his = playerTournamentData(call);
-    if (his["playing"].boolean()) addAmount(his, "stars", call["stars"].integer());
-    his.set("playing", false);
+    Value data = playerTournamentData(call);
+    if (data["playing"].boolean()) addAmount(data, "stars", call["stars"].integer());
+    data.set("playing", false);
     addTopListToAnswer(call);
 }
 

@@ -11,12 +11,12 @@ Response checkReceipt(World& world, const Request& request) {
     const bool genuine =
         order.exists() && order["receipt"].text() == form["receipt"] && order["product_id"].text() == form["product_id"];
     if (request.method != "POST" || !genuine) return Response::withJson(Value::record({{"status", "invalid"}}));
-    const bool known = order["verified"].boolean();
+    const bool wasVerified = order["verified"].boolean();
     order.set("verified", true);
-    if (!known && form["product_id"].ends_with(".wheel"))
+    if (!wasVerified && form["product_id"].ends_with(".wheel"))
         addAmount(account(world, form["social"], form["user_id"]), "paid_spins", 1);
     return Response::withJson(Value::record(
-        {{"status", known ? "restored" : "ok"}, {"order_id", order["order_id"]}, {"product_id", order["product_id"]}}));
+        {{"status", wasVerified ? "restored" : "ok"}, {"order_id", order["order_id"]}, {"product_id", order["product_id"]}}));
 }
 
 const Routes routes{{"verify", "/verify", checkReceipt}};

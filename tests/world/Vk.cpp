@@ -41,16 +41,21 @@ Response answerApiRequest(World& world, const Request& request) {
     const Value me = tokenOwner(world, network, request.query["access_token"]);
     if (!me.exists()) return errorResponse(request, 5, "User authorization failed");
     if (request.name == "users.get") return answer(profilesOf(world, network, request.query["uids"], profile));
-    if (request.name != "friends.get" && request.name != "friends.getAppUsers")
+    Value ids;
+    if (request.name == "friends.get")
+        ids = idsOfAllFriends(me);
+    else if (request.name == "friends.getAppUsers")
+        ids = idsOfPlayingFriends(world, network, me);
+    else
         return errorResponse(request, 3, "Unknown method");
-    Value ids = friendIdList(world, network, me, request.name == "friends.getAppUsers");
     if (request.query.has("count")) ids.items().resize(std::min(ids.size(), std::stoul(request.query["count"])));
-    for (Value& id : ids.items()) id = id.number();
+    for (Value& id : ids.items()) id = id.number(); // VK sends ids as numbers
     return answer(ids);
 }
 
 Response share(World& world, const Request& request) {
-    if (request.query.has("done")) return choicePage("VK", "It is on your wall.", {}, {});
+    const bool hasShared = request.query.has("done"); // the link "ok" of the page below leads to this address
+    if (hasShared) return choicePage("VK", "It is on your wall.", {}, {});
     return choicePage("VK", request.query["description"], world.url("/vk/site/share.php?done"), {});
 }
 

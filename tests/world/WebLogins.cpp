@@ -11,13 +11,29 @@ namespace {
 constexpr double clickDelay = 100; // milliseconds until the simulated player chooses a link on a page
 
 std::string textBetween(const std::string& text, const std::string& before, const char* after) {
-    const std::size_t found = text.find(before), from = found + before.size();
-    return found == text.npos ? "" : text.substr(from, text.find(after, from) - from);
+    const std::size_t found = text.find(before);
+    if (found == text.npos) return "";
+    const std::size_t start = found + before.size();
+    return text.substr(start, text.find(after, start) - start);
 }
 
 std::string escapeHtml(const std::string& text) {
     const std::unique_ptr<gchar, void (*)(void*)> html(g_markup_escape_text(text.c_str(), -1), g_free);
     return html.get();
+}
+
+// Requests the page from the simulated server. Then opens the address to which the server redirects, or the address of the link
+// that the simulated player clicks.
+void openNextPage(World& world, rt::scripted::WebView& view, const std::string& url) {
+    const std::size_t pathStart = world.url().size();
+    const std::string path = url.substr(pathStart, url.find('#') - pathStart); // browsers do not send the part after "#"
+    const std::string request = "GET " + path + " HTTP/1.1\r\n\r\n";
+    const std::string response = world.serve(request);
+    const std::string clickedLink = view.playerAnswers[Request::parse(request).name].text("ok");
+    if (!response.starts_with("HTTP")) return view.dispatch(view.ERROR, "The page cannot be loaded");
+    std::string next = textBetween(response, "Location: ", "\r");
+    if (next.empty()) next = textBetween(response, "id=\"" + clickedLink + "\" href=\"", "\"");
+    if (!next.empty()) view.openPage(next);
 }
 
 } // namespace
@@ -31,8 +47,8 @@ std::string issueToken(World& world, const std::string& network, const std::stri
 
 Value tokenOwner(World& world, const std::string& network, const std::string& token) {
     const Value known = world.serverData("tokens")[token];
-    return known["network"].text() == network && !known["revoked"].boolean() ? person(world, network, known["id"].text())
-                                                                             : Value();
+    const bool isValid = known["network"].text() == network && !known["revoked"].boolean();
+    return isValid ? person(world, network, known["id"].text()) : Value();
 }
 
 Response choicePage(const std::string& title, const std::string& question, const std::string& ok, const std::string& cancel) {
@@ -52,20 +68,22 @@ Response loginPage(World& world, const std::string& network, const std::string& 
     return choicePage(title, "Log in as " + who["first_name"].text() + "?", ok, cancel);
 }
 
-Value friendIdList(World& world, const std::string& network, const Value& person, bool onlyPlaying) {
-    if (!onlyPlaying) return person["friends"].copy();
+Value idsOfAllFriends(const Value& person) { return person["friends"].copy(); }
+
+Value idsOfPlayingFriends(World& world, const std::string& network, const Value& person) {
     Value ids = Value::list();
-    for (const std::string& id : friendIds(person, world, network, true)) ids.push(id);
+    for (const std::string& id : friendIds(person, world, network, PersonKind::Player)) ids.push(id);
     return ids;
 }
 
-Value profilesOf(World& world, const std::string& network, const std::string& ids, Value (*own)(const World&, const Value&)) {
+Value profilesOf(World& world, const std::string& network, const std::string& ids,
+                 Value (*createProfile)(const World&, const Value& person)) {
     Value profiles = Value::list();
     for (const std::string& id : split(ids)) {
-        const Value one = person(world, network, id);
-        if (!one.exists()) continue;
-        Value profile = own(world, one);
-        for (const std::string_view name : {"first_name", "last_name"}) profile.set(name, one[name]);
+        const Value owner = person(world, network, id);
+        if (!owner.exists()) continue;
+        Value profile = createProfile(world, owner);
+        for (const std::string_view name : {"first_name", "last_name"}) profile.set(name, owner[name]);
         profiles.push(profile);
     }
     return profiles;
@@ -79,16 +97,11 @@ std::string birthdayOf(const Value& person, const char* form) {
 Value errorRecord(int code, const char* message) { return Value::record({{"error_code", code}, {"error_msg", message}}); }
 
 void handleOpenedPage(World& world, rt::scripted::WebView& view, const std::string& url) {
-    if (!url.starts_with(world.url("/"))) return;
-    rt::timers().afterMilliseconds(clickDelay, &view, [&world, &view, url, visit = view.visitedPages.size()] {
-        if (!view.isShown || view.visitedPages.size() != visit) return;
-        const std::string request =
-            "GET " + url.substr(world.url().size(), url.find('#') - world.url().size()) + " HTTP/1.1\r\n\r\n";
-        const std::string answer = world.serve(request), choice = view.playerAnswers[Request::parse(request).name].text("ok");
-        if (!answer.starts_with("HTTP")) return view.dispatch(view.ERROR, "The page cannot be loaded");
-        for (const std::string& next :
-             {textBetween(answer, "Location: ", "\r"), textBetween(answer, "id=\"" + choice + "\" href=\"", "\"")})
-            if (!next.empty()) return view.openPage(next);
+    const bool isSimulatedPage = url.starts_with(world.url("/"));
+    if (!isSimulatedPage) return;
+    rt::timers().afterMilliseconds(clickDelay, &view, [&world, &view, url, pageCount = view.visitedPages.size()] {
+        const bool isStillOpen = view.isShown && view.visitedPages.size() == pageCount;
+        if (isStillOpen) openNextPage(world, view, url);
     });
 }
 

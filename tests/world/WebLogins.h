@@ -16,9 +16,11 @@ Response choicePage(const std::string& title, const std::string& question, const
 Response loginPage(World& world, const std::string& network, const std::string& title, const std::string& ok,
                    const std::string& cancel);
 
-Value friendIdList(World& world, const std::string& network, const Value& person, bool onlyPlaying);
+Value idsOfAllFriends(const Value& person);
+Value idsOfPlayingFriends(World& world, const std::string& network, const Value& person); // only friends who play this game
+// Returns a list of profiles. `createProfile` creates a profile in the format of the network, but without the person's names.
 Value profilesOf(World& world, const std::string& network, const std::string& ids,
-                 Value (*own)(const World&, const Value& person));
+                 Value (*createProfile)(const World&, const Value& person));
 // Returns the person's birthday in the format `form`, in which {0} stands for the day, {1} for the month and {2} for the year.
 std::string birthdayOf(const Value& person, const char* form);
 Value errorRecord(int code, const char* message);

@@ -1,6 +1,8 @@
 #include "world/GameServer.h"
 #include "world/Shop.h"
 
+#include <optional>
+
 // Simulates the wheel of fortune. One spin per day is free. The account's member `paid_spins` is the number of unused spins that
 // were bought with real money.
 //
@@ -15,8 +17,8 @@ namespace world {
 namespace {
 
 struct Prize {
-    const char* name;
-    int value, weight;
+    const char* name;  // "seeds" (gold), "life", or "booster_" with the booster's id
+    int value, weight; // `value`: the amount; `weight`: how likely this prize is, compared with the others
 };
 using Prizes = std::vector<Prize>;
 
@@ -56,18 +58,23 @@ void addWheelToAnswer(CommandCall& call) {
 int drawPrize(CommandCall& call, Prizes prizes) {
     Value state = call.world.serverData("wheel");
     addAmount(state, "spins", 1);
-    if (const Value next = state["next"]; state.remove("next")) return next.integer() % int(prizes.size());
+    const Value chosenIndex = state["next"];
+    const bool isChosenByTest = state.remove("next");
+    if (isChosenByTest) return chosenIndex.integer() % int(prizes.size());
     const Value user = call.account["user"];
-    const int room = user["max_life"].integer() - user["life"].integer();
-    int total = 0, index = 0;
+    const int missingLives = user["max_life"].integer() - user["life"].integer();
+    int totalWeight = 0;
     for (Prize& prize : prizes) {
         // The prize must not contain more lives than the account can hold.
-        if (prize.name == std::string_view("life") && prize.value > room) prize.weight = 0;
-        total += prize.weight;
+        if (prize.name == std::string_view("life") && prize.value > missingLives) prize.weight = 0;
+        totalWeight += prize.weight;
     }
-    int lot = std::stoi(md5(call.id + state["spins"].text()).substr(0, 6), nullptr, 16) % total;
-    while ((lot -= prizes[std::size_t(index)].weight) >= 0) ++index;
-    return index;
+    // Draw a number below `totalWeight`. Each prize owns as many of these numbers as its weight says.
+    constexpr int hexadecimal = 16;
+    int number = std::stoi(md5(call.id + state["spins"].text()).substr(0, 6), nullptr, hexadecimal) % totalWeight;
+    std::size_t index = 0;
+    for (; number >= prizes[index].weight; ++index) number -= prizes[index].weight;
+    return int(index);
 }
 
 void givePrize(const Value& account, const Prize& prize) {
@@ -77,13 +84,19 @@ void givePrize(const Value& account, const Prize& prize) {
     giveItem(account, std::stoi(name.substr(name.find('_') + 1)), prize.value);
 }
 
+// Takes the price of a spin from the account: gold for the action "buy", otherwise the free spin of the day or a paid spin.
+// Returns false if the player cannot pay.
 bool pay(CommandCall& call, const std::string& action) {
     if (action == "buy") {
-        const bool can = priceOf(call) > 0 && call.account["user"]["coins"].integer() >= priceOf(call);
-        if (can) addAmount(call.account["user"], "coins", -priceOf(call));
-        return can;
+        const int price = priceOf(call);
+        const bool canPay = price > 0 && call.account["user"]["coins"].integer() >= price;
+        if (canPay) addAmount(call.account["user"], "coins", -price);
+        return canPay;
     }
-    if (action == "roll" && hasFreeSpin(call)) return call.account.set("last_turn", World::now()), true;
+    if (action == "roll" && hasFreeSpin(call)) {
+        call.account.set("last_turn", World::now());
+        return true;
+    }
     if (call.account["paid_spins"].integer() < 1) return false;
     addAmount(call.account, "paid_spins", -1);
     return true;
@@ -92,16 +105,17 @@ bool pay(CommandCall& call, const std::string& action) {
 // Spins the wheel and gives the player the prize. A player who cannot pay for the spin gets no prize.
 void spinWheel(CommandCall& call) {
     const std::string action = parseJson(call["w_data"].text())["action"].text();
-    const bool spins = action == "roll" || action == "buy" || (action == "roll_action" && hasSpecialOffer(call));
-    Value prize;
-    if (spins && pay(call, action)) {
-        const Prizes& prizes = action == "roll_action" ? specialOfferPrizes : usualPrizes;
-        prize = drawPrize(call, prizes);
-        givePrize(call.account, prizes[std::size_t(prize.integer())]);
+    const bool isSuperWheel = action == "roll_action";
+    const bool canSpin = action == "roll" || action == "buy" || (isSuperWheel && hasSpecialOffer(call));
+    std::optional<int> prizeIndex;
+    if (canSpin && pay(call, action)) {
+        const Prizes& prizes = isSuperWheel ? specialOfferPrizes : usualPrizes;
+        prizeIndex = drawPrize(call, prizes);
+        givePrize(call.account, prizes[std::size_t(*prizeIndex)]);
     }
     addWheelToAnswer(call);
-    if (!prize.exists()) return;
-    call.answer["wheel_prizes"].set("prize", prize);
+    if (!prizeIndex) return;
+    call.answer["wheel_prizes"].set("prize", *prizeIndex);
     call.addToAnswer({"user", "user_boosters"});
 }
 

@@ -56,8 +56,8 @@ Fields Fields::parse(std::string_view encoded) {
     Fields fields;
     for (const std::string& pair : split(encoded, '&')) {
         const std::size_t equals = pair.find('=');
-        fields.all.emplace_back(urlDecoded(pair.substr(0, equals)),
-                                equals == pair.npos ? "" : urlDecoded(pair.substr(equals + 1)));
+        const std::string value = equals == pair.npos ? "" : pair.substr(equals + 1);
+        fields.all.emplace_back(urlDecoded(pair.substr(0, equals)), urlDecoded(value));
     }
     return fields;
 }
@@ -83,15 +83,19 @@ std::string Fields::textToSign(std::initializer_list<std::string_view> except) c
 
 Request Request::parse(const std::string& bytes) {
     Request request;
-    const std::vector<std::string> words = split(std::string_view(bytes).substr(0, bytes.find('\r')), ' ');
-    const std::size_t endOfHead = bytes.find("\r\n\r\n");
-    if (words.size() < 2 || endOfHead == bytes.npos) return request;
-    const std::size_t mark = words[1].find('?');
-    request.method = words[0];
-    request.path = words[1].substr(0, mark);
-    if (mark != std::string::npos) request.query = Fields::parse(words[1].substr(mark + 1));
-    request.body = bytes.substr(endOfHead + 4);
-    if (bytes.find("application/x-www-form-urlencoded") < endOfHead) request.form = Fields::parse(request.body);
+    constexpr std::string_view emptyLine = "\r\n\r\n"; // separates the headers from the body
+    const std::size_t endOfHeaders = bytes.find(emptyLine);
+    // For example, the first line is "GET /page?id=1 HTTP/1.1".
+    const std::vector<std::string> firstLine = split(std::string_view(bytes).substr(0, bytes.find('\r')), ' ');
+    if (firstLine.size() < 2 || endOfHeaders == bytes.npos) return request;
+    request.method = firstLine[0];
+    const std::string& pathAndQuery = firstLine[1];
+    const std::size_t questionMark = pathAndQuery.find('?');
+    request.path = pathAndQuery.substr(0, questionMark);
+    if (questionMark != std::string::npos) request.query = Fields::parse(pathAndQuery.substr(questionMark + 1));
+    request.body = bytes.substr(endOfHeaders + emptyLine.size());
+    const bool hasForm = bytes.find("application/x-www-form-urlencoded") < endOfHeaders;
+    if (hasForm) request.form = Fields::parse(request.body);
 
     request.name = request.path.substr(request.path.rfind('/') + 1);
     if (request.query.has("method")) request.name = request.query["method"];

@@ -16,12 +16,14 @@ std::vector<Route>& allRoutes() {
 const Route* routeOf(const Request& request) {
     const auto fits = [&](const Route& route) {
         const std::string_view path = route.path;
-        return (path.ends_with('/') ? request.path.starts_with(path) : request.path == path) &&
-               (!route.requiredField || request.form.has(route.requiredField));
+        const bool hasPath = path.ends_with('/') ? request.path.starts_with(path) : request.path == path;
+        return hasPath && (!route.requiredField || request.form.has(route.requiredField));
     };
     const auto found = std::ranges::find_if(allRoutes(), fits);
     return found == allRoutes().end() ? nullptr : &*found;
 }
+
+std::string serverNameOf(const Route* route) { return route ? route->peer : "nobody"; }
 
 } // namespace
 
@@ -36,13 +38,14 @@ World::World(const Value& saved)
 World::~World() { rt::delayResponses({}); }
 
 double World::delayOf(const rt::HttpRequest& request) const {
-    Request asked;
-    asked.path = request.url.starts_with(url()) ? request.url.substr(url().size(), request.url.find('?') - url().size()) : "";
-    asked.form.all = request.form;
-    const Route* const route = routeOf(asked);
-    const Condition present = serverCondition(route ? route->peer : "nobody");
-    if (present.kind == Condition::Silent) return std::numeric_limits<double>::infinity();
-    return present.kind == Condition::Late ? present.seconds * 1000 : 0;
+    // Find out which server will receive the request, because each server has its own condition. Only the path and the form
+    // decide this.
+    Request received;
+    if (request.url.starts_with(url())) received.path = request.url.substr(url().size(), request.url.find('?') - url().size());
+    received.form.all = request.form;
+    const Condition condition = serverCondition(serverNameOf(routeOf(received)));
+    if (condition.kind == Condition::Silent) return std::numeric_limits<double>::infinity();
+    return condition.kind == Condition::Late ? condition.seconds * 1000 : 0;
 }
 
 Value World::savedData() const {
@@ -66,9 +69,9 @@ void World::setServerCondition(Condition condition, const std::string& peer) {
 
 Condition World::serverCondition(const std::string& peer) const {
     const auto locked = lock();
-    for (const std::string& name : {peer, std::string()})
-        if (const auto found = conditions_.find(name); found != conditions_.end()) return found->second;
-    return {};
+    auto found = conditions_.find(peer);
+    if (found == conditions_.end()) found = conditions_.find(""); // the condition of all servers without their own condition
+    return found == conditions_.end() ? Condition() : found->second;
 }
 
 void World::setResponse(const std::string& name, Script script) {
@@ -107,13 +110,15 @@ void World::forgetRequests() {
     requests_.clear();
 }
 
-std::string World::serve(const std::string& bytes) {
-    Request request = Request::parse(bytes);
+std::string World::serve(const std::string& requestBytes) {
+    Request request = Request::parse(requestBytes);
     const Route* const route = routeOf(request);
-    request.peer = route ? route->peer : "nobody";
+    request.peer = serverNameOf(route);
 
     const auto locked = lock();
-    if (request.peer != "probe") requests_.push_back(request);
+    if (request.peer != "probe") requests_.push_back(request); // the game only uses "probe" to check the internet connection
+    // The game server encodes its responses in Base64.
+    const auto encode = [&](const std::string& text) { return request.peer == "game" ? toBase64(text) : text; };
     switch (serverCondition(request.peer).kind) {
     case Condition::Up:
     case Condition::Late: break;
@@ -121,13 +126,12 @@ std::string World::serve(const std::string& bytes) {
     case Condition::Silent: return Response{"", 503}.bytes(); // the game never gets this response, because its delay is infinite
     case Condition::InvalidResponse: return createInvalidResponse().bytes();
     case Condition::ServerError: {
-        const std::string told = ++errorCount_ % 2 ? "{}" : R"({"message": "Internal Server Error"})";
-        return Response{request.peer == "game" ? toBase64(told) : told, 500}.bytes();
+        const char* const texts[] = {R"({"message": "Internal Server Error"})", "{}"};
+        return Response{encode(texts[++errorCount_ % std::size(texts)]), 500}.bytes();
     }
     case Condition::Refusal: {
-        const char* const kinds[] = {"error", R"({"error": "busy"})", ""};
-        const std::string told = kinds[++errorCount_ % std::size(kinds)];
-        return Response{request.peer == "game" ? toBase64(told) : told}.bytes();
+        const char* const texts[] = {"error", R"({"error": "busy"})", ""};
+        return Response{encode(texts[++errorCount_ % std::size(texts)])}.bytes();
     }
     case Condition::WrongStatus: {
         Response good = respond(route, request);
@@ -136,8 +140,9 @@ std::string World::serve(const std::string& bytes) {
     }
     case Condition::Truncated: {
         const Response whole = respond(route, request);
-        const std::string sent = whole.bytes();
-        return sent.substr(0, sent.size() - (whole.body.size() + 1) / 2);
+        const std::string bytes = whole.bytes();
+        const std::size_t missing = (whole.body.size() + 1) / 2; // the second half of the body
+        return bytes.substr(0, bytes.size() - missing);
     }
     }
     return respond(route, request).bytes();
@@ -150,14 +155,14 @@ Response World::respond(const Route* route, const Request& request) {
 
 // Returns a different kind of invalid response in each call.
 Response World::createInvalidResponse() {
-    const std::string wrongKinds = R"({"user": [], "levels": [null], "user_boosters": ["x"], "mail_in": 7, "response": "x"})";
-    const std::string kinds[] = {"<html><body>Welcome to our hotel. Please log in.</body></html>",
+    const std::string wrongTypes = R"({"user": [], "levels": [null], "user_boosters": ["x"], "mail_in": 7, "response": "x"})";
+    const std::string texts[] = {"<html><body>Welcome to our hotel. Please log in.</body></html>",
                                  R"({"response": [{"uid": 1)",
-                                 toBase64(wrongKinds),
-                                 wrongKinds,
+                                 toBase64(wrongTypes),
+                                 wrongTypes,
                                  "[null, 7, {}]",
                                  "\xff\xfe\x01"};
-    return {kinds[invalidResponseCount_++ % std::size(kinds)]};
+    return {texts[invalidResponseCount_++ % std::size(texts)]};
 }
 
 } // namespace world

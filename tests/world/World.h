@@ -83,7 +83,7 @@ public:
     Request lastRequest(const std::string& name) const;
     void forgetRequests();
 
-    std::string serve(const std::string& bytes); // handles one raw HTTP request and returns the raw response
+    std::string serve(const std::string& requestBytes); // handles one raw HTTP request and returns the raw response
     // Creates a child process in which a test can run the game. The simulated servers stay in the parent process and respond to
     // the game from there.
     pid_t fork() { return server_.fork(); }
@@ -91,7 +91,7 @@ public:
 private:
     Response respond(const Route* route, const Request& request);
     Response createInvalidResponse();
-    double delayOf(const rt::HttpRequest& request) const;
+    double delayOf(const rt::HttpRequest& request) const; // milliseconds of game time until the game receives the response
 
     mutable std::recursive_mutex mutex_;
     Value serverData_, serverSettings_;

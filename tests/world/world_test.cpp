@@ -59,12 +59,12 @@ TEST_F(SimulatedGameServer, SavesProgressAndSendsListOfFriends) {
     EXPECT_EQ(Main::player.level(), 12);
     EXPECT_EQ(Main::player.coins(), 77);
     ASSERT_EQ(FriendsManager::instance().appFriends().size(), 4u);
-    EXPECT_EQ(FriendsManager::instance().appFriendsHash().at("100002")->level, 13);
+    EXPECT_EQ(FriendsManager::instance().appFriendsHash().at("100002")->level, 13); // this friend is always one level ahead
 
     Connection::startLevel(rt::Value::record());
     driver.run(1);
     EXPECT_EQ(myAccount()["user"]["life"].integer(), 4);
-    Connection::endGame(12, 150, 0);
+    Connection::endGame(12, 150, BubbleMain::END_GAME_WIN); // the player gets the life back
     driver.run(1);
     EXPECT_EQ(myAccount()["user"]["life"].integer(), 5);
     EXPECT_EQ(myAccount()["user"]["level"].integer(), 13);
@@ -78,10 +78,11 @@ TEST_F(SimulatedGameServer, TakesNoLifeWhileFrozenHeartAmuletIsActive) {
     for (const int daysLeft : {3, 2, 1, 0}) {
         Connection::startLevel(rt::Value::record());
         driver.run(1);
-        Connection::endGame(30, 0, 1);
+        Connection::endGame(30, 0, BubbleMain::END_GAME_LOSE_MOVE);
         driver.run(1);
         EXPECT_EQ(Main::player.life, daysLeft > 0 ? 5 : 4);
-        EXPECT_NEAR(std::max(0, UserBoosters::getCountById(heart)), daysLeft * day, 60);
+        const int secondsLeft = std::max(0, UserBoosters::getCountById(heart)); // for an amulet, the "count" is a time
+        EXPECT_NEAR(secondsLeft, daysLeft * day, 60);
         rt::setWallClock(rt::wallClock() + day);
     }
 }

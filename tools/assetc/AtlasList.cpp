@@ -5,13 +5,14 @@
 namespace assetc {
 
 std::vector<AtlasEntry> listedAtlases() {
-    constexpr double everywhereLarge = 1, map = 0.68;
+    // Scales for devices with small screens. All other atlases have the default scale of AtlasEntry.
+    constexpr double unscaled = 1, mapScale = 0.68;
     std::vector<AtlasEntry> atlases{
-        {"AtlasHelper", everywhereLarge},
-        {"AtlasIcons", everywhereLarge},
-        {"BossDamage", everywhereLarge},
-        {"MapAssets", everywhereLarge},
-        {"CloudsSprite", map},
+        {"AtlasHelper", unscaled},
+        {"AtlasIcons", unscaled},
+        {"BossDamage", unscaled},
+        {"MapAssets", unscaled},
+        {"CloudsSprite", mapScale},
         {"AtlasBoosterCat_new"},
         {"AtlasBoosterHand"},
         {"AtlasBoosterLocust"},
@@ -33,7 +34,7 @@ std::vector<AtlasEntry> listedAtlases() {
         {"menu_portrait"},
     };
     for (int location = 1; location <= 15; ++location) {
-        atlases.push_back({fmt::format("map_loc{}", location), map});
+        atlases.push_back({fmt::format("map_loc{}", location), mapScale});
         atlases.push_back({fmt::format("map_loc{}_blur", location)});
     }
     return atlases;

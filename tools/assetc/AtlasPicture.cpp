@@ -51,8 +51,8 @@ bool AtlasPicture::hasSamePixels(const AtlasPicture& other) const {
 }
 
 Cell AtlasPicture::cell() const {
-    const auto whole = [](int side) { return (side + 2 * margin + blockSide - 1) / blockSide * blockSide; };
-    return {whole(pixels_.width()), whole(pixels_.height())};
+    const auto roundUpToBlocks = [](int side) { return (side + blockSide - 1) / blockSide * blockSide; };
+    return {roundUpToBlocks(pixels_.width() + 2 * margin), roundUpToBlocks(pixels_.height() + 2 * margin)};
 }
 
 void AtlasPicture::copyTo(rt::Bitmap& texture, const Cell& cell) const {

@@ -41,7 +41,7 @@ struct Settings {
 
 } // namespace
 
-AtlasSource::AtlasSource(const fs::path& folder, const std::vector<const FontRecipe*>& fonts, const fs::path& missing)
+AtlasSource::AtlasSource(const fs::path& folder, const std::vector<const FontRecipe*>& fonts, const fs::path& placeholder)
     : name_(folder.filename().string()), fonts_(fonts) {
     const Settings settings(folder / "atlas.json");
     maxTextureSide_ = settings.maxTextureSide;
@@ -52,37 +52,41 @@ AtlasSource::AtlasSource(const fs::path& folder, const std::vector<const FontRec
         fs::path name = files[i].lexically_relative(folder).replace_extension();
         if (settings.skipped.contains(name.string())) return;
         if (name.filename() == "_") name.replace_filename(""); // the frames of "fly/_.svg" are called "fly/0001" and so on
-        const fs::path keys = fs::path(files[i]).replace_extension(".clip.json");
-        const auto clip = fs::exists(keys) ? std::make_shared<const Clip>(keys, *drawing) : nullptr;
+        const fs::path clipFile = fs::path(files[i]).replace_extension(".clip.json");
+        const auto clip = fs::exists(clipFile) ? std::make_shared<const Clip>(clipFile, *drawing) : nullptr;
         const double density = settings.density(name.string());
-        if (!clip || clip->needsStillPicture()) found[i].push_back({name.string(), drawing, nullptr, 0, density});
-        for (int frame = 0; clip && frame < clip->frameCount(); ++frame)
+        if (!clip || clip->needsStillPicture())
+            found[i].push_back({.name = name.string(), .drawing = drawing, .clip = nullptr, .density = density});
+        const int frameCount = clip ? clip->frameCount() : 0;
+        for (int frame = 0; frame < frameCount; ++frame)
             found[i].push_back({fmt::format("{}{:04}", name.string(), frame + 1), drawing, clip, frame, density});
     });
     for (std::vector<Region>& regions : found) std::move(regions.begin(), regions.end(), std::back_inserter(regions_));
-    for (const fs::path& keys : filesBelow(folder, ".clip.json"))
-        if (!fs::exists(fs::path(keys).replace_extension().replace_extension(".svg")))
-            throw Fault(fmt::format("{}: the drawing of this clip is missing", keys.string()));
-    if (regions_.empty() && fonts_.empty()) regions_.push_back({name_, std::make_shared<const Drawing>(missing), nullptr, 0, 1});
+    for (const fs::path& clipFile : filesBelow(folder, ".clip.json"))
+        if (!fs::exists(fs::path(clipFile).replace_extension().replace_extension(".svg")))
+            throw Fault(fmt::format("{}: the drawing of this clip is missing", clipFile.string()));
+    const bool isEmpty = regions_.empty() && fonts_.empty();
+    if (isEmpty) regions_.push_back({.name = name_, .drawing = std::make_shared<const Drawing>(placeholder), .clip = nullptr});
 }
 
-std::vector<AtlasPicture> AtlasSource::drawPictures(double scale, double shrunk) const {
+std::vector<AtlasPicture> AtlasSource::drawPictures(double scale, double shrinkFactor) const {
     std::vector<std::optional<AtlasPicture>> drawn(regions_.size());
     runInParallel(regions_.size(), [&](std::size_t i) {
         const Region& region = regions_[i];
         const Drawing& drawing = *region.drawing;
-        const double density = region.density * shrunk, pixels = density * scale;
-        drawn[i].emplace(region.name, region.clip ? drawing.render(pixels, *region.clip, region.frame) : drawing.render(pixels),
-                         drawing.width() * pixels, drawing.height() * pixels, density);
+        const double density = region.density * shrinkFactor, pixelsPerUnit = density * scale;
+        drawn[i].emplace(region.name,
+                         region.clip ? drawing.render(pixelsPerUnit, *region.clip, region.frame) : drawing.render(pixelsPerUnit),
+                         drawing.width() * pixelsPerUnit, drawing.height() * pixelsPerUnit, density);
         drawn[i]->trim();
     });
     // An animated drawing has one region (a picture in the atlas) for each frame. Some of these regions may be empty, but not
     // all. So collect the drawings that are visible in at least one region.
-    std::set<const Drawing*> seen;
+    std::set<const Drawing*> visibleDrawings;
     for (std::size_t i = 0; i < drawn.size(); ++i)
-        if (!drawn[i]->empty()) seen.insert(regions_[i].drawing.get());
+        if (!drawn[i]->empty()) visibleDrawings.insert(regions_[i].drawing.get());
     for (const Region& region : regions_)
-        if (!seen.contains(region.drawing.get()))
+        if (!visibleDrawings.contains(region.drawing.get()))
             throw Fault(fmt::format("{}: the drawing is empty", region.drawing->file().string()));
     std::vector<AtlasPicture> pictures;
     for (auto& picture : drawn) pictures.push_back(std::move(*picture));
@@ -100,20 +104,22 @@ AtlasSource::MadeAtlas AtlasSource::draw(double scale) const {
     std::vector<Cell> cells;
     std::vector<std::size_t> cellOf; // for each picture, the index of its cell in `cells`; identical pictures share one cell
     SheetSize sheet;
-    while (true) {
+    while (true) { // until all pictures fit on the texture
         pictures = drawPictures(scale, made.shrinkFactor);
-        cells.clear(), cellOf.clear();
-        std::vector<const AtlasPicture*> owners;
+        cells.clear();
+        cellOf.clear();
+        std::vector<const AtlasPicture*> different; // one picture for each cell
         for (const AtlasPicture& picture : pictures) {
-            const auto twin =
-                std::find_if(owners.begin(), owners.end(), [&](const auto* owner) { return picture.hasSamePixels(*owner); });
-            cellOf.push_back(std::size_t(twin - owners.begin()));
-            if (twin != owners.end()) continue;
-            owners.push_back(&picture);
+            const auto same = std::find_if(different.begin(), different.end(),
+                                           [&](const AtlasPicture* other) { return picture.hasSamePixels(*other); });
+            cellOf.push_back(std::size_t(same - different.begin()));
+            if (same != different.end()) continue;
+            different.push_back(&picture);
             cells.push_back(picture.cell());
         }
         sheet = arrangeCells(cells, maxTextureSide_);
-        if (sheet.width) break;
+        const bool fits = sheet.width > 0;
+        if (fits) break;
         made.shrinkFactor *= 0.95;
         constexpr double least = 0.1; // without this limit, the loop might never end, because the letters of fonts do not shrink
         if (made.shrinkFactor < least)

@@ -14,8 +14,8 @@ namespace assetc {
 class AtlasSource {
 public:
     // `fonts` are the bitmap fonts whose letters belong to this atlas. If the atlas has no pictures yet, it contains the
-    // placeholder `missing`.
-    AtlasSource(const fs::path& folder, const std::vector<const FontRecipe*>& fonts, const fs::path& missing);
+    // drawing `placeholder`.
+    AtlasSource(const fs::path& folder, const std::vector<const FontRecipe*>& fonts, const fs::path& placeholder);
 
     std::size_t regionCount() const { return regions_.size() + fonts_.size(); }
 
@@ -34,7 +34,7 @@ private:
         double density = 1;               // multiplies the `scale` of draw(), to make this region sharper than the others
     };
 
-    std::vector<AtlasPicture> drawPictures(double scale, double shrunk) const;
+    std::vector<AtlasPicture> drawPictures(double scale, double shrinkFactor) const;
 
     std::string name_;
     int maxTextureSide_ = 2048;

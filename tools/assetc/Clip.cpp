@@ -7,12 +7,19 @@
 #include <array>
 #include <fmt/format.h>
 #include <optional>
+#include <utility>
 
 namespace assetc {
 
 namespace {
 
 enum Property { X, Y, Rotate, ScaleX, ScaleY, Opacity, PropertyCount };
+
+// "scale" sets both scales. It comes first, so that "scaleX" and "scaleY" can replace its value.
+constexpr std::pair<const char*, Property> propertyNames[] = {
+    {"x", X},          {"y", Y},           {"rotate", Rotate}, {"scale", ScaleX},
+    {"scale", ScaleY}, {"scaleX", ScaleX}, {"scaleY", ScaleY}, {"opacity", Opacity},
+};
 
 struct Keyframe {
     double frame = 0;
@@ -41,13 +48,10 @@ std::vector<Keyframe> readKeyframes(const rt::Value& group) {
     for (const rt::Value& item : group["keys"].items()) {
         Keyframe key =
             keys.empty() ? Keyframe() : keys.back(); // keep the previous keyframe's values if this keyframe does not set them
-        const auto read = [&](const char* name, Property part) {
-            key.values[part] = item[std::string_view(name)].number(key.values[part]);
-        };
         key.frame = item["at"].number();
         key.ease = item["ease"].text();
-        read("x", X), read("y", Y), read("rotate", Rotate), read("scale", ScaleX), read("scale", ScaleY);
-        read("scaleX", ScaleX), read("scaleY", ScaleY), read("opacity", Opacity);
+        for (const auto& [name, property] : propertyNames)
+            key.values[property] = item[std::string_view(name)].number(key.values[property]);
         keys.push_back(key);
     }
     return keys;

@@ -18,8 +18,8 @@ constexpr int sheetWidth = 1600, sheetHeight = 4000, gap = 12, titleHeight = 20;
 // Longest side of a drawing and of a layout on the sheet, in pixels. Larger pictures are scaled down.
 constexpr int maxDrawingSide = 520, maxLayoutSide = 280;
 // Each drawing is also shown at the scale of the pieces in a level (`pieceScale`), and with a longest side of `smallDrawingSide`
-// pixels.
-constexpr double pieceScale = 0.5, smallDrawingSide = 40;
+// pixels. The frames of an animation are shown at the scale of the pieces, but not larger than `maxFrameSide` pixels.
+constexpr double pieceScale = 0.5, smallDrawingSide = 40, maxFrameSide = 120;
 constexpr rt::Color backgroundColor = 0x8b6744, textColor = 0xfffbe6;
 
 struct Entry {
@@ -51,22 +51,23 @@ void drawText(rt::Bitmap& sheet, const std::string& text, const rt::Point& at) {
 
 Entry drawingEntry(const fs::path& file, const std::string& name) {
     const Drawing drawing(file);
-    const fs::path keys = fs::path(file).replace_extension(".clip.json");
+    const fs::path clipFile = fs::path(file).replace_extension(".clip.json");
     Entry entry{fmt::format("{}  {:g} x {:g}", name, drawing.width(), drawing.height()), {}};
-    const double longest = std::max(drawing.width(), drawing.height()), drawn = std::min(1.0, maxDrawingSide / longest);
-    if (fs::exists(keys)) {
-        const Clip clip(keys, drawing);
+    const double longestSide = std::max(drawing.width(), drawing.height());
+    const double largeScale = std::min(1.0, maxDrawingSide / longestSide);
+    if (fs::exists(clipFile)) {
+        const Clip clip(clipFile, drawing);
         // Show the first frame of the animation. Without the animation, all parts of the drawing would be visible at once and
         // could cover each other.
-        entry.pictures.push_back(drawing.render(drawn, clip, 0));
+        entry.pictures.push_back(drawing.render(largeScale, clip, 0));
         entry.title += fmt::format(", {} frames", clip.frameCount());
-        for (int frame = 0; frame < clip.frameCount(); ++frame)
-            entry.pictures.push_back(drawing.render(std::min(pieceScale, 120 / longest), clip, frame));
+        const double frameScale = std::min(pieceScale, maxFrameSide / longestSide);
+        for (int frame = 0; frame < clip.frameCount(); ++frame) entry.pictures.push_back(drawing.render(frameScale, clip, frame));
         return entry;
     }
-    entry.pictures.push_back(drawing.render(drawn));
-    if (longest < maxDrawingSide)
-        for (const double scale : {pieceScale, smallDrawingSide / longest}) entry.pictures.push_back(drawing.render(scale));
+    entry.pictures.push_back(drawing.render(largeScale));
+    if (longestSide < maxDrawingSide)
+        for (const double scale : {pieceScale, smallDrawingSide / longestSide}) entry.pictures.push_back(drawing.render(scale));
     return entry;
 }
 
@@ -122,30 +123,35 @@ std::vector<rt::Bitmap> drawContactSheets(const fs::path& folder) {
             sheet.drawUnsmoothed(*place.picture, {1, 0, 0, 1, double(place.x), double(place.y)});
         for (const auto& [title, at] : std::exchange(titles, {})) drawText(sheet, title, at);
     };
-    const auto newLine = [&] {
-        x = gap, y += lineHeight + gap, lineHeight = 0;
+    const auto startNewLine = [&] {
+        x = gap;
+        y += lineHeight + gap;
+        lineHeight = 0;
         if (y >= sheetHeight) endSheet();
     };
     for (const Entry& entry : entries) {
-        if (x > gap && x + entry.width() > sheetWidth) newLine();
+        if (x > gap && x + entry.width() > sheetWidth) startNewLine();
         titles.push_back({entry.title, {double(x), double(y)}});
         const int end = x + entry.width();
         lineHeight = std::max(lineHeight, entry.height());
         for (const rt::Bitmap& picture : entry.pictures) {
-            if (x > gap && x + picture.width() > sheetWidth) newLine(), lineHeight = picture.height() + titleHeight;
+            if (x > gap && x + picture.width() > sheetWidth) {
+                startNewLine();
+                lineHeight = picture.height() + titleHeight;
+            }
             places.push_back({&picture, x, y + titleHeight});
             x += picture.width() + gap;
         }
         x = std::max(x, std::min(end, sheetWidth)) + gap;
     }
-    newLine();
+    startNewLine();
     if (y > gap) endSheet();
     return sheets;
 }
 
 rt::Bitmap drawMapSheet(const fs::path& art) {
     // In the layouts of the map, each location is 760 units high, and its left edge is at x = -253.
-    constexpr double width = 1200, height = 720, unit = height / 760;
+    constexpr double width = 1200, height = 720, pixelsPerUnit = height / 760, leftEdge = -253;
     std::vector<rt::Bitmap> landscapes;
     const auto landscape = [&] { return art / fmt::format("atlases/map_loc{0}/map_loc{0}.svg", landscapes.size() + 1); };
     while (fs::exists(landscape())) {
@@ -153,16 +159,23 @@ rt::Bitmap drawMapSheet(const fs::path& art) {
         landscapes.push_back(drawing.render(height / drawing.height()));
     }
     rt::Bitmap sheet(int(width), int(height) * int(landscapes.size()));
-    for (double top = sheet.height(); const rt::Bitmap& each : landscapes) sheet.draw(each, {1, 0, 0, 1, 0, top -= height});
+    double top = sheet.height();
+    for (const rt::Bitmap& landscapePicture : landscapes) { // from the bottom to the top
+        top -= height;
+        sheet.draw(landscapePicture, {1, 0, 0, 1, 0, top});
+    }
     int level = 0;
     for (std::size_t location = 1; location <= landscapes.size(); ++location) {
-        const rt::Matrix place{unit, 0, 0, unit, 253 * unit, sheet.height() - double(location - 1) * height};
+        const double bottom = sheet.height() - double(location - 1) * height;
+        const rt::Matrix place{pixelsPerUnit, 0, 0, pixelsPerUnit, -leftEdge * pixelsPerUnit, bottom};
         openLayout(art / fmt::format("layouts/animation_in_location_{}.svg", location))->draw(sheet, 0, place);
-        const fs::path buttons = art / fmt::format("layouts/Location_{}.svg", location);
-        if (!fs::exists(buttons)) continue; // the landscape above the last location has no level buttons
-        for (const rt::LayoutChild& button : openLayout(buttons)->children(0).back().layout->children(0)) {
+        const fs::path locationFile = art / fmt::format("layouts/Location_{}.svg", location);
+        if (!fs::exists(locationFile)) continue; // the landscape above the last location has no level buttons
+        const rt::LayoutPtr locationLayout = openLayout(locationFile);
+        const rt::LayoutChild& buttonGroup = locationLayout->children(0).back(); // the last child contains the level buttons
+        for (const rt::LayoutChild& button : buttonGroup.layout->children(0)) {
             const rt::Point middle = place.apply({button.x + button.width / 2, button.y + button.height / 2});
-            sheet.fillCircle(middle, button.width * unit / 3, backgroundColor);
+            sheet.fillCircle(middle, button.width * pixelsPerUnit / 3, backgroundColor);
             const std::string number = std::to_string(++level);
             drawText(sheet, number, {middle.x - 4.0 * double(number.size()), middle.y - 8});
         }

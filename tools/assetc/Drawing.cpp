@@ -78,7 +78,9 @@ void readDrawing(const fs::path& file, const std::string& source, pugi::xml_docu
         throw Fault(fmt::format("{}: nested too deeply", fileAndLineOf(file, source, depth.tooDeep.offset_debug())));
 }
 
-void checkDrawing(const fs::path& file, const std::string& source) { openSvg(file, source); }
+void checkDrawing(const fs::path& file, const std::string& source) {
+    openSvg(file, source); // throws a Fault if the SVG renderer rejects the drawing
+}
 
 Drawing::Drawing(const fs::path& file) : file_(file), source_(readFile(file)), document_(std::make_unique<pugi::xml_document>()) {
     readDrawing(file_, source_, *document_);
@@ -147,7 +149,8 @@ rt::Bitmap Drawing::render(double scale, const Clip& clip, int frame) const {
 rt::Bitmap Drawing::render(double scale, const std::string& source) const {
     const GObjectPtr<RsvgHandle> handle = openSvg(file_, source);
     const double width = width_ * scale, height = height_ * scale;
-    rt::Bitmap picture(int(std::ceil(width - 1e-6)), int(std::ceil(height - 1e-6)));
+    constexpr double roundingError = 1e-6; // without this, 100.0000001 would become 101 pixels
+    rt::Bitmap picture(int(std::ceil(width - roundingError)), int(std::ceil(height - roundingError)));
     GError* error = nullptr;
     const rt::ink::Context context = rt::ink::contextOn(picture);
     const RsvgRectangle viewport{0, 0, width, height};

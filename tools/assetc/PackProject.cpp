@@ -20,8 +20,8 @@ namespace {
 
 class Packer {
 public:
-    Packer(const fs::path& project, const fs::path& beside, const fs::path& work)
-        : art_(project / "art"), data_(project / "data"), programFolder_(beside), workFolder_(work),
+    Packer(const fs::path& project, const fs::path& programFolder, const fs::path& work)
+        : art_(project / "art"), data_(project / "data"), programFolder_(programFolder), workFolder_(work),
           storedDigests_(work / "marks") {
         // If this program has changed, create all pictures again, because the code that draws the pictures is part of this
         // program.
@@ -43,9 +43,9 @@ public:
     void pack() {
         // Create several atlases in parallel. Drawing only the pictures of one atlas in parallel would not use all processor
         // cores, because most atlases contain only one picture.
-        runInParallel(atlases_.size() + 2, [&](std::size_t i) {
-            i == 0 ? copyData() : i == 1 ? copyLayouts(art_, programFolder_) : makeAtlas(atlases_[i - 2]);
-        });
+        std::vector<std::function<void()>> jobs{[this] { copyData(); }, [this] { copyLayouts(art_, programFolder_); }};
+        for (const AtlasEntry& atlas : atlases_) jobs.push_back([this, &atlas] { makeAtlas(atlas); });
+        runInParallel(jobs.size(), [&](std::size_t i) { jobs[i](); });
         drawLayoutPictures();
         if (const fs::path icon = art_ / "icon.svg"; fs::exists(icon))
             writeIfChanged(programFolder_ / "icon.png", Drawing(icon).render(1).png());
@@ -65,25 +65,26 @@ private:
     }
 
     void makeAtlas(const AtlasEntry& atlas) {
-        const fs::path folder = art_ / "atlases" / atlas.name, missing = art_ / "missing.svg";
+        const fs::path folder = art_ / "atlases" / atlas.name, placeholder = art_ / "missing.svg";
         const std::vector<const FontRecipe*> fonts = fontsIn(atlas);
+        // The folders for devices with large and small screens, and the scale of their pictures.
         std::vector<std::pair<fs::path, double>> sets{{workFolder_ / "HD", 1}};
         if (atlas.smallScreenScale != 1) sets.emplace_back(workFolder_ / "SD", atlas.smallScreenScale);
 
         SourceDigest ingredients = toolDigest_;
         ingredients.addFolder(folder);
-        ingredients.add("missing", readFile(missing));
-        bool complete = true;
+        ingredients.add("missing", readFile(placeholder));
+        bool allFilesExist = true;
         for (const FontRecipe* font : fonts) ingredients.add(font->name(), readFile(font->file()));
         for (const auto& [set, scale] : sets) {
-            complete &= fs::exists(set / (atlas.name + ".astc")) && fs::exists(set / (atlas.name + ".xml"));
-            for (const FontRecipe* font : fonts) complete &= fs::exists(set / (font->name() + ".xml"));
+            allFilesExist &= fs::exists(set / (atlas.name + ".astc")) && fs::exists(set / (atlas.name + ".xml"));
+            for (const FontRecipe* font : fonts) allFilesExist &= fs::exists(set / (font->name() + ".xml"));
         }
         const std::string digest = ingredients.digest();
-        if (complete && storedDigests_.isUpToDate(atlas.name, digest)) return;
+        if (allFilesExist && storedDigests_.isUpToDate(atlas.name, digest)) return;
 
         storedDigests_.remove(atlas.name);
-        const AtlasSource source(folder, fonts, missing);
+        const AtlasSource source(folder, fonts, placeholder);
         for (const auto& [set, scale] : sets) {
             const AtlasSource::MadeAtlas made = source.draw(scale);
             writeIfChanged(set / (atlas.name + ".astc"), made.texture);
@@ -99,9 +100,9 @@ private:
 
     void drawLayoutPictures() {
         const std::string product = "layouts", digest = toolDigest_.digest();
-        const bool anew = !storedDigests_.isUpToDate(product, digest);
-        if (anew) storedDigests_.remove(product);
-        drawSlowLayoutPictures(programFolder_, anew);
+        const bool toolHasChanged = !storedDigests_.isUpToDate(product, digest);
+        if (toolHasChanged) storedDigests_.remove(product);
+        drawSlowLayoutPictures(programFolder_, toolHasChanged); // draws all pictures again if the tool has changed
         storedDigests_.set(product, digest);
     }
 
@@ -140,9 +141,9 @@ private:
             if (hasContent(copy, content)) continue;
             // Stop the build at a syntax error, because the game would ignore the whole file.
             std::string error;
-            const bool read = copy.extension() == ".json" ? rt::json::parse(content, &error).has_value()
-                                                          : rt::xml::parse(content, &error).has_value();
-            if (!read) throw Fault(fmt::format("{}: {}", file.string(), error));
+            const bool isValid = copy.extension() == ".json" ? rt::json::parse(content, &error).has_value()
+                                                             : rt::xml::parse(content, &error).has_value();
+            if (!isValid) throw Fault(fmt::format("{}: {}", file.string(), error));
             writeFile(copy, content);
         }
         for (const fs::path& old : filesBelow(to))
@@ -158,6 +159,8 @@ private:
 
 } // namespace
 
-void packProject(const fs::path& project, const fs::path& beside, const fs::path& work) { Packer(project, beside, work).pack(); }
+void packProject(const fs::path& project, const fs::path& programFolder, const fs::path& work) {
+    Packer(project, programFolder, work).pack();
+}
 
 } // namespace assetc

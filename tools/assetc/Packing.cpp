@@ -20,12 +20,16 @@ public:
             int top = 0, waste = 0;
             if (!fits(i, cell.width, top, waste)) break;
             const int bottom = top + cell.height;
-            if (best < steps_.size() && std::pair(bottom, waste) >= std::pair(bestBottom, bestWaste)) continue;
-            best = i, bestBottom = bottom, bestWaste = waste;
+            const bool isFirst = best == steps_.size();
+            const bool isBetter = isFirst || std::pair(bottom, waste) < std::pair(bestBottom, bestWaste);
+            if (!isBetter) continue;
+            best = i;
+            bestBottom = bottom;
+            bestWaste = waste;
         }
         cell.x = steps_[best].x;
         cell.y = bestBottom - cell.height;
-        raise(best, cell);
+        addStepBelow(cell, best);
         height_ = std::max(height_, bestBottom);
     }
     int height() const { return height_; }
@@ -35,6 +39,8 @@ private:
         int x, y, width;
     };
 
+    // Returns false if a cell with this width is too wide to begin at the left edge of the step `first`. Otherwise, sets `top` to
+    // the highest possible position of the cell, and `waste` to the number of pixels above the cell that would stay empty.
     bool fits(std::size_t first, int width, int& top, int& waste) const {
         const int right = steps_[first].x + width;
         if (right > steps_.back().x + steps_.back().width) return false;
@@ -45,7 +51,8 @@ private:
         return true;
     }
 
-    void raise(std::size_t at, const Cell& cell) {
+    // Adds a step below the new cell, whose left edge is at the step `at`. Removes or shortens the steps that the cell covers.
+    void addStepBelow(const Cell& cell, std::size_t at) {
         const int right = cell.x + cell.width;
         std::size_t end = at;
         while (end < steps_.size() && steps_[end].x + steps_[end].width <= right) ++end;
@@ -66,20 +73,26 @@ private:
 SheetSize arrangeCells(std::vector<Cell>& cells, int largest) {
     int widest = 1;
     for (const Cell& cell : cells) widest = std::max(widest, cell.width);
-    std::vector<std::size_t> order(cells.size());
+    std::vector<std::size_t> order(cells.size()); // indexes of the cells, the highest cell first
     std::iota(order.begin(), order.end(), 0);
     std::stable_sort(order.begin(), order.end(), [&](std::size_t a, std::size_t b) {
         return std::pair(cells[a].height, cells[a].width) > std::pair(cells[b].height, cells[b].width);
     });
 
+    // Try several widths, and keep the sheet with the smallest area.
+    std::vector<int> widths;
+    const int step = std::max(8, largest / 128);
+    for (int width = widest; width < largest; width += step) widths.push_back(width);
+    if (widest <= largest) widths.push_back(largest);
+
     SheetSize best;
     std::vector<Cell> placed = cells;
-    const int step = std::max(8, largest / 128);
-    for (int width = widest; width <= largest; width = width == largest ? largest + 1 : std::min(largest, width + step)) {
+    for (const int width : widths) {
         Skyline skyline(width);
         for (const std::size_t i : order) skyline.placeCell(placed[i]);
         if (skyline.height() > largest) continue;
-        if (best.width && long(width) * skyline.height() >= long(best.width) * best.height) continue;
+        const bool isFirst = best.width == 0;
+        if (!isFirst && long(width) * skyline.height() >= long(best.width) * best.height) continue;
         best = {width, skyline.height()};
         cells = placed;
     }

@@ -52,7 +52,7 @@ void runInParallel(std::size_t count, const std::function<void(std::size_t)>& wo
         takeJobs();
     }
     std::erase(faults, std::string());
-    // Remove repeated messages, because several pictures may use the same faulty drawing.
+    // Remove repeated messages, because several jobs in a row may use the same faulty drawing.
     faults.erase(std::unique(faults.begin(), faults.end()), faults.end());
     if (!faults.empty()) throw Fault(fmt::format("{}", fmt::join(faults, "\n")));
 }

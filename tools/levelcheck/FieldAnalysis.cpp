@@ -60,15 +60,20 @@ bool FieldAnalysis::canPiecesSlideInto(int row, int column) const {
     return hasDropKeys_;
 }
 
+// Returns true if the cell was not marked before and can be filled.
 bool FieldAnalysis::markFillable(int row, int column) {
-    if (!isCell(row, column) || staysBlocked(row, column) || fillableCells_[std::size_t(row)][std::size_t(column)]) return false;
-    return fillableCells_[std::size_t(row)][std::size_t(column)] = true;
+    if (!isCell(row, column) || staysBlocked(row, column)) return false;
+    bool& isFillable = fillableCells_[std::size_t(row)][std::size_t(column)];
+    if (isFillable) return false;
+    isFillable = true;
+    return true;
 }
 
 void FieldAnalysis::findFillableCells() {
     for (int row = 0; row < fieldSize; ++row)
         for (int column = 0; column < fieldSize; ++column)
             if (isPieceEntrance(row, column)) markFillable(row, column);
+    // Let the pieces fall on from each marked cell, until no more cells can be reached.
     for (bool changed = true; changed;) {
         changed = false;
         for (int row = 0; row < fieldSize; ++row)
@@ -84,13 +89,14 @@ void FieldAnalysis::findFillableCells() {
 }
 
 bool FieldAnalysis::canMatchAt(int row, int column) const {
-    const auto holds = [this](int r, int c) {
+    // Returns true if the cell can contain a piece that takes part in a match.
+    const auto canMatch = [this](int r, int c) {
         return isInField(r, c) && fillableCells_[std::size_t(r)][std::size_t(c)] &&
                !coveredCells_[std::size_t(r)][std::size_t(c)];
     };
     for (int start = -2; start <= 0; ++start) {
-        if (holds(row, column + start) && holds(row, column + start + 1) && holds(row, column + start + 2)) return true;
-        if (holds(row + start, column) && holds(row + start + 1, column) && holds(row + start + 2, column)) return true;
+        if (canMatch(row, column + start) && canMatch(row, column + start + 1) && canMatch(row, column + start + 2)) return true;
+        if (canMatch(row + start, column) && canMatch(row + start + 1, column) && canMatch(row + start + 2, column)) return true;
     }
     return false;
 }
@@ -125,13 +131,14 @@ bool FieldAnalysis::hasKey(int code) const {
 }
 
 bool FieldAnalysis::canIngredientEnter(int ingredient, int row, int column) const {
-    const auto isEntry = [this](int r, int c) { return KeyCellType::isAnyDropIngredientKeyType(keyCode(r, c)); };
     if (!isCell(row, column) || staysBlocked(row, column)) return false;
-    if (countCells(isEntry) == 0) return isPieceEntrance(row, column);
-    const int own = ingredient == BallType::PEPPERBOX   ? KeyCellType::DROP_PEPPERBOXES
-                    : BallType::isFlaskType(ingredient) ? KeyCellType::DROP_FLASKS
-                                                        : KeyCellType::DROP_BOXES;
-    return keyCode(row, column) == own || keyCode(row, column) == KeyCellType::DROP_INGREDIENTS;
+    // If the level marks no cells through which ingredients enter, they enter like all other pieces.
+    const auto isMarkedEntrance = [this](int r, int c) { return KeyCellType::isAnyDropIngredientKeyType(keyCode(r, c)); };
+    if (countCells(isMarkedEntrance) == 0) return isPieceEntrance(row, column);
+    const int ownKey = ingredient == BallType::PEPPERBOX   ? KeyCellType::DROP_PEPPERBOXES
+                       : BallType::isFlaskType(ingredient) ? KeyCellType::DROP_FLASKS
+                                                           : KeyCellType::DROP_BOXES;
+    return keyCode(row, column) == ownKey || keyCode(row, column) == KeyCellType::DROP_INGREDIENTS;
 }
 
 bool FieldAnalysis::canReachExit(int row, int column) const {
@@ -141,22 +148,27 @@ bool FieldAnalysis::canReachExit(int row, int column) const {
 
 // Returns true if an ingredient can get from this cell to an exit, by falling or by swaps to the left or right.
 bool FieldAnalysis::canReachExit(int row, int column, Cells& seen) const {
-    if (!isCell(row, column) || staysBlocked(row, column) || std::exchange(seen[std::size_t(row)][std::size_t(column)], true))
-        return false;
+    if (!isCell(row, column) || staysBlocked(row, column)) return false;
+    bool& wasSeen = seen[std::size_t(row)][std::size_t(column)];
+    if (wasSeen) return false;
+    wasSeen = true;
     int below = row + 1;
-    while (below < fieldSize && !isCell(below, column)) ++below;
-    if (hasKey(KeyCellType::COLLECT_INGREDIENTS) ? keyCode(row, column) == KeyCellType::COLLECT_INGREDIENTS : below == fieldSize)
-        return true;
+    while (below < fieldSize && !isCell(below, column)) ++below; // pieces fall through missing cells
+    // If the level marks no exits, the lowest cell of each column is an exit.
+    const bool isExit =
+        hasKey(KeyCellType::COLLECT_INGREDIENTS) ? keyCode(row, column) == KeyCellType::COLLECT_INGREDIENTS : below == fieldSize;
+    if (isExit) return true;
     return canReachExit(below, column, seen) || canReachExit(row, column - 1, seen) || canReachExit(row, column + 1, seen);
 }
 
 int FieldAnalysis::removableObstacleCount(int target) const {
-    const bool spidersRest = std::ranges::all_of(level_.spiders, [](const auto& spider) { return spider.periodInMoves == 0; });
-    const auto spawns = [&](int row, int column) {
-        return OverlayCode::find(overlay(row, column).spawnedCode)->targetCode == target &&
-               !(target == CellTarget::WEB && spidersRest);
+    const bool spidersThrowNoWebs =
+        std::ranges::all_of(level_.spiders, [](const auto& spider) { return spider.periodInMoves == 0; });
+    const auto createsObstacles = [&](int row, int column) {
+        if (target == CellTarget::WEB && spidersThrowNoWebs) return false;
+        return OverlayCode::find(overlay(row, column).spawnedCode)->targetCode == target;
     };
-    if (countCells(spawns) > 0) return unlimited;
+    if (countCells(createsObstacles) > 0) return unlimited;
     return countCells([&](int row, int column) {
         if (GroundCode::find(level_.groundMap[std::size_t(row)][std::size_t(column)])->targetCode == target)
             return canMatchAt(row, column);

@@ -115,8 +115,8 @@ private:
     template <class Test>
     bool hasNewPiece(Test test) const {
         return std::ranges::any_of(level_.elementsChances, [&](const LevelData::Chance& chance) {
-            const bool held = BallType::isCherryBombType(chance.code) && level_.cherryBombsMax == 0;
-            return chance.weight > 0 && !held && test(chance.code);
+            const bool neverFalls = BallType::isCherryBombType(chance.code) && level_.cherryBombsMax == 0;
+            return chance.weight > 0 && !neverFalls && test(chance.code);
         });
     }
 
@@ -128,23 +128,24 @@ private:
     }
 
     void checkLimits() const {
-        if (level_.type == "time" ? level_.timeLimit == 0 : level_.maxMoves == 0)
-            report_(level_.type == "time" ? "timeLimit" : "moveLimit", "must be above 0");
+        const bool isTimed = level_.type == "time";
+        if (isTimed && level_.timeLimit == 0) report_("timeLimit", "must be above 0");
+        if (!isTimed && level_.maxMoves == 0) report_("moveLimit", "must be above 0");
         if (level_.scoreTargets[0] == level_.scoreTargets[1] || level_.scoreTargets[1] == level_.scoreTargets[2])
             report_("scoreTargets", "two stars have the same score");
     }
 
     void checkPieces() const {
-        std::map<int, double> weights; // by vegetable
-        double total = 0, chanceOfLine = 0;
+        std::map<int, double> weights;          // by vegetable
+        double total = 0, matchProbability = 0; // `matchProbability`: that three new pieces are the same vegetable
         for (const auto& [code, weight] : level_.elementsChances) {
             total += weight;
             if (weight > 0 && vegetableOf(code)) weights[vegetableOf(code)] += weight;
         }
-        for (const auto& [vegetable, weight] : weights) chanceOfLine += std::pow(weight / total, 3);
+        for (const auto& [vegetable, weight] : weights) matchProbability += std::pow(weight / total, 3);
         if (weights.size() < 3)
             report_("elementsChances", "at least three kinds of vegetables are needed to fill the field");
-        else if (chanceOfLine > maxMatchProbability)
+        else if (matchProbability > maxMatchProbability)
             report_("elementsChances", "too few kinds of vegetables: chain reactions would last for minutes");
         for (int row = 0; row < fieldSize; ++row)
             for (int column = 0; column < fieldSize; ++column) {
@@ -162,15 +163,16 @@ private:
     }
 
     void checkFilling() const {
-        bool any = false;
+        bool hasCells = false;
         for (int row = 0; row < fieldSize; ++row)
             for (int column = 0; column < fieldSize; ++column) {
-                any |= analysis_.isCell(row, column);
-                if (analysis_.isCell(row, column) && !analysis_.staysBlocked(row, column) &&
-                    !analysis_.fillableCells()[std::size_t(row)][std::size_t(column)])
+                if (!analysis_.isCell(row, column)) continue;
+                hasCells = true;
+                const bool isFillable = analysis_.fillableCells()[std::size_t(row)][std::size_t(column)];
+                if (!isFillable && !analysis_.staysBlocked(row, column))
                     report_("groundMap", fmt::format("row {}, column {}: no new piece can reach this cell", row, column));
             }
-        if (!any) report_("groundMap", "the level has no cells");
+        if (!hasCells) report_("groundMap", "the level has no cells");
     }
 
     void checkTargets() const {
@@ -179,14 +181,14 @@ private:
             report_("questRequirements", fmt::format("the panel has space for only {} targets", maxTargets));
         for (const RequiredItemVO& item : level_.questRequirements) {
             const int supply = item.cellType ? analysis_.removableObstacleCount(item.cellType) : pieceSupply(item.primeType);
-            const int there = std::min(supply, maxCollectablePieces());
+            const int collectable = std::min(supply, maxCollectablePieces());
             if (!item.iconName())
                 report_("questRequirements", fmt::format("\"{}\" has no icon", item.key));
             else if (!isTargetCounted(item))
                 report_("questRequirements", fmt::format("this level never counts the target \"{}\"", item.key));
-            else if (there < item.requiredCount)
+            else if (collectable < item.requiredCount)
                 report_("questRequirements", fmt::format("\"{}\": the target is {}, but only {} can be collected", item.key,
-                                                         item.requiredCount, there));
+                                                         item.requiredCount, collectable));
         }
     }
 
@@ -219,21 +221,23 @@ private:
             if (PieceCode::hasTrait(item.primeType, PieceCode::INGREDIENT)) checkWayToExit(item.primeType);
     }
 
+    // A flask or box changes some pieces when it opens. The level's entry "ingredients" contains the number of these pieces
+    // ("cargo").
     void checkCargo(int code) const {
         if (!PieceCode::hasTrait(code, PieceCode::INGREDIENT)) return;
-        const auto isIt = [code](int piece) { return piece == code; };
+        const auto hasCode = [code](int piece) { return piece == code; };
+        const bool appears = isSupplied(code) || hasNewPiece(hasCode) || countPresetPieces(hasCode) > 0;
         const auto supply = std::ranges::find(level_.ingredients, code, &LevelData::Supply::type);
-        if ((isSupplied(code) || hasNewPiece(isIt) || countPresetPieces(isIt) > 0) &&
-            (supply == level_.ingredients.end() || supply->changedCellCount == 0))
-            report_("ingredients", fmt::format("\"{}\" does nothing without a cargo", code));
+        const bool hasCargo = supply != level_.ingredients.end() && supply->changedCellCount != 0;
+        if (appears && !hasCargo) report_("ingredients", fmt::format("\"{}\" does nothing without a cargo", code));
     }
 
     void checkWayToExit(int code) const {
         for (int row = 0; row < fieldSize; ++row)
             for (int column = 0; column < fieldSize; ++column) {
-                const bool starts =
+                const bool canStartHere =
                     presetPiece(row, column) == code || (isSupplied(code) && analysis_.canIngredientEnter(code, row, column));
-                if (starts && !analysis_.canReachExit(row, column))
+                if (canStartHere && !analysis_.canReachExit(row, column))
                     report_("keyMap",
                             fmt::format("row {}, column {}: \"{}\" cannot leave the field from here", row, column, code));
             }

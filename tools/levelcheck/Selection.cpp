@@ -10,14 +10,16 @@ constexpr int levelsPerLocation = 15, maxLevelNumber = 10'000;
 
 bool Selection::readArgument(const std::vector<std::string>& words, std::size_t& at) {
     int first = 0, last = 0;
+    const bool isNumberOrRange = words[at].find_first_not_of("0123456789-") == std::string::npos;
     if (words[at] == "--location") {
         last = std::stoi(words.at(++at)) * levelsPerLocation;
         first = last - levelsPerLocation + 1;
-    } else if (words[at].find_first_not_of("0123456789-") == std::string::npos &&
-               std::sscanf(words[at].c_str(), "%5d-%5d", &first, &last) == 1) {
-        last = first;
+    } else if (isNumberOrRange) {
+        const int numberCount = std::sscanf(words[at].c_str(), "%5d-%5d", &first, &last);
+        if (numberCount == 1) last = first; // a single level, such as "7"
     }
-    if (first < 1 || last < first || last > maxLevelNumber) return false;
+    const bool isValid = first >= 1 && last >= first && last <= maxLevelNumber;
+    if (!isValid) return false;
     for (int number = first; number <= last; ++number) numbers_.insert(number);
     return true;
 }

@@ -39,13 +39,13 @@ void addText(rt::Sprite& card, const std::string& text, double x, double y) {
 }
 
 void addHeading(rt::Sprite& card, const Game& level) {
-    const bool timed = level.type == Game::ON_TIME;
-    addText(card,
-            fmt::format("{}   {} {}{}", level.level, timed ? level.timeLimit : level.maxMoves, timed ? "seconds" : "moves",
-                        level.type == Game::ON_BOSS ? ", boss"
-                        : level.helperCellMaps[0]   ? ", lesson"
-                                                    : ""),
-            margin, 0);
+    std::string heading = level.type == Game::ON_TIME ? fmt::format("{}   {} seconds", level.level, level.timeLimit)
+                                                      : fmt::format("{}   {} moves", level.level, level.maxMoves);
+    if (level.type == Game::ON_BOSS)
+        heading += ", boss";
+    else if (level.helperCellMaps[0])
+        heading += ", lesson";
+    addText(card, heading, margin, 0);
     double x = margin;
     for (const RequiredItemVO& item : level.questRequirements) {
         const auto icon = card.add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_ICONS, item.iconName())));
@@ -53,7 +53,13 @@ void addHeading(rt::Sprite& card, const Game& level) {
         icon->setPosition(x, headingHeight / 2);
         // Add a letter to the icon of a bomb or super vegetable, because the plain vegetable has the same icon.
         const int form = BallPrimeType::isFromSuperGroup(item.primeType) ? item.ballPrimeType->subtype : BallSubtype::DEFAULT;
-        const char* const letter = form == BallSubtype::L_BOMB ? "L" : form == BallSubtype::T_BOMB ? "T" : form ? "S" : "";
+        const char* letter = "";
+        if (form == BallSubtype::L_BOMB)
+            letter = "L";
+        else if (form == BallSubtype::T_BOMB)
+            letter = "T";
+        else if (form != BallSubtype::DEFAULT)
+            letter = "S"; // a super vegetable
         addText(card, fmt::format("{}{}", item.requiredCount, letter), x + iconSize + 6, headingHeight / 2);
         x += (cardWidth - margin) / 4;
     }

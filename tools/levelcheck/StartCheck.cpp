@@ -24,8 +24,7 @@ constexpr int stepsPerSecond = 5, maxTurnSeconds = 20;
 constexpr int seedsPerAllowedFailure = 20;
 
 struct Swap {
-    BubblePosition from;
-    bool down; // true: swaps with the piece below; false: swaps with the piece to the right
+    BubblePosition from, to;
 };
 
 // The level's setting `suggestCord_stepN` contains a code for each cell of the field in step N of the lesson. Returns true if
@@ -40,19 +39,19 @@ std::vector<Swap> swapsOfStep(const BubbleField& field, const LevelData::TileMap
     };
     for (int row = 0; row < BubbleField::FIELD_SIZE; ++row)
         for (int column = 0; column < BubbleField::FIELD_SIZE; ++column)
-            for (const bool down : {false, true}) {
-                const BubblePosition to{column + !down, row + down};
+            for (const BubblePosition to : {BubblePosition{column + 1, row}, BubblePosition{column, row + 1}}) {
                 if (!isMovable({column, row}) || !isMovable(to)) continue;
                 CellGrid cells = field.cloneFieldCells();
                 std::swap(cells[row][column], cells[to.y][to.x]);
-                if (BubbleSuggest::hasCombinations(cells)) swaps.push_back({{column, row}, down});
+                if (BubbleSuggest::hasCombinations(cells)) swaps.push_back({{column, row}, to});
             }
     return swaps;
 }
 
 void waitForTurn(const BubbleMain& level) {
-    for (int i = 0; i < maxTurnSeconds * stepsPerSecond && !level.field()->weCanMove() && level.endCode() < 0; ++i)
-        rt::app().step(60 / stepsPerSecond * rt::ticksPerStep);
+    constexpr int framesPerStep = 60 / stepsPerSecond;
+    const auto isTurnOver = [&] { return level.field()->weCanMove() || level.endCode() >= 0; };
+    for (int i = 0; i < maxTurnSeconds * stepsPerSecond && !isTurnOver(); ++i) rt::app().step(framesPerStep * rt::ticksPerStep);
 }
 
 // Returns true if the player must swap two pieces in this step of a lesson. Other steps only need a tap or a booster.
@@ -85,7 +84,8 @@ std::size_t firstImpossibleStep(BubbleMain& level) {
         const Swap swap = swaps[std::size_t(rt::visualRandom().integerBelow(int(swaps.size())))];
         BaseBall& piece = *field.getCellByPosition(swap.from).ball();
         field.click(piece);
-        field.click(piece, true, !swap.down, swap.down);
+        constexpr bool swiped = true;
+        field.click(piece, swiped, swap.to.x - swap.from.x, swap.to.y - swap.from.y);
     }
     return 0;
 }
@@ -113,12 +113,16 @@ std::vector<Problem> checkStarts(const rt::Value& levels, int seeds) {
     for (const auto& [number, level] : levels.members()) {
         rt::Value record = level.copy();
         record.set("id", std::stoi(number));
-        int spoiled = 0;
+        // Later steps of a lesson may fail with a few seeds, see `seedsPerAllowedFailure`.
+        int allowedFailures = std::max(1, seeds / seedsPerAllowedFailure);
         for (int seed = 1; seed <= seeds; ++seed) {
             const auto problem = checkStart(std::stoi(number), record, seed);
             if (!problem) continue;
-            const bool isLaterStep = problem->key > "suggestCord_step1";
-            if (isLaterStep && ++spoiled <= std::max(1, seeds / seedsPerAllowedFailure)) continue;
+            const bool isLaterStep = problem->key.starts_with("suggestCord_step") && problem->key != "suggestCord_step1";
+            if (isLaterStep && allowedFailures > 0) {
+                --allowedFailures;
+                continue;
+            }
             problems.push_back(*problem);
             break;
         }

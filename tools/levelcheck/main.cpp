@@ -47,16 +47,18 @@ Task readTask(const std::vector<std::string>& words) {
 }
 
 void printTable(const rt::Value& levels) {
-    for (const Kind& kind : kindsWithLevels(levels))
-        fmt::print("{:32}{:4}{}  {}\n", kind.name, kind.levels.size(), kind.levels.size() < Kind::MIN_LEVELS ? " !" : "  ",
-                   fmt::join(kind.levels, " "));
+    for (const Kind& kind : kindsWithLevels(levels)) {
+        const char* const warning = kind.levels.size() < Kind::MIN_LEVELS ? " !" : "  ";
+        fmt::print("{:32}{:4}{}  {}\n", kind.name, kind.levels.size(), warning, fmt::join(kind.levels, " "));
+    }
 }
 
-// Starts the runtime and returns the mistakes that checkStarts() finds. If `sheetFile` is not empty, draws the levels into this
-// picture instead.
+// Starts the runtime and the levels, and returns the mistakes that checkStarts() finds. If `sheetFile` is not empty, draws the
+// start of each level into this picture instead.
 std::vector<Problem> checkOrDrawStarts(const rt::Value& levels, const std::string& sheetFile) {
+    const bool drawsSheet = !sheetFile.empty();
     rt::App::Options options;
-    options.mode = sheetFile.empty() ? rt::Renderer::Mode::None : rt::Renderer::Mode::Offscreen;
+    options.mode = drawsSheet ? rt::Renderer::Mode::Offscreen : rt::Renderer::Mode::None;
     options.manualTime = true;
     options.width = cardWidth, options.height = cardHeight;
     options.storageFolder = std::filesystem::temp_directory_path() / fmt::format("levelcheck-{}", getpid());
@@ -66,10 +68,10 @@ std::vector<Problem> checkOrDrawStarts(const rt::Value& levels, const std::strin
     if (!rt::app().start(options)) throw std::runtime_error("The game cannot start.");
     rt::log::setSink([](rt::log::Level, const std::string&) {});
     std::vector<Problem> problems;
-    if (sheetFile.empty())
-        problems = checkStarts(levels);
-    else
+    if (drawsSheet)
         assetc::writeFile(std::filesystem::absolute(sheetFile), drawLevelSheet(levels).png());
+    else
+        problems = checkStarts(levels);
     rt::shutDown();
     std::filesystem::remove_all(options.storageFolder);
     return problems;
@@ -91,7 +93,7 @@ int main(int count, char** arguments) try {
 } catch (const std::runtime_error& fault) {
     fmt::print(stderr, "{}\n", fault.what());
     rt::endProcess(2);
-} catch (const std::logic_error&) {
+} catch (const std::logic_error&) { // the arguments are wrong, so the runtime was not started and needs no endProcess()
     fmt::print(stderr, "{}", usage);
     return 2;
 }

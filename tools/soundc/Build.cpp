@@ -22,9 +22,11 @@ namespace {
 // text.
 std::uint64_t soundHash(const Sound& sound) {
     // If you change how this program converts texts to sounds, change this number. The next build then creates all sounds again.
-    std::uint64_t mark = 1;
-    for (const char letter : sound.notationText) mark = (mark ^ std::uint8_t(letter)) * 0x100000001b3;
-    return mark;
+    constexpr std::uint64_t version = 1;
+    constexpr std::uint64_t prime = 0x100000001b3; // the factor of the hash function FNV-1a
+    std::uint64_t hash = version;
+    for (const char letter : sound.notationText) hash = (hash ^ std::uint8_t(letter)) * prime;
+    return hash;
 }
 
 template <class Work>

@@ -22,10 +22,13 @@ double decibels(double value) { return 20 * std::log10(value + 1e-6); }
 // return n. To measure the end, `sample(n)` must return `audio.size() - 1 - n`.
 template <class Sample>
 double silenceSeconds(const Audio& audio, Sample sample) {
-    std::size_t quiet = 0;
-    while (quiet < audio.size() && std::max(std::abs(audio.left[sample(quiet)]), std::abs(audio.right[sample(quiet)])) < 0.003F)
-        ++quiet;
-    return double(quiet) / Audio::sampleRate;
+    constexpr float maxQuietSample = 0.003F; // 1 is full scale
+    const auto isQuiet = [&](std::size_t i) {
+        return std::max(std::abs(audio.left[i]), std::abs(audio.right[i])) < maxQuietSample;
+    };
+    std::size_t count = 0;
+    while (count < audio.size() && isQuiet(sample(count))) ++count;
+    return double(count) / Audio::sampleRate;
 }
 
 // Compares the step from the last sample to the first sample with the steps between neighbouring samples. If the result is above

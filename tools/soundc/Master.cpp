@@ -49,12 +49,13 @@ Audio applyHearingCurve(Audio audio) {
 
 // Limits the peaks. The volume changes gradually before and after a peak, so that the change cannot be heard.
 void limitPeaks(Audio& audio) {
-    constexpr float down = 1 / (0.003F * Audio::sampleRate), up = 1 / (0.12F * Audio::sampleRate);
+    // Largest change of the gain from one sample to the next: it falls from 1 to 0 in 3 ms, and rises from 0 to 1 in 120 ms.
+    constexpr float maxFall = 1 / (0.003F * Audio::sampleRate), maxRise = 1 / (0.12F * Audio::sampleRate);
     std::vector<float> gain(audio.size());
     for (std::size_t i = 0; i < audio.size(); ++i)
         gain[i] = float(maxPeak) / std::max({float(maxPeak), std::abs(audio.left[i]), std::abs(audio.right[i])});
-    for (std::size_t i = audio.size() - 1; i-- > 0;) gain[i] = std::min(gain[i], gain[i + 1] + down);
-    for (std::size_t i = 1; i < audio.size(); ++i) gain[i] = std::min(gain[i], gain[i - 1] + up);
+    for (std::size_t i = audio.size() - 1; i-- > 0;) gain[i] = std::min(gain[i], gain[i + 1] + maxFall);
+    for (std::size_t i = 1; i < audio.size(); ++i) gain[i] = std::min(gain[i], gain[i - 1] + maxRise);
     for (std::size_t i = 0; i < audio.size(); ++i) {
         audio.left[i] *= gain[i];
         audio.right[i] *= gain[i];
@@ -93,37 +94,43 @@ Audio repeatOnce(const Audio& audio) {
 
 std::size_t millisecondsToSamples(double milliseconds) { return std::size_t(milliseconds * Audio::sampleRate / 1000); }
 
-Audio trimAndFade(const Audio& audio, double cut) {
+// Removes the silence at the beginning and end, and fades the sound in and out, because a sudden start or end would click. A
+// sound that is longer than `maxMilliseconds` ends after this time (0: no limit) and fades during the second half of it.
+Audio trimAndFade(const Audio& audio, double maxMilliseconds) {
+    // The sound begins and ends where it is louder than these fractions of its peak.
+    constexpr double beginThreshold = 0.01, endThreshold = 0.005;
     const double loudest = peak(audio);
-    const auto louder = [&](std::size_t i, double part) {
-        return std::max(std::abs(audio.left[i]), std::abs(audio.right[i])) > loudest * part;
+    const auto isLouder = [&](std::size_t i, double threshold) {
+        return std::max(std::abs(audio.left[i]), std::abs(audio.right[i])) > loudest * threshold;
     };
     std::size_t begin = 0, end = audio.size();
-    while (begin < end && !louder(begin, 0.01)) ++begin;
-    while (end > begin && !louder(end - 1, 0.005)) --end;
-    begin -= std::min(begin, millisecondsToSamples(1));
-    std::size_t fade = millisecondsToSamples(80);
-    if (cut > 0 && end - begin > millisecondsToSamples(cut)) {
-        end = begin + millisecondsToSamples(cut);
-        fade = millisecondsToSamples(cut * 0.5);
+    while (begin < end && !isLouder(begin, beginThreshold)) ++begin;
+    while (end > begin && !isLouder(end - 1, endThreshold)) --end;
+    const std::size_t fadeIn = millisecondsToSamples(1);
+    begin -= std::min(begin, fadeIn);
+    std::size_t fadeOut = millisecondsToSamples(80);
+    if (maxMilliseconds > 0 && end - begin > millisecondsToSamples(maxMilliseconds)) {
+        end = begin + millisecondsToSamples(maxMilliseconds);
+        fadeOut = millisecondsToSamples(maxMilliseconds * 0.5);
     }
     Audio result = copyPart(audio, begin, end);
-    fade = std::min(fade, result.size());
-    for (std::size_t i = 0; i < fade; ++i) {
-        const float gain = float(0.5 - 0.5 * std::cos(std::numbers::pi * double(i) / double(fade)));
+    fadeOut = std::min(fadeOut, result.size());
+    for (std::size_t i = 0; i < fadeOut; ++i) {
+        const float gain = float(0.5 - 0.5 * std::cos(std::numbers::pi * double(i) / double(fadeOut)));
         result.left[result.size() - 1 - i] *= gain;
         result.right[result.size() - 1 - i] *= gain;
     }
-    for (std::size_t i = 0; i < std::min(millisecondsToSamples(1), result.size()); ++i) {
-        result.left[i] *= float(i) / float(millisecondsToSamples(1));
-        result.right[i] *= float(i) / float(millisecondsToSamples(1));
+    for (std::size_t i = 0; i < std::min(fadeIn, result.size()); ++i) {
+        result.left[i] *= float(i) / float(fadeIn);
+        result.right[i] *= float(i) / float(fadeIn);
     }
     return result;
 }
 
 void applyFilters(const Sound& sound, Audio& audio) {
-    highpass(45, 0.707).applyTo(audio);
-    if (sound.treble != 0) highShelf(3000, 0.707, sound.treble).applyTo(audio);
+    constexpr double smooth = 0.707; // with this quality factor, a filter emphasizes no frequency
+    highpass(45, smooth).applyTo(audio);
+    if (sound.treble != 0) highShelf(3000, smooth, sound.treble).applyTo(audio);
 }
 
 } // namespace
@@ -135,6 +142,8 @@ double peak(const Audio& audio) {
     return result;
 }
 
+// Measures the loudness of overlapping blocks and returns their mean, without the quiet blocks. The standard ITU-R BS.1770
+// defines the length of the blocks, the offset -0.691, and the limits -70 and -10.
 double loudness(const Audio& original) {
     const Audio audio = applyHearingCurve(original);
     const std::size_t block = millisecondsToSamples(400), step = millisecondsToSamples(100);
@@ -146,19 +155,21 @@ double loudness(const Audio& original) {
         powers.push_back(sum / double(block));
     }
     const auto decibels = [](double power) { return -0.691 + 10 * std::log10(power + 1e-12); };
-    if (original.seconds() < 5) return decibels(*std::max_element(powers.begin(), powers.end()));
+    constexpr double maxShortSound = 5; // seconds
+    if (original.seconds() < maxShortSound) return decibels(*std::max_element(powers.begin(), powers.end()));
 
-    const auto meanAbove = [&](double gate) {
+    const auto meanOfBlocksAbove = [&](double minLoudness) {
         double sum = 0;
         int count = 0;
         for (const double power : powers) {
-            if (decibels(power) < gate) continue;
+            if (decibels(power) < minLoudness) continue;
             sum += power;
             ++count;
         }
         return count > 0 ? decibels(sum / count) : -100;
     };
-    return meanAbove(meanAbove(-70) - 10);
+    const double meanWithoutSilence = meanOfBlocksAbove(-70);
+    return meanOfBlocksAbove(meanWithoutSilence - 10);
 }
 
 Audio master(const Sound& sound, Audio audio) {

@@ -178,6 +178,15 @@ void divideTime(const Words& words, double start, double length, std::vector<Tim
     }
 }
 
+// Removes the comment at the end of the line. A "#" starts a comment only if it stands alone. In a word such as "f#", it raises
+// the note by a semitone.
+void removeComment(std::string& line) {
+    for (std::size_t at = line.find('#'); at != std::string::npos; at = line.find('#', at + 1)) {
+        const bool isStart = at == 0 || line[at - 1] == ' ', isEnd = at + 1 == line.size() || line[at + 1] == ' ';
+        if (isStart && isEnd) return line.resize(at);
+    }
+}
+
 // Splits the notes of a line into bars. Replaces "%" with a copy of the previous bar.
 std::vector<Words> splitIntoBars(const std::string& notes) {
     std::vector<Words> result;
@@ -228,21 +237,19 @@ private:
 
     void readLines(const std::filesystem::path& file, const std::string& name, std::vector<Line>& lines) {
         std::ifstream in(file);
-        int count = 0;
+        int lineNumber = 0;
         for (std::string text; std::getline(in, text);) {
-            ++count;
-            // A "#" starts a comment only if it stands alone. In a word such as "f#", it raises the note by a semitone.
-            for (std::size_t at = text.find('#'); at != std::string::npos; at = text.find('#', at + 1)) {
-                const bool alone = (at == 0 || text[at - 1] == ' ') && (at + 1 == text.size() || text[at + 1] == ' ');
-                if (alone) text.resize(at);
-            }
+            ++lineNumber;
+            removeComment(text);
             const Words words = split(text);
             if (words.empty()) continue;
-            if (words.front().front() == '|' && !lines.empty()) {
+            const bool continuesLine = words.front().front() == '|' && !lines.empty();
+            if (continuesLine) {
                 lines.back().notes += " " + text;
                 continue;
             }
-            Line line{name + ":" + std::to_string(count), {}, {}, false};
+            Line line;
+            line.fileAndLine = name + ":" + std::to_string(lineNumber);
             const std::size_t colon = text.find(':');
             line.wordsBeforeColon = split(text.substr(0, colon));
             line.hasNotes = colon != std::string::npos;
@@ -374,13 +381,14 @@ private:
 
     // Adds the notes of a section, which begins after `start` seconds, to the sound. Returns the section's length in seconds.
     double addSectionNotes(const Section& section, double start) {
-        const double barLength = meter_ * 60 / tempo_;
-        std::size_t count = splitIntoBars(section.chords).size();
+        const double barLength = meter_ * 60 / tempo_; // seconds
+        // The longest line determines the number of bars. Short sounds have no bars: each of their notes lasts one step.
+        std::size_t barCount = splitIntoBars(section.chords).size();
         for (const Line& line : section.voices)
-            if (line.notes.find('|') != std::string::npos) count = std::max(count, splitIntoBars(line.notes).size());
+            if (line.notes.find('|') != std::string::npos) barCount = std::max(barCount, splitIntoBars(line.notes).size());
         readChords(section.chords, barLength);
 
-        double length = double(count) * barLength;
+        double length = double(barCount) * barLength;
         for (const Line& line : section.voices) {
             runAndReportFault(line, [&] {
                 for (const std::string& word : line.wordsBeforeColon) sound_.notationText += word + " ";
@@ -392,20 +400,20 @@ private:
                 settings.checkNoneLeft();
 
                 std::vector<TimedWord> slots;
-                if (count > 0) {
+                if (barCount > 0) {
                     // If the line has fewer bars than its section, repeat the line until the section ends.
-                    const std::vector<Words> written = splitIntoBars(line.notes);
-                    for (const Words& bar : written) checkNoteCount(bar);
-                    for (std::size_t bar = 0; bar < count && !written.empty(); ++bar) {
+                    const std::vector<Words> bars = splitIntoBars(line.notes);
+                    for (const Words& bar : bars) checkNoteCount(bar);
+                    for (std::size_t i = 0; i < barCount && !bars.empty(); ++i) {
                         const std::size_t first = slots.size();
-                        divideTime(written[bar % written.size()], double(bar) * barLength, barLength, slots);
+                        divideTime(bars[i % bars.size()], double(i) * barLength, barLength, slots);
                         if (slots.size() > first) slots[first].isFirstOfBar = true;
                     }
                 } else {
                     const Words words = split(line.notes);
-                    const double all = double(joinBracketGroups(words).size()) * stepMilliseconds_ / 1000;
-                    divideTime(words, 0, all, slots);
-                    length = std::max(length, all);
+                    const double lineLength = double(joinBracketGroups(words).size()) * stepMilliseconds_ / 1000;
+                    divideTime(words, 0, lineLength, slots);
+                    length = std::max(length, lineLength);
                 }
                 addNotes(instrument, slots, start);
             });
@@ -469,9 +477,11 @@ private:
         if (!digit && word != "x" && word != "R" && word != "V") return {};
         const Chord& chord = chordAt(time);
         if (word == "R") return {{lowestKeyAtOrAbove(instrument.lowestChordKey, chord.bass)}};
-        if (word == "V")
-            return {
-                {lowestKeyAtOrAbove(instrument.lowestChordKey, chord.root + chord.semitones[chord.semitones[3] == 7 ? 3 : 2])}};
+        if (word == "V") {
+            // The fifth is the third note of most chords, but the last note of "add9".
+            const int fifth = chord.semitones[3] == 7 ? chord.semitones[3] : chord.semitones[2];
+            return {{lowestKeyAtOrAbove(instrument.lowestChordKey, chord.root + fifth)}};
+        }
         std::vector<double> keys;
         for (const int step : chord.semitones)
             if (step >= 0) keys.push_back(lowestKeyAtOrAbove(instrument.lowestChordKey, chord.root + step));
@@ -480,7 +490,28 @@ private:
         const int index = int(readNumber(word)) - 1;
         if (index < 0) throw Fault("the notes of a chord are counted from 1");
         const int size = int(keys.size());
-        return {{keys[std::size_t(index % size)] + 12 * (index / size)}};
+        const int octavesUp = index / size; // for example, "4" is the lowest note of a chord with three notes, one octave higher
+        return {{keys[std::size_t(index % size)] + 12 * octavesUp}};
+    }
+
+    // Returns a list for each note that the word stands for. It contains the note's MIDI key, or several keys if the note glides
+    // from pitch to pitch. `octave` is the octave of the previous note, see readMidiKey().
+    std::vector<std::vector<double>> keysOfNotes(const std::string& word, const Instrument& instrument, double time,
+                                                 int& octave) const {
+        std::vector<std::vector<double>> notes;
+        if (instrument.drumKey >= 0) {
+            if (word != "x") throw Fault("the only note of a drum is x");
+            notes.push_back({instrument.drumKey});
+        } else if (const auto chord = chordKeys(word, instrument, time)) {
+            for (const double key : *chord) notes.push_back({key + instrument.transposition});
+        } else {
+            for (const std::string& note : splitAt(word, '+')) {
+                notes.emplace_back();
+                for (const std::string& pitch : splitAt(note, '>'))
+                    notes.back().push_back(readMidiKey(pitch, octave) + instrument.transposition);
+            }
+        }
+        return notes;
     }
 
     void addNotes(const Instrument& instrument, const std::vector<TimedWord>& slots, double start) {
@@ -488,49 +519,42 @@ private:
                                   [&](const Voice& each) { return each.instrument == instrument; });
         if (voice == sound_.voices.end()) voice = sound_.voices.insert(sound_.voices.end(), Voice{instrument, {}});
 
-        std::minstd_rand chance(unsigned(sound_.voices.size() * 977 + voice->notes.size() + 1));
-        std::uniform_real_distribution<double> stray(-1, 1);
+        std::minstd_rand generator(unsigned(sound_.voices.size() * 977 + voice->notes.size() + 1));
+        std::uniform_real_distribution<double> randomFactor(-1, 1);
+        const bool playsLoosely =
+            instrument.maxTimingError > 0; // like a person, who never plays two notes in exactly the same way
         int octave = 4;
-        double middle = 0; // average pitch of the previous notes; notes above this pitch are played louder
+        double averageKey = 0; // average pitch of the previous notes; notes above this pitch are played louder
         // Index of the first note that belongs to the previous word. A word such as "c4+e4" stands for several notes. If the next
         // word is "-", it lengthens all these notes.
-        std::size_t last = voice->notes.size();
+        std::size_t firstOfPreviousWord = voice->notes.size();
         for (const TimedWord& slot : slots) {
             const double begin = applySwing(slot.start), end = applySwing(slot.start + slot.length);
             if (slot.word == "-") {
-                for (std::size_t i = last; i < voice->notes.size(); ++i) voice->notes[i].length += end - begin;
+                for (std::size_t i = firstOfPreviousWord; i < voice->notes.size(); ++i) voice->notes[i].length += end - begin;
                 continue;
             }
-            last = voice->notes.size();
-            if (slot.word == ".") continue;
+            firstOfPreviousWord = voice->notes.size();
+            const bool isRest = slot.word == ".";
+            if (isRest) continue;
 
             std::string word = slot.word;
-            double touch = instrument.velocity + (slot.isFirstOfBar ? 5 : 0);
+            double velocity = instrument.velocity + (slot.isFirstOfBar ? 5 : 0);
+            // Each "!" after a note makes it louder, and each "?" makes it softer.
             for (; word.size() > 1 && (word.back() == '!' || word.back() == '?'); word.pop_back())
-                touch += word.back() == '!' ? 16 : -20;
-            std::vector<std::vector<double>> paths;
-            if (instrument.drumKey >= 0) {
-                if (word != "x") throw Fault("the only note of a drum is x");
-                paths = {{instrument.drumKey}};
-            } else if (const auto chord = chordKeys(word, instrument, slot.start)) {
-                for (const double each : *chord) paths.push_back({each + instrument.transposition});
-            } else {
-                for (const std::string& tone : splitAt(word, '+')) {
-                    paths.emplace_back();
-                    for (const std::string& stop : splitAt(tone, '>'))
-                        paths.back().push_back(readMidiKey(stop, octave) + instrument.transposition);
-                }
+                velocity += word.back() == '!' ? 16 : -20;
+            const std::vector<std::vector<double>> notes = keysOfNotes(word, instrument, slot.start, octave);
+            const double timingError = instrument.maxTimingError * randomFactor(generator) / 1000;
+            if (playsLoosely && instrument.drumKey < 0) {
+                const double key = notes.back().front();
+                averageKey = averageKey == 0 ? key : averageKey + (key - averageKey) * 0.1;
+                velocity += key - averageKey;
             }
-            const double late = instrument.maxTimingError * stray(chance) / 1000;
-            if (instrument.maxTimingError > 0 && instrument.drumKey < 0) {
-                const double top = paths.back().front();
-                middle = middle == 0 ? top : middle + (top - middle) * 0.1;
-                touch += top - middle;
-            }
-            for (std::size_t i = 0; i < paths.size(); ++i) {
-                const double at = start + begin + instrument.delay / 1000 + late + double(i) * instrument.strumDelay / 1000;
-                const double felt = std::clamp(touch + (instrument.maxTimingError > 0 ? 5 * stray(chance) : 0), 1.0, 127.0);
-                voice->notes.push_back({std::max(0.0, at), end - begin, paths[i], felt});
+            for (std::size_t i = 0; i < notes.size(); ++i) {
+                const double strumDelay = double(i) * instrument.strumDelay / 1000;
+                const double noteStart = start + begin + instrument.delay / 1000 + timingError + strumDelay;
+                const double noteVelocity = velocity + (playsLoosely ? 5 * randomFactor(generator) : 0);
+                voice->notes.push_back({std::max(0.0, noteStart), end - begin, notes[i], std::clamp(noteVelocity, 1.0, 127.0)});
             }
         }
     }

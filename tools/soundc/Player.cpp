@@ -7,6 +7,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <ranges>
 #include <stdexcept>
 
 namespace {
@@ -55,19 +56,21 @@ struct Synth {
     }
 
     void selectInstrument(int channel, const Instrument& instrument) {
-        const bool drum = instrument.drumKey >= 0;
-        if (fluid_synth_program_select(fluidSynth.get(), channel, soundfontId, drum ? 128 : int(instrument.bank),
-                                       int(std::max(0.0, instrument.program))) != FLUID_OK)
+        constexpr int drumBank = 128;
+        const int bank = instrument.drumKey >= 0 ? drumBank : int(instrument.bank);
+        const int program = int(std::max(0.0, instrument.program));
+        if (fluid_synth_program_select(fluidSynth.get(), channel, soundfontId, bank, program) != FLUID_OK)
             throw std::runtime_error("the soundfont has no instrument " + std::to_string(int(instrument.program)));
         fluid_synth_pitch_wheel_sens(fluidSynth.get(), channel, bendRangeSemitones);
         const auto control = [&](int controller, double value) {
             fluid_synth_cc(fluidSynth.get(), channel, controller, std::clamp(int(std::lround(value)), 0, 127));
         };
+        enum MidiController { Volume = 7, Pan = 10, Reverb = 91, Chorus = 93 };
         // Divide the decibels by 40 and not by 20, because the synthesizer squares the value.
-        control(7, 100 * std::pow(10, instrument.volume / 40));
-        control(10, 64 + 63 * instrument.pan);
-        control(91, instrument.reverb);
-        control(93, instrument.chorus);
+        control(Volume, 100 * std::pow(10, instrument.volume / 40));
+        control(Pan, 64 + 63 * instrument.pan);
+        control(Reverb, instrument.reverb);
+        control(Chorus, instrument.chorus);
     }
 
     void apply(const MidiEvent& event) {
@@ -86,8 +89,7 @@ void addEvents(const Voice& voice, int channel, std::vector<MidiEvent>& events) 
     std::vector<Note> notes = voice.notes;
     std::stable_sort(notes.begin(), notes.end(), [](const Note& a, const Note& b) { return a.start < b.start; });
     std::map<int, double> nextStart; // start of the next note with the same key
-    for (auto each = notes.rbegin(); each != notes.rend(); ++each) {
-        const Note& note = *each;
+    for (const Note& note : notes | std::views::reverse) {
         const int key = std::clamp(int(std::lround(note.keys.front())), 0, 127);
         double length = std::max(note.length * instrument.lengthFactor, instrument.minLength);
         // End a note when the next note with the same key starts. Otherwise the end of the first note would stop the second note.
@@ -95,13 +97,14 @@ void addEvents(const Voice& voice, int channel, std::vector<MidiEvent>& events) 
         nextStart[key] = note.start;
         events.push_back({secondsToSamples(note.start), MidiEvent::NoteOn, channel, key, std::clamp(int(note.velocity), 1, 127)});
         events.push_back({secondsToSamples(note.start + length), MidiEvent::NoteOff, channel, key, 0});
-        const bool moves = note.keys.size() > 1 || instrument.vibrato != 0;
+        const bool changesPitch = note.keys.size() > 1 || instrument.vibrato != 0;
         // A note with a constant pitch also needs one Bend event, because the previous note may have changed the pitch.
-        const double step = moves ? bendStepSeconds : length;
+        const double step = changesPitch ? bendStepSeconds : length;
         for (double time = 0; time < length; time += step) {
-            const double bend = 8192 + 8192 * (midiKeyAt(note, instrument, time) - key) / bendRangeSemitones;
+            constexpr int noBend = 8192, maxBend = 16383; // defined by MIDI
+            const double bend = noBend + noBend * (midiKeyAt(note, instrument, time) - key) / bendRangeSemitones;
             events.push_back({secondsToSamples(note.start + time), MidiEvent::PitchBend, channel, key,
-                              std::clamp(int(std::lround(bend)), 0, 16383)});
+                              std::clamp(int(std::lround(bend)), 0, maxBend)});
         }
     }
 }
@@ -110,39 +113,40 @@ void addEvents(const Voice& voice, int channel, std::vector<MidiEvent>& events) 
 
 Audio renderSound(const Sound& sound) {
     std::vector<MidiEvent> events;
+    std::vector<Instrument> recordedInstruments; // the index of an instrument is also its MIDI channel
     double end = sound.length;
-    int channels = 0;
     for (const Voice& voice : sound.voices) {
         for (const Note& note : voice.notes) end = std::max(end, note.start + std::max(note.length, voice.instrument.minLength));
-        if (voice.instrument.waveform.empty()) addEvents(voice, channels++, events);
+        const bool isRecorded = voice.instrument.waveform.empty();
+        if (!isRecorded) continue;
+        addEvents(voice, int(recordedInstruments.size()), events);
+        recordedInstruments.push_back(voice.instrument);
     }
     Audio audio(std::size_t(secondsToSamples(end + echoSeconds)));
 
-    if (channels > 0) {
-        std::unique_lock alone(synthMutex);
-        Synth synth(channels);
-        channels = 0;
-        for (const Voice& voice : sound.voices)
-            if (voice.instrument.waveform.empty()) synth.selectInstrument(channels++, voice.instrument);
-        alone.unlock();
+    if (!recordedInstruments.empty()) {
+        std::unique_lock lock(synthMutex);
+        Synth synth(int(recordedInstruments.size()));
+        for (std::size_t i = 0; i < recordedInstruments.size(); ++i) synth.selectInstrument(int(i), recordedInstruments[i]);
+        lock.unlock(); // several threads may render at the same time
 
         std::stable_sort(events.begin(), events.end(), [](const MidiEvent& a, const MidiEvent& b) {
             return a.sampleIndex != b.sampleIndex ? a.sampleIndex < b.sampleIndex : a.kind < b.kind;
         });
-        int now = 0;
-        const auto render = [&](int until) {
-            until = std::min(until, int(audio.size()));
-            if (until > now)
-                fluid_synth_write_float(synth.fluidSynth.get(), until - now, audio.left.data(), now, 1, audio.right.data(), now,
-                                        1);
-            now = std::max(now, until);
+        int rendered = 0; // number of samples
+        const auto renderUntil = [&](int sampleIndex) {
+            const int count = std::min(sampleIndex, int(audio.size())) - rendered;
+            if (count <= 0) return;
+            fluid_synth_write_float(synth.fluidSynth.get(), count, audio.left.data(), rendered, 1, audio.right.data(), rendered,
+                                    1);
+            rendered += count;
         };
         for (const MidiEvent& event : events) {
-            render(event.sampleIndex);
+            renderUntil(event.sampleIndex);
             synth.apply(event);
         }
-        render(int(audio.size()));
-        alone.lock(); // lock the mutex again, because the synthesizer is destroyed at the end of this block
+        renderUntil(int(audio.size()));
+        lock.lock(); // lock the mutex again, because the synthesizer is destroyed at the end of this block
     }
     for (const Voice& voice : sound.voices)
         if (!voice.instrument.waveform.empty()) addWaves(voice, audio);

@@ -35,10 +35,12 @@ private:
 double midiKeyAt(const Note& note, const Instrument& instrument, double time) {
     double key = note.keys.front();
     if (note.keys.size() > 1) {
-        const double way = std::clamp(time / note.length, 0.0, 1.0) * double(note.keys.size() - 1);
-        const std::size_t leg = std::min(std::size_t(way), note.keys.size() - 2);
-        const double part = way - double(leg);
-        key = note.keys[leg] + (note.keys[leg + 1] - note.keys[leg]) * part * part * (3 - 2 * part);
+        // The note glides from each key to the next in the same time. It starts and ends each of these glides slowly.
+        const double position = std::clamp(time / note.length, 0.0, 1.0) * double(note.keys.size() - 1);
+        const std::size_t from = std::min(std::size_t(position), note.keys.size() - 2);
+        const double share = position - double(from);
+        const double smoothShare = share * share * (3 - 2 * share);
+        key = note.keys[from] + (note.keys[from + 1] - note.keys[from]) * smoothShare;
     }
     constexpr double vibratoHertz = 6.5, vibratoDelay = 0.12;
     return key + instrument.vibrato / 100 * std::sin(twoPi * vibratoHertz * time) * std::min(1.0, time / vibratoDelay);

@@ -104,8 +104,8 @@ void Page::connectSignals() {
     // This signal reports addresses that a script has set. Ignore the signal while a page is loading, because it may then report
     // a redirect that the game has not allowed yet.
     on(view_, "notify::uri", [](Page* page) {
-        if (!webkit_web_view_is_loading(page->view_) && !page->sentAddress_.empty() && page->questions_.empty())
-            page->sendAddress();
+        const bool hasLoadedPage = !webkit_web_view_is_loading(page->view_) && !page->sentAddress_.empty();
+        if (hasLoadedPage && page->questions_.empty()) page->sendAddress();
     });
     on(view_, "load-failed", [](Page*, WebKitLoadEvent, char*, GError* error) -> gboolean {
         // True if the loading was stopped on purpose, for example because the game has refused the address.
@@ -168,7 +168,8 @@ bool Page::askGame(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type
     WebKitNavigationAction* const action =
         webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
     const char* const url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
-    questions_[++lastQuestion_] = {g_object_ref(decision), type == WEBKIT_POLICY_DECISION_TYPE_NEW_WINDOW_ACTION ? url : ""};
+    const bool opensNewWindow = type == WEBKIT_POLICY_DECISION_TYPE_NEW_WINDOW_ACTION;
+    questions_[++lastQuestion_] = {g_object_ref(decision), opensNewWindow ? url : ""};
     sendToGame("ask", lastQuestion_, url);
     return true;
 }
@@ -177,13 +178,15 @@ void Page::answerQuestion(int number, bool allowed) {
     const auto found = questions_.find(number);
     if (found == questions_.end()) return;
     const Question question = found->second;
-    if (allowed && question.newWindowAddress.empty())
+    const bool opensNewWindow = !question.newWindowAddress.empty();
+    if (allowed && !opensNewWindow)
         webkit_policy_decision_use(question.decision);
     else
         webkit_policy_decision_ignore(question.decision);
     questions_.erase(found);
     g_object_unref(question.decision);
-    if (allowed && !question.newWindowAddress.empty()) webkit_web_view_load_uri(view_, question.newWindowAddress.c_str());
+    // There is only one window, so load the address of a new window in this window.
+    if (allowed && opensNewWindow) webkit_web_view_load_uri(view_, question.newWindowAddress.c_str());
 }
 
 void Page::sendAddress() {
@@ -207,13 +210,15 @@ void Page::executeCommand(const std::string& line) {
 }
 
 gboolean readCommands(int, GIOCondition, void* page) {
-    static std::string heard;
+    static std::string received; // may end with an incomplete line, whose rest comes later
     char bytes[4096];
-    const ssize_t got = read(gameSocket, bytes, sizeof bytes);
-    if (got <= 0) std::_Exit(0); // the game has ended or has closed the page
-    heard.append(bytes, std::size_t(got));
-    for (std::size_t end; (end = heard.find('\n')) != heard.npos; heard.erase(0, end + 1))
-        static_cast<Page*>(page)->executeCommand(heard.substr(0, end));
+    const ssize_t size = read(gameSocket, bytes, sizeof bytes);
+    if (size <= 0) std::_Exit(0); // the game has ended or has closed the page
+    received.append(bytes, std::size_t(size));
+    for (std::size_t end = received.find('\n'); end != received.npos; end = received.find('\n')) {
+        static_cast<Page*>(page)->executeCommand(received.substr(0, end));
+        received.erase(0, end + 1);
+    }
     return G_SOURCE_CONTINUE;
 }
 
