@@ -84,10 +84,10 @@ constexpr double resultsDelaySeconds = 2; // seconds from the end of the loading
 // After a level has ended, the game opens the map and shows the results. Waits until this has happened. Otherwise, the map would
 // replace the level that the caller wants to open next.
 void waitForResults(drive::Driver& driver) {
-    double waited = 0;
-    for (double quiet = 0; quiet < resultsDelaySeconds && waited < maxStartSeconds; waited += frameSeconds) {
+    double secondsSinceLoading = 0;
+    for (double waited = 0; secondsSinceLoading < resultsDelaySeconds && waited < maxStartSeconds; waited += frameSeconds) {
         driver.run(frameSeconds);
-        quiet = LevelLoadingPanel::onScreen ? 0 : quiet + frameSeconds;
+        secondsSinceLoading = LevelLoadingPanel::onScreen ? 0 : secondsSinceLoading + frameSeconds;
     }
 }
 

@@ -26,22 +26,27 @@ void AtlasPicture::trim() {
     for (int y = 0; y < pixels_.height(); ++y)
         for (int x = 0; x < pixels_.width(); ++x) {
             if (pixels_.pixels()[y * pixels_.width() + x] >> 24 <= invisible) continue;
-            left = std::min(left, x), right = std::max(right, x + 1);
-            top = std::min(top, y), bottom = y + 1;
+            left = std::min(left, x);
+            right = std::max(right, x + 1);
+            top = std::min(top, y);
+            bottom = y + 1;
         }
     empty_ = right == 0;
     // If no pixel is visible, keep only the upper left pixel. The picture needs a place in the atlas even if it is empty, because
     // it may be a frame of an animation.
     if (empty_) left = top = 0;
     // Keep one transparent pixel on each side, so that smoothed edges do not end abruptly.
-    left = std::max(left - 1, 0), right = std::min(right + 1, pixels_.width());
-    top = std::max(top - 1, 0), bottom = std::min(bottom + 1, pixels_.height());
+    left = std::max(left - 1, 0);
+    right = std::min(right + 1, pixels_.width());
+    top = std::max(top - 1, 0);
+    bottom = std::min(bottom + 1, pixels_.height());
 
     rt::Bitmap kept(right - left, bottom - top);
     for (int y = 0; y < kept.height(); ++y)
         std::copy_n(pixels_.pixels() + (top + y) * pixels_.width() + left, kept.width(), kept.pixels() + y * kept.width());
     pixels_ = std::move(kept);
-    trimmedLeft_ += left, trimmedTop_ += top;
+    trimmedLeft_ += left;
+    trimmedTop_ += top;
 }
 
 bool AtlasPicture::hasSamePixels(const AtlasPicture& other) const {
@@ -66,7 +71,8 @@ void AtlasPicture::copyTo(rt::Bitmap& texture, const Cell& cell) const {
 std::string AtlasPicture::regionXml(const Cell& cell) const {
     std::string text = fmt::format("<region name=\"{}\" x=\"{}\" y=\"{}\" width=\"{}\" height=\"{}\"", rt::xml::escape(name_),
                                    cell.x + margin, cell.y + margin, pixels_.width(), pixels_.height());
-    if (width_ != pixels_.width() || height_ != pixels_.height())
+    const bool isTrimmed = width_ != pixels_.width() || height_ != pixels_.height();
+    if (isTrimmed) // store the original size and the position of the remaining pixels in it
         text += fmt::format(" frameX=\"{}\" frameY=\"{}\" frameWidth=\"{:g}\" frameHeight=\"{:g}\"", -trimmedLeft_, -trimmedTop_,
                             width_, height_);
     if (density_ != 1) text += fmt::format(" density=\"{:g}\"", density_);

@@ -8,7 +8,6 @@
 #include <algorithm>
 #include <cmath>
 #include <fmt/format.h>
-#include <utility>
 
 namespace assetc {
 
@@ -117,11 +116,13 @@ std::vector<rt::Bitmap> drawContactSheets(const fs::path& folder) {
     std::vector<rt::Bitmap> sheets;
     int x = gap, y = gap, lineHeight = 0;
     const auto endSheet = [&] {
-        rt::Bitmap& sheet = sheets.emplace_back(sheetWidth, std::exchange(y, gap));
+        rt::Bitmap& sheet = sheets.emplace_back(sheetWidth, y);
         sheet.fill(backgroundColor);
-        for (const Place& place : std::exchange(places, {}))
-            sheet.drawUnsmoothed(*place.picture, {1, 0, 0, 1, double(place.x), double(place.y)});
-        for (const auto& [title, at] : std::exchange(titles, {})) drawText(sheet, title, at);
+        for (const Place& place : places) sheet.drawUnsmoothed(*place.picture, {1, 0, 0, 1, double(place.x), double(place.y)});
+        for (const auto& [title, at] : titles) drawText(sheet, title, at);
+        places.clear();
+        titles.clear();
+        y = gap;
     };
     const auto startNewLine = [&] {
         x = gap;
@@ -132,7 +133,7 @@ std::vector<rt::Bitmap> drawContactSheets(const fs::path& folder) {
     for (const Entry& entry : entries) {
         if (x > gap && x + entry.width() > sheetWidth) startNewLine();
         titles.push_back({entry.title, {double(x), double(y)}});
-        const int end = x + entry.width();
+        const int end = x + entry.width(); // the title may be wider than the pictures
         lineHeight = std::max(lineHeight, entry.height());
         for (const rt::Bitmap& picture : entry.pictures) {
             if (x > gap && x + picture.width() > sheetWidth) {

@@ -62,23 +62,26 @@ FontRecipe::MadeFont FontRecipe::draw(double scale) const {
     std::vector<Letter> drawn;
     std::vector<Cell> cells;
     for (const char32_t code : letters_) {
-        const double room = format_.size * 10;
-        const rt::TextLayout textLayout(rt::utf8::encode(code), format_, rt::TextFit::None, room, room);
+        const double maxSide = format_.size * 10; // more space than any letter needs
+        const rt::TextLayout textLayout(rt::utf8::encode(code), format_, rt::TextFit::None, maxSide, maxSide);
         Letter letter;
         letter.advance = textLayout.bounds().width * scale;
         if (!textLayout.empty()) {
             const rt::Rect ink = textLayout.paintedBounds(effects_, scale);
-            letter.x = int(std::floor(ink.left() * scale)), letter.y = int(std::floor(ink.top() * scale));
-            letter.picture =
-                rt::Bitmap(int(std::ceil(ink.right() * scale)) - letter.x, int(std::ceil(ink.bottom() * scale)) - letter.y);
+            letter.x = int(std::floor(ink.left() * scale));
+            letter.y = int(std::floor(ink.top() * scale));
+            const int right = int(std::ceil(ink.right() * scale)), bottom = int(std::ceil(ink.bottom() * scale));
+            letter.picture = rt::Bitmap(right - letter.x, bottom - letter.y);
             textLayout.draw(letter.picture, {letter.x / scale, letter.y / scale}, effects_, scale);
         }
         cells.push_back({letter.picture.width() + gap, letter.picture.height() + gap});
         drawn.push_back(std::move(letter));
     }
 
-    const SheetSize sheet = arrangeCells(cells, 1024);
-    if (!sheet.width) throw Fault(fmt::format("The font {} is too large", name_));
+    constexpr int maxSheetSide = 1024; // pixels
+    const SheetSize sheet = arrangeCells(cells, maxSheetSide);
+    const bool fits = sheet.width > 0;
+    if (!fits) throw Fault(fmt::format("The font {} is too large", name_));
     MadeFont made{rt::Bitmap(sheet.width, sheet.height), {}};
     made.descriptor = fmt::format(
         "<font>\n<info face=\"{}\" size=\"{:g}\"/>\n<common lineHeight=\"{:g}\" base=\"{:g}\" scaleW=\"{}\" scaleH=\"{}\" "

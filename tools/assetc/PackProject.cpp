@@ -27,15 +27,18 @@ public:
         // program.
         toolDigest_.add("assetc", readFile("/proc/self/exe"));
         for (const fs::path& recipe : filesBelow(art_ / "fonts", ".json")) fonts_.emplace_back(recipe);
-        const auto known = [&](const std::string& name) {
+        const auto hasAtlas = [&](const std::string& name) {
             return std::any_of(atlases_.begin(), atlases_.end(), [&](const AtlasEntry& atlas) { return atlas.name == name; });
         };
-        if (fs::is_directory(art_ / "atlases"))
-            for (const auto& folder : fs::directory_iterator(art_ / "atlases"))
-                if (const std::string name = folder.path().filename().string(); folder.is_directory() && !known(name))
-                    atlases_.push_back({name});
+        // A folder can also contain an atlas that listedAtlases() does not list.
+        if (fs::is_directory(art_ / "atlases")) {
+            for (const auto& entry : fs::directory_iterator(art_ / "atlases")) {
+                const std::string name = entry.path().filename().string();
+                if (entry.is_directory() && !hasAtlas(name)) atlases_.push_back({name});
+            }
+        }
         for (const FontRecipe& font : fonts_)
-            if (!known(font.atlas()))
+            if (!hasAtlas(font.atlas()))
                 throw Fault(fmt::format("{}: there is no atlas \"{}\"", font.file().string(), font.atlas()));
         std::sort(atlases_.begin(), atlases_.end(), [](const AtlasEntry& a, const AtlasEntry& b) { return a.name < b.name; });
     }
@@ -131,8 +134,10 @@ private:
     static void copyAll(const fs::path& from, const fs::path& to, const std::set<std::string>& kinds,
                         const fs::path& levels = {}) {
         std::set<fs::path> copied;
-        if (fs::is_directory(levels))
-            writeIfChanged(*copied.insert(to / "levels.json").first, rt::json::write(readLevels(levels)));
+        if (fs::is_directory(levels)) {
+            writeIfChanged(to / "levels.json", rt::json::write(readLevels(levels)));
+            copied.insert(to / "levels.json");
+        }
         for (const fs::path& file : filesBelow(from)) {
             if (!kinds.contains(file.extension().string()) || file.parent_path() == levels) continue;
             const fs::path copy = to / file.lexically_relative(from);

@@ -26,19 +26,19 @@ class Census {
 public:
     void addLevel(int number, const LevelData& level) {
         levelNumber_ = number;
-        std::set<int> onField = codesOf(level.crysMap), askedPieces, askedCells;
-        for (const LevelData::Chance& chance : level.elementsChances) onField.insert(chance.code);
-        for (const LevelData::Supply& supply : level.ingredients) onField.insert(supply.type);
+        std::set<int> pieces = codesOf(level.crysMap), targetPieces, targetObstacles;
+        for (const LevelData::Chance& chance : level.elementsChances) pieces.insert(chance.code);
+        for (const LevelData::Supply& supply : level.ingredients) pieces.insert(supply.type);
         for (const auto& item : level.questRequirements) {
-            askedPieces.insert(item.primeType);
-            askedCells.insert(item.cellType);
+            targetPieces.insert(item.primeType);
+            targetObstacles.insert(item.cellType);
         }
         for (const std::string type : levelTypes) addKind("type " + type, level.type == type);
         addKind("ground ", GroundCode::all(), codesOf(level.groundMap));
         addKind("overlay ", OverlayCode::all(), codesOf(level.cellMap));
         addKind("key ", KeyCellCode::all(), codesOf(level.keyMap));
         for (const PieceCode& piece : PieceCode::all())
-            if (piece.hasTrait(PieceCode::PLACEABLE)) addKind(fmt::format("piece {}", piece.name), onField.contains(piece.code));
+            if (piece.hasTrait(PieceCode::PLACEABLE)) addKind(fmt::format("piece {}", piece.name), pieces.contains(piece.code));
         addKind("mechanic supply of ingredients", !level.ingredients.empty());
         addKind("mechanic new bugs", level.spawnConfig.has_value());
         addKind("mechanic new cherry bombs", level.cherryBombsMax > 0);
@@ -47,8 +47,8 @@ public:
         addKind("mechanic own button on the map", level.hasHardLevelIcon == 1);
         for (const PieceCode& piece : PieceCode::all())
             if (piece.iconName && piece.isCountedAsTarget())
-                addKind(fmt::format("target {}", piece.name), askedPieces.contains(piece.code));
-        addKind("target ", CellTarget::all(), askedCells);
+                addKind(fmt::format("target {}", piece.name), targetPieces.contains(piece.code));
+        addKind("target ", CellTarget::all(), targetObstacles);
     }
 
     std::vector<Kind> kinds;

@@ -265,25 +265,24 @@ private:
     // Returns how many pieces of this kind the player could collect without a limit of moves or time. Returns `unlimited` if new
     // pieces never stop falling.
     int pieceSupply(int code) const {
-        const auto is = [](int wanted) { return [wanted](int piece) { return piece == wanted; }; };
-        const auto supplyOf = [this](auto test) { return hasNewPiece(test) ? unlimited : countPresetPieces(test); };
+        const auto hasCode = [](int wanted) { return [wanted](int piece) { return piece == wanted; }; };
+        // New vegetables keep falling, and the player can match them to get bombs and super vegetables.
         if (BallPrimeType::isFromSuperGroup(code))
-            return hasNewPiece(is(vegetableOf(code))) ? unlimited : countPresetPieces(is(code));
-        switch (code) {
-        case BallType::WORM: { // three matched worms turn into a chrysalis, and three matched chrysalises into a butterfly
-            constexpr int worm = BallSubtype::WORM_TRANFORM_1, chrysalis = BallSubtype::WORM_TRANFORM_2;
-            const int butterflies = countPresetPieces([](int piece) { return targetOf(piece) == BallType::WORM; });
-            return hasNewPiece(is(worm)) ? unlimited
-                                         : butterflies + (countPresetPieces(is(chrysalis)) + countPresetPieces(is(worm)) / 3) / 3;
+            return hasNewPiece(hasCode(vegetableOf(code))) ? unlimited : countPresetPieces(hasCode(code));
+        const auto countsForTarget = [](int target) { return [target](int piece) { return targetOf(piece) == target; }; };
+        if (code == BallType::WORM) {
+            if (hasNewPiece(hasCode(BallSubtype::WORM_TRANFORM_1))) return unlimited;
+            // Three matched worms turn into a chrysalis, and three matched chrysalises into a butterfly.
+            const int worms = countPresetPieces(hasCode(BallSubtype::WORM_TRANFORM_1));
+            const int chrysalises = countPresetPieces(hasCode(BallSubtype::WORM_TRANFORM_2)) + worms / 3;
+            return countPresetPieces(countsForTarget(BallType::WORM)) + chrysalises / 3;
         }
-        case BallType::SHIVERS_GREEN: return pieceSupply(BallType::FLASK_GREEN);
-        case BallType::SHIVERS_RED: return pieceSupply(BallType::FLASK_RED);
-        default: break;
-        }
-        const bool neverEnds = isSupplied(code) ||
-                               (code == BallType::BUG_PEPPER && level_.spawnConfig && isSupplyActive(*level_.spawnConfig)) ||
-                               (code == BallType::GOO && countPresetPieces(is(BallType::SNAIL)) > 0);
-        return neverEnds ? unlimited : supplyOf([code](int piece) { return targetOf(piece) == code; });
+        if (code == BallType::SHIVERS_GREEN) return pieceSupply(BallType::FLASK_GREEN); // the shards of a broken flask
+        if (code == BallType::SHIVERS_RED) return pieceSupply(BallType::FLASK_RED);
+        const bool bugsKeepComing = code == BallType::BUG_PEPPER && level_.spawnConfig && isSupplyActive(*level_.spawnConfig);
+        const bool snailsMakeGoo = code == BallType::GOO && countPresetPieces(hasCode(BallType::SNAIL)) > 0;
+        if (isSupplied(code) || bugsKeepComing || snailsMakeGoo || hasNewPiece(countsForTarget(code))) return unlimited;
+        return countPresetPieces(countsForTarget(code));
     }
 
     // Reports each basket, pizza, cauldron, snail and spider without a valid entry in the level record. For example, a spider

@@ -37,7 +37,7 @@ Task readTask(const std::vector<std::string>& words) {
         else if (words[i] == "--sheet")
             task.sheetFile = words.at(++i);
         else if (task.selection.readArgument(words, i))
-            continue;
+            continue; // the argument was a selection of levels
         else if (words[i].starts_with("-"))
             throw std::invalid_argument(words[i]);
         else

@@ -68,10 +68,10 @@ private:
 };
 
 void Page::openWindow(Window parent) {
-    // Use X11, even if the desktop uses Wayland, because only X11 can show a window inside the window of another program.
-    if (parent != 0) gdk_set_allowed_backends("x11");
-    if (!gtk_init_check(nullptr, nullptr)) std::exit(1);
     isEmbedded_ = parent != 0;
+    // Use X11, even if the desktop uses Wayland, because only X11 can show a window inside the window of another program.
+    if (isEmbedded_) gdk_set_allowed_backends("x11");
+    if (!gtk_init_check(nullptr, nullptr)) std::exit(1);
 
     WebKitWebContext* const context = webkit_web_context_new_ephemeral();
     webkit_web_context_set_sandbox_enabled(context, true);
@@ -91,6 +91,8 @@ void Page::openWindow(Window parent) {
 }
 
 void Page::connectSignals() {
+    // Some handlers return whether they have handled the event. If not, WebKit or GTK does what it usually does.
+    constexpr gboolean handled = true, notHandled = false;
     const auto on = [this](void* sender, const char* signal, auto handler) {
         g_signal_connect_swapped(sender, signal, GCallback(+handler), this);
     };
@@ -115,24 +117,24 @@ void Page::connectSignals() {
         return wanted; // if this is false, WebKit shows an error page
     });
     on(view_, "web-process-terminated", [](Page*) { sendToGame("error", 0, "The page has crashed"); });
-    on(view_, "context-menu", [](Page*) -> gboolean { return true; });
+    on(view_, "context-menu", [](Page*) -> gboolean { return handled; }); // shows no menu
     on(view_, "button-press-event", [](Page* page) -> gboolean {
         page->takeKeyboardFocus();
-        return false;
+        return notHandled;
     });
     on(window_, "map-event", [](Page* page) -> gboolean {
         page->takeKeyboardFocus();
-        return false;
+        return notHandled;
     });
     on(window_, "notify::has-toplevel-focus",
        [](Page* page) { sendToGame("focus", gtk_window_has_toplevel_focus(GTK_WINDOW(page->window_))); });
     on(window_, "key-press-event", [](Page*, GdkEventKey* key) -> gboolean {
         if (key->keyval == GDK_KEY_Escape) sendToGame("leave");
-        return false;
+        return notHandled;
     });
     on(window_, "delete-event", [](Page*) -> gboolean {
         sendToGame("leave");
-        return true;
+        return handled;
     });
 }
 
