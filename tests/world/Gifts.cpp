@@ -26,7 +26,8 @@ void addToAccount(const Value& account, const std::string& name, int amount) {
 // Opens a gift and adds its content to the account. Does nothing if the gift does not exist or was already opened.
 void openGift(CommandCall& call) {
     Value gifts = call.account["gifts"];
-    if (!gifts.isList()) return addGiftsToAnswer(call);
+    const bool hasEverReceivedGift = gifts.isList();
+    if (!hasEverReceivedGift) return addGiftsToAnswer(call);
     const auto found =
         std::ranges::find(gifts.items(), call["r_id"].integer(), [](const Value& gift) { return gift["r_id"].integer(); });
     if (found == gifts.items().end()) return addGiftsToAnswer(call);

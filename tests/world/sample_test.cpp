@@ -14,9 +14,10 @@ struct ExampleTest : LevelDialogTest {};
 
 TEST_F(ExampleTest, AcceptingAFriendsGiftAddsALife) {
     startLoggedIn({.level = 12, .gold = 100, .friends = 6}); // starts the game and waits until the menu is open
-    world::sendMail(world, "fbm", "100001", player.id, 6);   // the friend with the id 100001 sends the player a life
-    myAccount()["user"].set("life", 2);                      // changes the player's account at the simulated game server
-    Connection::syncPlayerData();                            // makes the game load the account from the server again
+    // The friend with the id 100001 sends the player a life.
+    world::sendMail(world, "fbm", "100001", player.id, Connection::FRIEND_REQUEST_SEND_LIFE);
+    myAccount()["user"].set("life", 2); // changes the player's account at the simulated game server
+    Connection::syncPlayerData();       // makes the game load the account from the server again
     goToMap();
     world.forgetRequests();
     driver.press("btnMail");

@@ -57,21 +57,21 @@ bool checkSounds(const fs::path& folder, const std::vector<std::string>& wanted)
         const Audio audio = readMp3(file);
         const double size = double(fs::file_size(file)) / 1024;
         kilobytes += size;
-        const double loud = audio.size() > 0 ? loudness(audio) : -100, top = decibels(peak(audio));
-        const double lead = silenceSeconds(audio, [](std::size_t i) { return i; });
-        const double tail = silenceSeconds(audio, [&](std::size_t i) { return audio.size() - 1 - i; });
+        const double lufs = audio.size() > 0 ? loudness(audio) : -100, peakDecibels = decibels(peak(audio));
+        const double leadingSilence = silenceSeconds(audio, [](std::size_t i) { return i; });
+        const double trailingSilence = silenceSeconds(audio, [&](std::size_t i) { return audio.size() - 1 - i; });
         const char* fault = "";
-        if (loud < silentLoudness)
+        if (lufs < silentLoudness)
             fault = "  SILENT";
-        else if (top >= 0)
+        else if (peakDecibels >= 0)
             fault = "  CLIPPED";
-        else if (lead > maxLeadingSilence)
+        else if (leadingSilence > maxLeadingSilence)
             fault = "  STARTS LATE";
-        else if (tail > maxTrailingSilence)
+        else if (trailingSilence > maxTrailingSilence)
             fault = "  SILENT END";
         if (*fault != '\0') good = false;
-        std::printf("%-28s %7.2f %6.1f %6.1f %6.3f %6.3f %5.2f %5.0f%s\n", file.stem().c_str(), audio.seconds(), loud, top, lead,
-                    tail, audio.size() > 1 ? loopClickRatio(audio) : 0, size, fault);
+        std::printf("%-28s %7.2f %6.1f %6.1f %6.3f %6.3f %5.2f %5.0f%s\n", file.stem().c_str(), audio.seconds(), lufs,
+                    peakDecibels, leadingSilence, trailingSilence, audio.size() > 1 ? loopClickRatio(audio) : 0, size, fault);
     }
     for (const std::string& name : wanted) {
         if (fs::exists(folder / (name + ".mp3"))) continue;

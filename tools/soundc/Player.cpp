@@ -88,7 +88,7 @@ void addEvents(const Voice& voice, int channel, std::vector<MidiEvent>& events) 
     const Instrument& instrument = voice.instrument;
     std::vector<Note> notes = voice.notes;
     std::stable_sort(notes.begin(), notes.end(), [](const Note& a, const Note& b) { return a.start < b.start; });
-    std::map<int, double> nextStart; // start of the next note with the same key
+    std::map<int, double> nextStart; // for each key: start of the next note; known because the loop begins with the last note
     for (const Note& note : notes | std::views::reverse) {
         const int key = std::clamp(int(std::lround(note.keys.front())), 0, 127);
         double length = std::max(note.length * instrument.lengthFactor, instrument.minLength);
