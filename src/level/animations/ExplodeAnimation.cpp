@@ -33,16 +33,18 @@ void ExplodeAnimation::defineVulnerableItems() {
     reservePiecesWhere([](const BaseBall& piece) { return piece.isPrimitive() || piece.isBug(); });
 }
 
-// `coefficient`: determines how far the pieces fly. "default": two cells; any other text: farther.
+// Throws the surrounding pieces away from the centre. `coefficient` is not a number: with "default", each piece lands two cells
+// away from the centre; with SuperWaterwelonAnimation::BLAST_COEF, it flies farther.
 void ExplodeAnimation::blastNeighboursFromEpicentre(rt::Point centre, double seconds, std::string_view coefficient) {
     const bool isFar = coefficient != "default";
     rt::Clock& clock = BubbleMain::levelClock();
+    // Each piece is moved to the front. Because of the reverse order, the pieces of the first cells end up in front.
     for (const BubblePosition& position : *affectedCells_ | std::views::reverse) {
         const BubbleCell& cell = fieldContainer_.getCellByPosition(position);
         const BallPtr& piece = cell.ball();
         if (cell.isFrozen() || !piece) continue;
-        if (piece->parent()) piece->parent()->setIndexOf(*piece, piece->parent()->childCount() - 1); // in front of other pieces
-        if (!hasReserved(piece)) continue; // another animation is moving this piece, or the blast does not throw such pieces
+        if (piece->parent()) piece->parent()->setIndexOf(*piece, piece->parent()->childCount() - 1);
+        if (!mayMove(piece)) continue; // another animation is moving this piece, or the blast does not throw such pieces
         PivotPoint::setToPoint(*piece, {cellSize / 2, cellSize / 2});
         const rt::Point offset = piece->position() - centre;
         if (offset.length() > 0) { // a piece exactly at the centre is not thrown, because it has no direction

@@ -31,8 +31,9 @@ void PraiseWordAnimation::start() {
         });
     });
     showGlow();
+    constexpr double secondsBetweenSplashes = STARS_SHOW_TIME / 1000.0 / STARS_SPLASHES;
     rt::clock().everySeconds(
-        STARS_SHOW_TIME / 1000.0 / STARS_SPLASHES, this, [this] { splashStars(); }, STARS_SPLASHES);
+        secondsBetweenSplashes, this, [this] { splashStars(); }, STARS_SPLASHES);
 }
 
 // Lets a glow appear behind the word. The glow gets wider all the time and finally fades.

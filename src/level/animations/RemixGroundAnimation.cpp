@@ -39,8 +39,9 @@ void RemixGroundAnimation::start() {
     field.addAt(sand_, 0);
     field.addAt(holes_, 0); // behind everything else on the field
     for (const BallPtr& piece : pieces_) sinkPiece(piece);
+    constexpr int shakeCount = int(sinkSeconds / secondsBetweenShakes);
     rt::clock().everySeconds(
-        secondsBetweenShakes, this, [this] { shakePieces(); }, int(sinkSeconds / secondsBetweenShakes));
+        secondsBetweenShakes, this, [this] { shakePieces(); }, shakeCount);
     rt::clock().afterSeconds(pieces_.empty() ? 0 : sinkSeconds, this, [this] { hidePieces(); });
 }
 

@@ -12,7 +12,8 @@
 namespace hollyfen {
 
 namespace {
-// If the screen has more layers than this, the snow is shown one layer closer to the front.
+// The snow falls in front of the lowest layer of the screen, or in front of the two lowest layers if the screen has more layers
+// than this.
 constexpr int maxLayersBeforeRaisingSnow = 7;
 constexpr double startHeightAboveScreen = 20, smallestScale = 0.15, largestScale = 0.3;
 constexpr double maxFallDelay = 10, maxDrift = 1500, fallRotation = 10;
@@ -23,7 +24,8 @@ SnowAnimation::SnowAnimation(int flakesPerWave)
       flakeTexture_(textureOf(Root3dAsset::ATLAS_PARTICLES, "particle_snow")) {
     layer_->setTouchable(false);
     rt::Sprite& screen = Root3d::instance->gameContainer();
-    screen.addAt(layer_, std::min(1, screen.childCount()));
+    const bool isScreenEmpty = screen.childCount() == 0;
+    screen.addAt(layer_, isScreenEmpty ? 0 : 1); // 1: directly in front of the lowest layer
     if (screen.childCount() > maxLayersBeforeRaisingSnow) upLayer();
     startWave();
     // Use rt::clock(), not rt::timers(). While the game is in the background, the flakes do not fall, but a timer would still
@@ -32,8 +34,10 @@ SnowAnimation::SnowAnimation(int flakesPerWave)
 }
 
 void SnowAnimation::upLayer() {
-    if (rt::Sprite* const screen = layer_->parent())
-        screen->setIndexOf(*layer_, std::min(screen->indexOf(*layer_) + 1, screen->childCount() - 1));
+    rt::Sprite* const screen = layer_->parent();
+    if (!screen) return;
+    const int topIndex = screen->childCount() - 1;
+    screen->setIndexOf(*layer_, std::min(screen->indexOf(*layer_) + 1, topIndex));
 }
 
 // Lets a number of flakes fall. Uses flakes that have already fallen, and creates new flakes only if these are not enough.

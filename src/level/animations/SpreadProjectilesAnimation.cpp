@@ -25,15 +25,16 @@ void SpreadProjectilesAnimation::throwProjectilesLater() {
     rt::timers().afterMilliseconds(throwDelayMilliseconds, this, [this] { throwAllProjectiles(); });
 }
 
-// Throws a projectile at each affected cell. The turn continues when the projectiles have landed.
+// Throws a projectile at each affected cell. The turn continues after the flight time. This object ends when the last projectile
+// has landed, too.
 void SpreadProjectilesAnimation::throwAllProjectiles() {
     const rt::TexturePtr picture = getProjectileTexture();
     for (const BubblePosition& target : *affectedCells_)
         throwProjectile(picture, fieldContainer_.getCellByPosition(target).getCenterPoint());
     emitParticles(fieldContainer_, getEpicentreBoomPresetID(), epicentre_.getCenterPoint());
-    flyingProjectileCount_ = int(affectedCells_->size());
+    flyingProjectileCount_ = int(affectedCells_->size()); // each projectile reduces this number when it lands
     rt::timers().afterMilliseconds(FLY_TIME * 1000, this, [this] {
-        sendComplete();
+        sendComplete(); // continues the turn
         endIfDone();
     });
 }

@@ -118,9 +118,10 @@ std::shared_ptr<rt::DisplayObject> BallImage::makeIdleImage() {
     } else if (subType == BallSubtype::BUG_BALL) {
         clip = makeClip(bugPictures.frames(bugFramePrefix(type_, "idle")), bugFrameRate, ClipPlayback::Loop);
     } else {
-        const bool isWorm = type_ == BallSubtype::WORM_TRANFORM_1; // the type and the subtype of a worm are the same number
-        const bool hasPicture = !name.empty() && (hasPlainImage(subType) || isWorm);
-        return hasPicture ? makePicture(name) : nullptr;
+        // A worm has its own picture, too. Its type and its subtype are the same number, so hasPlainImage() does not know it.
+        const bool isWorm = type_ == BallSubtype::WORM_TRANFORM_1;
+        const bool usesPictureOfType = isWorm || hasPlainImage(subType);
+        return usesPictureOfType && !name.empty() ? makePicture(name) : nullptr;
     }
     rt::clock().add(*clip);
     return clip;
@@ -165,7 +166,8 @@ void BallImage::stopAnimation() {
     idleClip->play();
 }
 
-void BallImage::animateCollect() { animationType = ANIMATION_DIE; } // this animation has no images either
+// Plays nothing, because there are no images for this animation. Only marks the piece, so that it no longer shakes as a hint.
+void BallImage::animateCollect() { animationType = ANIMATION_DIE; }
 
 void BallImage::updateIdleImage(int type, int subtype, int state) {
     if (BallType::isBoxType(type)) return showCrack(type, subtype, state);

@@ -57,12 +57,12 @@ void BaseBall::onCreated() {
 
 void BaseBall::dispose() {
     if (isDisposed()) return;
-    if (!isDisposing_) { // if onDispose() leads to another call of this function, do not run it twice
+    if (!isDisposing_) {
         isDisposing_ = true;
-        onDispose();
+        onDispose(); // may call dispose() again; that call disposes the sprite, and the following line then has no effect
     }
     Sprite::dispose();
-    reportInterruptedMove();
+    reportInterruptedMove(); // otherwise, the turn would wait for this piece forever
 }
 
 void BaseBall::onDispose() {} // nothing to do: images, tweens, timers and listeners end together with the piece
@@ -150,12 +150,13 @@ void BaseBall::finalizeBubbleAction(BubbleAction action) {
 // If the piece was disposed while it was moving, reports the end of the move, because the turn waits for this report.
 void BaseBall::reportInterruptedMove() {
     const std::optional<BubbleAction> action = std::exchange(runningMove_, std::nullopt);
-    BubbleField* field = BubbleField::getInstance();
-    const bool isFieldOpen = field && field->ref() == field_; // false if the piece belongs to a closed level
-    if (!action || !isFieldOpen) return;
-    // Wait until the field has finished changing its cells, because BubbleActionCompleteEvent can start the next actions.
-    rt::timers().afterMilliseconds(0, field, [field = field_, at = *pos_, action = *action] {
-        BubbleAnimator::dispatcher().dispatch(BubbleActionCompleteEvent(field, at, nullptr, action, "freed on the way"));
+    BubbleField* const currentField = BubbleField::getInstance();
+    const bool isInCurrentField = currentField && currentField->ref() == field_; // false if the piece's level has ended
+    if (!action || !isInCurrentField) return;
+    // Wait until the field has finished changing its cells, because BubbleActionCompleteEvent can start the next actions. The
+    // piece may be destroyed by then, so copy its members.
+    rt::timers().afterMilliseconds(0, currentField, [field = field_, position = *pos_, action = *action] {
+        BubbleAnimator::dispatcher().dispatch(BubbleActionCompleteEvent(field, position, nullptr, action, "freed on the way"));
     });
 }
 
@@ -194,7 +195,7 @@ void BaseBall::applySubtype(int oldSubtype) {
     };
     switch (subtype_) {
     case SUPERBOMB:
-        subtype_ = superSubtypeOf(type);
+        subtype_ = superSubtypeOf(type); // SUPERBOMB only means "the super vegetable of this type", for example a super tomato
         drawAsVegetable();
         SoundManager::addPostSound(MSound::TRANSFORM_TO_SUPERBOMB);
         addSuperAura();
@@ -213,12 +214,13 @@ void BaseBall::applySubtype(int oldSubtype) {
     case WORM_TRANFORM_2:
     case WORM_TRANFORM_3:
         stopShaking();
-        type = subtype_; // the type and the subtype of a worm are always the same number
+        type = subtype_; // for worms, the type must always be the same number as the subtype
         SoundManager::addPostSound(type == WORM_TRANFORM_2 ? MSound::UPGRADE_WORM : MSound::UPGRADE_BUTTERFLY);
         draw(BallImage::ANIMATION_IDLE);
         return;
     case TIMER_BOMB_WATERMELON:
-        draw(BallImage::ANIMATION_DIE, SUPERBOMB_WATERMELON); // looks like the super watermelon that it was before
+        // The piece still looks like a super watermelon. ANIMATION_DIE has no images, but keeps the piece from shaking as a hint.
+        draw(BallImage::ANIMATION_DIE, SUPERBOMB_WATERMELON);
         return;
     default: draw(BallImage::ANIMATION_IDLE);
     }

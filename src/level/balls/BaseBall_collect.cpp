@@ -31,7 +31,8 @@ void shrink(BaseBall& piece, std::function<void()> atEnd) {
 
 void BaseBall::collect() { finalizeBaseBallCollect(); }
 
-// A piece that is a target of the level flies to the target's counter. All other pieces shrink in their cell.
+// A piece that is a target of the level flies to the target's counter, and is counted when it arrives. All other pieces shrink in
+// their cell, and are counted at once.
 void BaseBall::finalizeBaseBallCollect() {
     const int targetCode = LevelTargets::targetCodeOf(*this);
     const std::string targetKey = LevelTargets::getQuestBallKey(targetCode);
@@ -46,10 +47,10 @@ void BaseBall::finalizeBaseBallCollect() {
         if (extraValueTotal() > 0 && BubbleMain::getInstance()->isAvailableForExtraTime()) collectExtraTime();
     } else {
         playDestroy();
-        // If the piece is a target, LevelTargets::addCollectedItem() does this after the flight.
         LevelTargets::trackCollectedPiece(*this, targetCode, extraValueTotal() + 1);
     }
-    trackGPQuests();
+    trackGPQuests(); // the quests of the device's game services count all pieces at once
+    // The turn continues after this delay. It does not wait until the piece has arrived or disappeared.
     rt::timers().afterMilliseconds(collectReportDelay, BubbleField::getInstance(),
                                    [self = sharedPointer<BaseBall>()] { self->finalizeBubbleAction(BubbleAction::COLLECT); });
 }
@@ -102,7 +103,7 @@ void BaseBall::collectExtraTime() {
     rt::clock().tween(badge.get(), badgeGrowSeconds, rt::Ease::OutQuad).scaleTo(badgeScale);
 }
 
-// Counts the piece for the quests of the device's game services.
+// Counts the piece for the quests of the device's game services ("GP"). These are not the quests of the game itself.
 void BaseBall::trackGPQuests() {
     const int amount = extraValueTotal() + 1;
     if (type == BallType::AUBERGINE) GP::incrementQuestData(GP::AUBERGINE_QUEST, amount);

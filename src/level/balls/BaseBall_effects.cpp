@@ -98,6 +98,7 @@ void BaseBall::cleanAura() {
     }
 }
 
+// Lets stars circle around the piece, as if it were dizzy.
 void BaseBall::addContusion() {
     if (contusionClip_) return;
     contusionClip_ = makeLoopingClip(effectPictures.frames("contusion_"), contusionFrameRate, 1, {halfCell, halfCell / 2});
@@ -153,7 +154,8 @@ void BaseBall::stopShaking() {
 void BaseBall::setExtraValue(int value) { changeExtraValue(extraValue_, value); }
 void BaseBall::setExtraValuePermanent(int value) { changeExtraValue(extraValuePermanent_, value); }
 
-// `storedValue`: either extraValue_ or extraValuePermanent_.
+// The extra value makes the piece count as several pieces when it is collected. `storedValue`: either extraValue_, which the
+// player's next match resets, or extraValuePermanent_, which the piece keeps.
 void BaseBall::changeExtraValue(int& storedValue, int newValue) {
     if (newValue == storedValue) return;
     const int oldValue = std::exchange(storedValue, std::max(0, newValue));

@@ -113,7 +113,12 @@ BubbleCellBackground* BubbleCell::cellView() const {
 
 bool BubbleCell::isGlass() const { return GroundCode::find(ground_)->glassStage != 0; }
 
-bool BubbleCell::isEnabledForMove() const { return ball_ && ball_->isMovable() && !isAntiMove() && !isBlocked() && !isCloud(); }
+bool BubbleCell::isEnabledForMove() const {
+    if (!ball_ || !ball_->isMovable()) return false; // for example, snails cannot be moved
+    const bool isBallHeld = isAntiMove();            // by leaves, swamp, snow or a web
+    const bool hasObstacle = isBlocked() || isCloud();
+    return !isBallHeld && !hasObstacle;
+}
 
 bool BubbleCell::isVulnerableToSwamp(const BubbleCell& cell) {
     const BallPtr& ball = cell.ball();
@@ -198,18 +203,21 @@ void BubbleCell::updateView() {
     if (BubbleField* field = BubbleField::getInstance()) field->dispatcher.dispatch(BubbleEvent(BubbleEvent::REDRAW_CELL, *this));
 }
 
-// Damages the overlay by one hit. The overlay then changes to its next stage, or disappears after its last stage.
+// Despite its name, damages the overlay by one hit. The overlay then changes to its next stage, or disappears after its last
+// stage.
 void BubbleCell::upgradeCellType() {
     if (isFlower()) raiseDust();
     const OverlayCode& overlay = *OverlayCode::find(overlay_); // never null, because the table also contains BLANK
+    // `hitSounds` contains the earlier stages of flowers and leaves, and the stages of mushrooms. They need only a sound.
     const auto hitSound = std::ranges::find(hitSounds, overlay_, &HitSound::overlay);
     if (hitSound != std::end(hitSounds)) {
         SoundManager::addPostSound(hitSound->sound);
         return changeCellType(overlay.nextCode);
     }
     switch (overlay_) {
-    case CellType::FLOWER_3:
+    case CellType::FLOWER_3: // the last stages of the two kinds of flowers
     case CellType::FLOWER_RED_4:
+        // Only in levels without a boss, the flower flies to the counter of its target.
         if (isLevelTarget(overlay.targetCode) && !BossHitManager::isBossMode()) collectItem(overlay.targetCode);
         return changeCellType(CellType::BLANK);
     case CellType::LEAVES_3:
@@ -244,7 +252,7 @@ void BubbleCell::clearSwamp() {
 
 void BubbleCell::clearWeb() {
     BubbleCellBackground* view = cellView();
-    if (!view) return;
+    if (!view) return; // only before the field has drawn its cells
     SoundManager::addPostSound(MSound::SWAMP_REMOVE);
     QuestManager::instance().queueTrackProgressWinLevel(QuestEvent::COLLECT_SPIDERWEB, 1);
     collectOverlay<SpiderWebCell>(*view, CellTarget::WEB);
@@ -289,8 +297,10 @@ void BubbleCell::collectItem(int code) {
                                 [picture = picture.get(), code] { levelTargets().addCollectedFlower(*picture, code); });
 }
 
-// The turn waits for one report that the piece has been collected. Usually, the piece itself sends this report. If there is no
-// piece, this function calls reportCollected().
+// Removes the snow and the web from the cell, and collects the piece. Returns true if a piece has been collected now; false:
+// there is none, or it will be collected after the delay.
+//
+// The turn waits for a report that the piece has been collected. Usually, the piece itself sends it, see BaseBall::collect().
 bool BubbleCell::collectElement(int delay) {
     if (isMushroom()) {
         Log::w("BubbleAnimator has collect Mushroom. Don't let him do it!!!");
@@ -299,9 +309,9 @@ bool BubbleCell::collectElement(int delay) {
     }
     if (delay > 0) {
         rt::timers().afterMilliseconds(delay, this, [this] {
-            const bool wasPieceRemoved = !ball_ && !isMushroom();
+            const bool wasPieceRemoved = !ball_ && !isMushroom(); // during the delay; a mushroom reports in the following call
             if (wasPieceRemoved) reportCollected();
-            collectElement(); // removes the snow and the web, even if there is no piece
+            collectElement(); // also removes the snow and the web if there is no piece
         });
         return false;
     }
@@ -347,12 +357,8 @@ void BubbleCell::clearFromBall() {
 }
 
 BubbleCell BubbleCell::copy() const {
-    BubbleCell cell(ground_, overlay_);
-    cell.x = x, cell.y = y;
-    cell.ball_ = ball_;
-    cell.snowLevel_ = snowLevel_;
-    cell.keyType = keyType;
-    cell.isReserved = isReserved;
+    BubbleCell cell = *this;
+    cell.onMeltSnowCompleteCallback = nullptr; // only the real cell may continue the turn
     return cell;
 }
 

@@ -93,6 +93,7 @@ rt::DisplayPtr BubbleCellBackground::makeForeground() const {
     return view;
 }
 
+// Lets the overlay grow and shrink back once.
 void BubbleCellBackground::bounce() {
     rt::clock()
         .tween(cellForeground.get(), bounceSeconds)

@@ -47,6 +47,7 @@ public:
 private:
     BubbleCell& cellAt(int column, int row) { return cells_[std::size_t(row * fieldSize + column)]; }
     bool& hasMoved(int column, int row) { return hasMoved_[std::size_t(row * fieldSize + column)]; }
+    // Each piece moves at most once in each step of the fall.
     bool canFall(int column, int row) { return cellAt(column, row).isEnabledForMove() && !hasMoved(column, row); }
     static bool isFillable(const BubbleCell& cell) { return cell.isFree() && !cell.isCloud(); }
 
@@ -91,6 +92,7 @@ private:
         }
     }
 
+    // Begins with the lowest pieces, because they make room for the pieces above them.
     void movePiecesDown() {
         for (int row = fieldSize - 2; row >= 0; --row) {
             for (int column = 0; column < fieldSize; ++column) {
@@ -115,12 +117,13 @@ private:
                     addPiece(column, row);
     }
 
+    // Adds a random new piece to this cell. If a cloud is in the cell, the piece falls through it.
     void addPiece(int column, int row) {
         const int to = cellAt(column, row).isCloud() ? landingRow(column, row) : row;
         if (to == noRow) return;
         BubbleCell& cell = cellAt(column, to);
         const int type = field_.getRandBallType(cell);
-        if (type == 0) return;
+        if (type == 0) return; // the level defines no pieces
         auto action = std::make_shared<BubbleActionAddVO>();
         action->to = cell.pos();
         action->manualBall = field_.createBall(type);

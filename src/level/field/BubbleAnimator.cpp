@@ -37,18 +37,19 @@ struct RowOrder {
     bool operator()(BubblePosition a, BubblePosition b) const { return a.y != b.y ? a.y < b.y : a.x < b.x; }
 };
 
+// A pack is a group of actions that start together. The next pack starts when all of them have ended.
 struct AnimatorState : LevelPart {
     bool started = false;
     bool active = false; // false while the animator is stopped or paused
     rt::OwnerRef field;
     std::deque<BubbleActionsPack> queuedPacks;
     std::map<ActionKey, BubbleActionPtr> runningActions;
-    // The next three variables describe only the current pack, which is the group of actions that is playing now.
+    // The next three variables describe only the pack that is playing now.
     // `cellsToDamage`: cells that can be damaged because a piece beside them was matched. Each cell is damaged at most once, even
     // if several pieces beside it were matched.
     std::set<BubblePosition, RowOrder> cellsToDamage;
     bool anyPieceCollected = false, anyPieceMoved = false;
-    int registeredActionCount = 0; // also counts the actions that have already ended
+    int registeredActionCount = 0; // number of actions since the start of the level, with those that have already ended
 
     void onComplete(BubbleActionCompleteEvent& report);
 };
@@ -56,7 +57,7 @@ AnimatorState& animator() { return levelPart<AnimatorState>(); }
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
-// The next pack does not start before the piece at `at` has reported the end of this action, see AnimatorState::onComplete().
+// Makes the next pack wait until the piece at `at` has reported the end of this action, see AnimatorState::onComplete().
 void registerAction(const BubbleActionPtr& action, BubblePosition at) {
     const ActionKey key{action->actionType, at.y, at.x};
     const auto [entry, added] = animator().runningActions.try_emplace(key, action);
@@ -102,7 +103,8 @@ void damageCells() {
     const auto cellsToDamage = std::exchange(animator().cellsToDamage, {});
     for (const BubblePosition& position : cellsToDamage) {
         BubbleCell& cell = field().getCellByPosition(position);
-        if (cell.isSnowCovered() || cell.isSwampGenerator()) continue;
+        const bool isFrog = cell.isSwampGenerator();
+        if (cell.isSnowCovered() || isFrog) continue; // snow melts by itself; only the booster "pick" removes frogs
         if (cell.isBlocked() || cell.isFrozen() || cell.isCloud())
             hitOverlay(cell);
         else if (cell.ball() && cell.ball()->hasHitPoints())
@@ -202,6 +204,7 @@ void startTransform(const BubbleActionPtr& record, const BallPtr& piece) {
     const auto& action = static_cast<const BubbleActionTransformVO&>(*record);
     BubbleCell& cell = field().getCellByPosition(*action.from);
     registerAction(record, *piece->pos());
+    // A worm that becomes a chrysalis damages the glass under it. A chrysalis does so later, when it is collected as a butterfly.
     const bool isFirstWormStage = piece->isWorm() && !piece->isWormChrysalis();
     if (isFirstWormStage) damageGlass(cell, *piece);
     if (action.breakCell && action.reason == BubbleActionReason::MATCH) {
@@ -216,7 +219,7 @@ void startTransform(const BubbleActionPtr& record, const BallPtr& piece) {
         changePiece(action, cell, piece);
     if (changesOverlay) {
         cell.changeCellType(action.overlay);
-        if (cell.ball()) cell.ball()->affectedBySuperPower = false;
+        if (cell.ball()) cell.ball()->affectedBySuperPower = false; // a changed piece clears this flag itself
     }
     // A changed piece reports the end of the action by itself. Otherwise, report it here, because the turn waits for it.
     if (changesOverlay && !changesPiece)
@@ -273,10 +276,10 @@ void startNextPack() {
     if (!animator().runningActions.empty()) return;
     animator().cellsToDamage.clear();
     animator().anyPieceCollected = animator().anyPieceMoved = false;
-    if (animator().queuedPacks.empty()) return BubbleAnimator::checkAndProcessNextAction(); // sends NEXT_STEP
+    if (animator().queuedPacks.empty()) return BubbleAnimator::dispatchBubbleEvent(BubbleEvent::NEXT_STEP); // see execNextFunc()
     const BubbleActionsPack pack = std::move(animator().queuedPacks.front());
     animator().queuedPacks.pop_front();
-    if (pack.empty()) return BubbleAnimator::checkAndProcessNextAction(); // starts the pack after this one
+    if (pack.empty()) return startNextPack();
 
     BubbleLog::write("pack of {}", pack.size());
     const int oldActionCount = animator().registeredActionCount;
@@ -284,11 +287,13 @@ void startNextPack() {
         if (BubbleLog::lineListener) BubbleLog::write("{}", descriptionOf(*action));
         startAction(action);
     }
-    const bool hasActionsToWaitFor = animator().registeredActionCount != oldActionCount;
+    // If an action has already ended, its end has also started the next pack. So count the actions instead of checking whether
+    // any action is still running.
+    const bool hadActionsToWaitFor = animator().registeredActionCount != oldActionCount;
     playCollectionSounds();
     field().collectCompleteStorages();
     damageCells();
-    if (!hasActionsToWaitFor) BubbleAnimator::checkAndProcessNextAction(); // starts the next pack at once
+    if (!hadActionsToWaitFor) BubbleAnimator::checkAndProcessNextAction(); // starts the next pack at once
 }
 
 // Called when a piece reports the end of an action. If this was the last running action, starts the next pack.
@@ -346,20 +351,23 @@ void BubbleAnimator::checkAndProcessNextAction() {
 bool BubbleAnimator::isIdle() { return animator().active && animator().queuedPacks.empty() && animator().runningActions.empty(); }
 int BubbleAnimator::actionsInProcessTotal() { return int(animator().runningActions.size()); }
 
-// Returns a description of all running and queued actions, for debugging.
+// Returns a description of all running and queued actions, for debugging. The names in this text are older than the names of the
+// variables.
 std::string BubbleAnimator::getDump() {
-    std::string queued, flying, blocked;
+    std::string queuedActions, runningActions, cellsToDamage;
     for (const BubbleActionsPack& pack : animator().queuedPacks)
-        for (const BubbleActionPtr& action : pack) queued += (queued.empty() ? "" : ",") + action->toString();
+        for (const BubbleActionPtr& action : pack) queuedActions += (queuedActions.empty() ? "" : ",") + action->toString();
     for (const auto& [key, action] : animator().runningActions)
-        flying += (flying.empty() ? "" : ",") + key.toString() + ":" + action->toString();
-    for (const BubblePosition& position : animator().cellsToDamage) blocked += (blocked.empty() ? "" : ",") + position.toString();
+        runningActions += (runningActions.empty() ? "" : ",") + key.toString() + ":" + action->toString();
+    for (const BubblePosition& position : animator().cellsToDamage)
+        cellsToDamage += (cellsToDamage.empty() ? "" : ",") + position.toString();
+    const std::size_t runningActionCount = animator().runningActions.size();
     return "* BubbleAnimator: \n- _actionsQueue : " +
-           (animator().started ? fmt::format("{} : {}", animator().queuedPacks.size(), queued) : std::string()) +
+           (animator().started ? fmt::format("{} : {}", animator().queuedPacks.size(), queuedActions) : std::string()) +
            fmt::format("\n- _active : {}\n- _blockedItemsStack : {}\n- _hasAnyBallMoved : {}\n- _hasAnyMatchCollected : {}\n"
                        "- _actionsInProcessTotal : {}\n- actionsInProcess : Actions in process : {} : {}",
-                       animator().active, blocked, animator().anyPieceMoved, animator().anyPieceCollected,
-                       animator().runningActions.size(), animator().runningActions.size(), flying);
+                       animator().active, cellsToDamage, animator().anyPieceMoved, animator().anyPieceCollected,
+                       runningActionCount, runningActionCount, runningActions);
 }
 
 } // namespace hollyfen

@@ -39,11 +39,14 @@ void BubbleCombination::showScoreForCombination(const BubbleCombination& combina
         return *field.getCellByPosition(position).ball();
     };
     // It is enough to check one piece, because all pieces of a match have the same type.
-    if (!targets.checkElementForExtraValue(pieceIn(combination.cellCoordinates.back()))) return;
+    const bool areTargets = targets.checkElementForExtraValue(pieceIn(combination.cellCoordinates.back()));
+    if (!areTargets) return;
     const int extraDamage = targets.isBossMode() ? Game::extraDamageToBoss : 0;
     int value = 0;
-    for (const BubblePosition& position : combination.cellCoordinates)
-        value += 1 + pieceIn(position).extraValueTotal() + extraDamage;
+    for (const BubblePosition& position : combination.cellCoordinates) {
+        const int pieceValue = 1 + pieceIn(position).extraValueTotal(); // a piece with an extra value counts as several pieces
+        value += pieceValue + extraDamage;
+    }
     const bool areChrysalises = combination.ballType == BallSubtype::WORM_TRANFORM_2;
     if (areChrysalises) value = 1; // together, they become one butterfly
 

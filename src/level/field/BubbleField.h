@@ -289,7 +289,6 @@ private:
     void useBoosterLocust(BubbleCell& cell);
     void useBoosterCat(BubbleCell& cell);
     void useBoosterHand(BubbleCell& first, BubbleCell& second);
-    void refillAfterBooster();
 
     // -- BubbleField_afterMove.cpp
     struct AfterMoveStep {

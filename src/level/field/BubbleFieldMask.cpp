@@ -140,12 +140,13 @@ void BubbleFieldMask::drawTiles() {
     fieldBG->cacheAsTexture(); // draws all tiles into one texture, to save draw calls
 }
 
-// Returns the wooden frame around all open cells. Under each open cell lies a picture that is larger than the cell. The visible
-// edges form the frame.
+// Returns the wooden frame around all open cells. Under each open cell lie five pictures that are larger than the cell, the
+// largest at the bottom. Their visible edges form the frame.
 std::shared_ptr<rt::QuadBatch> BubbleFieldMask::makeWoodenFrame() const {
     auto woodenFrame = rt::make<rt::QuadBatch>();
     for (const rt::TexturePtr& texture : framesOf(Root3dAsset::ATLAS_ICONS, "fieldBed/")) {
-        const double overhang = (texture->width() - cellSize / woodenFrameScale) / 2; // width of the texture beside the cell
+        // Width of the texture's part that lies beside the cell. This width and the cut widths are in pixels of the texture.
+        const double overhang = (texture->width() - cellSize / woodenFrameScale) / 2;
         // If the neighbouring cell is also open, cut off the edge between the two cells. Otherwise, two soft edges would overlap
         // and be visible as a line.
         const auto cutWidth = [&](int row, int column) { return isOpen(row, column) ? overhang : 0; };

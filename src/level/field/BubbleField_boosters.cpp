@@ -164,7 +164,7 @@ void BubbleField::useBoosterPick(BubbleCell& cell) {
     SoundManager::playSound(MSound::BOOSTER_PICK);
 }
 
-// Returns false if the cell has no obstacle.
+// Damages the cell's obstacle by one hit (upgradeCellType()) or removes it. Returns false if the cell has no obstacle.
 bool BubbleField::hitObstacleWithPick(BubbleCell& cell) {
     if (cell.isSwampGenerator()) { // a frog
         QuestManager::instance().trackProgress(QuestEvent::KILL_FROG, 1);
@@ -202,7 +202,7 @@ void BubbleField::hitPieceWithPick(BubbleCell& cell, const BallPtr ball) {
         return fullDown();
     }
     // The pick can only clear the snow in front of storages (such as baskets) and pepperboxes.
-    if (ball->isStorage() || ball->isPepperbox()) return refillAfterBooster();
+    if (ball->isStorage() || ball->isPepperbox()) return fullDown();
     if (isChrysalis) { // turns into a butterfly, which is then collected
         auto butterfly = std::make_shared<BubbleActionTransformVO>();
         butterfly->from = cell.pos();
@@ -213,7 +213,8 @@ void BubbleField::hitPieceWithPick(BubbleCell& cell, const BallPtr ball) {
     useBoosterOnBalls({ball});
 }
 
-// Lets the booster "locust" clear the row of the chosen cell.
+// Lets the booster "locust" clear the row of the chosen cell. It damages obstacles and snails by one hit (upgradeCellType(),
+// upgradeElement()), and collects vegetables and goo.
 void BubbleField::useBoosterLocust(BubbleCell& chosen) {
     Balls balls;
     for (BubbleCell* cell : fieldCells_[chosen.y]) {
@@ -261,20 +262,14 @@ void BubbleField::useBoosterHand(BubbleCell& first, BubbleCell& second) {
         carriedBall->updateView(); // needs no animation, because the hand has already carried the piece there
         carriedBall->setAlpha(1);
     }
-    rt::timers().afterMilliseconds(handRefillDelay, this, [this] { refillAfterBooster(); });
+    rt::timers().afterMilliseconds(handRefillDelay, this, [this] { fullDown(); }); // collects the matches, and ends the turn
 }
 
 void BubbleField::useBoosterOnBalls(const Balls& balls) {
-    if (balls.empty()) return refillAfterBooster();
+    if (balls.empty()) return fullDown();
     BubbleMatch::collectBalls(fieldCells_, balls);
     queueStep("fullDown", &BubbleField::fullDown); // lets pieces fall into the empty cells
     lockField();
-    cleanLastCombination();
-}
-
-// Lets pieces fall and match. The turn then ends, which unlocks the field.
-void BubbleField::refillAfterBooster() {
-    fullDown();
     cleanLastCombination();
 }
 
@@ -291,8 +286,9 @@ BubbleCell* BubbleField::getNeihgborCellNotEmptyByCoords(rt::Point stagePoint) c
     return &cellAt(column, FIELD_SIZE - 1);
 }
 
-// Returns the cell that the locust's cursor selects. If there is no open cell at this point, scans the screen to the right and
-// then line by line downwards. Returns null or a closed cell if the scan finds no open cell.
+// Returns the cell at which the locust's cursor starts. If there is no open cell at this point, scans the screen to the right and
+// then line by line downwards. If the scan ends without an open cell, returns null or a closed cell, and the cursor does not
+// move.
 BubbleCell* BubbleField::getCellByCoordsForLocust(rt::Point stagePoint) const {
     if (stagePoint.x < 0 || stagePoint.y < 0) return nullptr;
     BubbleCell* found = nullptr;

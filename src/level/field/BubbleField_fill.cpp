@@ -38,7 +38,7 @@ bool countsForTargets(const BallPtr& ball) { return ball && levelTargets().check
 
 void BubbleField::startGame() {
     swampExpansionAllowed_ = false;
-    generatePermutation();
+    generatePermutation(); // fills the field with random pieces
 }
 
 // Fills the field with random pieces. Repeats this until the player can make a move.
@@ -143,7 +143,8 @@ void BubbleField::addIconsAtLowestCells() {
     }
 }
 
-// Adds random pieces to all cells that can contain a piece and are still empty. Avoids lines of three.
+// Adds random pieces to all cells that can contain a piece and are still empty. If a piece would complete a line of three, draws
+// another piece.
 void BubbleField::randomFillEmptyCells() {
     Log::i("randomFillEmptyCells");
     for (int row = 0; row < FIELD_SIZE; ++row) {
@@ -323,6 +324,7 @@ void BubbleField::resetExtraValues(const BubbleCombination& combination) {
             if (cell->ball() && !isPartOfMatch(*cell)) cell->ball()->setExtraValue(0);
 }
 
+// Returns all targets of the level whose value the booster "plus one" can raise.
 BubbleField::Balls BubbleField::getBallsThoseWhoNeedExtraValue() {
     Balls found;
     for (const auto& row : fieldCells_)
@@ -331,6 +333,7 @@ BubbleField::Balls BubbleField::getBallsThoseWhoNeedExtraValue() {
     return found;
 }
 
+// Returns the targets whose value the bonus round can raise: only vegetables, and none that are frozen.
 BubbleField::Balls BubbleField::getExtraQuestElements() {
     Balls found;
     for (const auto& row : fieldCells_)

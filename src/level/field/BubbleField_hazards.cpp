@@ -137,10 +137,11 @@ void BubbleField::spawnBug() {
         startNextMechanic();
 }
 
-// Lets all bugs climb or attack. Then starts the next mechanic: the pizzas rotate.
+// Lets all bugs climb or attack. When all bugs have finished, starts the next mechanic: the pizzas rotate. An attacking bug calls
+// bugAttack() before it finishes.
 void BubbleField::moveBug() {
     BugBallActionManager& bugActions = BugBallActionManager::instance();
-    bugActions.cleanMemoryAboutMove();
+    bugActions.cleanMemoryAboutMove(); // forgets the bugs that have acted after the previous move
     const auto onAttackComplete = [field = rt::Weak<BubbleField>(this)] {
         if (field) field->bugAttack();
     };

@@ -3,8 +3,8 @@
 #include "level/field/BubbleField.h"
 #include "runtime/data/Random.h"
 
-// Now and then, sets the animation of a random idle piece to "boring". The player sees no difference, because this animation has
-// no images.
+// Now and then, starts the animation "boring" of a random piece, in which the piece would show that it is bored. At present, the
+// player sees no difference, because the game has no images for this animation.
 namespace hollyfen {
 
 namespace {
@@ -17,7 +17,8 @@ void BubbleField::onFrame() {
     if (rt::visualRandom().chance(boringChancePerFrame)) makeRandomItemBoring();
 }
 
-// "Boring" is the animation of a piece that waits for a long time. It has no images, so the player sees no difference.
+// Starts the animation "boring" of a random idle piece. At present, this only changes the piece's state, because the game has no
+// images for this animation.
 void BubbleField::makeRandomItemBoring() {
     Balls idleBalls;
     for (const auto& row : fieldCells_) {

@@ -62,11 +62,13 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
     BubbleMain& level = *BubbleMain::getInstance();
 
     if (GamePanel::instance && GamePanel::instance->boosterTargetWasChosen()) return; // the player must confirm the booster first
-    // On a timed level, any touch of a piece starts the countdown, but not during the tutorial.
+    // On a timed level, any touch of a piece starts the countdown, even if the touch is ignored below. But not during the
+    // tutorial.
     if (!HelperHF::onScreen) level.startCountdown();
-    if (level.isPaused() || !acceptsInput()) return;
-    if (HelperHF::onScreen && !isTouchAllowedByTutorial(from, to)) return;
-    if (HelperHF::noNoGodPleasesNoNoooooClick) return; // the tutorial blocks all touches of the field
+    const bool isBlockedByTutorial =
+        HelperHF::noNoGodPleasesNoNoooooClick || (HelperHF::onScreen && !isTouchAllowedByTutorial(from, to));
+    if (level.isPaused() || !acceptsInput() || isBlockedByTutorial) return;
+
     if (ball.isCauldron() && !isManualToolActive()) return takePotionFrom(static_cast<StorageBallPart&>(ball));
     if (!weCanMove() || !canBeSwapped(ball)) return; // in Phase::LastPotion, only cauldrons can be pressed
 
@@ -161,7 +163,7 @@ void BubbleField::resetSelectBeforeUseBooster() {
 void BubbleField::bindBallToCell(int column, int row, BallPtr ball) { cellAt(column, row).setBall(std::move(ball)); }
 
 void BubbleField::lockField() {
-    if (acceptsInput()) enter(Phase::Locked);
+    if (acceptsInput()) enter(Phase::Locked); // otherwise, a turn is running, which must keep its phase
     moveHint_->stopTimer();
 }
 

@@ -137,7 +137,8 @@ void BubbleField::drawCellGroundView(BubbleCell& cell) {
     view->setScale(atlasScale);
 }
 
-// Fades in the next stage of the glass. The turn waits until the fade has ended.
+// Fades in the next stage of the glass. The turn waits until the fade has ended. `isGlassFull()`: the glass is full of cracks,
+// which is its last stage.
 void BubbleField::animateChangeGround(CellGround& view, BubbleCell& cell) {
     BubbleAnimator::setPaused(true);
     view.changeType(cell.getGroundType());
@@ -172,6 +173,7 @@ void BubbleField::drawCellContentView(BubbleCell& cell, OverlayDepth depth) {
     layer.addAt(newView, depth == OverlayDepth::Back ? 0 : layer.childCount());
 }
 
+// Draws the snow on a cell: one part in front of the piece, and one part behind it.
 void BubbleField::drawCellSnowView(BubbleCell& cell) {
     if (!layerCellsBack_) {
         layerCellsBack_ = rt::make<rt::Sprite>();

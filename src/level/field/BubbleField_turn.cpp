@@ -31,12 +31,12 @@ bool haveCommonBall(const BubbleCombination& first, const BubbleCombination& sec
     return std::ranges::find_first_of(first.balls, second.balls) != first.balls.end();
 }
 
-// Lets the storage collect the matched piece at `position`. `fedStorages`: ids of the storages that the match has already fed. A
-// match feeds each storage only once, except for pizzas, which can accept several of the matched pieces.
-void feedStorage(StorageBall& storage, int ballType, BubblePosition position, std::set<std::string>& fedStorages) {
-    if (storage.isFrozen() || fedStorages.contains(storage.storageID())) return;
+// Lets the storage collect the matched piece at `position`. `fedStorages`: the storages that the match has already fed. A match
+// feeds each storage only once, except for pizzas, which can accept several of the matched pieces.
+void feedStorage(StorageBall& storage, int ballType, BubblePosition position, std::set<const StorageBall*>& fedStorages) {
+    if (storage.isFrozen() || fedStorages.contains(&storage)) return;
     storage.collectItem(ballType, position);
-    if (!storage.isPizza()) fedStorages.insert(storage.storageID());
+    if (!storage.isPizza()) fedStorages.insert(&storage);
 }
 
 } // namespace
@@ -70,14 +70,15 @@ void BubbleField::execNextFunc() {
 // level act next.
 void BubbleField::searchForMatches() {
     Log::i("Search for matches");
-    // The cascade step counts the matches of a turn. letPlayerMove() resets it, but not after the level has ended.
+    // The cascade step counts the matches of a turn, because the praise and the sounds change with each match. letPlayerMove()
+    // resets it before each turn. After the level has ended, there are no more turns, so each search begins at 1.
     if (isGameFinished()) BubbleMatch::cascadeStep() = 1;
     if (BubbleMatch::collectMatches(fieldCells_, triggerBalls_)) {
         Log::i("BubbleMatch.search true, next - FullDown");
         triggerBalls_.clear(); // these are the swapped pieces, which matter only for the first match of a turn
         queueStep("fullDown", &BubbleField::fullDown);
         lockField();
-        cleanLastCombination();
+        cleanLastCombination(); // only needed during a search, see affectElementsAdjacentToCombination()
     } else {
         Log::i("No combinations found,", isGameFinished());
         if (!isGameFinished()) executeAftermoveMechanics();
@@ -114,7 +115,8 @@ bool BubbleField::checkInCombination(const BubbleCombination& combination, int c
 }
 
 void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& combination) {
-    // BubbleMatch::search() passes the last match of each search to this function twice. Ignore the second call.
+    // BubbleMatch::search() calls this function for each match, and at the end for the last combination. If this is a match,
+    // ignore the second call. The matches of a search have no common pieces, so a common piece means that it is the same match.
     const bool wasApplied = lastCombination_ && haveCommonBall(*lastCombination_, combination);
     if (!wasApplied) {
         const bool anyExtraValue = applyMatchToNeighbours(combination);
@@ -124,12 +126,13 @@ void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& c
 }
 
 // Lets a match affect the pieces beside it: storages (such as baskets) collect a matched vegetable, boxes get a crack, and
-// targets of the level gain extra value. Returns true if any piece has gained extra value.
+// targets of the level gain extra value, so that each of them counts as several pieces. Returns true if any piece has gained
+// extra value. If a booster collects the pieces without a match (`isStrongTriggered`), the pieces beside them can only gain extra
+// value.
 bool BubbleField::applyMatchToNeighbours(const BubbleCombination& combination) {
-    // false if the pieces are collected without a match, for example by a booster
     const bool isMatch = !combination.isStrongTriggered;
     const int bonus = combination.shape == BubbleCombinationPattern::SHAPE_4LINE ? 2 : 1;
-    std::set<std::string> fedStorages;
+    std::set<const StorageBall*> fedStorages;
     bool anyExtraValue = false;
     for (const BubblePosition& position : combination.cellCoordinates) {
         for (const Offset& step : neighbourOffsets) {
@@ -144,8 +147,11 @@ bool BubbleField::applyMatchToNeighbours(const BubbleCombination& combination) {
                 if (isMatch && storage) feedStorage(*storage, combination.ballType, position, fedStorages);
             } else if (const auto box = std::dynamic_pointer_cast<BoxBall>(ball)) {
                 if (isMatch && !neighbour.isFrozen()) box->addCrack();
-            } else if (!neighbour.isImmuneToExtraBonus() && !checkInCombination(combination, at.x, at.y) &&
-                       levelTargets().checkElementForExtraValue(*ball)) {
+            } else {
+                const bool isPartOfMatch = checkInCombination(combination, at.x, at.y);
+                if (isPartOfMatch || neighbour.isImmuneToExtraBonus()) continue;
+                const bool isTarget = levelTargets().checkElementForExtraValue(*ball);
+                if (!isTarget) continue;
                 raiseExtraValue(neighbour, bonus);
                 anyExtraValue = true;
             }

@@ -44,9 +44,9 @@ std::string textOf(const Balls& balls) {
     return balls.empty() ? "null" : text;
 }
 
-// If `triggerBalls` must be collected even without a match, for example because a booster hits them, returns them as one
-// combination. Returns nullopt if the list contains the two pieces of a swap or is empty. `strongTrigger`: see
-// BubbleMatch::search().
+// `triggerBalls` contains either the two pieces of a swap, or pieces that must be collected even without a match, for example
+// because a booster hits them (`strongTrigger`). In the second case, returns these pieces as one combination. Returns nullopt for
+// a swap or an empty list.
 std::optional<BubbleCombination> triggeredCombination(const Balls& triggerBalls, bool strongTrigger) {
     const bool isSwap = !strongTrigger && triggerBalls.size() > 1;
     if (triggerBalls.empty() || isSwap) return std::nullopt;
@@ -57,7 +57,7 @@ std::optional<BubbleCombination> triggeredCombination(const Balls& triggerBalls,
     combination.ballType = firstBall.type;
     combination.x = firstBall.pos()->x;
     combination.y = firstBall.pos()->y;
-    combination.ignoreIntersect = strongTrigger;
+    combination.ignoreIntersect = strongTrigger; // true: do not drop the combination if it overlaps an earlier one
     combination.isStrongTriggered = strongTrigger;
     return combination;
 }
@@ -100,9 +100,9 @@ Combinations searchForMatchCombinations(const CellGrid& cells) {
 // Shows the value of the match, and lets it affect the pieces beside it. BubbleAnimator collects the matched pieces later.
 void applyMatch(const BubbleCombination& combination) {
     BubbleField& field = *BubbleField::getInstance();
-    const bool isFirstMatchOfMove =
-        field.phase() == BubbleField::Phase::Move && BubbleMatch::cascadeStep() == 1 && !field.somethingGoingOn;
-    if (isFirstMatchOfMove) field.resetExtraValues(combination);
+    const bool isFirstMatchOfTurn = !field.somethingGoingOn; // this flag stays true until the end of the turn
+    const bool isMadeBySwap = field.phase() == BubbleField::Phase::Move && BubbleMatch::cascadeStep() == 1;
+    if (isFirstMatchOfTurn && isMadeBySwap) field.resetExtraValues(combination);
     field.somethingGoingOn = true;
     BubbleCombination::showScoreForCombination(combination);
     field.affectElementsAdjacentToCombination(combination);
@@ -238,7 +238,7 @@ private:
 };
 
 // Returns all pieces that must be collected in this step of the turn: first `triggered`, then either the timer bombs or, if there
-// are none, the matches.
+// are none, the matches. The matches already affect the pieces beside them, see applyMatch().
 Combinations findCombinations(const CellGrid& cells, std::optional<BubbleCombination> triggered) {
     Combinations combinations;
     if (triggered) combinations.push_back(std::move(*triggered));
@@ -251,19 +251,8 @@ Combinations findCombinations(const CellGrid& cells, std::optional<BubbleCombina
     return combinations;
 }
 
-} // namespace
-
-int& BubbleMatch::cascadeStep() { return levelPart<Cascade>().step; }
-
-// Collects all matches, and also `triggerBalls` if `strongTrigger` is true. Returns false if there was nothing to collect. If
-// `collectMode` is false, changes nothing and only returns whether there is a match.
-bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& triggerBalls, bool strongTrigger) {
-    Log::i(
-        fmt::format("Search : {}, triggerBalls : {}, triggerCombination : {}", collectMode, textOf(triggerBalls), strongTrigger));
-    std::optional<BubbleCombination> triggered = triggeredCombination(triggerBalls, strongTrigger);
-    if (!collectMode) return triggered || BubbleSuggest::hasCombinations(cells);
-
-    const Combinations combinations = findCombinations(cells, std::move(triggered));
+// Lets BubbleAnimator collect the pieces of these combinations. Also plays the praise and the sounds for this.
+void collectCombinations(CellGrid& cells, const Combinations& combinations, const Balls& triggerBalls) {
     ActionBuilder builder(cells, triggerBalls);
     int claimedCount = 0;
     for (const BubbleCombination& combination : combinations) {
@@ -273,13 +262,34 @@ bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& trigger
     }
     builder.activateSpecialPieces();
     const bool collectsPieces = builder.queueActions();
-    if (collectsPieces) { // the praise and the sounds depend on how many matches the turn has already made
-        PraiseManager::getInstance().praiseUpline(cascadeStep());
-        FloatingWordsLayer::playComboSounds(cascadeStep());
+    int& cascadeStep = BubbleMatch::cascadeStep(); // praise and sounds depend on how many matches the turn has already made
+    if (collectsPieces) {
+        PraiseManager::getInstance().praiseUpline(cascadeStep);
+        FloatingWordsLayer::playComboSounds(cascadeStep);
     }
-    // If one swap makes several matches, each match counts as one cascade step. All later matches together count as one.
-    cascadeStep() += triggerBalls.empty() ? 1 : std::max(1, claimedCount);
+    // If the player's swap makes several matches, each match counts as one cascade step. But if falling pieces make several
+    // matches at the same time, all of them together count as one.
+    const bool isCausedByPlayer = !triggerBalls.empty();
+    cascadeStep += isCausedByPlayer ? std::max(1, claimedCount) : 1;
+}
+
+} // namespace
+
+int& BubbleMatch::cascadeStep() { return levelPart<Cascade>().step; }
+
+// Collects all matches. Returns false if there are none. If `collectMode` is false, changes nothing and only returns whether
+// there is a match. `triggerBalls`: the two pieces that the player has swapped. If `strongTrigger` is true: pieces that a booster
+// hits, which are collected even if they do not match.
+bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& triggerBalls, bool strongTrigger) {
+    Log::i(
+        fmt::format("Search : {}, triggerBalls : {}, triggerCombination : {}", collectMode, textOf(triggerBalls), strongTrigger));
+    std::optional<BubbleCombination> triggered = triggeredCombination(triggerBalls, strongTrigger);
+    if (!collectMode) return triggered || BubbleSuggest::hasCombinations(cells);
+
+    const Combinations combinations = findCombinations(cells, std::move(triggered));
+    collectCombinations(cells, combinations, triggerBalls);
     if (combinations.empty()) return false;
+    // Matches have already affected the pieces beside them. This line is for pieces that are collected without a match.
     BubbleField::getInstance()->affectElementsAdjacentToCombination(combinations.back());
     return true;
 }

@@ -8,6 +8,8 @@
 
 #include <algorithm>
 #include <numeric>
+#include <ranges>
+#include <span>
 
 namespace hollyfen {
 
@@ -31,6 +33,12 @@ constexpr SwapDirection swapDirections[] = {
     {{0, 1}, {{0, 0}, {0, -1}, {0, -3}, {-1, 0}, {-2, 0}, {-1, -1}, {-2, -1}}},
 };
 
+// Returns the two patterns for a horizontal and a vertical line of three pieces. All other patterns contain such a line.
+std::span<const BubbleCombinationPattern> linesOfThree() {
+    constexpr std::size_t count = BubbleCombinationAlt::FAST_SEARCH_START_PRIORITY + 1; // they have the lowest priorities
+    return std::span(BubbleCombinationAlt::PATTERNS).first(count);
+}
+
 // Returns the numbers of all rows or columns in random order.
 std::array<int, fieldSize> getShuffledInt() {
     std::array<int, fieldSize> order;
@@ -46,9 +54,7 @@ bool areSwappable(const BubbleCell& a, const BubbleCell& b) {
 // Returns the cells of a line of three that two swapped cells have completed; empty: there is none. (`column`, `row`): the second
 // of the swapped cells.
 BubbleSuggest::Cells searchComboFromPoint(const CellGrid& cells, int column, int row, const SwapDirection& direction) {
-    // These priorities belong to the two patterns for lines of three.
-    for (int priority = BubbleCombinationAlt::FAST_SEARCH_START_PRIORITY; priority >= 0; --priority) {
-        const BubbleCombinationPattern& pattern = BubbleCombinationAlt::PATTERNS[std::size_t(priority)];
+    for (const BubbleCombinationPattern& pattern : linesOfThree() | std::views::reverse) {
         for (const auto [dx, dy] : direction.lineStarts) {
             const int x = column + dx, y = row + dy;
             const bool isInsideField = x >= 0 && y >= 0 && x <= fieldSize - pattern.width && y <= fieldSize - pattern.height;
@@ -115,10 +121,9 @@ void BubbleSuggest::startAnimation() {
         if (cell->ball()) cell->ball()->showHint();
 }
 
+// Returns true if the field already contains a match, without another swap.
 bool BubbleSuggest::hasCombinations(const CellGrid& cells) {
-    // Search only for the two patterns for lines of three, because all other patterns contain such a line.
-    for (int priority = BubbleCombinationAlt::FAST_SEARCH_START_PRIORITY; priority >= 0; --priority) {
-        const BubbleCombinationPattern& pattern = BubbleCombinationAlt::PATTERNS[std::size_t(priority)];
+    for (const BubbleCombinationPattern& pattern : linesOfThree() | std::views::reverse) {
         for (int y = 0; y <= fieldSize - pattern.height; ++y)
             for (int x = 0; x <= fieldSize - pattern.width; ++x)
                 if (BubbleCombinationAlt::matches(pattern, cells, x, y)) return true;
@@ -141,13 +146,14 @@ BubbleSuggest::Cells BubbleSuggest::findHintCells() const {
     for (const int row : rows) {
         for (const int column : columns) {
             for (const SwapDirection& direction : swapDirections) {
+                // The second cell lies to the right of the first cell or below it. So each pair of neighbours is tried once.
                 const int otherColumn = column + direction.secondCellOffset.dx, otherRow = row + direction.secondCellOffset.dy;
                 if (otherColumn >= fieldSize || otherRow >= fieldSize) continue;
                 BubbleCell*& first = cells[std::size_t(row)][std::size_t(column)];
                 BubbleCell*& second = cells[std::size_t(otherRow)][std::size_t(otherColumn)];
                 if (!areSwappable(*first, *second)) continue;
                 std::swap(first, second);
-                Cells line = searchComboFromPoint(cells, otherColumn, otherRow, direction);
+                Cells line = searchComboFromPoint(cells, otherColumn, otherRow, direction); // also finds lines through `first`
                 std::swap(first, second);
                 if (!line.empty()) return line;
             }

@@ -34,7 +34,7 @@ void infect(BubbleField& field, BubbleCell& cell) {
 void MushroomInfectionAnimation::start() {
     playBlast<MushroomBlastCloud>(fieldContainer_, epicentre_, 0);                             // behind the pieces
     playBlast<MushroomBlastSpores>(fieldContainer_, epicentre_, fieldContainer_.childCount()); // in front of the pieces
-    int spurtID = 1; // selects one of three pictures of a jet of spores
+    int spurtID = 1; // number of the jet's picture. There are three pictures, because a mushroom infects at most three cells.
     for (const BubblePosition& position : *affectedCells_) {
         shootSpores(spurtID, fieldContainer_.getCellByPosition(position));
         ++spurtID;

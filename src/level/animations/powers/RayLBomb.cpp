@@ -26,6 +26,7 @@ rt::Color rayColor(int vegetable) {
 
 rt::FilterPtr RayLBomb::getMatrixFilter(int vegetable) { return rt::Filter::tint(rayColor(vegetable), tintStrength); }
 
+// Shoots a ray in the colour of the vegetable, and a bright light in front of it, which reaches one cell farther.
 void RayLBomb::spread() {
     const auto body = rt::make<rt::Picture>(textureNamed("L-Bomb/L_ray"));
     body->setAlpha(bodyAlpha);

@@ -39,8 +39,11 @@ void SuperMelonAnimation::start() {
     crack_ = makeHiddenPicture("crack");
     fieldContainer_.addAt(crack_, 0); // behind the pieces
     dust_ = fieldContainer_.add(makeHiddenPicture("dust"));
-    animationClock().everySeconds(
-        secondsBetweenStrikes, this, [this] { strike(strikesDone_++); }, strikeCount);
+    const auto strikeOnce = [this] {
+        strike(strikesDone_);
+        ++strikesDone_;
+    };
+    animationClock().everySeconds(secondsBetweenStrikes, this, strikeOnce, strikeCount);
 }
 
 // Divides the affected cells into rings around the melon. Each strike of the earthquake reaches one more ring.
@@ -83,11 +86,11 @@ bool SuperMelonAnimation::throwPiecesUp(int strikeNumber) {
         for (const BubblePosition& at : rings_[std::size_t(ring)]) {
             const BubbleCell& cell = fieldContainer_.getCellByPosition(at);
             const BallPtr& piece = cell.ball();
-            if (!piece || cell.isFrozen() || !hasReserved(piece)) continue;
+            if (!piece || cell.isFrozen() || !mayMove(piece)) continue;
             piece->addContusion(); // stars circle around the dizzy vegetable
             rt::Tween& jump = animationClock().tween(piece.get(), jumpSeconds, rt::Ease::OutQuad);
             jump.moveYTo(piece->y() - jumpHeight).scaleTo(piece->scaleX() * jumpScale);
-            if (!isLastStrike) jump.repeat(2).alternateDirection(); // the piece falls back
+            if (!isLastStrike) jump.repeat(2).alternateDirection(); // 2: up and down again
             anyPieceJumps = true;
         }
     }

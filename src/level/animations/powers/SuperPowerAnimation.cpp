@@ -28,8 +28,8 @@ void SuperPowerAnimation::reservePiecesWhere(const std::function<bool(const Base
     }
 }
 
-// Returns true if this animation may move the piece, and no other animation.
-bool SuperPowerAnimation::hasReserved(const BallPtr& piece) const {
+// Each piece is reserved by at most one animation, and only this animation may move it.
+bool SuperPowerAnimation::mayMove(const BallPtr& piece) const {
     return std::ranges::find(vulnerableItems_, piece) != vulnerableItems_.end();
 }
 

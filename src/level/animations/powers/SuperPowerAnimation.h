@@ -30,7 +30,7 @@ protected:
     // Reserves the pieces in `affectedCells_` for which `wanted` returns true, except pieces that another animation has already
     // reserved.
     void reservePiecesWhere(const std::function<bool(const BaseBall&)>& wanted);
-    bool hasReserved(const BallPtr& piece) const;
+    bool mayMove(const BallPtr& piece) const; // true if this animation has reserved the piece
     static rt::Clock& animationClock() { return rt::clock(); }
 
     BubbleCell& epicentre_;

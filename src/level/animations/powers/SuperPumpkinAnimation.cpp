@@ -70,7 +70,8 @@ void SuperPumpkinAnimation::defineVulnerableItems() {
     reservePiecesWhere([](const BaseBall& piece) { return piece.isPrimitive() && canGetBonus(piece.type); });
 }
 
-// For one type of vegetable after another, shows a magic word and then raises the value of all vegetables of this type.
+// For one type of vegetable after another, shows a "spell" (an icon with a magic word) and then gives the "blessing": it raises
+// the extra value of all vegetables of this type, so that each of them counts as several vegetables.
 void SuperPumpkinAnimation::start() {
     sortAffectedTargetsByType();
     if (cellsByType_.empty()) {
@@ -78,12 +79,13 @@ void SuperPumpkinAnimation::start() {
         return;
     }
     SoundManager::addPostSound(MSound::USE_SUPER_PUMPKIN);
+    remainingSpellCount_ = int(cellsByType_.size());
+    int spellDelay = 0;
     for (const auto& [type, cells] : cellsByType_) {
-        const int spellDelay = spellIntervalMilliseconds * remainingSpellCount_;
-        ++remainingSpellCount_;
         rt::timers().afterMilliseconds(spellDelay, this, [this, type = type] { showSpellForType(type); });
         rt::timers().afterMilliseconds(spellDelay + blessingDelayMilliseconds, this,
                                        [this, type = type] { applyBlessingToType(type); });
+        spellDelay += spellIntervalMilliseconds;
     }
 }
 
@@ -119,7 +121,7 @@ void SuperPumpkinAnimation::showSpellForType(int type) {
 }
 
 void SuperPumpkinAnimation::applyBlessingToType(int type) {
-    const auto typeAndCells = cellsByType_.extract(type); // showSpellForType() checks whether any types are left
+    const auto typeAndCells = cellsByType_.extract(type); // removes the type: the turn continues when no type is left
     for (const BubblePosition& at : typeAndCells.mapped()) {
         const BallPtr& piece = fieldContainer_.getCellByPosition(at).ball();
         if (piece) piece->setExtraValuePermanent(piece->extraValuePermanent() + bonusPerPiece);

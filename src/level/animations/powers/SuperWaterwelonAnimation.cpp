@@ -54,11 +54,12 @@ void SuperWaterwelonAnimation::start(std::string_view phase) {
 void SuperWaterwelonAnimation::absorb() {
     SoundManager::addPostSound(MSound::USE_SUPER_WATERMELON_1);
     startWhirl();
+    // Each piece is moved to the front. Because of the reverse order, the pieces of the first cells end up in front.
     for (const BubblePosition& position : *affectedCells_ | std::views::reverse) {
         const BubbleCell& cell = fieldContainer_.getCellByPosition(position);
         if (cell.isFrozen() || !cell.ball()) continue;
         moveToFront(cell.ball());
-        if (hasReserved(cell.ball())) pull(cell.ball()); // otherwise, another animation may be moving the piece
+        if (mayMove(cell.ball())) pull(cell.ball()); // false if, for example, another animation is moving the piece
     }
     if (const BallPtr& watermelon = epicentre_.ball()) {
         PivotPoint::setToPoint(*watermelon, {cellSize / 2, cellSize / 2});
@@ -97,6 +98,7 @@ void SuperWaterwelonAnimation::pull(const BallPtr& piece) {
     const double distance = pulled.positionInWhirl.length();
     if (distance == 0) return;
     const rt::Point end = pulled.positionInWhirl * (distanceAfterPull / distance);
+    // The tween keeps references to these coordinates. They stay valid, because a deque does not move its elements when it grows.
     animationClock()
         .tween(this, phaseSeconds)
         .to(pulled.positionInWhirl.x, end.x)

@@ -28,7 +28,7 @@ double scaleOfOneCell(const rt::Picture& picture) {
 }
 
 constexpr int maxShortVineLength = 3;
-constexpr double growSeconds = 0.15, drawBackSeconds = 0.35, slideSeconds = 0.1;
+constexpr double growSeconds = 0.15, shrinkSeconds = 0.35, slideSeconds = 0.1;
 constexpr double leafFrameRate = 18, minLeafScale = 0.6, maxRotation = std::numbers::pi / 8, maxLeafShift = cellSize / 8;
 
 } // namespace
@@ -43,7 +43,7 @@ void Vine::addShortPicture(const rt::PicturePtr& picture) {
     add(picture);
 }
 
-// Lets the vine grow to its full length. Then it throws leaves, draws back and disappears.
+// Lets the vine grow to its full length. Then it throws leaves, shrinks and disappears.
 void Vine::spread() {
     const bool isLong = lengthInCells_ > maxShortVineLength;
     const auto body = rt::make<rt::Picture>(textureNamed(isLong ? "L-Bomb/vine_long" : "L-Bomb/vine_short"));
@@ -52,7 +52,7 @@ void Vine::spread() {
         .tween(body.get(), growSeconds)
         .scaleXTo(lengthInCells_ * scaleOfOneCell(*body))
         .onComplete(this, [this, body = body.get()] {
-            rt::clock().tween(body, drawBackSeconds, rt::Ease::InQuad).scaleXTo(initialScaleX).onComplete([body] {
+            rt::clock().tween(body, shrinkSeconds, rt::Ease::InQuad).scaleXTo(initialScaleX).onComplete([body] {
                 body->dispose();
             });
             throwLeaves();
@@ -60,10 +60,11 @@ void Vine::spread() {
         });
 }
 
-// Plays a clip of flying leaves over each cell of the vine. When all clips have ended, disposes this object.
+// Plays a clip of flying leaves over each cell of the vine, while spread() lets the vine itself shrink. Disposes this object when
+// both have ended.
 void Vine::throwLeaves() {
     const auto leaves = add(rt::make<rt::Sprite>());
-    double longestSeconds = drawBackSeconds;
+    double longestSeconds = shrinkSeconds;
     for (int i = 0; i < lengthInCells_; ++i) {
         const auto leaf = playClip(*leaves, pictures.frames("L-Bomb/leaves/"), leafFrameRate, {});
         leaf->setPivot(0, leaf->height() / 2);

@@ -49,7 +49,8 @@ void BugBall::createVisualEffectSpawn() {
 
 // -- Turn
 
-// The bug climbs one cell. If it was already in the top cell after the previous move, it attacks instead.
+// The bug climbs one cell. If it was already in the top cell after the previous move, it attacks instead. `onAttackComplete` is
+// only called after an attack. The end of a climb or an attack is reported to BugBallActionManager.
 void BugBall::climbOrAttack(const std::vector<BubbleCell*>& topCells, std::function<void()> onAttackComplete) {
     const bool isNew = age_ == 0, isActing = bool(actionManager_);
     if (isNew || isActing) return;
@@ -121,7 +122,7 @@ void BugBall::flyUp() {
         ballAbove->setPos(oldCell.x, oldCell.y);
         ballAbove->tweenToPosition();
     }
-    field().add(sharedPointer());
+    field().add(sharedPointer()); // moves the bug in front of all other pieces
     PivotPoint::center(*this);
     rt::clock().tween(this, climbSeconds / 2, rt::Ease::OutQuad).scaleTo(grownScale * scaleX()).repeat(2).alternateDirection();
     rt::clock().tween(this, climbSeconds, rt::Ease::InQuad).moveYTo(y() - SIZE).onComplete([this] { land(); });

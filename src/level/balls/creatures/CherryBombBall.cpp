@@ -22,6 +22,7 @@ struct CreatedBombs : LevelPart {
 
 } // namespace
 
+// Number of cherry bombs on the field. The level limits this number, see BubbleField::getRandomChanceFromElementsEnabled().
 int& CherryBombBall::createdCount() { return levelPart<CreatedBombs>().count; }
 
 void CherryBombBall::onCreated() {

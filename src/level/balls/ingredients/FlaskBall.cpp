@@ -5,6 +5,7 @@
 
 namespace hollyfen {
 
+// Lets the flask burst. Its piece is then collected as shards, which the code calls "shivers".
 void FlaskBall::crush() {
     const ExplosionPresets presets = setupExplosionParticles();
     emitParticles({presets.smoke, presets.explosion, presets.firstShards, presets.secondShards});

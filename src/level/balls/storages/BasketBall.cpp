@@ -23,7 +23,7 @@ constexpr const char* STAR_COLORS[] = { // one for each vegetable
 // Probability that a new star appears in a frame, for each kind of vegetable that the basket still needs.
 constexpr double starChance = 0.05;
 
-// Places of the vegetables in a basket that collects one, two or three kinds of vegetables.
+// Places of the vegetables in a basket. The three rows are for baskets that collect one, two or three kinds of vegetables.
 struct ItemPlace {
     double x, size, degrees;
 };
@@ -76,14 +76,15 @@ void BasketBall::emitStars() {
         const StorageListItem& item = items()[i];
         const bool isMissingVegetable = item.requiredLeft > 0 && BallType::isBaseType(item.ballType);
         if (!isMissingVegetable || !rt::visualRandom().chance(starChance)) continue;
-        const double x = placeOf(MOCK_ITEMS, i).x + rt::visualRandom().between(-cellSize / 4, cellSize / 4);
+        const ItemPlace& placeInBasket = placeOf(MOCK_ITEMS, i);
+        const double x = placeInBasket.x + rt::visualRandom().between(-cellSize / 4, cellSize / 4);
         ParticleManager::createParticles(*starLayer_, STAR_COLORS[item.ballType - 1], x, 0);
     }
 }
 
 // Lets a collected vegetable drop into the basket. `item`: its index in items().
 void BasketBall::putItemToStorage(std::size_t item) {
-    const ItemPlace& place = placeOf(MOCK_ITEMS, item);
+    const ItemPlace& place = placeOf(MOCK_ITEMS, item); // where this kind of vegetable lies in the basket
     const auto vegetable = makeAtlasPicture(BallImage::getClassName(items()[item].ballType), place.size);
     PivotPoint::center(*vegetable);
     vegetable->setPosition(place.x, 0);

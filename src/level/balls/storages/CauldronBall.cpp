@@ -28,12 +28,13 @@ constexpr double stickerFadeSeconds = 0.2;
 
 void CauldronBall::onCreated() {
     StorageBall::onCreated();
-    setTouchable(false);
+    setTouchable(false); // until the first potion is ready, see finishBrewing()
     cauldronClip_ = view_->add(SkelCauldronFactory::getInstance().createCauldron());
     cauldronClip_->setPosition(SIZE, SIZE);
     cauldronClip_->setTouchable(false);
     view_->add(stickerLayer_)->setPosition(SIZE, SIZE);
-    view_->add(rt::make<rt::Quad>(cauldronSize, cauldronSize))->setAlpha(0); // an invisible square that receives the touches
+    // When the cauldron is touchable, this invisible square receives the touches, because the clip does not receive any.
+    view_->add(rt::make<rt::Quad>(cauldronSize, cauldronSize))->setAlpha(0);
 }
 
 void CauldronBall::onDispose() {

@@ -22,6 +22,7 @@ constexpr Potion POTION_TYPES[] = {
 
 } // namespace
 
+// Returns the key of the potion that is brewed from these types of vegetables, for example "2+4".
 std::string CauldronRecipe::getRecipeUID(const std::vector<int>& types) {
     std::vector<std::string> codes;
     for (const int type : types) codes.push_back(std::to_string(type));

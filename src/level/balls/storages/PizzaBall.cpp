@@ -102,6 +102,7 @@ void PizzaBall::rotate() {
         });
 }
 
+// Lets the pizza grow and shrink back once.
 void PizzaBall::pulse(double seconds) {
     rt::clock().tween(view_.get(), seconds / 2, rt::Ease::OutBack).scaleTo(pulseScale).repeat(2).alternateDirection();
 }
@@ -109,11 +110,15 @@ void PizzaBall::pulse(double seconds) {
 void PizzaBall::emitSteam() { ParticleManager::createParticles(*steamOverPizza_, ParticlesPreset::PIZZA_STEAM); }
 
 // Returns the index of the topping that the pizza accepts from the cell `from`; nullopt: the pizza does not accept this piece.
+// Eight cells lie around the pizza, and each of them faces one of the eight toppings. When the pizza turns, the toppings move on
+// by one cell.
 std::optional<std::size_t> PizzaBall::getItemIndex(int ballType, BubblePosition from) const {
-    const int sector = PizzaPattern::getNumberSector(*pos(), from); // 0 to 7, or -1 if the cell does not lie beside the pizza
-    if (sector < 0) return {};
-    int item = (sector - firstToppingSector - sectorsTurned_) % COUNT_PIECE;
-    if (item < 0) item += COUNT_PIECE;
+    const int cellNumber = PizzaPattern::getNumberSector(*pos(), from); // 0 to 7, clockwise
+    const bool isBesidePizza = cellNumber >= 0;
+    if (!isBesidePizza) return {};
+    constexpr int toppingCount = COUNT_PIECE; // 8
+    int item = (cellNumber - firstToppingSector - sectorsTurned_) % toppingCount;
+    if (item < 0) item += toppingCount; // the remainder of a negative number is negative
     // If the pizza needs a butterfly, it accepts a matched chrysalis, because matched chrysalises turn into a butterfly.
     constexpr int chrysalis = WORM_TRANFORM_2, butterfly = BallType::WORM;
     const int offeredType = ballType == chrysalis ? butterfly : ballType;

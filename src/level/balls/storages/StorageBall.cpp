@@ -29,9 +29,10 @@ void StorageBall::fillItemsList(const LevelData::Storage& config) {
 
 // -- Stickers
 
-// Returns the size and the position of one sticker.
+// Returns the size and the position of the sticker that shows how many pieces of one kind are missing. `item`: the kind's index
+// in items(). The word "mock" in the following names has no special meaning.
 StorageBall::StickerPlace StorageBall::getStickersMock(std::size_t item) const {
-    // The rows are for storages that collect one, two or three kinds of pieces.
+    // The three rows are for storages that collect one, two or three kinds of pieces.
     static constexpr StickerPlace MOCK_STICKERS[][MAX_KINDS] = {
         {{1, {0, 0}}},
         {{1, {-18, 0}}, {1, {18, 0}}},

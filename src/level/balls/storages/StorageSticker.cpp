@@ -26,7 +26,8 @@ constexpr double checkMarkFallHeight = 100, checkMarkStartScale = 5, checkMarkFa
 
 void StorageSticker::onCreated() {
     if (type_ != 0) addIcon();
-    if (type_ != BallType::WORM) addNumber();
+    const bool isButterfly = type_ == BallType::WORM;
+    if (!isButterfly) addNumber();
     const rt::Point centre = localBounds().centre();
     setPivot(centre.x, centre.y);
 }
@@ -62,7 +63,7 @@ void StorageSticker::setCount(int count) {
         countText_->setText(std::to_string(count));
         countText_->setVisible(count != 0);
     }
-    if (count == 0 && !isPizza_) dropCheckMark();
+    if (count == 0 && !isPizza_) dropCheckMark(); // a pizza shows the collected topping instead of a check mark
 }
 
 void StorageSticker::dropCheckMark() {
