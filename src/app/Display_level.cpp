@@ -178,8 +178,8 @@ void Display::layOutLevel() {
     if (game && game->gameState && frame) {
         Log::add("Dim.fitScale", Dim::fitScale);
         const LevelLayout::Screen screen{.hasPortraitFormat = Dim::isPortrait(),
-                                         .width = Dim::pixelWidth,
-                                         .height = Dim::pixelHeight,
+                                         .pixelWidth = Dim::pixelWidth,
+                                         .pixelHeight = Dim::pixelHeight,
                                          .widthInUnits = Dim::W_S,
                                          .heightInUnits = Dim::H_S,
                                          .fitScale = Dim::fitScale,
