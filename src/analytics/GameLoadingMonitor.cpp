@@ -61,9 +61,10 @@ void GameLoadingMonitor::reportEvent(std::string_view name, std::string_view sub
     else if (isReportEnabled)
         analytics.api.trackEvent(userId, std::string(name), rt::Value::record({{"subtype1", subtype1}, {"subtype2", subtype2}}),
                                  [key] { Log::add("[GameLoadingMonitor] onKTSentOK ::", key); });
-    if (isReportEnabled || isOrvoEnabled)
-        Log::add(fmt::format("[GameLoadingMonitor] event :: {} #{} {}{}", key, ++eventCounts[key], isReportEnabled ? "KT " : "",
-                             isOrvoEnabled ? "Orvo " : ""));
+    if (!isReportEnabled && !isOrvoEnabled) return;
+    const int count = ++eventCounts[key]; // from now on, this event counts as reported
+    Log::add(fmt::format("[GameLoadingMonitor] event :: {} #{} {}{}", key, count, isReportEnabled ? "KT " : "",
+                         isOrvoEnabled ? "Orvo " : ""));
 }
 
 bool GameLoadingMonitor::hasSentEvent(std::string_view name, std::string_view subtype1, std::string_view subtype2) {

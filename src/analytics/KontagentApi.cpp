@@ -125,6 +125,7 @@ void KontagentApi::trackGoalCount(Text userId, Options options) {
     sendMessage("gci", addEncodedData(parameters, options));
 }
 
+// Reports a reward that the player has got through a link. `n` and `slice` are parameters of this link, which are only passed on.
 void KontagentApi::trackRMK(Text userId, Text rewardId, Text rewardDesc, int level, int days, Text n, Text slice) {
     sendMessage("rmk", Value::record({{"s", userId},
                                       {"reward_id", rewardId},
@@ -223,7 +224,8 @@ void KontagentApi::sendGetRequest(const std::string& address, const Value& field
     });
 }
 
-// Returns a number of up to seven digits, calculated from the time of the first call.
+// Returns a number that identifies this run of the game. It has up to seven digits and is calculated from the time of the first
+// call, so it is different in each run.
 const std::string& KontagentApi::runId() {
     if (!runId_.empty()) return runId_;
     const double milliseconds = std::floor(rt::wallClock() * 1000);

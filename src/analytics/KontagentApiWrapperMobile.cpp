@@ -85,6 +85,7 @@ void KontagentApiWrapperMobile::trackEvent(std::string_view path, int value) {
     api.trackEvent(PellSocApi::KT_network_user_id(), std::string(path), options);
 }
 
+// Reports how well the game runs on this device, for example the value "fps" (frames per second).
 void KontagentApiWrapperMobile::trackPrf(std::string_view name, double value) {
     const rt::devices::Screen size = rt::device().info->screen();
     api.trackPrf(Value::record({{"n", name},
@@ -111,6 +112,7 @@ void KontagentApiWrapperMobile::trackError(std::string_view /*category*/, std::s
 
 void KontagentApiWrapperMobile::trackAppStart(bool install, const std::string& userId, KontagentApi::AcceptedCallback done) {
     const rt::devices::DeviceInfo& device = *rt::device().info;
+    // The statistics service has chosen the names of these parameters.
     appStartParameters = Value::record({{"install", install},
                                         {"user_id", userId},
                                         {"client_uid", MobileDevicePropertiesUtil::getIdForStartTrack()},
@@ -118,8 +120,8 @@ void KontagentApiWrapperMobile::trackAppStart(bool install, const std::string& u
                                         {"platform", VersionGame::getPlatform()},
                                         {"build", VersionGame::appVersionString()},
                                         {"app", "tobrel2_int"}, // this game's name at the statistics service
-                                        {"dloc", rt::utf8::upper(device.language()) == "RU" ? "RU" : "EN"},
-                                        {"gloc", "RU"}, // always "RU", even if the game uses another language
+                                        {"dloc", rt::utf8::upper(device.language()) == "RU" ? "RU" : "EN"}, // device's language
+                                        {"gloc", "RU"}, // a fixed value, even if the game uses another language
                                         {"push_token", APN::token},
                                         {"tz", -rt::timeZoneMinutes() / 60}, // UTC minus local time, in hours
                                         {"oudid", MobileDevicePropertiesUtil::getOpenDeviceId()}});
@@ -136,7 +138,7 @@ void KontagentApiWrapperMobile::trackAppStart(bool install, const std::string& u
     setIfKnown("os", systemVersion());
     if (!userId.empty()) {
         appStartParameters.set("kt_key", apiKey_);
-        appStartParameters.set("s", userId);
+        appStartParameters.set("s", userId); // "s" is the player in all messages to this service
     }
     api.trackAppStart(appStartParameters, std::move(done));
     Log::add("[trackAppStart] =", KontagentApi::withoutSecrets(appStartParameters));

@@ -31,7 +31,7 @@ bool OrvoReferral::isNeedTrackRef() { return SharedManager::getSetting(settingsG
 
 void OrvoReferral::report() {
     if (uniqueTrackingTag.empty()) return;
-    const bool wasReportedBefore = isNeedTrackRef();
+    const bool wasReportedBefore = isNeedTrackRef(); // despite its name, returns true if no report is needed
     if (wasReportedBefore) return;
     const auto onAccepted = [] {
         SharedManager::setSetting(settingsGroup, reportedKey, true);

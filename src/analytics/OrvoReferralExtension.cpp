@@ -51,14 +51,17 @@ void OrvoReferralExtension::init() {
 rt::Dispatcher& OrvoReferralExtension::dispatcher() { return extension().dispatcher(); }
 
 std::string OrvoReferralExtension::getVersion() { return extension().call("getAneVersion").text(); }
+// Returns everything that the app store has told the game, for example "a=b;referrer=utm_source%3Dpromo".
 std::string OrvoReferralExtension::getAndroidStoreIntentRaw() { return extension().call("getAndroidStoreReferral").text(); }
 
+// Returns only the decoded value of "referrer", for example "utm_source=promo".
 std::string OrvoReferralExtension::getAndroidStoreReferralString() {
     for (const auto& [name, value] : splitIntoPairs(getAndroidStoreIntentRaw(), ';'))
         if (name.find("referrer") != name.npos) return percentDecoded(value);
     return {};
 }
 
+// Returns the referrer as a record, for example {utm_source: "promo"}.
 rt::Value OrvoReferralExtension::getAndroidStoreReferralObject() {
     const std::string referrer = getAndroidStoreReferralString();
     if (referrer.empty()) return {};

@@ -69,7 +69,8 @@ std::string configurationQuery() {
 }
 // Returns a URL query that contains the time when the game was started. This way, the host's file list never comes from a cache.
 const std::string& hostFileListQuery() {
-    static const auto startTime = std::int64_t(rt::wallClock() * 1000 / 7200 - 100000); // in units of 7.2 seconds
+    // Any number would do that is different at each start. This number counts units of 7.2 seconds.
+    static const auto startTime = std::int64_t(rt::wallClock() * 1000 / 7200 - 100000);
     static const std::string query = "?rev=" + std::to_string(startTime) + VersionGame::getVersion();
     return query;
 }
@@ -129,9 +130,10 @@ void AssetUpdate::closeAlert() {
     rt::device().systemServices->closeAlerts();
 }
 
+// Calls `answered` when the player closes the alert.
 void AssetUpdate::showNoConnectionAlert(const char* message, std::function<void()> answered) {
     progressView_.setStatusText("Waiting for connection");
-    if (isNoConnectionAlertShown_) return;
+    if (isNoConnectionAlertShown_) return; // one alert is enough; its own callback continues the update
     isNoConnectionAlertShown_ = true;
     rt::device().systemServices->showAlert("No connection", message, {"OK"}, this, [this, answered = std::move(answered)](int) {
         isNoConnectionAlertShown_ = false;
@@ -240,7 +242,7 @@ void AssetUpdate::onWatchdogTimer() {
     if (request_ != 0)
         isStuck = rt::gameMilliseconds() - lastDataTime_ >= networkTimeout;
     else if (!isStageRunning_)
-        isStuck = archiveIndex_ == 0; // no archive has been installed yet
+        isStuck = archiveIndex_ == 0; // the update waits, and has not even installed its first archive
     if (!networkCheckSucceeded_ && isStuck) {
         rt::http().cancel(request_);
         isStageRunning_ = false;
@@ -327,7 +329,8 @@ void AssetUpdate::onConfiguration(const std::string& body) {
     failureCount_ = 0;
     const std::string networkCheckAddress = config["internet_static"].text();
     if (!networkCheckAddress.empty()) cachedResults().networkCheckUrl = urlFromConfiguration(networkCheckAddress);
-    // An attacker could have changed a configuration that was not loaded with HTTPS. So do not use its server addresses.
+    // An attacker could have changed a configuration that was not loaded with HTTPS. So ignore its addresses of the game's
+    // servers, which receive the player's data. Only its address of the assets' host is used, see `host` below.
     const bool isTrusted = ServerConfig::isTrusted(configurationUrl_);
     Shell::get().onRemoteConfig(isTrusted ? ServerConfig::settingsUpdatedWith(config) : ServerConfig::settings());
     Shell::get().onLoadingStep("config_json_loaded");
@@ -374,7 +377,8 @@ void AssetUpdate::readInstalledFileList() {
 void AssetUpdate::createUpdateList() {
     archives_ = cachedResults().hostFileList->archivesChangedSince(*installedFileList_);
     if (archives_.empty()) return saveHostFileList();
-    const bool hasInstalledAssets = installedFileList_->listVersion() != AssetVersions().listVersion();
+    const std::string versionOfEmptyList = AssetVersions().listVersion();
+    const bool hasInstalledAssets = installedFileList_->listVersion() != versionOfEmptyList;
     if (hasInstalledAssets) Shell::get().onLoadingStep("loading_asset_updates");
     requestArchive();
 }
@@ -409,13 +413,14 @@ void AssetUpdate::onProgress(double received, double total) {
 }
 
 void AssetUpdate::onArchive(const std::string& body) {
-    onProgress(1, 1); // the archive is complete
-    const bool isLastArchive = progressView_.progress() == 100;
+    onProgress(1, 1);                                           // shows that this archive is complete
+    const bool isLastArchive = progressView_.progress() == 100; // only the last archive reaches 100 %
     if (isLastArchive) {
         progressView_.setStatusText("Unpacking updates");
         Shell::get().onLoadingStep("unpacking_zips");
         isUnpackingShown_ = true;
     }
+    // `fileSync_` says whether to wait until the files have reached the disk. The first download does not wait.
     const auto onWritten = [this](bool isWritten) {
         if (isWritten) return zip_.setupZip(archives_[archiveIndex_], fileSync_); // unpacks the archive
         Log::e("[AssetsLoader] An archive cannot be written");

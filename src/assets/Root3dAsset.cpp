@@ -158,6 +158,7 @@ void Root3dAsset::unloadMapBitmapFont() {
 void Root3dAsset::loadGameBitmapFont() { registerFont(EXTRA_VALUE_FONT, ATLAS_CRYSTALS_MAIN); }
 void Root3dAsset::unloadGameBitmapFont() { rt::unregisterBitmapFont(EXTRA_VALUE_FONT); }
 
+// `picture`: a screenshot of the startup screen, which is also called the launcher. It covers the menu and fades out.
 void Root3dAsset::fadeInFromScreen(const rt::Bitmap& picture) {
     const auto image = rt::stage().overlay().add(rt::make<rt::Picture>(rt::Texture::fromBitmap(picture)));
     // Hide the picture if the window is resized, because the picture no longer fits the window.
@@ -165,7 +166,7 @@ void Root3dAsset::fadeInFromScreen(const rt::Bitmap& picture) {
     rt::clock().tween(image.get(), fadeSeconds).fadeTo(0).onComplete(rt::permanentOwner(), [image = image.get()] {
         image->removeAndDispose();
         DimensionManager::turnOnAutoOrient();
-        Shell::get().onLauncherFaded();
+        Shell::get().onLauncherFaded(); // enables touches in the menu
     });
 }
 

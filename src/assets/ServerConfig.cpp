@@ -41,11 +41,14 @@ const rt::Value& ServerConfig::settings() { return currentSettings(); }
 
 bool ServerConfig::isTrusted(const std::string& address) { return rt::ParsedUrl(address).isSecure(); }
 
+// Returns the address of the remote configuration, which can contain new server addresses. Returns an empty text if this address
+// does not use HTTPS, because an attacker could then send the game to other servers.
 std::string ServerConfig::remoteConfigUrl() {
     std::string address = settings()["remote_config"].text();
     if (address.empty()) address = settings()["assets"]["config"].text();
     if (isTrusted(address)) return address;
-    if (rt::ParsedUrl(address).isWebPage())
+    const bool isInsecureWebAddress = rt::ParsedUrl(address).isWebPage(); // otherwise, it is empty or a local file
+    if (isInsecureWebAddress)
         Log::e("[ServerConfig] New server addresses are not loaded, because this address does not use HTTPS:",
                rt::withoutQuery(address));
     return {};

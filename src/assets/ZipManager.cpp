@@ -38,6 +38,7 @@ void ZipManager::setupZip(std::string file, rt::Files::Sync sync) {
     rt::stage().on(rt::DisplayObject::FRAME, this, &ZipManager::onFrame);
 }
 
+// Writes one file of the archive in each frame.
 void ZipManager::onFrame() {
     if (entryIndex_ < entries_.size()) {
         rt::zip::Entry& entry = entries_[entryIndex_];

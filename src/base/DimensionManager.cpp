@@ -47,7 +47,7 @@ void measureScreen() {
         Dim::sizeLayout = Dim::HD ? DimensionManager::sizeHDlayoutLandscape : DimensionManager::sizeNonHDlayoutLandscape;
     else
         Dim::sizeLayout = Dim::HD ? DimensionManager::sizeHDlayoutPortrait : DimensionManager::sizeNonHDlayoutPortrait;
-    // The aspect ratio of the screen, divided by the aspect ratio of the layouts.
+    // Compares the shape of the screen with the shape of the layouts. Above 1: the screen is longer and narrower.
     Dim::fitScale = longSide / shortSide * Dim::MOB_GUI_HEIGHT / Dim::MOB_GUI_WIDTH;
     const double shortSideInches = shortSide / Dim::DPI;
     Dim::isTablet = shortSideInches > minTabletInches;
@@ -97,9 +97,11 @@ void rotateScreen(Orientation orientation) {
 
 bool mustNotRotate() { return WebBrowser::onScreen || Shell::get().blocksRotation(); }
 
-// Rotates the screen if the system has asked for it, and two checks in a row have seen the same new orientation of the device.
+// Handles a request of the system to rotate the screen (`systemOrientOn`). Rotates the screen if two checks in a row have seen
+// the same new orientation of the device. Then ends the request.
 void checkOrientation() {
-    if (!screenWatcher->systemOrientOn || !Dim::autoOrient || mustNotRotate()) return;
+    const bool isRotationRequested = screenWatcher->systemOrientOn;
+    if (!isRotationRequested || !Dim::autoOrient || mustNotRotate()) return;
     Log::add("Try Orient");
     std::optional<Orientation>& lastSeen = screenWatcher->prevOrientation;
     const Orientation device = rt::device().info->deviceOrientation();
@@ -108,14 +110,14 @@ void checkOrientation() {
         if (isAlreadyUpright) {
             lastSeen.reset();
         } else if (!lastSeen) {
-            lastSeen = device; // wait for the next check
+            lastSeen = device; // the next check decides
         } else {
             if (lastSeen == device) rotateScreen(*wanted);
             lastSeen.reset();
         }
     }
     const bool waitsForNextCheck = lastSeen == device;
-    if (!waitsForNextCheck) screenWatcher->systemOrientOn = false;
+    if (!waitsForNextCheck) screenWatcher->systemOrientOn = false; // ends the request
 }
 
 // The game rotates the screen itself, because a rotation by the operating system could interrupt an animation.
@@ -154,9 +156,12 @@ void DimensionManager::init() {
 void DimensionManager::onResize(const rt::Event* event) {
     Log::add("[DimensionManager] onResize ::", event ? event->type : "null");
     if (!screenWatcher) throw std::logic_error("stage is not defined. call init() first");
-    if (event) rt::stage().off(rt::Stage::RESIZE, screenWatcher.get()); // finishResize() adds this listener again
+    // Ignore further RESIZE events until finishResize() adds this listener again. This way, the game's layout is only calculated
+    // once, even if the size changes several times in a frame.
+    if (event) rt::stage().off(rt::Stage::RESIZE, screenWatcher.get());
     measureScreen();
     rt::stage().setVisible(false); // the screen shows the last frame until finishResize() is called
+    // Use OnClear::Keep: if TimeoutUtil::clearQueue() dropped this call, the stage would stay invisible.
     TimeoutUtil::callAfterFrames(screenWatcher.get(), 1, finishResize, TimeoutUtil::OnClear::Keep);
     checkOrientation();
 }

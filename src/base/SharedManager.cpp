@@ -117,9 +117,9 @@ void SharedManager::flushData() {
     wasAlertShown = true;
     switch (rt::stores().flushError()) {
     case rt::Stores::FlushError::FullDisk:
-        return StorageAlerts::showDiskFull(GameUtils::STORAGE_RESERVE, [] {
-            flushData();
-            wasAlertShown = false; // show the alert again if a later flush fails
+        return StorageAlerts::showDiskFull(GameUtils::STORAGE_RESERVE, [] { // called when the player closes the alert
+            flushData();           // if this fails, no second alert follows immediately, because `wasAlertShown` is still true
+            wasAlertShown = false; // but a later failure shows the alert again
         });
     case rt::Stores::FlushError::ReadOnly: return StorageAlerts::showCannotSave();
     case rt::Stores::FlushError::Locked: return StorageAlerts::showSaveLocked();

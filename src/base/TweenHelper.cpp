@@ -4,7 +4,7 @@ namespace hollyfen {
 
 void TweenHelper::moveToXY(rt::DisplayObject& object, double seconds, int x, int y, rt::Ease ease,
                            std::function<void()> onComplete) {
-    const double endX = x == 0 ? object.x() : x, endY = y == 0 ? object.y() : y;
+    const double endX = x == 0 ? object.x() : x, endY = y == 0 ? object.y() : y; // 0: keep this coordinate
     animateTo(object, seconds, {.moveTo = rt::Point{endX, endY}}, ease, std::move(onComplete));
 }
 

@@ -12,7 +12,7 @@ namespace {
 
 constexpr double missingIconSize = 10;
 
-// Converts a duration in seconds to a 32-bit number. If the duration is too long, the upper bits are cut off.
+// Converts a duration in seconds to a 32-bit number. The upper bits are cut off, which only affects durations of decades.
 int secondsAsInt32(const rt::Value& seconds) { return std::int32_t(std::uint32_t(seconds.longInteger())); }
 
 // Returns an empty text if the name could lead to a file in another folder.
@@ -49,6 +49,8 @@ rt::TexturePtr Booster::iconTexture() const {
 
 int Booster::numericId() const { return rt::Value(id).integer(); }
 
+// Returns the size of the booster's pictures in their atlas, compared with the other boosters. The cursor divides by this number,
+// so that all pictures look equally large.
 double Booster::atlasScale(int id) {
     switch (id) {
     case ShopListItems::BOOST_CAT: return 0.8333;

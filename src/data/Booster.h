@@ -29,7 +29,7 @@ public:
 
     explicit Booster(const rt::Value& record); // `record` comes from the catalogue or from a sale
 
-    static double atlasScale(int id); // returns the scale at which the booster's picture is drawn on the field
+    static double atlasScale(int id); // returns the size of the booster's pictures in their atlas, compared with other boosters
     static bool severalStepBoosters(int id);
 
     std::string id;

@@ -34,8 +34,9 @@ void GameCounters::addToCounter(std::string_view kind, int amount, int type) {
         return;
     }
     counts[key] += amount;
-    int& highestCount = highestCounts[key]; // 0 if the key is new
-    if (highestCount != 0 && highestCount >= counts[key]) return;
+    int& highestCount = highestCounts[key];
+    const bool isFirstCount = highestCount == 0;
+    if (!isFirstCount && highestCount >= counts[key]) return;
     highestCount = counts[key];
     const bool isKeyKnown = std::ranges::find(highestCountKeys, key) != highestCountKeys.end();
     if (!isKeyKnown) highestCountKeys.push_back(key);

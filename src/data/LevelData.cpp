@@ -126,7 +126,7 @@ private:
 
 // Returns true if `value` tells how many pieces of each kind a basket or cauldron collects. For a cauldron, `value` can also
 // contain the member "charges", which is the number of potions.
-bool isStorage(const rt::Value& value) {
+bool areStorageNeeds(const rt::Value& value) {
     const std::size_t kindCount = value.size() - (value.has("charges") ? 1 : 0);
     if (!value.isRecord() || kindCount > maxKindsPerStorage) return false;
     return std::ranges::all_of(value.members(), [](const rt::Value::Member& member) {
@@ -148,17 +148,17 @@ rt::Value sectorOf(const rt::Value& pizza, std::size_t sector) {
 }
 
 // Returns true if each of the eight sectors needs exactly one kind of piece.
-bool isPizza(const rt::Value& value) {
+bool arePizzaNeeds(const rt::Value& value) {
     for (std::size_t i = 0; i < pizzaSectorCount; ++i) {
         const rt::Value sector = sectorOf(value, i);
-        const bool hasOneKind = isStorage(sector) && sector.size() == 1 && !sector.has("charges");
+        const bool hasOneKind = areStorageNeeds(sector) && sector.size() == 1 && !sector.has("charges");
         if (!hasOneKind) return false;
     }
     return value.size() == pizzaSectorCount;
 }
 
 // Returns true if `value` is a list with the three settings of a spider: `rotates`, `period` and `direction`.
-bool isSpider(const rt::Value& value) {
+bool areSpiderSettings(const rt::Value& value) {
     const rt::Value period = value[1];
     const int direction = value[2].integer(-1); // degrees
     const bool isValidDirection = direction >= 0 && direction < 360 && direction % 45 == 0;
@@ -281,8 +281,8 @@ void readStorages(const LevelReader& read, const LevelData::Report& report, Leve
     const auto hasBasketOrCauldron = [&](BubblePosition cell) {
         return PieceCode::hasTrait(level.presetPiece(cell), PieceCode::STORAGE) && !hasPizza(cell);
     };
-    for (const auto& [cell, needs] : read.placedObjects("baskets", cellFromColumnRow, isStorage, hasBasketOrCauldron)) {
-        LevelData::Storage storage{.cell = cell, .potionCount = needs["charges"].integer()};
+    for (const auto& [cell, needs] : read.placedObjects("baskets", cellFromColumnRow, areStorageNeeds, hasBasketOrCauldron)) {
+        LevelData::Storage storage{.cell = cell, .potionCount = needs["charges"].integer()}; // "charges": only for cauldrons
         addNeeds(needs, storage);
         const bool isMiniBasket = level.presetPiece(cell) == BallType::MINI_BASKET;
         if (isMiniBasket && storage.needs.size() > 1) {
@@ -291,7 +291,7 @@ void readStorages(const LevelReader& read, const LevelData::Report& report, Leve
         }
         level.baskets.push_back(std::move(storage));
     }
-    for (const auto& [cell, sectors] : read.placedObjects("pizza", cellFromColumnRow, isPizza, hasPizza)) {
+    for (const auto& [cell, sectors] : read.placedObjects("pizza", cellFromColumnRow, arePizzaNeeds, hasPizza)) {
         LevelData::Storage pizza{.cell = cell};
         for (std::size_t i = 0; i < pizzaSectorCount; ++i) addNeeds(sectorOf(sectors, i), pizza);
         level.pizzas.push_back(std::move(pizza));
@@ -301,7 +301,7 @@ void readStorages(const LevelReader& read, const LevelData::Report& report, Leve
 // Reads the settings of the animals, the cherry bombs, the ingredients and the snow.
 void readMechanics(const LevelReader& read, const rt::Value& record, const LevelData::Report& report, LevelData& level) {
     const auto hasSpider = [&level](BubblePosition cell) { return level.cellMap[cell.y][cell.x] == CellType::SPIDER; };
-    for (const auto& [cell, settings] : read.placedObjects("spiders", cellFromRowColumn, isSpider, hasSpider))
+    for (const auto& [cell, settings] : read.placedObjects("spiders", cellFromRowColumn, areSpiderSettings, hasSpider))
         level.spiders.push_back({.cell = cell,
                                  .rotates = settings[0].boolean(),
                                  .periodInMoves = settings[1].integer(),
@@ -351,7 +351,7 @@ LevelData LevelData::read(const rt::Value& record, const Report& report) {
     level.maxMoves = read.integer("moveLimit");
     level.timeLimit = read.integer("timeLimit");
     level.scoreTargets = readScoreTargets(record, report);
-    level.hasHardLevelIcon = read.integer("tobrel");
+    level.hasHardLevelIcon = read.integer("tobrel"); // the name of this setting in the level files
 
     level.elementsChances = readChances(read, report);
     const auto isTarget = [](const std::string& key) { return RequiredItemVO(key).isKnown(); };

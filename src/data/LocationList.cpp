@@ -26,7 +26,8 @@ int secondsUntilOpening = 0; // seconds until the next location opens without th
 rt::TimerId lockTimer = 0;
 
 void onLockTimerTick() {
-    if (--secondsUntilOpening > 0) return;
+    --secondsUntilOpening;
+    if (secondsUntilOpening > 0) return;
     // Do not close windows during a level. Otherwise the window that offers more moves could close, and the player would lose the
     // level.
     if (!Shell::get().isPlaying()) Dialog::hideAll();
@@ -127,7 +128,7 @@ void LocationList::stopLockTimer() {
     secondsUntilOpening = 0;
 }
 
-// Returns the time left on the lock timer, which opens the next location.
+// In spite of its name, this function opens nothing. Returns the seconds until the lock timer opens the next location.
 int LocationList::openLockTimer() { return rt::timers().isRunning(lockTimer) ? secondsUntilOpening : 0; }
 
 void LocationList::checkEpisodeComplete(int level) {

@@ -22,7 +22,7 @@ RequiredItemVO::RequiredItemVO(std::string targetKey, int target) : key(std::mov
     if (isCellTarget) {
         cellType = parseNumberAt(key, 1);
     } else {
-        primeType = parseNumberAt(key, 0);
+        primeType = parseNumberAt(key, 0); // a "prime" code combines the type and the subtype of a piece
         ballPrimeType = BallPrimeType::fromPrime(primeType);
     }
 }

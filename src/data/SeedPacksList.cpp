@@ -67,8 +67,8 @@ void SeedPacksList::initList(const rt::Value& data) {
     bankPacks = rt::Value::list(bank);
     firstPurchasePacks = rt::Value::list(firstPurchase);
     dayOffers = rt::Value::list(offers);
-    SeedsSaleDialog::need_to_show = false;
-    checkAction();
+    SeedsSaleDialog::need_to_show = false; // the sale window does not open by itself
+    checkAction();                         // starts the countdown for today's special offer
     const rt::Value savedAmounts = SharedManager::getSetting(SharedManager::KEY_COOKIES, goldAmountsKey);
     if (savedAmounts.exists()) updateList(savedAmounts);
 }
@@ -108,17 +108,21 @@ bool SeedPacksList::needActionPack() { return Main::player.canBuyActionCoinsPack
 
 bool SeedPacksList::needActionFirstPurchase() { return Main::player.canBuyActionCoinsPack() && firstPurchasePacks.size() > 1; }
 
+// Returns true when the delay is over: new players see no special offers in the first two days.
 bool SeedPacksList::delayBeforeShow() { return Main::player.dayAfterRegister() >= TWO_DAYS; }
 
+// Returns true if the sale window may show a countdown. There is no countdown between the ends of the days 17 and 20 after the
+// player's registration.
 bool SeedPacksList::timeToShow() {
     const double daysSinceRegistration = Main::player.dayAfterRegister();
     return daysSinceRegistration <= SEVENTEEN_DAYS || daysSinceRegistration > TWENTY_DAYS;
 }
 
+// Starts the countdown for today's special offer. If there is a sale, shows its button on the map.
 void SeedPacksList::checkAction() {
     if (!dayOffers.empty()) updateActionTimer(getActionPackByDay());
     for (const rt::Value& pack : bankPacks.items()) {
-        const bool isSale = pack["period"].integer() == 1 && pack["booster"].exists();
+        const bool isSale = pack["period"].integer() == 1 && pack["booster"].exists(); // how the servers mark a sale
         if (!isSale) continue;
         Log::i("startActionSeeds");
         const bool hasEnded = pack["end_date"].number() <= Timestamp::serverTime();

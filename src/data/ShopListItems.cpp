@@ -75,6 +75,8 @@ ShopListItems::Item ShopListItems::getBoosterByLevel(int level) const {
     return findItem(items_, [level](const Item& item) { return item->unlockLevel() == level; });
 }
 
+// Returns how many seconds after its purchase the item expires. In the special offer for the first purchase, this time can be
+// different. `firstBuy`: true if the item was bought in this offer; false: find out whether the player can use the offer now.
 int ShopListItems::getBoosterTimeById(std::string_view id, bool firstBuy) const {
     const Item item = getBoosterById(id);
     if (!item) return 0;
@@ -110,8 +112,8 @@ bool ShopListItems::isBossDamage(int id) { return id == BOSS_DAMAGE_PLUS_1 || id
 
 bool ShopListItems::isValidShopItem(int id) const { return std::ranges::find(validShopItems_, id) != validShopItems_.end(); }
 
-// There are two VIP subscriptions, but the shop only sells one of them. This function replaces the subscription in the list of
-// the shop's items.
+// In spite of its name, returns nothing. There are two VIP subscriptions, but the shop only sells one of them. This function
+// chooses it and replaces the subscription in the list of the shop's items.
 void ShopListItems::isNeedNewVip() {
     for (const int id : {VIP_SUBSCRIPTION, VIP_SUBSCRIPTION_NEW})
         if (std::erase(validShopItems_, id) > 0) Log::i("VALID_SHOP_ITEMS delete:", id);

@@ -109,6 +109,7 @@ void UserBoosters::addBooster(int id, int amount, const rt::Value& record) {
         const int secondsLeft = id == ShopListItems::BOOST_PLUS_1
                                     ? neverExpires
                                     : ShopListItems::getInstance().getBoosterTimeById(std::to_string(id));
+        // In spite of its name, `days` contains seconds.
         entry =
             rt::Value::record({{"booster_id", id}, {"user_id", Main::player.network_id}, {"count", 0}, {"days", secondsLeft}});
         ownedItems.push(entry);
@@ -141,7 +142,7 @@ rt::Value UserBoosters::emptyTimersBoosters() {
 void UserBoosters::reduceRemainingTimes() {
     bool hasAnyExpired = false;
     for (rt::Value& entry : ownedItems.items()) {
-        const int secondsLeft = entry["days"].integer();
+        const int secondsLeft = entry["days"].integer(); // in spite of its name, `days` contains seconds
         if (secondsLeft <= 0) continue;
         entry.set("days", secondsLeft - countdownStepSeconds);
         const bool hasExpired = secondsLeft <= countdownStepSeconds;

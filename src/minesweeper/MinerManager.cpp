@@ -122,7 +122,10 @@ void MinerManager::updateFromServer(const rt::Value& data) {
 }
 
 void MinerManager::applyServerData(const rt::Value& data) {
-    for (const ServerNumber& number : serverNumbers) *number.value = data[number.section][number.key].integer(*number.value);
+    for (const ServerNumber& number : serverNumbers) {
+        const int oldValue = *number.value; // is kept if the server's response does not contain this number
+        *number.value = data[number.section][number.key].integer(oldValue);
+    }
     const rt::Value on = data["config"]["enabled"];
     // Every text except the empty text means true, even "0".
     if (on.exists()) setEnabled(on.isText() ? !on.text().empty() : on.boolean());
@@ -156,8 +159,8 @@ void MinerManager::setBigTopList(const rt::Value& list) {
     }
     if (unknown.empty()) return;
     rt::timers().cancel(profileTimer_);
-    // This timer only limits how long waitCallBackAPI() returns true, so it has nothing to call. Start it before getProfiles():
-    // for a guest, getProfiles() immediately calls onProfilesLoaded(), which cancels the timer.
+    // While this timer runs, waitCallBackAPI() returns true: the rows of the list wait for the profiles. So the timer itself has
+    // nothing to call. Start it before getProfiles(), which may immediately call onProfilesLoaded(), which cancels the timer.
     const auto doNothing = [] {};
     profileTimer_ = rt::timers().afterMilliseconds(profileTimeout, this, doNothing);
     PellSocApi::getProfiles(unknown, {this, [this](const SocApiUsers& users) { onProfilesLoaded(users); }});
@@ -175,7 +178,7 @@ void MinerManager::onProfilesLoaded(const SocApiUsers& users) {
 // -- the countdown
 
 void MinerManager::tick() {
-    const bool endsNow = timeLeft == 1;
+    const bool endsNow = timeLeft == 1;   // true only in the last second of the tournament
     timeLeft = std::max(timeLeft, 1) - 1; // never below 0
     timeBeforeNextGame = std::max(timeBeforeNextGame, 1) - 1;
     Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::MINESWEEPER_ACTION_TICK));
@@ -184,7 +187,7 @@ void MinerManager::tick() {
         // During a game, do not request the data of the next tournament. The lobby requests this data after the game.
         if (!Display::isMinesweeperGame()) Connection::upMinerData();
     }
-    if (timeLeft == 0) {
+    if (timeLeft == 0) { // between two tournaments, close these windows in every second, because the player may open them again
         if (MinerDialog::hasInstance()) MinerDialog::instance().close();
         MinerRules::closeAtTournamentEnd();
     }

@@ -35,6 +35,7 @@ rt::DisplayObject& rescale(rt::DisplayObject& object, double scale) {
     return object;
 }
 
+// Makes the object smaller if `share` is below 1. Never makes it larger.
 void shrink(rt::DisplayObject& object, double share) { object.setScale(object.scaleX() * std::min(1.0, share)); }
 
 constexpr rt::Point middle{0.5, 0.5}, top{0.5, 0}, topLeft{0, 0}, left{0, 0.5}, right{1, 0.5};
@@ -73,7 +74,9 @@ void MinesweeperGamePanel::layOutPortrait() {
     const rt::Rect hint = placeAt(rescale(hintPanel(), scale), middle, {Dim::W_S / 2.0, rowHeight / 2});
     placeAt(rescale(getChild("start_bucket"), scale), right, {hint.left() - margin(), rowHeight / 2});
 
-    rt::DisplayObject& gold = rescale(getChild("panelSeeds"), goldScale_ * goldInRow * scale * Dim::shortToLongSideRatio());
+    // On a long and narrow screen, the gold display is smaller. `goldScale_` is its scale in the layout file.
+    const double goldScale = goldScale_ * goldInRow * scale * Dim::shortToLongSideRatio();
+    rt::DisplayObject& gold = rescale(getChild("panelSeeds"), goldScale);
     shrink(gold, (Dim::W_S - screenEdgeMargin - hint.right() - margin()) / gold.width());
     rt::DisplayObject& rules = rescale(getChild("rules_btn"), rulesInRow * scale);
     const double gap = std::min(margin(), (rowHeight - screenEdgeMargin - gold.height() - rules.height()) / 2);
@@ -81,16 +84,18 @@ void MinesweeperGamePanel::layOutPortrait() {
     placeAt(rules, top, {goldBounds.centre().x, goldBounds.bottom() + gap});
 }
 
-// Places the controls in a column to the left of the field.
+// Places the controls in a column to the left of the field. First gives all controls their scale, then makes them smaller if they
+// are wider than the column, and finally makes them smaller again if they are higher than the screen.
 void MinesweeperGamePanel::layOutLandscape() {
     const double columnWidth = fieldBounds_.left(), maxHintHeight = Dim::H_S / 3.0;
-    const double largestScale =
+    const double largestScale = // the hint panel is the largest control, so it determines the scale of all controls
         std::min(columnWidth / defaultHintPanelBounds_.width, maxHintHeight / defaultHintPanelBounds_.height);
     const bool isColumnNarrow = columnWidth < maxHintHeight;
     const double scale = largestScale * (isColumnNarrow ? shrinkInNarrowColumn : 1);
     struct Part {
         const char* name;
-        double relativeScale, marginsAbove; // `marginsAbove`: space above the part, as a multiple of margin()
+        double relativeScale; // compared with the hint panel
+        double marginsAbove;  // space above the part, as a multiple of margin()
     };
     const Part parts[] = {{"panelSeeds", goldScale_ * goldInColumn, 1},
                           {"start_bucket", 1, 0.5},
@@ -111,8 +116,8 @@ void MinesweeperGamePanel::layOutLandscape() {
     }
 }
 
-// Places the booster bar. While the player selects a cell for a booster, the bar shows only this booster, between a decline
-// button and an accept button.
+// Places the booster bar. While the player selects a cell for a booster, only this booster is visible, between a decline button
+// and an accept button. setBoosterButtonSelected() has already hidden the other boosters.
 void MinesweeperGamePanel::placeBoosters() {
     const bool upright = Dim::isPortrait();
     int distance = 0; // from the start of the bar
@@ -122,9 +127,10 @@ void MinesweeperGamePanel::placeBoosters() {
     }
     rt::DisplayObject& bar = rescale(getChild("panelBoosters"), barScale);
     if (upright) {
-        placeAt(bar, top, {Dim::W_S / 2.0, Dim::H_S - barInset});
+        placeAt(bar, top, {Dim::W_S / 2.0, Dim::H_S - barInset}); // at the lower edge of the screen
     } else {
-        // If the screen is not tall enough, the bar shrinks and moves up, so that it does not cover the settings button.
+        // The bar is at the right edge of the screen. If the screen is not tall enough, the bar shrinks and moves up, so that it
+        // does not cover the settings button.
         const double lowest = getChild("btnSettings").y() - screenEdgeMargin;
         shrink(bar, (lowest - screenEdgeMargin) / bar.height());
         placeAt(bar, left, {Dim::W_S - barInset, std::min(Dim::H_S / 2.0, lowest - bar.height() / 2)});

@@ -20,8 +20,8 @@ namespace {
 using Manager = MinesweeperManager;
 
 struct Difficulty {
-    int mines;
-    const int* winScore;
+    int mineCount;
+    const int* scoreOfWin; // the score that the player gets for a win; the server calls the score "stars"
     int scorePerMine;
     const char* titleKey;
 };
@@ -53,8 +53,8 @@ void createGame() {
 
 } // namespace
 
-int MinesweeperManager::getCountBomb(int difficulty) { return difficultyData(difficulty).mines; }
-int MinesweeperManager::getCountStars(int difficulty) { return *difficultyData(difficulty).winScore; }
+int MinesweeperManager::getCountBomb(int difficulty) { return difficultyData(difficulty).mineCount; }
+int MinesweeperManager::getCountStars(int difficulty) { return *difficultyData(difficulty).scoreOfWin; }
 int MinesweeperManager::getCostBomb() { return difficultyData(difficulty_).scorePerMine; }
 const char* MinesweeperManager::getTitleKey(int difficulty) { return difficultyData(difficulty).titleKey; }
 

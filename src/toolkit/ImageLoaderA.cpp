@@ -136,9 +136,10 @@ int avatarSide() { return Dim::HD ? 100 : 60; }
 rt::Bitmap croppedAvatar(const rt::Bitmap& picture) {
     const int side = avatarSide();
     const double scale = double(side) / std::min(picture.width(), picture.height());
-    const auto centredPosition = [&](int pictureLength) {         // in whole pixels
-        const int difference = int(side - pictureLength * scale); // 0 or negative
-        return std::floor(difference / 2.0);
+    // Returns whole pixels, so that the picture stays sharp.
+    const auto centredPosition = [&](int pictureLength) {
+        const int excess = int(pictureLength * scale - side); // pixels that do not fit into the square
+        return std::floor(-excess / 2.0);                     // half of them are cut off on each side
     };
     const rt::Matrix place{scale, 0, 0, scale, centredPosition(picture.width()), centredPosition(picture.height())};
     rt::Bitmap square(side, side);

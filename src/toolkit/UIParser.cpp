@@ -138,19 +138,21 @@ void drawFrames(LayoutRecord& record) {
     const rt::Bitmap bitmap = sheet.draw();
     if (bitmap.isTransparent()) return;
     const auto texture = rt::Texture::fromBitmap(bitmap, sheet.scale);
-    texture->onRestore([sheet](const rt::Texture& lost) {
-        unusedRecords().clear(); // delete the unused textures instead of restoring them
+    texture->onRestore([sheet](const rt::Texture& lost) { // called when the graphics card has lost its textures
+        unusedRecords().clear();                          // delete the unused textures instead of restoring them
         lost.upload(sheet.draw());
     });
     record.textureBytes = std::size_t(bitmap.width()) * std::size_t(bitmap.height()) * sizeof(std::uint32_t);
     record.frameAtlas = std::make_shared<rt::Atlas>(record.classPath, texture);
     record.position = {sheet.area.x, sheet.area.y};
 
+    // The atlas expects layout units, but `visible` contains pixels.
     const double unit = 1 / sheet.scale; // layout units per pixel
     for (int i = 0; i < sheet.frameCount(); ++i) {
         const rt::Rect visible = sheet.visiblePart(bitmap, i);
         const rt::Rect areaOnSheet{visible.x * unit, (sheet.frameTop(i) + visible.y) * unit, visible.width * unit,
                                    visible.height * unit};
+        // Relative to the visible part, so the frame's upper left corner has negative coordinates.
         const rt::Rect wholeFrame{-visible.x * unit, -visible.y * unit, sheet.area.width, sheet.area.height};
         const std::string name = frameName(*record.layout, i);
         record.frameNames.push_back(name);
@@ -321,13 +323,14 @@ const char* bitmapFontFor(std::string_view name) {
     return nullptr;
 }
 
-// Returns the factor that shrinks a side of `size` pixels to slightly less than the next smaller power of two, which saves
-// memory. Returns 1 if the side would lose more than 38 % of its length.
+// Returns the factor that shrinks a side of `size` pixels to slightly less than a power of two, which saves memory. Returns 1 if
+// the side is so much longer that the picture would lose too much detail.
 double shrinkFactor(int size) {
     for (const int target : {1008, 504, 252, 126, 63}) {
         if (size < target) continue;
         const int excess = size % target;
-        return excess < target / 1.6 ? double(target) / size : 1.0;
+        const bool isSlightlyLonger = excess < target / 1.6;
+        return isSlightlyLonger ? double(target) / size : 1.0;
     }
     return 1;
 }
@@ -359,6 +362,7 @@ NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<
     NamedChildren built;
     for (const rt::LayoutChild& child : children) {
         if (child.name == "ny2015_image") continue; // an old New Year picture that is no longer shown
+        // Some placeholders are normal elements whose class name contains "PlaceHolder".
         const bool isPlaceholder = child.kind == rt::LayoutChild::Kind::Placeholder ||
                                    lastPartOfClassPath(child).find("PlaceHolder") != std::string_view::npos;
         rt::DisplayPtr object;
@@ -368,7 +372,9 @@ NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<
             object = buildPlaceholder(child);
         else
             object = buildNestedElement(child);
-        if (!object || object->isDisposed()) { // the shared login panel may have been disposed with the previous screen
+        // The login panel is shared by all screens. It may be missing, or disposed together with the previous screen.
+        const bool isMissing = !object || object->isDisposed();
+        if (isMissing) {
             Log::i("unknown");
             continue;
         }
@@ -428,7 +434,9 @@ void UIParser::scaleTextField(rt::DisplayObject& text) {
         .alternateDirection();
 }
 
+// Returns the factor by which a picture is shrunk, so that its width or height fits into a power of two.
 double UIParser::fitToPow2(int width, int height, std::string_view classPath) {
+    // Layouts whose pictures always keep their full size.
     constexpr std::string_view neverShrunk[] = {"add5movesMobile",
                                                 "btnSettings",
                                                 "QuestItemView",

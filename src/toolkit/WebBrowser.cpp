@@ -119,6 +119,8 @@ std::function<void()> closePage() {
     view->hide();
     const std::function<void()> onClosed = currentPage->options.onClosed;
     currentPage.reset();
+    // Hide the spinner that was shown while the page was loading. The second call is needed for a spinner that was shown by
+    // showSuperImmortalSpinner(), because the first call does not hide it.
     LevelLoadingPanel::getInstance().hideWithoutCook();
     LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
     setGameTouchable(true);

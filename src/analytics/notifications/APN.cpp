@@ -35,20 +35,20 @@ struct PushListener : rt::Owner {
 
 // Returns the data about the player that our servers get together with the push token.
 Value playerInfo() {
-    const bool guest = PellSocApi::isNO();
+    const bool isGuest = PellSocApi::isNO();
     Value player = Value::record();
     Connection::setIDs(player);
     player.set("ln", LangManager::getLanguageOfPriority());
-    player.set("isint", 1);
+    player.set("isint", 1); // the same fixed value as in the requests to the save server
     player.set("tz", int(std::floor(-rt::timeZoneMinutes() / 60.0 + 0.5))); // UTC minus local time, in full hours
     player.set("snname", PellSocApi::network());
-    player.set("uid", guest ? "1" : PellSocApi::network_user_id());
+    player.set("uid", isGuest ? "1" : PellSocApi::network_user_id());
     player.set("l", Main::player.level());
     player.set("device", "android");
     if (const auto& services = MobileNetworkingManager::gameService; services && services->authenticated)
         player.set("name", services->playerName);
     // If the player's profile on the social network has loaded, add data from the profile.
-    if (const auto& profile = Main::player.socData; !guest && profile && !profile->first_name.empty()) {
+    if (const auto& profile = Main::player.socData; !isGuest && profile && !profile->first_name.empty()) {
         player.set("name", profile->first_name);
         player.set("sex", profile->sex);
         player.set("birthday", profile->birthDate);
@@ -59,7 +59,7 @@ Value playerInfo() {
 } // namespace
 
 void APN::subscribe(std::function<void()> onDone) {
-    onSubscribed = std::move(onDone);
+    onSubscribed = std::move(onDone); // the next sendPushToken() calls this callback, also if the game has already subscribed
     PushNotifications& push = *rt::device().pushNotifications;
     const bool isAlreadySubscribed = !token.empty();
     if (isAlreadySubscribed || !push.supported()) return;

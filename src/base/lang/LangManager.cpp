@@ -155,12 +155,14 @@ std::string LangManager::getRandomTagFrom(const std::vector<std::string>& keys) 
     return keys[std::size_t(index)];
 }
 
+// `number` replaces the placeholder in the text. If `number` is negative, the last level that the player has won is used.
 std::string LangManager::getRandomTextFrom(const std::vector<std::string>& keys, std::string_view sex, int number) {
     const std::string text = getSexText(getRandomTagFrom(keys), sex);
     const int lastWonLevel = Shell::get().playerLevel() - 1;
     return fillPlaceholders(text, {rt::Value(number >= 0 ? number : lastWonLevel)});
 }
 
+// `keys`: the keys of the plural forms, in this order: after 1, after 2 to 4, and after larger numbers.
 std::string LangManager::getForms(int number, const std::vector<std::string>& keys) {
     std::vector<std::string> forms; // only the plural forms that exist in the current language
     for (const std::string& key : keys)

@@ -38,7 +38,8 @@ void Log::write(const char* tag, const std::vector<std::string>& parts) {
     if (parts.empty() || parts[0].empty()) return;
     std::string message = tag;
     std::size_t firstWord = 0;
-    const bool isFirstPartTag = message.empty() && rt::utf8::length(parts[0]) == 1; // a single character
+    // Without a tag, the first part is the tag if it is a single character.
+    const bool isFirstPartTag = message.empty() && rt::utf8::length(parts[0]) == 1;
     if (isFirstPartTag) {
         message = parts[0];
         firstWord = 1;
@@ -66,15 +67,15 @@ rt::Value Log::replaceLevels(std::string_view key, const rt::Value& value) {
 namespace {
 
 // Returns a copy of `value` in which a short text replaces the long list of all levels.
-rt::Value withoutLevels(const rt::Value& value) {
+rt::Value withoutLevelList(const rt::Value& value) {
     if (value.isList()) {
         rt::Value list = rt::Value::list();
-        for (const rt::Value& item : value.items()) list.push(withoutLevels(item));
+        for (const rt::Value& item : value.items()) list.push(withoutLevelList(item));
         return list;
     }
     if (!value.isRecord()) return value;
     rt::Value record = rt::Value::record();
-    for (const auto& [key, member] : value.members()) record.set(key, withoutLevels(Log::replaceLevels(key, member)));
+    for (const auto& [key, member] : value.members()) record.set(key, withoutLevelList(Log::replaceLevels(key, member)));
     return record;
 }
 
@@ -88,8 +89,8 @@ std::string Log::shortenedJson(const rt::Value& value) {
         if (!parsed) throw std::runtime_error("Not JSON: " + error);
         data = *parsed;
     }
-    const std::string json = rt::json::write(withoutLevels(data));
-    return rt::utf8::substring(json, 0, maxJsonLength) + " ...";
+    const std::string json = rt::json::write(withoutLevelList(data));
+    return rt::utf8::substring(json, 0, maxJsonLength) + " ..."; // the dots are always added, even to a short text
 }
 
 std::string Log::text(const rt::Value& value) {

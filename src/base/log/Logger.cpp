@@ -10,7 +10,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::size_t maxSkippedBufferLength = 10; // a buffer with at most this many characters is not written
+constexpr std::size_t minCharactersToWrite = 11; // a shorter buffer is not worth a write
 
 std::string localDate() {
     const int zoneMinutes = rt::timeZoneMinutes();
@@ -40,10 +40,11 @@ void Logger::append(const std::string& line) {
 }
 
 void Logger::writeBufferToFile() {
-    if (characterCount_ <= maxSkippedBufferLength || isWriting_) return;
+    if (characterCount_ < minCharactersToWrite || isWriting_) return;
     isWriting_ = true;
     const std::size_t writtenBytes = buffer_.size();
-    const bool isWritten = rt::storage().append(FILE_NAME, buffer_); // if this fails, it adds an error message to `buffer_`
+    // If this call fails, the storage logs an error. This adds a line to `buffer_`.
+    const bool isWritten = rt::storage().append(FILE_NAME, buffer_);
     isWriting_ = false;
     if (isWritten) {
         buffer_.erase(0, writtenBytes); // keep lines that were added during the write

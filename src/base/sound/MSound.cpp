@@ -88,6 +88,7 @@ const std::unordered_map<std::string, std::string>& MSound::filesDictionary() {
             {MINER_STAR, "mw_star"},
             {MINER_WIN, "mw_win"},
         };
+        // Sounds with several variants, which have numbers: "upline1" to "upline7".
         struct Variants {
             const char* id;
             const char* file;

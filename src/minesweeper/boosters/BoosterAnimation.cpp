@@ -34,7 +34,7 @@ void shakeGround(rt::Point point) {
 // Shows stars and a flare where the magic wand hits a cell. They stay visible longer than the BoosterAnimation, so they must not
 // be its children.
 void showStarsAndFlare(rt::Point point) {
-    for (int burst = 0; burst < 2; ++burst)
+    for (int burst = 0; burst < 2; ++burst) // show twice as many stars as usual
         ParticleManager::createParticles(scene(), ParticlesPreset::WAND_STARS, point.x, point.y);
     rt::Picture* const flare =
         scene().add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_BOOSTER_PICK_NEW, "apply/flare_"))).get();

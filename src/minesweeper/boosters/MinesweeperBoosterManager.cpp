@@ -105,7 +105,7 @@ void MinesweeperBoosterManager::proceedTouch(const std::shared_ptr<Booster>& boo
     const bool wasSelected = targetSelection.booster == booster;
     deactivateManualBooster();
     if (wasSelected) return; // a second touch on the booster only ends the selection of a cell
-    // As long as the server has not confirmed the last use of a booster, report this use again instead of using another booster.
+    // True if the server has not confirmed the last use of a booster yet. Report this use again instead of using another booster.
     const bool isLastUseUnconfirmed = BoosterManager::purchaiseBoosterOnServer;
     if (isLastUseUnconfirmed) {
         CustomPopup::getInstance().showMessage(LangManager::get("no_internet"));
@@ -114,9 +114,7 @@ void MinesweeperBoosterManager::proceedTouch(const std::shared_ptr<Booster>& boo
     }
     const bool wouldHaveNoEffect = isInstant(*booster) && !canUseBooster(*booster);
     if (wouldHaveNoEffect) return panel().enableButtons();
-    // Disable the hint button and the rules button again after a purchase, because the purchase window enables them when it
-    // closes.
-    panel().disableButtons();
+    panel().disableButtons(); // the player cannot press the hint button and the rules button while a booster is in use
     const bool ownsBooster = UserBoosters::getCountById(booster->numericId()) > 0;
     if (!ownsBooster) return buyBooster(booster);
     if (!isInstant(*booster)) return activateManualBooster(booster);
@@ -126,6 +124,7 @@ void MinesweeperBoosterManager::proceedTouch(const std::shared_ptr<Booster>& boo
 
 void MinesweeperBoosterManager::updateBoosterCursorPosition() {
     if (!targetSelection.cursor) return;
+    // The locust acts on a whole row (see targetsWholeRow()), so its cursor stays at the start of the row.
     const double rowStart = MinesweeperManager::fieldBounds().left();
     rt::clock().removeTweens(targetSelection.cursor.get());
     if (!targetSelection.cell) { // the player has not selected a cell yet, so place the cursor in the middle of the field
@@ -135,7 +134,7 @@ void MinesweeperBoosterManager::updateBoosterCursorPosition() {
         return targetSelection.cursor->setPosition(rowStart, middleOfRow);
     }
     BubbleBallSelector::setInstance(nullptr); // removes the ring around the cell that was selected before
-    BubbleBallSelector::instance().selectOnMinesweeperCell(targetSelection.cell.get());
+    BubbleBallSelector::instance().selectOnMinesweeperCell(targetSelection.cell.get()); // creates a new ring
     panel().selectBoosterTarget(targetSelection.cell->posOnField());
     const rt::Point point = targetSelection.cell->centreIn(panel());
     rt::clock().tween(targetSelection.cursor.get(), cursorMoveSeconds).moveTo(targetsWholeRow() ? rowStart : point.x, point.y);

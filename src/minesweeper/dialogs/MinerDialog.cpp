@@ -126,11 +126,12 @@ void MinerDialog::selectDifficulty(int difficulty) {
 }
 
 void MinerDialog::fillTopList() {
-    const int limit = MinerManager::miner_type.text() == MinerManager::BIG_TOP ? BIG_TOP : SMALL_TOP;
+    const int lastShownPlace = MinerManager::miner_type.text() == MinerManager::BIG_TOP ? BIG_TOP : SMALL_TOP;
     const auto rows = rt::make<rt::Sprite>();
     for (const rt::Value& entry : MinerManager::topList.items()) {
-        if (entry["place"].integer() > limit) break;
-        if (entry["place"].integer() > 0) rows->add(rt::make<MinerPlayerItem>(entry));
+        const int place = entry["place"].integer();
+        if (place > lastShownPlace) break;
+        if (place > 0) rows->add(rt::make<MinerPlayerItem>(entry));
     }
     rt::Sprite& holder = getChild<rt::Sprite>("toplist_holder");
     VScroll& scroll = getChild<VScroll>("scroll_top");

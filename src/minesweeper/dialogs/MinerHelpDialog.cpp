@@ -40,7 +40,8 @@ void MinerHelpDialog::fillLayout() {
 
 void MinerHelpDialog::showFriend() {
     const Container& panel = getChild<Container>("rightPanel");
-    (friend_ ? Portrait{friend_->photo, friend_->vip} : Portrait{}).showIn(panel, "avatar", "vip_sticker");
+    const Portrait portrait = friend_ ? Portrait{friend_->photo, friend_->vip} : Portrait{};
+    portrait.showIn(panel, "avatar", "vip_sticker");
     const bool mayAsk = friend_ && !isAskingFriend_;
     panel.getChild("ask_button").setTouchable(mayAsk);
     panel.getChild("ask_button").setAlpha(mayAsk ? 1 : disabledAlpha);
@@ -72,10 +73,10 @@ void MinerHelpDialog::onAsk() {
                                  {rt::permanentOwner(), sent}, {this, failed}, {this, cancelled});
 }
 
-void MinerHelpDialog::hideAndCall(const OwnedCallback<>& way) {
+void MinerHelpDialog::hideAndCall(const OwnedCallback<>& callback) {
     if (isClosingOrClosed()) return;
     hide();
-    way();
+    callback();
 }
 
 } // namespace hollyfen

@@ -23,7 +23,7 @@ private:
     void pickFriend();
     void showFriend();
     void onAsk();
-    void hideAndCall(const OwnedCallback<>& way);
+    void hideAndCall(const OwnedCallback<>& callback);
 
     OwnedCallback<> onContinue_, onEnd_;
     SocApiUserPtr friend_;

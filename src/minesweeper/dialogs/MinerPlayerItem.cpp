@@ -43,7 +43,8 @@ constexpr Prize prizes[] = {
 
 std::string MinerPlayerItem::currentPlayerName() {
     const std::string name = PellSocApi::socApiUser() ? PellSocApi::socApiUser()->first_name : "";
-    return name.empty() || PellSocApi::isNO() ? LangManager::get("miner_you") : Translit::convertFromRu(name);
+    const bool isGuest = PellSocApi::isNO();
+    return name.empty() || isGuest ? LangManager::get("miner_you") : Translit::convertFromRu(name);
 }
 
 void MinerPlayerItem::onCreated() {

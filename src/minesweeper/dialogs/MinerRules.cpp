@@ -54,12 +54,14 @@ void MinerRules::closeAtTournamentEnd() {
 }
 
 void MinerRules::onHideCompleteHandler() {
-    // The lobby follows this window. If the tournament has ended, there is no lobby, and the player returns to the map.
-    const bool isFollowedByLobby = difficultyToStart_ != IN_GAME && !willStartGame();
+    // The player returns to the lobby, unless a game is running or about to start. After the end of the tournament, there is no
+    // lobby, and the player returns to the map.
+    const bool wasOpenedInGame = difficultyToStart_ == IN_GAME;
+    const bool leavesToLobby = !wasOpenedInGame && !willStartGame();
     const bool isTournamentOver = MinerManager::timeLeft == 0;
-    if (isFollowedByLobby && isTournamentOver) enableUnfreeze();
+    if (leavesToLobby && isTournamentOver) enableUnfreeze(); // the next call then unfreezes the map
     PlayOfferDialog::onHideCompleteHandler();
-    if (!isFollowedByLobby) return;
+    if (!leavesToLobby) return;
     if (isTournamentOver)
         MinerDialog::unlockMap();
     else

@@ -21,7 +21,13 @@ void MinerTopListWinner::setPrize(const rt::Value& reward) {
     Log::add("MinerTopListWinner set prize", rt::json::write(reward));
 }
 
-void MinerTopListWinner::show() { PellSocApi::isNO() ? destruct() : SingleDialog::show(); }
+void MinerTopListWinner::show() {
+    const bool isGuest = PellSocApi::isNO();
+    if (isGuest)
+        destruct(); // guests do not see this window
+    else
+        SingleDialog::show();
+}
 bool MinerTopListWinner::canShowOnScreen() const { return Display::isMap(); }
 
 rt::TexturePtr MinerTopListWinner::prizeTexture(int booster) {

@@ -22,6 +22,7 @@ void destroyIfExists() {
 
 void MinesweeperDialogManager::showMain(bool win) { win ? MinerWinGame::instance().show() : MinerDialog::reopen(); }
 
+// Only a player who is logged in with Facebook can ask a friend for help. All other players lose immediately.
 void MinesweeperDialogManager::firstExplosionDialog(OwnedCallback<> goOn, OwnedCallback<> lose) {
     Log::add("MinesDM.firstExplosionDialog");
     PellSocApi::isFb() ? MinerHelpDialog::showLastChance(std::move(goOn), std::move(lose)) : lose();
@@ -32,6 +33,7 @@ void MinesweeperDialogManager::explosionDialog(OwnedCallback<> playAgain, OwnedC
     MinerCherryExplode::showLastChance(std::move(playAgain), std::move(leave));
 }
 
+// Only leaves the game. The window about the win opens later on the map, see showMain().
 void MinesweeperDialogManager::showWin(const OwnedCallback<>& leave) {
     Log::add("MinesDM.showWin");
     leave();

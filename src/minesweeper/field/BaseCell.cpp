@@ -31,11 +31,11 @@ void BaseCell::open(bool cascade) {
     if (open_) return;
     open_ = true;
     constexpr bool isClosed = false;
-    view_->updateParamView(hasMine_, isClosed, countBomb_); // animateOpen() needs this data, and redraws the cell at its end
+    view_->updateParamView(hasMine_, isClosed, countBomb_); // only stores the data; animateOpen() then redraws the cell
     if (hasMine_) Log::n("Bomb opened");
-    field_.update();
-    view_->animateOpen([this, cascade] {
-        field_.update();
+    field_.update();                     // updates the score, and opens cells that must open automatically
+    view_->animateOpen([this, cascade] { // called when the cover has disappeared
+        field_.update();                 // again, because the field may have changed since the first call
         if (!cascade || countBomb_ > 0) return;
         for (BaseCell* const neighbour : neighbours_) neighbour->open();
     });

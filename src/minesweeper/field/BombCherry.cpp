@@ -14,7 +14,8 @@ constexpr rt::Point fuse{20, 10};
 } // namespace
 
 void BombCherry::onCreated() {
-    const long colour = colour_ != ANY ? long(colour_) : BLUE + std::lround((YELLOW - BLUE) * rt::visualRandom().fraction());
+    long colour = colour_;
+    if (colour_ == ANY) colour = BLUE + std::lround((YELLOW - BLUE) * rt::visualRandom().fraction());
     const auto cherry =
         add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MINESWEEPER, "CherryBomb_" + std::to_string(colour))));
     cherry->setScale(pictureScale);

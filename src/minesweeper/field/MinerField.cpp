@@ -65,6 +65,7 @@ void MinerField::init(std::vector<int> mines) {
     if (mines.empty()) mines = chooseMinePlaces();
     while (!tryToPlaceMines(mines)) { // too many mines are next to the same cell, so choose other places
         mines = chooseMinePlaces();
+        // Only these new places are written to the log, not the first ones.
         for (int total = 0; const int place : mines)
             Log::i("[MINER FIELD]: " + std::to_string(place % size_) + "," + std::to_string(place / size_),
                    "set to Bomb, total bombs", ++total);
@@ -174,11 +175,12 @@ void MinerField::update() {
     // game.
     const bool canWin = phase_ != Phase::AskingForHelp && phase_ != Phase::Lost;
     // Opening a cell calls this function again. So check isWin() after each step, because the inner call may have won the game.
+    // checkOpen() returns true if a closed cell must open automatically. If no mine is near, open() also opens its neighbours.
     for (BaseCell& cell : cells_)
         if (canWin && cell.checkOpen()) cell.open();
     if (!isWin()) recalculateScore();
     if (canWin && !isWin() && countToOpenBomb() == 0) {
-        for (BaseCell& cell : cells_) cell.openAlone();
+        for (BaseCell& cell : cells_) cell.openAlone(); // opens only this cell, because the loop opens the others
         if (!isWin()) win();
     }
     dispatch(SapperEvent::UPDATE);

@@ -74,7 +74,8 @@ void StarMinesweeper::flyTo(rt::Point target) {
 void StarMinesweeper::arrive() {
     if (mayStartNextEffect()) {
         ParticleManager::createParticles(*parent(), ParticlesPreset::PRECIOUS_STARS_SPLASH, x(), y());
-        const int soundNumber = int(std::ceil(2.5 * rt::visualRandom().fraction() + 0.4)); // 1, 2 or 3
+        const double random = 0.4 + 2.5 * rt::visualRandom().fraction(); // from 0.4 to 2.9
+        const int soundNumber = int(std::ceil(random));                  // 1, 2 or 3, but 1 is less likely
         SoundManager::playSound(MSound::GET_STAR_IN_MINESWEEPER + std::to_string(soundNumber));
     }
     dispatch(COMPLETE);

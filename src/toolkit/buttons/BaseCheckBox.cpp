@@ -32,6 +32,7 @@ void BaseCheckBox::onTouch(rt::TouchEvent& event) {
         constexpr bool clicksLater = false; // click() is called below
         if (movesWhenPressed) aniUp(clicksLater);
         isDown = false;
+        // A touch that ends just beside the box also ticks it, but does not notify the listeners.
         isSelected_ = !isSelected_;
         showSelection();
         const bool endedOnBox = hitArea().contains(toLocal(touch.globalPosition));

@@ -44,11 +44,12 @@ std::shared_ptr<Button> Button::create(LayoutRecordPtr record, std::string_view 
     if (classPath.find("BuyButton") != std::string_view::npos || classPath == "BuyExpensiveButton")
         return rt::make<ButtonWithPrice>(std::move(record));
     if (classPath.starts_with("ui.clips::CheckRow")) return rt::make<CheckRow>(std::move(record));
-    const bool movesWhileIdle = Dim::HD && !isIn(aniBtnClsList, classPath);
+    const bool mustNotMove = isIn(aniBtnClsList, classPath); // in spite of its name, the list contains buttons without animation
+    const bool movesWhileIdle = Dim::HD && !mustNotMove;
     const std::shared_ptr<Button> button =
         movesWhileIdle ? rt::make<ButtonAnim>(std::move(record)) : rt::make<Button>(std::move(record));
     const bool keepsPictureWhenTouched = isIn(frameBtnClsList, classPath);
-    button->overrideFrameLabel = !keepsPictureWhenTouched;
+    button->overrideFrameLabel = !keepsPictureWhenTouched; // a frame is one of the button's pictures
     if (classPath == "assets.mobile_ui::BaseCheckBoxMobile") button->movesWhenPressed = false;
     return button;
 }
@@ -108,7 +109,8 @@ void Button::cancelPress() {
 void Button::onTouch(rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
     const auto showFrame = [this](const char* frame) {
-        if (overrideFrameLabel) setFrame(frame);
+        const bool canTouchChangePicture = overrideFrameLabel; // false if the picture shows a setting
+        if (canTouchChangePicture) setFrame(frame);
     };
     if (event.pointerExited || touch.cancelled) {
         reset();
@@ -130,7 +132,7 @@ void Button::onTouch(rt::TouchEvent& event) {
         showFrame(isOver ? OVER : UP); // `isOver` is only set by the mouse, never by a finger
         const bool isClicked = hitArea().contains(toLocal(touch.globalPosition));
         if (movesWhenPressed)
-            aniUp(isClicked);
+            aniUp(isClicked); // also calls click() if `isClicked` is true
         else if (isClicked)
             click();
     }

@@ -6,11 +6,13 @@ namespace hollyfen {
 
 void ButtonAnim::buildFromLayout(LayoutRecordPtr record) {
     Button::buildFromLayout(std::move(record));
-    constexpr double extraWidth = 4.096, missingHeight = 2.048; // at the start of the animation, in layout units
+    // At the start of the animation, the button is a few layout units wider and lower than normal.
+    constexpr double extraWidth = 4.096, missingHeight = 2.048;
     const double width = animatedHolder->width(), height = animatedHolder->height();
     stretchX_ = width > 0 ? extraWidth / width : 0;
     stretchY_ = height > 0 ? missingHeight / height : 0;
-    // This position centres the button horizontally. Vertically, the button is always about two layout units too high.
+    // This position centres the wider button horizontally. A lower button would need a positive y to be centred. So the animated
+    // button is about two layout units too high, which is hardly visible.
     startPosition_ = {-width * stretchX_ / 2, -height * stretchY_ / 2};
 }
 

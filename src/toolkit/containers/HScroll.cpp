@@ -18,6 +18,7 @@ void HScroll::buildFromLayout(LayoutRecordPtr record) {
 void HScroll::setContent(rt::Sprite& container, rt::Sprite& content, double step, int customW, int customH, int margin,
                          bool placeContentEvenlyOnY) {
     customStep_ = isVertical() ? 0 : step; // a vertical list always scrolls by whole rows
+    // The size of the space for one item; 0: use the size of the first item.
     customW_ = customW;
     customH_ = customH;
     margin_ = margin;
@@ -36,7 +37,7 @@ void HScroll::setContentPosition() {
     for (int i = 0; i < int(items().size()); ++i) {
         rt::DisplayObject& item = *items()[std::size_t(i)];
         const rt::Point corner = itemPosition(i), pivot = pivotOffset(item);
-        const double y = placeContentEvenlyOnY_ ? corner.y : i * spaceHeight();
+        const double y = placeContentEvenlyOnY_ ? corner.y : i * spaceHeight(); // the second form is for lists with one column
         item.setPosition(std::floor(corner.x) + pivot.x, std::floor(y + margin_) + pivot.y);
     }
     updateItemVisibility();

@@ -18,9 +18,8 @@ public:
     // Shows the children of `aContent` as a list inside `aContainer`. Call scrollTo(0) after this function.
     // - Call this function only once, because it disposes the page dots that a short list does not need.
     // - Before the call, place all items at the same position. The function measures `aContent` to get the size of one item.
-    // - `customW`, `customH`: size of the space for one item; 0: size of `aContent`. `step` is ignored: the list always scrolls
-    // by
-    //   whole columns or rows.
+    // - `customW`, `customH`: size of the space for one item; 0: size of `aContent`
+    // - `step` is ignored: the list always scrolls by whole columns or rows
     void setContent(rt::Sprite& aContainer, rt::Sprite& aContent, double step = 0, int customW = 0, int customH = 0);
 
 protected:

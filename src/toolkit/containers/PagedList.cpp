@@ -84,9 +84,11 @@ void PagedList::onViewportTouch(rt::TouchEvent& event) {
     }
 }
 
+// Moves the list with the finger. The list starts to scroll when the finger has moved so far that the touch cannot be a tap.
 void PagedList::followTouch(const rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
     const double maxTapMovement = MAX_TAP_MOVEMENT * Root3d::instance->scaleX(); // in screen pixels
+    // Subtract the movement: when the finger moves up or to the left, the list scrolls towards its end.
     draggedDistance_ -= scrollCoordinate(touch.globalPosition - touch.previousGlobalPosition);
     if (!isScrolling_) {
         const double threshold = beganOnControl(touch) ? maxTapMovement : SCROLLER_THRESHOLD;
@@ -94,10 +96,10 @@ void PagedList::followTouch(const rt::TouchEvent& event) {
         isScrolling_ = true;
     }
     stopSnap();
-    // The sign of `draggedDistance_` is the direction of the drag. Limit the distance to a few pixels. Otherwise, after a long
-    // drag, the finger would have to move all the way back before the direction changes.
+    // From now on, only the sign of `draggedDistance_` matters: it is the direction of the drag. Limit the distance to a few
+    // pixels. Otherwise, after a long drag, the finger would have to move all the way back before the direction changes.
     draggedDistance_ = std::clamp(draggedDistance_, -maxTapMovement, maxTapMovement);
-    dragDirection_ = draggedDistance_;
+    dragDirection_ = draggedDistance_; // snap() uses this direction after the touch
     scrollTo(scrollPosition_ - scrollCoordinate(touch.movementIn(*viewport_.get())) / scrollStep_);
     // A drag must not click the button under the finger. The button cannot detect the drag, because it moves with the finger.
     Button* const button = dynamic_cast<Button*>(event.target);

@@ -19,7 +19,7 @@ void BasePopUp::show() {
 }
 
 void BasePopUp::showNow() {
-    Log::add("[BasePopUp] showWithDelay ::", className());
+    Log::add("[BasePopUp] showWithDelay ::", className()); // the log keeps the old name of this function
     Shell::get().freezeAll();
     if (needsRebuild()) rebuildWindow();
     if (isClosingOrClosed()) return;
@@ -43,7 +43,9 @@ void BasePopUp::showNow() {
     listenToResize();
     layer()->add(shade().sharedPointer<rt::Quad>());
     layer()->add(sharedPointer<BasePopUp>());
-    removeManualFromCreatedDialogs(*this); // if the pop-up is shown again, `createdDialogs()` already contains it
+    // Enter the pop-up into `createdDialogs()`, the list of all open windows. Remove it first, because the list already contains
+    // the pop-up if it is shown again.
+    removeManualFromCreatedDialogs(*this);
     addManualToCreatedDialogs(*this);
     onShow();
 }
@@ -83,7 +85,7 @@ void BasePopUp::destruct() {
 void BasePopUp::onHideCompleteHandler() {
     const auto self = sharedPointer<BasePopUp>();
     state_ = HIDDEN;
-    removeManualFromCreatedDialogs(*this);
+    removeManualFromCreatedDialogs(*this); // removes the pop-up from `createdDialogs()`, the list of all open windows
     Shell::get().unfreezeAll();
     // Updates of the map are postponed while a window is open. This event starts them.
     Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG));

@@ -210,12 +210,14 @@ void Dialog::tryToShow(QueuePlace place) {
     if (isFirstInQueue) appearAndNotify(); // otherwise, showNextInQueue() shows the window later
 }
 
+// Returns true if the window may appear now. Otherwise, it waits in the queue until the windows before it have closed.
 bool Dialog::enterQueue(QueuePlace place) {
     const auto self = sharedPointer<Dialog>();
     const auto found = std::ranges::find(queue_, self);
-    // The queue calls `show` a second time when a window can appear. So if this window is already in the queue, let it appear
-    // now. Move it to the front of the queue, because `hide` only closes the first window in the queue.
-    if (found != queue_.end()) {
+    const bool isAlreadyInQueue = found != queue_.end();
+    // When it is a waiting window's turn, showNextInQueue() calls `show` again. So let this window appear now. Move it to the
+    // front of the queue, because `hide` only closes the first window in the queue.
+    if (isAlreadyInQueue) {
         std::rotate(queue_.begin(), found, found + 1);
         return true;
     }
@@ -345,10 +347,12 @@ void Dialog::finishHiding() {
     if (state_ != HIDDEN) Dialog::onHideCompleteHandler();
 }
 
+// Called when the window has slid out. Removes the window from the screen and from the queue, tells the game that the window has
+// closed, shows the next window, and destroys this window.
 void Dialog::onHideCompleteHandler() {
     const auto self = sharedPointer<Dialog>(); // keeps this window alive until the end of this function
     state_ = HIDDEN;
-    Dim::autoOrient = true;
+    Dim::autoOrient = true; // from now on, the screen may rotate again
     rt::runGuarded("closing a window", [this] { Shell::get().onWindowClosed(className()); });
     setVisible(false);
     removeFromParent();
@@ -357,7 +361,7 @@ void Dialog::onHideCompleteHandler() {
     Shell::get().applicationDispatcher().off(Shell::RESIZE_RECALCULATION_COMPLETE, this);
     // Set `onHideComplete` to null before the call, so that it is called only once.
     if (const auto call = std::exchange(onHideComplete, nullptr)) rt::runGuarded("onHideComplete of a window", call);
-    removeManualFromCreatedDialogs(*this);
+    removeManualFromCreatedDialogs(*this); // removes the window from `createdDialogs()`, the list of all open windows
     if (unfreezesMap_) Shell::get().unfreezeAll();
     Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG)); // starts postponed updates of the map
     rt::runGuarded("showing the next window", [this] { showNextInQueue(); });
@@ -370,6 +374,7 @@ void Dialog::moveShadeToTopmostWindow() {
     if (!topmost) return cleanAll();
     putShadeBelow(*topmost);
     if (topmost->isSlidingOut()) return;
+    // Only the first window in the queue can be the current window, because `hide` does not close the others.
     const bool isFirstInQueue = !queue_.empty() && queue_.front().get() == topmost;
     if (isFirstInQueue) current_ = topmost;
     const bool isShadeFading = tweenClock().hasTweens(&shade());
@@ -404,6 +409,9 @@ void Dialog::onResize() {
     if (isSlidingIn()) setStartDefaultPosAndTween();
 }
 
+// Builds the window again, for example after a rotation of the screen. Then repeats the steps that the window has already passed
+// through, because the new children need them too: fillLayout() after `show`, beforeShow() when the window appears, and
+// finishShowing() when it has slid in.
 void Dialog::rebuildWindow() {
     if (isClosingOrClosed()) return;
     isBuiltForOldScreen_ = false;

@@ -35,6 +35,7 @@ constexpr const char* spinnerLayout = "LoadingSpinner";
 LevelLoadingPanel& LevelLoadingPanel::getInstance() {
     static std::shared_ptr<LevelLoadingPanel> instance;
     if (!instance || instance->isDisposed()) {
+        // A new panel shows neither the loading screen (`onScreen`) nor the spinner (the other variables).
         onScreen = shownWithoutCook = superImmortal = false;
         spinnerHolderCount_ = 0;
         instance = rt::make<LevelLoadingPanel>();
@@ -43,12 +44,13 @@ LevelLoadingPanel& LevelLoadingPanel::getInstance() {
 }
 
 void LevelLoadingPanel::onCreated() {
-    Log::add("[LevelLoadingPanel] LevelLoadingPanel :: shownWithoutCook:", shownWithoutCook);
+    Log::add("[LevelLoadingPanel] LevelLoadingPanel :: shownWithoutCook:", shownWithoutCook); // true while the spinner is shown
     setName("loading");
     loadingScreen_ = add(rt::make<rt::Sprite>());
     loadingScreen_->setVisible(false);
     loadingText_ = LangManager::getText("loading");
     Dispatchers::network().on(NetworkEvent::LANG_READY, this, &LevelLoadingPanel::notifyLangReady);
+    // Each background is the only picture of its atlas, and has the same name as the atlas.
     landscape_ = rt::make<rt::Picture>(textureOf(Root3dAsset::MENU_LANDSCAPE, Root3dAsset::MENU_LANDSCAPE));
     portrait_ = rt::make<rt::Picture>(textureOf(Root3dAsset::MENU_PORTRAIT, Root3dAsset::MENU_PORTRAIT));
     title_ = rt::make<rt::Picture>(UIParser::acquireRecord(titleLayout)->texture);
@@ -68,6 +70,7 @@ void LevelLoadingPanel::createContent() {
 
 // -- the loading screen
 
+// `timeout`: number of frames between the moment when the loading screen covers the game and the call of `callback`.
 void LevelLoadingPanel::show(std::function<void()> callback, int timeout, Entrance entrance) {
     const bool isImmediate = entrance == Entrance::Immediate;
     Log::add("[LevelLoadingPanel] show :: onScreen:", onScreen, "timeout:", timeout, "immediately:", isImmediate);
