@@ -105,19 +105,15 @@ void checkOrientation() {
     Log::add("Try Orient");
     std::optional<Orientation>& lastSeen = screenWatcher->prevOrientation;
     const Orientation device = rt::device().info->deviceOrientation();
-    if (const auto wanted = screenOrientationFor(device)) {
-        const bool isAlreadyUpright = rt::device().info->screenOrientation() == *wanted;
-        if (isAlreadyUpright) {
-            lastSeen.reset();
-        } else if (!lastSeen) {
-            lastSeen = device; // the next check decides
-        } else {
-            if (lastSeen == device) rotateScreen(*wanted);
-            lastSeen.reset();
-        }
+    const auto wanted = screenOrientationFor(device); // empty if the device lies flat
+    const bool needsRotation = wanted && rt::device().info->screenOrientation() != *wanted;
+    if (needsRotation && !lastSeen) {
+        lastSeen = device; // the next check decides, so do not end the request yet
+        return;
     }
-    const bool waitsForNextCheck = lastSeen == device;
-    if (!waitsForNextCheck) screenWatcher->systemOrientOn = false; // ends the request
+    if (needsRotation && lastSeen == device) rotateScreen(*wanted);
+    if (wanted) lastSeen.reset();
+    screenWatcher->systemOrientOn = false; // ends the request
 }
 
 // The game rotates the screen itself, because a rotation by the operating system could interrupt an animation.

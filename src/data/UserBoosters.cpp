@@ -68,7 +68,7 @@ bool UserBoosters::isUserHave(int id) { return findOwnedItem(id).exists(); }
 int UserBoosters::getCountById(int id) {
     const rt::Value entry = findOwnedItem(id);
     if (!entry.exists()) return -1;
-    const bool expires = ShopListItems::isBoosterIsAmuletWithTime(id);
+    const bool expires = ShopListItems::isBoosterIsAmuletWithTime(id); // then `days` contains the seconds that are left
     return (expires ? entry["days"] : entry["count"]).integer();
 }
 
@@ -84,7 +84,7 @@ bool UserBoosters::hasSubscription() { return hasAmulet(std::to_string(ShopListI
 
 int UserBoosters::getAmuletExpire(std::string_view id) {
     for (const rt::Value& entry : ownedItems.items()) {
-        const int secondsLeft = entry["days"].integer();
+        const int secondsLeft = entry["days"].integer(); // in spite of its name, `days` contains seconds
         if (entry["booster_id"].integer(-1) == numericId(id) && secondsLeft != 0) return secondsLeft;
     }
     return -1;
@@ -126,11 +126,14 @@ void UserBoosters::useBooster(std::string_view id) {
     }
 }
 
+// The player gets some boosters for free after a waiting time. Returns a timer for each of these boosters that the player has
+// never had. The waiting time starts now.
 rt::Value UserBoosters::emptyTimersBoosters() {
     rt::Value timers = rt::Value::list();
     for (const auto& item : ShopListItems::getInstance().getListItems()) {
         const bool isEverFree = item->hoursUntilFreeItem != 0 && item->numericId() != ShopListItems::SEEDS;
-        if (!isEverFree || isUserHave(item->numericId())) continue;
+        const bool wasOwnedBefore = isUserHave(item->numericId()); // also true if the player has used up the item
+        if (!isEverFree || wasOwnedBefore) continue;
         timers.push(
             rt::Value::record({{"id", item->id}, {"time", item->hoursUntilFreeItem}, {"start", Timestamp::serverTime()}}));
     }

@@ -139,17 +139,17 @@ void MinesweeperScreen::onResize() {
 
 // Places the mine field in the middle of the screen, or as close to the middle as the controls around the field allow.
 void MinesweeperScreen::layOutField() {
-    const rt::Rect bed = fieldBackground_->bounds(); // in the coordinates of `fieldLayer_`
-    const rt::Rect room = MinesweeperGamePanel::roomForField();
-    const double scale = std::min(
-        {fieldShareOfShortSide * std::min(Dim::W_S, Dim::H_S) / fieldSide, room.width / bed.width, room.height / bed.height});
-    // Keep BubbleMain::FIELD_X (185) here, although the cells start at MinesweeperManager::FIELD_X (180). So the field has always
-    // been 5 units to the left of the middle.
+    const rt::Rect background = fieldBackground_->bounds(); // in the coordinates of `fieldLayer_`
+    const rt::Rect freeArea = MinesweeperGamePanel::roomForField();
+    const double scale = std::min({fieldShareOfShortSide * std::min(Dim::W_S, Dim::H_S) / fieldSide,
+                                   freeArea.width / background.width, freeArea.height / background.height});
+    // The field is 5 units to the left of the middle, because the next line uses the `FIELD_X` of the levels (185) instead of the
+    // one of this mini-game (180). Do not correct this, because the field has always been there.
     const double x = Dim::W_S / 2.0 - (BubbleMain::FIELD_X + fieldSide / 2) * scale;
     const double offsetY = Dim::isPortrait() ? portraitOffsetY / Dim::shortToLongSideRatio() : 0;
     const double y = Dim::H_S / 2.0 - (BubbleMain::FIELD_Y + fieldSide / 2) * scale + offsetY;
-    const double minX = room.left() - bed.left() * scale, maxX = room.right() - bed.right() * scale;
-    const double minY = room.top() - bed.top() * scale, maxY = room.bottom() - bed.bottom() * scale;
+    const double minX = freeArea.left() - background.left() * scale, maxX = freeArea.right() - background.right() * scale;
+    const double minY = freeArea.top() - background.top() * scale, maxY = freeArea.bottom() - background.bottom() * scale;
     fieldLayer_->setScale(scale);
     fieldLayer_->setPosition(std::max(minX, std::min(x, maxX)), std::max(minY, std::min(y, maxY)));
     panel_->setFieldBounds(fieldBounds());

@@ -183,7 +183,7 @@ LayoutRecordPtr getOrCreateRecord(const std::string& classPath, rt::LayoutPtr la
         record->useCount = 1;
         return record;
     }
-    record = std::make_shared<LayoutRecord>();
+    record = std::make_shared<LayoutRecord>(); // its use count is already 1
     record->classPath = classPath;
     record->pixelDensity = currentPixelDensity();
     record->layout = std::move(layout);

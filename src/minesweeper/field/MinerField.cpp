@@ -24,9 +24,9 @@ constexpr int cellsPerExtraStar = 10, maxStarsPerCell = 5, starsPerMine = 3;
 constexpr std::size_t tambourineCellCount = 10, catCellCount = 8;
 constexpr int explosionInterval = 250, delayAfterExplosions = 1200, delayAfterHint = 200; // milliseconds
 
-// Returns the number of stars, without the upper limit, for the open cell without a mine that is number `safeCell`, counted
-// from 1.
-int starsOfSafeCell(int safeCell) { return (safeCell + cellsPerExtraStar - 1) / cellsPerExtraStar; }
+// The more cells are open, the more stars the next cell brings. `openSafeCells`: number of open cells without a mine, including
+// this cell. Ignores the limit `maxStarsPerCell`.
+int starsOfSafeCell(int openSafeCells) { return (openSafeCells + cellsPerExtraStar - 1) / cellsPerExtraStar; }
 
 // Chooses `wanted` different cells at random. Because the random number is rounded, the first and the last candidate are only
 // half as likely as the others.

@@ -47,9 +47,10 @@ void MobileScroll::setContent(rt::Sprite& aContainer, rt::Sprite& aContent, doub
     constexpr double wholeColumns = 0;
     attachContent(aContainer, aContent);
     calculateGrid(itemWidth, itemHeight, wholeColumns);
-    // removeUnneededDots() expects a list that shows three items at once. A list that shows more items at once has fewer scroll
-    // positions and needs fewer page dots. So count fewer items for this list.
-    itemCountForDots_ = std::min(int(items().size()), int(scrollMax) + usualVisibleItems);
+    // The number of items determines the number of page dots, but only in a usual list, which shows three items at once. If this
+    // list shows more items at once, it needs as many page dots as a usual list with the same number of scroll positions.
+    const int itemsInUsualList = int(scrollMax) + usualVisibleItems;
+    itemCountForDots_ = std::min(int(items().size()), itemsInUsualList);
     removeUnneededDots(itemCountForDots_);
     for (int i = 0; i < int(items().size()); ++i) {
         const rt::Point corner = itemPosition(i);

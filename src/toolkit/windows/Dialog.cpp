@@ -200,7 +200,7 @@ void Dialog::tryToShow(QueuePlace place) {
     const bool areAllWindowsBlocked =
         LevelLoadingPanel::onScreen || LevelLoadingPanel::isSpinnerHeld() || Shell::get().blocksNewWindows();
     const bool mustWaitForOtherScreen = (isBuiltForOldScreen_ && Shell::get().isPlaying()) || !canShowOnScreen();
-    if (mustWaitForOtherScreen) leaveQueue();
+    if (mustWaitForOtherScreen) leaveQueue(); // so that other windows can appear on this screen
     if (areAllWindowsBlocked || mustWaitForOtherScreen) {
         const double retryDelay = areAllWindowsBlocked ? blockedRetryDelay : otherScreenRetryDelay;
         rt::timers().afterMilliseconds(retryDelay, this, [self = sharedPointer<Dialog>(), place] { self->tryToShow(place); });
@@ -239,7 +239,7 @@ void Dialog::appearAndNotify() {
     if (isDisposed()) return; // onShow() may have destroyed the window
     Shell::get().onWindowShown();
     if (!isClosingOrClosed()) current_ = this;
-    addManualToCreatedDialogs(*this);
+    addManualToCreatedDialogs(*this); // adds the window to `createdDialogs()`, the list of all open windows
 }
 
 void Dialog::appear() {
@@ -464,13 +464,13 @@ void Dialog::destruct() {
 // Called whenever a window is destroyed, even if the window was never shown.
 void Dialog::removeFromScreenAndQueue() {
     const auto self = sharedPointer<Dialog>();
-    const bool hasClosedNormally = state_ == HIDDEN; // then onHideCompleteHandler() has already done most of the work
+    const bool hasClosedNormally = state_ == HIDDEN;
     state_ = HIDDEN;
     const bool wasOnScreen = parent() == layer().get();
     const bool wasFirstInQueue = !queue_.empty() && queue_.front() == self;
     std::erase(queue_, self);
-    removeManualFromCreatedDialogs(*this);
-    if (hasClosedNormally) return;
+    removeManualFromCreatedDialogs(*this); // removes the window from `createdDialogs()`, the list of all open windows
+    if (hasClosedNormally) return;         // onHideCompleteHandler() has already done the rest
     if (wasOnScreen) {
         Dim::autoOrient = true;
         removeFromParent();

@@ -193,6 +193,7 @@ void LevelLoadingPanel::moveOnTop() { Root3d::instance->gameContainer().add(shar
 
 // -- the spinner
 
+// Shows only the spinner (a rotating wait symbol), without the loading screen.
 void LevelLoadingPanel::showWithoutCook(SpinnerTimeout timeout) {
     const bool hasTimeout = timeout == SpinnerTimeout::SevenSeconds;
     Log::add(fmt::format("[LevelLoadingPanel] showWithoutCook :: Has shown: {}, immortal: {}", shownWithoutCook, !hasTimeout));
@@ -242,6 +243,7 @@ void LevelLoadingPanel::onHideTimer() {
     Shell::get().refreshLoginPanel();
 }
 
+// Hides the spinner. If showSuperImmortalSpinner() has shown it, it stays, unless `action` is `discardSuperImmortal`.
 void LevelLoadingPanel::hideWithoutCook(SuperImmortalSpinner action) {
     Log::add(fmt::format("[LevelLoadingPanel] hideWithoutCook :: Has shown: {}, discardSuperImmortal: {}, superImmortal: {}",
                          shownWithoutCook, action == discardSuperImmortal, superImmortal));
