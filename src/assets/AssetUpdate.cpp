@@ -258,6 +258,7 @@ void AssetUpdate::waitNetwork() {
 
 // -- stages
 
+// Starts or repeats the first stage that has not succeeded yet.
 void AssetUpdate::startNextStage() {
     isStageRunning_ = true;
     if (!cachedResults().config.isRecord())
@@ -272,6 +273,7 @@ void AssetUpdate::startNextStage() {
         requestArchive();
 }
 
+// `next` is called with the body of the response. If the request fails, onFailed() is called instead.
 void AssetUpdate::sendRequest(const std::string& address, void (AssetUpdate::*next)(const std::string& body),
                               rt::Http::ProgressCallback progress) {
     rt::HttpRequest request;

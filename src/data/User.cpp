@@ -126,7 +126,7 @@ void User::addLevelToPlayed(int number) {
     rt::Value& startCount = level_played.items()[std::size_t(number)];
     startCount = startCount.integer() + 1;
     const rt::Value save = Connection::load();
-    save["user"].set("level_played", level_played);
+    save["user"].set("level_played", level_played); // possible although `save` is constant, because it refers to shared data
     Connection::save(save);
 }
 

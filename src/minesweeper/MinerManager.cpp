@@ -144,7 +144,7 @@ void MinerManager::setSmallTopList(const rt::Value& list) {
 void MinerManager::setBigTopList(const rt::Value& list) {
     miner_type = BIG_TOP;
     topList = list;
-    std::vector<std::string> unknown;
+    std::vector<std::string> unknown; // ids of the players whose names and photos must be loaded from the social network
     for (rt::Value& entry : topList.items()) {
         if (updateIfOwnEntry(entry)) {
             entry.set("photo", playerProfile().photo);

@@ -40,7 +40,8 @@ void MinerDialog::open() {
         return unlockMap();
     }
     HelperHF::CAN_SHOW_QUEST_HELPER = false;
-    if (SharedManager::getSetting(SharedManager::KEY_COOKIES, SO_MINER_RULES).integer() == 1) {
+    const bool hasSeenRules = SharedManager::getSetting(SharedManager::KEY_COOKIES, SO_MINER_RULES).integer() == 1;
+    if (hasSeenRules) {
         instance().show();
     } else {
         SharedManager::setSetting(SharedManager::KEY_COOKIES, SO_MINER_RULES, 1);

@@ -51,7 +51,7 @@ MinerField::MinerField(rt::Sprite& elementContainer, int countBomb, int fieldSiz
 }
 
 void MinerField::restart(std::vector<int> mines) {
-    coverType_ = 1 - coverType_;
+    coverType_ = 1 - coverType_; // switches between reeds and leaves
     init(std::move(mines));
     start();
     dispatch(SapperEvent::UPDATE);

@@ -46,10 +46,11 @@ rt::Point StarMinesweeper::landingPoint() const {
                     y() + FALLING_DISTANCE * rt::visualRandom().between(1, 2)};
     const double pixelY = parent()->toGlobal(point).y;
     const bool isBelowScreen = pixelY > Dim::pixelHeight - lowerMargin;
-    if (isBelowScreen) point.y = Dim::pixelHeight * point.y / pixelY - lowerMargin;
+    if (isBelowScreen) point.y = Dim::pixelHeight * point.y / pixelY - lowerMargin; // just above the lower edge of the screen
     return point;
 }
 
+// The star jumps up, falls to the ground and rests there for a moment. Then it flies to the player's score.
 void StarMinesweeper::showAnimation() {
     const rt::Point landing = landingPoint();
     rt::clock().tween(this, SHOW_TIME).moveXTo(landing.x);

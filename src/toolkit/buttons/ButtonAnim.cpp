@@ -27,6 +27,7 @@ void ButtonAnim::tweenStart() {
     if (!tweenIsAllowed) return;
     tweenIsActive = true;
     showStartPose();
+    // The button becomes narrower and higher, and then wider and lower again.
     constexpr double seconds = 0.5;
     rt::clock()
         .tween(animatedHolder.get(), seconds, rt::Ease::InOutQuad)

@@ -45,6 +45,7 @@ Engine& engine() {
 
 } // namespace
 
+// `root`: sends the FRAME events that move the particles. Running effects continue with the new root.
 void ParticleManager::init(rt::DisplayObject* root) {
     if (!root) root = Root3d::instance;
     Engine& state = engine();

@@ -153,6 +153,7 @@ LevelLoadingPanel::TitlePlace LevelLoadingPanel::titlePlace() {
 
 void LevelLoadingPanel::placePictures(rt::Picture& landscape, rt::Picture& portrait, rt::Picture& title) {
     const bool upright = Dim::isPortrait();
+    // The size of the screen for which the pictures were drawn.
     const rt::Rect design = upright ? DimensionManager::sizeHDlayoutPortrait : DimensionManager::sizeHDlayoutLandscape;
     const double width = Dim::screen.width, height = Dim::screen.height;
 
