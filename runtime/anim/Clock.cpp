@@ -43,10 +43,31 @@ struct Clock::Items {
     void remove(Match match) {
         for (Item& item : list) {
             if (item.removed || !match(item)) continue;
-            if (!item.isDead()) item.animatable->advanceAborted_ = true;
+            if (!item.isDead()) item.animatable->advanceAborted_ = true; // its own callback may have removed it
             item.removed = hasRemovedItems = true;
         }
         eraseRemoved();
+    }
+
+    // Advances an item of the list, unless it was removed or its owner has ended.
+    void advanceItem(std::size_t index, Ticks time) {
+        const Item& item = list[index];
+        if (item.removed || item.isDead()) return;
+        Animatable& animatable = *item.animatable;
+        runGuarded("clock", [&] { animatable.advance(time); }); // may add items, so `item` is invalid from here on
+    }
+
+    // Marks an item as removed if it has finished or its owner has ended. If the item was a tween that has finished, returns the
+    // tween that follows it (see Tween::then); null: there is none.
+    std::shared_ptr<Tween> removeIfEnded(std::size_t index) {
+        Item& item = list[index];
+        if (item.removed) return {};
+        const bool isDead = item.isDead();
+        if (!isDead && !item.animatable->isFinished()) return {};
+        item.removed = hasRemovedItems = true;
+        if (isDead || !item.isTween) return {};
+        const auto& callbacks = static_cast<Tween*>(item.animatable)->callbacks_;
+        return callbacks ? std::exchange(callbacks->nextTween, nullptr) : nullptr;
     }
 
     // Erases the items that are marked as `removed`. Does nothing during advance(), because the callback of such an item may
@@ -127,7 +148,7 @@ Ticks Clock::elapsed() const { return items_->elapsed; }
 // stay in sync.
 void Clock::advance(Ticks time) {
     // If the frame loop has not begun a game step, begin a step here. Otherwise, the loop below would take all items that were
-    // added between two steps for new items and skip them.
+    // added between two steps for new items and skip them. The step takes no time, so gameTime() stays the same.
     const bool needsOwnStep = steps::currentNumber() == 0;
     if (needsOwnStep) steps::begin(0);
     const std::shared_ptr<Items> items = items_; // keeps the items alive: a callback may destroy this clock
@@ -135,22 +156,11 @@ void Clock::advance(Ticks time) {
     ++items->advanceDepth;
     const std::size_t count = items->list.size();
     for (std::size_t i = 0; i < count; ++i) {
-        Items::Item& item = items->list[i];
-        if (item.removed || item.addedInStep == steps::currentNumber()) continue;
-        if (!item.isDead()) {
-            Animatable& animatable = *item.animatable;
-            runGuarded("clock", [&] { animatable.advance(time); });
-        }
-        // Do not use `item` any more, because a callback may have reallocated the list.
-        Items::Item& advancedItem = items->list[i];
-        if (advancedItem.removed) continue;
-        // Remove the item if it has ended. If it was a tween, start the tween that follows it.
-        const bool isDead = advancedItem.isDead();
-        if (!isDead && !advancedItem.animatable->isFinished()) continue;
-        advancedItem.removed = items->hasRemovedItems = true;
-        if (isDead || !advancedItem.isTween) continue;
-        const auto& callbacks = static_cast<Tween*>(advancedItem.animatable)->callbacks_;
-        if (callbacks && callbacks->nextTween) add(std::exchange(callbacks->nextTween, nullptr));
+        const bool isNew = items->list[i].addedInStep == steps::currentNumber(); // a new item first advances in the next step
+        if (isNew) continue;
+        items->advanceItem(i, time);
+        const std::shared_ptr<Tween> nextTween = items->removeIfEnded(i);
+        if (nextTween) add(nextTween);
     }
     --items->advanceDepth;
     items->eraseRemoved();

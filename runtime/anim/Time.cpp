@@ -40,7 +40,9 @@ void begin(Ticks time) {
     ++timeState.stepCount;
     timeState.isStepRunning = true;
 }
+
 void end() { timeState.isStepRunning = false; }
+
 std::uint64_t currentNumber() { return timeState.isStepRunning ? timeState.stepCount : 0; }
 
 void makeWallClockFollowGameTime(bool on) {
@@ -48,9 +50,9 @@ void makeWallClockFollowGameTime(bool on) {
     const double currentTime = wallClock();
     timeState.wallClockFollowsGameTime = on;
     if (on)
-        setWallClock(currentTime); // the clock continues from the current time
+        setWallClock(currentTime); // game time starts at 0, so an offset is needed to get the current date
     else
-        timeState.wallClockOffset = 0;
+        timeState.wallClockOffset = 0; // the system clock already shows the current date
 }
 
 } // namespace steps

@@ -77,6 +77,8 @@ bool Timers::isRunning(TimerId id) const {
     return callbackIsRunning || timer->second.owner.isAlive();
 }
 
+// Calls all timers whose time has come. `queue` contains the waiting timers, sorted by time. `dueTimes` contains the time of each
+// timer that will still fire.
 void Timers::fireDue() {
     while (!queue.empty() && queue.begin()->first.dueTime <= gameTime()) {
         auto entry = queue.extract(queue.begin()); // the callback may change the queue

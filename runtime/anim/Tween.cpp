@@ -215,7 +215,8 @@ void Tween::updateProperties() {
     // clock or dispose of the target.
     for (std::size_t i = 0; i < properties_.size() && !mustAbortAdvance(); ++i) {
         Property& property = properties_[i];
-        if (std::isnan(property.startValue)) property.startValue = property.access->get(property.object);
+        const bool isFirstUpdate = std::isnan(property.startValue); // see unknownStartValue
+        if (isFirstUpdate) property.startValue = property.access->get(property.object);
         const double value =
             ratio == 1 ? property.endValue : property.startValue + (property.endValue - property.startValue) * ratio;
         property.access->set(property.object, value);

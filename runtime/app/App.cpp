@@ -220,6 +220,7 @@ void App::bringToFront() {
     if (window_) window_->bringToFront();
 }
 
+// Sends the events for which there was no listener when they happened.
 void App::sendPendingEvents() {
     if (!pendingLaunches_.empty() && hasListener(LAUNCHED))
         for (Value& arguments : std::exchange(pendingLaunches_, {})) dispatch(LAUNCHED, std::move(arguments));
@@ -304,7 +305,8 @@ int App::run() {
             // not delayed.
             missedDuringSwap -= stepDuration;
             overdue += stepDuration;
-            deliverResultsUntil(fromNow(stepDuration.count() / (hasFocus_ ? 8 : 1)));
+            const RealSeconds maxWait = hasFocus_ ? stepDuration / 8 : stepDuration;
+            deliverResultsUntil(fromNow(maxWait.count()));
             continue;
         }
         const bool isIdle = window_ && window_->secondsSinceEvent() > secondsUntilIdle;
@@ -321,6 +323,7 @@ int App::run() {
 void App::stepInBackground(double realSeconds) {
     step(ticks(std::min(realSeconds, maxAdvanceAfterSleep)));
     if (isAdvancing() || hasExited_) return;
+    // The result of a request does not end the wait. So wait only briefly while a result is expected.
     const double maxWait = mailbox::hasPendingMessages() ? 10 : 100; // milliseconds
     const double wait = std::min(timers().millisecondsUntilNext(), maxWait);
     if (window_)
@@ -392,6 +395,7 @@ void App::handleLaunch(const std::vector<std::string>& arguments) {
     sendPendingEvents();
 }
 
+// Called when the window has got another size. Tests also call this function, to give the window another size.
 void App::resize(int width, int height, double dpi) {
     if (width < 1 || height < 1) return;
     options_.width = width;

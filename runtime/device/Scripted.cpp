@@ -50,10 +50,10 @@ void WebView::openPage(const std::string& url) {
     Event locationChanging(LOCATION_CHANGING, url);
     dispatch(locationChanging);
     if (locationChanging.isStopped()) return;
-    history.push_back(url);
-    visitedPages.push_back(url);
+    history.push_back(url);      // for goBack()
+    visitedPages.push_back(url); // for tests; this list never gets shorter
     dispatch(LOCATION_CHANGE, url);
-    dispatch(COMPLETE);
+    dispatch(COMPLETE); // at once, because a simulated page needs no time to load
     if (onPageOpened) onPageOpened(url);
 }
 

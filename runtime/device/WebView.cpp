@@ -157,7 +157,7 @@ private:
             dispatch(locationChanging);
             if (isShowing) sendLine(fmt::format("{} {}", locationChanging.isStopped() ? "refuse" : "allow", number));
         }
-        if (message == "at") {
+        if (message == "at") { // the page with the URL `text` is shown now
             canGoBack_ = number != 0;
             location_ = text;
             dispatch(LOCATION_CHANGE, location_);
@@ -165,7 +165,7 @@ private:
         if (message == "done") dispatch(COMPLETE);
         if (message == "error") dispatch(ERROR, text);
         if (message == "focus") dispatch(number != 0 ? FOCUS_IN : FOCUS_OUT);
-        if (message == "leave") app().pressKey("back");
+        if (message == "leave") app().pressKey("back"); // the player wants to close the page
     }
 
     std::unique_ptr<WebViewProgram> program_;

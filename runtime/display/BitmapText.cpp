@@ -60,16 +60,18 @@ std::shared_ptr<BitmapFont> makeBitmapFont(TexturePtr texture, std::string_view 
     auto font = std::make_shared<BitmapFont>();
     // Texture pixels per logical unit. All lengths in the font's XML file are in pixels.
     const double scale = texture->scale();
-    font->size = std::abs(info->number("size", 12)) / scale; // some font tools write a negative size
-    font->lineHeight = common->number("lineHeight", font->size) / scale;
+    font->size = std::abs(info->number("size", 12)) / scale;             // some font tools write a negative size
+    font->lineHeight = common->number("lineHeight", font->size) / scale; // the default is only for damaged files
+    // The positions in the XML file include the texture's transparent margins. If these were trimmed, frame.x and frame.y are
+    // negative and correct the positions.
+    const Rect& frame = texture->untrimmedFrame();
     for (const auto& letter : letters->children) {
         BitmapFont::Glyph glyph{.texture = {},
                                 .x = letter.number("xoffset") / scale,
                                 .y = letter.number("yoffset") / scale,
                                 .advance = letter.number("xadvance") / scale};
-        const Rect area{letter.number("x") / scale + texture->untrimmedFrame().x,
-                        letter.number("y") / scale + texture->untrimmedFrame().y, letter.number("width") / scale,
-                        letter.number("height") / scale};
+        const Rect area{letter.number("x") / scale + frame.x, letter.number("y") / scale + frame.y,
+                        letter.number("width") / scale, letter.number("height") / scale};
         if (!area.empty()) glyph.texture = Texture::region(texture, area);
         font->glyphs[char32_t(letter.number("id"))] = std::move(glyph);
     }

@@ -78,10 +78,12 @@ void DisplayObject::setMatrix(const Matrix& m) {
     const double signX = scaleX_ < 0 ? -1 : 1;
     const double scaleX = signX * std::hypot(m.a, m.b);
     double scaleY = std::hypot(m.c, m.d);
+    // The angles by which the two axes are rotated. A negative x scale reverses the x axis, so reverse it again first.
     const double angleY = std::atan2(-m.c, m.d);
     const double angleX = scaleX != 0 ? std::atan2(signX * m.b, signX * m.a) : angleY;
     double skew = scaleY != 0 ? normalizedAngle(angleY - angleX) : 0;
-    // If the axes differ by more than a right angle, the object is mirrored. Use a negative scale instead of the large skew.
+    // If the angles differ by more than a right angle, the object is mirrored. A negative y scale reverses the y axis, which
+    // means half a turn (pi). Only the small rest is a skew.
     if (std::abs(skew) > std::numbers::pi / 2) {
         scaleY = -scaleY;
         skew = normalizedAngle(skew + std::numbers::pi);

@@ -33,16 +33,17 @@ void keepPartsApart(cairo_t* cr, double boldStroke) {
     // Go through the parts from the lowest to the highest. If the gap below a part is too small, move the part up.
     std::ranges::sort(parts, std::greater(), &Part::bottom);
     const double maxShift = GlyphCache::maxLetterDotShift * boldStroke;
-    double shift = 0;                     // how far the current part is moved up; never less than the parts below it
-    double top = HUGE_VAL, maxHeight = 0; // of all lower parts
+    const double minGap = boldStroke + maxShift; // the stroke fills the part `boldStroke` of the gap
+    double shift = 0;                            // how far the current part is moved up; never less than the parts below it
+    double top = HUGE_VAL, maxHeight = 0;        // of all lower parts
     for (const Part& part : parts) {
-        const bool isAboveLowerParts = part.bottom < top;
-        if (isAboveLowerParts) shift = std::clamp(boldStroke + maxShift - (top - part.bottom), shift, maxShift);
-        // A small part, such as the dot of an "i", moves as a whole. A tall part, such as the stem of a "!", becomes shorter: its
-        // bottom moves up, but its top stays.
+        const double gap = top - part.bottom; // negative: the part lies beside or inside a lower part
+        if (gap > 0) shift = std::clamp(minGap - gap, shift, maxShift);
+        // A part that is taller than all lower parts, such as the stem of a "!", becomes shorter: its bottom moves up, but its
+        // top stays. Any other part, such as the dot of an "i", moves as a whole.
         const double height = part.bottom - part.top;
-        const bool isTallest = height > maxHeight;
-        for (double* y : part.yCoordinates) *y -= isTallest ? shift * (*y - part.top) / height : shift;
+        const bool becomesShorter = height > maxHeight;
+        for (double* y : part.yCoordinates) *y -= becomesShorter ? shift * (*y - part.top) / height : shift;
         top = std::min(top, part.top);
         maxHeight = std::max(maxHeight, height);
     }

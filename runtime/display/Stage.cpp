@@ -48,7 +48,9 @@ void Stage::resize(int width, int height) {
 }
 
 void Stage::sendFrameEvents() {
+    // Since the last step, touched objects may have left the stage. Use an index, because event handlers may change the list.
     for (std::size_t i = 0; i < fingers_.size(); ++i) retargetTouch(fingers_[i].touch.id);
+    // Collect the listeners first, because event handlers may also change the tree.
     std::vector<DisplayPtr> nodes;
     collectSubtree(nodes);
     std::erase_if(nodes, [](const DisplayPtr& node) { return !node->hasListener(FRAME); });

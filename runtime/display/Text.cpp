@@ -179,14 +179,17 @@ void Text::paint(Painter& painter) const {
     if (!painter.isAreaVisible(lines.grown(effectReach)) || textLayout().empty()) return;
 
     RenderCache& cache = *renderCache_;
-    const double stretch = scale / cache.scale;
     const bool isScaleChanging = cache.updateLastScale(scale);
+    // While the text grows or shrinks, stretch the old texture, unless it is much too small or much too large. As soon as the
+    // scale stays the same, the texture must have exactly this scale.
+    const double stretch = scale / cache.scale;
     const bool hasWrongScale = isScaleChanging ? stretch > maxStretch || stretch < minStretch : std::abs(stretch - 1) > 1e-3;
     if (cache.needsRedraw || hasWrongScale) {
-        const bool isGrowing = !cache.needsRedraw && cache.scale > 0 && scale > cache.scale * maxStretch;
+        // A text that has grown this much probably keeps growing. Draw it larger than needed, so that the texture lasts longer.
+        const bool hasGrownMuch = !cache.needsRedraw && cache.scale > 0 && scale > cache.scale * maxStretch;
         const TexturePtr oldTexture = cache.texture;
         cache.effects = effects_;
-        cache.redrawTexture(isGrowing ? scale * reserveForGrowth : scale);
+        cache.redrawTexture(hasGrownMuch ? scale * reserveForGrowth : scale);
         if (cache.texture != oldTexture) RenderCache::restoreTextureWhenLost(renderCache_);
     }
     painter.drawQuad(*cache.texture, cache.nextDrawingArea(matrixToRoot()));

@@ -41,8 +41,8 @@ const Font defaultFont{"Manrope", 800, 1.0 / 40 + 1.0 / 20, 1.0 / 20};
 class Fonts {
 public:
     Fonts() : fontsByName_{{"FontLat", defaultFont}, {"FontCyr", defaultFont}, {"_sans", defaultFont}} {
-        const std::string beside = programFiles().root() + "/fonts";
-        FcConfigAppFontAddDir(nullptr, reinterpret_cast<const FcChar8*>(beside.c_str()));
+        const std::string fontFolder = programFiles().root() + "/fonts";
+        FcConfigAppFontAddDir(nullptr, reinterpret_cast<const FcChar8*>(fontFolder.c_str()));
         warnIfMissing(defaultFont.family);
         fontMap_ = pango_cairo_font_map_new_for_font_type(CAIRO_FONT_TYPE_FT);
         pangoContext_ = pango_font_map_create_context(fontMap_);

@@ -200,7 +200,8 @@ void ink::blur(std::vector<float>& plane, int width, int height, int channels, d
     // Applying a moving average three times gives nearly the same result as a Gaussian blur, but takes the same time for every
     // radius.
     const auto radius = [](double blur) {
-        const double sigma = blur * blurToSigma;
+        const double sigma = blur * blurToSigma; // the standard deviation of the Gaussian blur
+        // Three moving averages with the radius r have the standard deviation sqrt(r * r + r). This is the r for `sigma`.
         return (std::sqrt(1 + 4 * sigma * sigma) - 1) / 2;
     };
     const AverageWindow windowX(radius(blurX)), windowY(radius(blurY));

@@ -13,6 +13,9 @@ namespace {
 constexpr double minVisibleAlpha = 1.0 / 512; // a quad with a lower alpha is invisible on the screen
 // An opaque quad with at least this many pixels is drawn without blending, which is faster in spite of the additional draw call.
 constexpr double largeQuadPixels = 256 * 256;
+// A quad with at least this many pixels starts a new draw call if its texture is not in the last draw call yet, because draw
+// calls with a single texture use a faster shader.
+constexpr double veryLargeQuadPixels = 4 * largeQuadPixels;
 // Below this scale, Sampling::HalfSize would skip pixels, so Sampling::QuarterSize is used.
 constexpr double maxQuarterSizeScale = 0.21;
 // The width and height of off-screen targets are multiples of `offscreenSizeStep`, so that objects of similar size can use the
@@ -43,6 +46,13 @@ std::array<Point, 4> transformedCorners(const Matrix& m, const Rect& r) {
     return corners;
 }
 
+// Returns where `part` lies after the rectangle `from`, which contains it, was moved and stretched to the rectangle `to`.
+Rect movedAlong(const Rect& part, const Rect& from, const Rect& to) {
+    const double stretchX = to.width / from.width, stretchY = to.height / from.height;
+    return {to.x + (part.x - from.x) * stretchX, to.y + (part.y - from.y) * stretchY, part.width * stretchX,
+            part.height * stretchY};
+}
+
 double areaFactor(const Matrix& m) { return std::abs(m.a * m.d - m.b * m.c); } // how much larger the matrix makes an area
 
 // Returns true if each pixel of the texture exactly fills one pixel of the target. `texels` is the part of the texture, in
@@ -55,6 +65,19 @@ bool isPixelForPixel(const Matrix& place, const Rect& area, const Rect& texels) 
         isSame(std::abs(place.a) * area.width, texels.width) && isSame(std::abs(place.d) * area.height, texels.height);
     return place.b == 0 && place.c == 0 && hasSameSize && isWhole(corner.x) && isWhole(corner.y) && isWhole(texels.x) &&
            isWhole(texels.y);
+}
+
+// Passes a colour matrix to the shader. Filter.h explains the 20 numbers: each row ends with a number that is added to the
+// result.
+void setColorMatrix(const ShaderProgram& program, const std::array<float, 20>& matrix) {
+    std::array<float, 16> factors{}; // column by column, as OpenGL expects them
+    std::array<float, 4> offsets{};
+    for (std::size_t row = 0; row < 4; ++row) {
+        for (std::size_t column = 0; column < 4; ++column) factors[column * 4 + row] = matrix[row * 5 + column];
+        offsets[row] = matrix[row * 5 + 4];
+    }
+    glUniformMatrix4fv(program.colorMatrixUniform, 1, GL_FALSE, factors.data());
+    glUniform4fv(program.colorOffsetUniform, 1, offsets.data());
 }
 
 } // namespace
@@ -78,7 +101,7 @@ bool Canvas::recordAndDraw(const Target& target, const PixelBox& part, const Bac
     gpu_.delayDeletions(); // the recorded draw calls may use textures that are released before they are drawn
     State startState;
     startState.clip = part;
-    startState.onScreen = background.color.has_value();
+    startState.isTargetOpaque = background.color.has_value();
     Pass pass = recordPass(startState, paint);
     pass.target = target;
     pass.targetArea = {0, 0, target.width, target.height};
@@ -101,6 +124,8 @@ bool Canvas::recordAndDraw(const Target& target, const PixelBox& part, const Bac
     return hasChanged;
 }
 
+// Records everything that `paint` draws as a pass of its own. Painting starts with `state`. An outer pass may be half recorded,
+// so continues with it afterwards.
 Canvas::Pass Canvas::recordPass(const State& state, const std::function<void()>& paint) {
     Pass pass;
     pass.clip = state.clip;
@@ -187,13 +212,16 @@ void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const
         addMask(effect, *filter->mask, maskedArea);
     }
     const bool hasEffect = effect != ShaderEffect{identityColorMatrix};
-    state_.effectIndex = hasEffect ? findOrAddEffect(effect) : -1;
+    state_.effectIndex = hasEffect ? findOrAddEffect(effect) : -1; // for the quad that is added below
 
-    // A single quad can be masked while it is drawn. Anything else must first be drawn off-screen.
-    const bool isSingleQuad = group.vertices.size() == 4 && group.calls[0].effectIndex < 0 &&
-                              group.calls[0].clip == groupState.clip && group.calls[0].blend != Blend::Erase;
-    if (isSingleQuad && !rotatedClip)
-        drawSingleQuad(group);
+    // A single quad can be masked while it is drawn. Anything else must first be drawn off-screen, also a quad that has its own
+    // effect or clip rectangle. A quad with Blend::Erase is invisible in a group, but repeatSingleQuad() would show it.
+    const auto canRepeat = [&](const DrawCall& call) {
+        return call.effectIndex < 0 && call.clip == groupState.clip && call.blend != Blend::Erase;
+    };
+    const bool isSingleQuad = group.vertices.size() == 4;
+    if (isSingleQuad && canRepeat(group.calls[0]) && !rotatedClip)
+        repeatSingleQuad(group);
     else
         drawOffscreen(std::move(group), drawnArea, rotatedClip);
 }
@@ -212,15 +240,17 @@ void Canvas::addMask(ShaderEffect& effect, const Texture& mask, const Rect& mask
     effect.maskPart = {(texels.x + 0.5) * x, (texels.y + 0.5) * y, (texels.width - 1) * x, (texels.height - 1) * y};
 }
 
-// Draws the only quad of a group again, with the current alpha, blend mode and effect.
-void Canvas::drawSingleQuad(const Pass& group) {
+// Adds the only quad of a group to the current pass, with the current alpha, blend mode and effect. The group itself is not
+// drawn.
+void Canvas::repeatSingleQuad(const Pass& group) {
     Quad quad{.texture = group.calls[0].slots[0], .corners = {}};
     for (std::size_t i = 0; i < 4; ++i) {
         quad.corners[i] = {group.vertices[i].x, group.vertices[i].y};
         quad.textureCorners[i] = {group.vertices[i].u, group.vertices[i].v};
     }
     const std::uint32_t premultiplied = group.vertices[0].color;
-    quad.alpha = double(premultiplied >> 24) / 255;
+    quad.alpha = double(premultiplied >> 24) / 255; // if this is 0, addQuad() ignores the quad
+    // addQuad() multiplies the colour by alpha again, so divide it first.
     const auto channel = [&](int shift) {
         return unsigned(std::lround(std::min(255.0, double(premultiplied >> shift & 0xff) / quad.alpha)));
     };
@@ -228,8 +258,9 @@ void Canvas::drawSingleQuad(const Pass& group) {
     addQuad(quad);
 }
 
-// Adds a pass that draws the group into an off-screen texture, and then draws this texture. `area` is the part of the target that
-// the group covers.
+// Adds a pass that draws the group into an off-screen texture. Then adds a quad that shows this texture to the current pass.
+// `area` is the part of the target that the group covers. If there is a rotated clip rectangle, the quad has its shape, so that
+// nothing outside this rectangle is visible.
 void Canvas::drawOffscreen(Pass group, const PixelBox& area, const std::optional<Rect>& rotatedClip) {
     const int width = area.right - area.left, height = area.bottom - area.top;
     const OffscreenTarget& target = takeOffscreenTarget(width, height);
@@ -242,12 +273,14 @@ void Canvas::drawOffscreen(Pass group, const PixelBox& area, const std::optional
                                      : cornersOf({double(area.left), double(area.top), double(width), double(height)})};
     for (std::size_t i = 0; i < 4; ++i)
         quad.textureCorners[i] = {(quad.corners[i].x - area.left) / target.width, (quad.corners[i].y - area.top) / target.height};
-    // The off-screen texture contains only `area`, but a rotated clip rectangle can be larger. Draw nothing outside `area`,
-    // because OpenGL would repeat the pixels at the texture's edge.
+    // The rotated clip rectangle can be larger than `area`. Draw nothing outside `area`, because the texture contains nothing
+    // else, and OpenGL would repeat the pixels at the texture's edge.
     state_.clip = area;
     addQuad(quad);
 }
 
+// Records the output of `paint`, and adds a pass that will draw it into the returned texture. Sets `area` to the place of the
+// texture, in the units of `paint`.
 TexturePtr Canvas::paintToTexture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& oldTexture) {
     State startState;
     startState.matrix = {scale, 0, 0, scale, 0, 0};
@@ -264,7 +297,7 @@ TexturePtr Canvas::paintToTexture(const std::function<void()>& paint, double sca
     const TexturePtr texture = canReuseTexture ? oldTexture : Texture::renderTarget(area.width, area.height, textureScale);
     const auto& storage = texture->storage();
     pass.target = {storage->prepareFramebuffer(), storage->width, storage->height};
-    pass.targetArea = drawnArea;
+    pass.targetArea = drawnArea; // always fills the whole texture, even if the texture was scaled down
     paintedTextures_.push_back(storage);
     passes_.push_back(std::move(pass));
     return texture;
@@ -294,9 +327,7 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
     if (frame.empty() || !texture.storage()) return;
     Texture::Storage& storage = *texture.storage();
     // The part of `area` that the texture's pixels cover: everything except the trimmed margins.
-    const double stretchX = area.width / frame.width, stretchY = area.height / frame.height;
-    const Rect coveredArea{area.x - frame.x * stretchX, area.y - frame.y * stretchY, texture.area().width * stretchX,
-                           texture.area().height * stretchY};
+    const Rect coveredArea = movedAlong({0, 0, texture.area().width, texture.area().height}, frame, area);
     const double pixelCount = coveredArea.width * coveredArea.height * areaFactor(place);
     const bool isLarge = pixelCount >= largeQuadPixels;
 
@@ -305,19 +336,14 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
     const double scaleY = std::hypot(place.c, place.d) * coveredArea.height / texels.height;
     const bool wouldSkipPixels = std::min(scaleX, scaleY) < 1; // with Sampling::Nearest
     Sampling sampling = smooth || wouldSkipPixels ? Sampling::Smooth : Sampling::Nearest;
-    if (smooth && pixelCount < texels.width * texels.height / 4 && storage.hasMipmaps())
+    const bool isBelowHalfSize = pixelCount < texels.width * texels.height / 4;
+    if (smooth && isBelowHalfSize && storage.hasMipmaps())
         sampling = std::max(scaleX, scaleY) < maxQuarterSizeScale ? Sampling::QuarterSize : Sampling::HalfSize;
     // If each texture pixel fills exactly one screen pixel, Sampling::Nearest looks the same as Smooth and is twice as fast.
     if (isLarge && isPixelForPixel(place, coveredArea, texels)) sampling = Sampling::Nearest;
 
-    if (!storage.opaqueArea.empty() && place.isAxisAligned()) {
-        const Rect& opaqueTexels = storage.opaqueArea;
-        const double unitsX = coveredArea.width / texels.width, unitsY = coveredArea.height / texels.height; // for each texel
-        const Rect opaqueArea{coveredArea.x + (opaqueTexels.x - texels.x) * unitsX,
-                              coveredArea.y + (opaqueTexels.y - texels.y) * unitsY, opaqueTexels.width * unitsX,
-                              opaqueTexels.height * unitsY};
-        noteOpaquePart(place.transformedBounds(opaqueArea), alpha);
-    }
+    if (!storage.opaqueArea.empty() && place.isAxisAligned())
+        noteOpaquePart(place.transformedBounds(movedAlong(storage.opaqueArea, texels, coveredArea)), alpha);
     addQuad({.texture = {storage.glTexture(), sampling},
              .corners = transformedCorners(place, coveredArea),
              .textureCorners = cornersOf({texels.x / storage.width, texels.y / storage.height, texels.width / storage.width,
@@ -331,6 +357,7 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
 int Canvas::roundedDown(double edge) { return int(std::floor(std::clamp(edge, double(-maxCoordinate), double(maxCoordinate)))); }
 
 // Must be called before addQuad(). Stores the opaque part of the next quad if it is the largest opaque part in this pass so far.
+// Nothing behind this part needs to be drawn, see cutOutHiddenArea().
 void Canvas::noteOpaquePart(const Rect& pixels, double alpha) {
     if (state_.blend != Blend::Normal || state_.effectIndex >= 0 || state_.alpha * alpha < 1 - minVisibleAlpha) return;
     const PixelBox wholePixels{roundedUp(pixels.left()), roundedUp(pixels.top()), roundedDown(pixels.right()),
@@ -370,7 +397,7 @@ void Canvas::addQuad(const Quad& quad) {
     // If possible, replace Blend::Add by normal blending with alpha 0, so that the quad can share a draw call with normal quads.
     // The quad stays visible, because its colour is already multiplied by the original alpha. Normal blending adds this colour to
     // the screen.
-    const bool replacesAdd = blend == Blend::Add && state_.onScreen && state_.effectIndex < 0;
+    const bool replacesAdd = blend == Blend::Add && state_.isTargetOpaque && state_.effectIndex < 0;
     if (replacesAdd) blend = Blend::Normal;
 
     const int slot = addToDrawCall(quad, blend, clip.contains(left, top, right, bottom));
@@ -388,31 +415,19 @@ void Canvas::addQuad(const Quad& quad) {
 // Adds the next quad to the last draw call, or to a new draw call if the quad needs other settings. Returns the index of the
 // quad's texture in the draw call.
 int Canvas::addToDrawCall(const Quad& quad, Blend blend, bool isInsideClip) {
-    const int effectIndex = state_.effectIndex;
     if (!pass_->calls.empty()) {
         DrawCall& call = pass_->calls.back();
         // A quad that lies completely inside its clip rectangle can also join a draw call whose clip rectangle is larger.
         const bool fitsClip = call.clip == state_.clip || (isInsideClip && call.clip.contains(state_.clip));
-        if (fitsClip && call.blend == blend && call.effectIndex == effectIndex) {
-            const auto end = call.slots.begin() + call.slotCount;
-            const auto slot = std::find(call.slots.begin(), end, quad.texture);
-            const bool hasTexture = slot != end;
-            // A very large quad starts a new draw call, because draw calls with a single texture use a faster shader.
-            const bool isVeryLarge = quad.pixelCount >= largeQuadPixels * 4;
-            const bool hasMask = effectIndex >= 0 && effects_[std::size_t(effectIndex)].mask;
-            const bool canAddTexture = call.slotCount < Gpu::textureSlotCount && !hasMask && !isVeryLarge;
-            if (!hasTexture && canAddTexture) {
-                *slot = quad.texture;
-                ++call.slotCount;
-            }
-            if (hasTexture || canAddTexture) {
-                ++call.quadCount;
-                return int(slot - call.slots.begin());
-            }
+        const bool hasSameSettings = fitsClip && call.blend == blend && call.effectIndex == state_.effectIndex;
+        const int slot = hasSameSettings ? findOrAddSlot(call, quad) : -1;
+        if (slot >= 0) {
+            ++call.quadCount;
+            return slot;
         }
     }
     // If the quad needs no clipping, use the largest possible clip rectangle, so that more quads can join the new draw call.
-    DrawCall call{blend, isInsideClip ? pass_->clip : state_.clip, effectIndex, pass_->vertices.size() / 4};
+    DrawCall call{blend, isInsideClip ? pass_->clip : state_.clip, state_.effectIndex, pass_->vertices.size() / 4};
     call.quadCount = 1;
     call.slots[0] = quad.texture;
     call.slotCount = 1;
@@ -420,6 +435,21 @@ int Canvas::addToDrawCall(const Quad& quad, Blend blend, bool isInsideClip) {
     return 0;
 }
 
+// Returns the index of the quad's texture in the draw call. If the draw call does not have this texture, adds it. Returns -1 if
+// the texture cannot be added.
+int Canvas::findOrAddSlot(DrawCall& call, const Quad& quad) const {
+    const auto end = call.slots.begin() + call.slotCount;
+    const auto slot = std::find(call.slots.begin(), end, quad.texture);
+    if (slot == end) {
+        const bool hasMask = call.effectIndex >= 0 && effects_[std::size_t(call.effectIndex)].mask; // see Gpu::maskTextureUnit
+        if (call.slotCount == Gpu::textureSlotCount || hasMask || quad.pixelCount >= veryLargeQuadPixels) return -1;
+        *slot = quad.texture;
+        ++call.slotCount;
+    }
+    return int(slot - call.slots.begin());
+}
+
+// Returns an off-screen target that no other group uses in this frame. Creates a target if all are in use.
 Canvas::OffscreenTarget& Canvas::takeOffscreenTarget(int minWidth, int minHeight) {
     const auto roundedToStep = [](int size) { return (size + offscreenSizeStep - 1) / offscreenSizeStep * offscreenSizeStep; };
     const int width = roundedToStep(minWidth), height = roundedToStep(minHeight);
@@ -429,9 +459,10 @@ Canvas::OffscreenTarget& Canvas::takeOffscreenTarget(int minWidth, int minHeight
         return *target;
     }
     const GLuint texture = gpu_.makeTexture(width, height, nullptr);
-    offscreenTargets_.push_back(
-        std::make_unique<OffscreenTarget>(OffscreenTarget{texture, gpu_.makeFramebuffer(texture), width, height}));
-    contextNumber_ = gpu_.contextNumber();
+    const OffscreenTarget newTarget{
+        .texture = texture, .framebuffer = gpu_.makeFramebuffer(texture), .width = width, .height = height, .isInUse = true};
+    offscreenTargets_.push_back(std::make_unique<OffscreenTarget>(newTarget));
+    contextNumber_ = gpu_.contextNumber(); // needed to delete the target later
     return *offscreenTargets_.back();
 }
 
@@ -534,22 +565,17 @@ void Canvas::prepareCall(const DrawCall& call, const Pass& pass, bool usesManyTe
     setClip(call.clip, pass);
     setBlend(call.blend);
     const ShaderEffect* const effect = call.effectIndex >= 0 ? &effects_[std::size_t(call.effectIndex)] : nullptr;
-    const ShaderProgram& program = gpu_.useProgram({.usesManyTextures = usesManyTextures,
-                                                    .changesColors = effect && effect->colorMatrix != identityColorMatrix,
-                                                    .usesMask = effect && effect->mask});
+    const bool changesColors = effect && effect->colorMatrix != identityColorMatrix;
+    const bool usesMask = effect && effect->mask;
+    const ShaderProgram& program =
+        gpu_.useProgram({.usesManyTextures = usesManyTextures, .changesColors = changesColors, .usesMask = usesMask});
     // Convert pixels to OpenGL's coordinates, which range from -1 to 1: first the scale, then the offset.
     const PixelBox& area = pass.targetArea;
     const double width = area.right - area.left, height = area.bottom - area.top;
     glUniform4f(program.viewUniform, float(2 / width), float(2 / height), float(-1 - 2 * area.left / width),
                 float(-1 - 2 * area.top / height));
-    if (program.colorMatrixUniform >= 0) {
-        const auto& c = effect->colorMatrix;
-        const float columns[] = {c[0], c[5], c[10], c[15], c[1], c[6], c[11], c[16],
-                                 c[2], c[7], c[12], c[17], c[3], c[8], c[13], c[18]};
-        glUniformMatrix4fv(program.colorMatrixUniform, 1, GL_FALSE, columns);
-        glUniform4f(program.colorOffsetUniform, c[4], c[9], c[14], c[19]);
-    }
-    if (program.maskPlaceUniform >= 0) {
+    if (changesColors) setColorMatrix(program, effect->colorMatrix);
+    if (usesMask) {
         const Matrix& m = effect->maskPlace;
         const float columns[] = {float(m.a), float(m.b), 0, float(m.c), float(m.d), 0, float(m.tx), float(m.ty), 1};
         glUniformMatrix3fv(program.maskPlaceUniform, 1, GL_FALSE, columns);

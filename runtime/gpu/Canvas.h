@@ -83,8 +83,8 @@ private:
         Blend blend = Blend::Normal;
         PixelBox clip = everything;
         int effectIndex = -1; // index in effects_; -1: no effect
-        // True while drawing on the screen's opaque background. False while drawing into a texture, which can be transparent.
-        bool onScreen = false;
+        // True if the target has an opaque background, like the screen. False for a texture that can be transparent.
+        bool isTargetOpaque = false;
     };
     using Corners = std::array<Point, 4>; // the corners of a quad, clockwise
     struct Quad {
@@ -137,10 +137,11 @@ private:
 
     void addQuad(const Quad& quad);
     int addToDrawCall(const Quad& quad, Blend blend, bool isInsideClip);
+    int findOrAddSlot(DrawCall& call, const Quad& quad) const;
     void drawTexture(const Texture& texture, const Matrix& place, const Rect& area, Color color, double alpha, bool smooth);
     void paintWithFilter(const DisplayObject& object, const std::optional<Rect>& rotatedClip);
     void paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& rotatedClip);
-    void drawSingleQuad(const Pass& group);
+    void repeatSingleQuad(const Pass& group);
     void drawOffscreen(Pass group, const PixelBox& area, const std::optional<Rect>& rotatedClip);
     void addMask(ShaderEffect& effect, const Texture& mask, const Rect& maskedArea) const;
     static int roundedDown(double edge); // to a whole pixel; limits very large values

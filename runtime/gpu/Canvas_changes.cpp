@@ -81,8 +81,9 @@ std::vector<std::size_t> findOldIndices(std::span<const Fingerprint> oldQuads, s
     return oldIndices;
 }
 
-// Returns the indices of as many quads as possible that are still drawn in their old order. All other quads must be drawn again,
-// because they may now be in front of other quads. This is the longest increasing subsequence of `oldIndices`.
+// Selects as many quads of the new frame as possible that are still drawn in their old order, and returns their new indices. All
+// other quads must be drawn again, because they may now be in front of other quads. `oldIndices` is the result of
+// findOldIndices(). The selected quads are the longest increasing subsequence of `oldIndices`.
 std::vector<std::size_t> findQuadsInOldOrder(const std::vector<std::size_t>& oldIndices) {
     // `ends[n]` is the last quad of a sequence of n + 1 quads. If there are several such sequences, the last quad must have the
     // smallest possible old index, because then more quads can follow it.
@@ -117,9 +118,9 @@ std::vector<Canvas::PixelBox> changedBoxes(std::span<const Fingerprint> oldQuads
 
     const std::vector<std::size_t> oldIndices = findOldIndices(oldQuads, newQuads);
     std::vector<bool> isOldQuadUnchanged(oldQuads.size()), isNewQuadUnchanged(newQuads.size());
-    for (const std::size_t i : findQuadsInOldOrder(oldIndices)) {
-        isOldQuadUnchanged[oldIndices[i]] = true;
-        isNewQuadUnchanged[i] = true;
+    for (const std::size_t newIndex : findQuadsInOldOrder(oldIndices)) {
+        isNewQuadUnchanged[newIndex] = true;
+        isOldQuadUnchanged[oldIndices[newIndex]] = true;
     }
     std::vector<Canvas::PixelBox> boxes;
     for (std::size_t i = 0; i < oldQuads.size(); ++i)
@@ -172,24 +173,29 @@ std::uint64_t Canvas::hashOf(const ShaderEffect& effect) const {
     return hash;
 }
 
+// Calculates a hash for each quad of a pass. If a quad has the same hash in the next frame, it looks the same and need not be
+// drawn again.
 std::vector<Canvas::QuadFingerprint> Canvas::fingerprintsOf(const Pass& pass) const {
     std::vector<QuadFingerprint> fingerprints;
     fingerprints.reserve(pass.vertices.size() / 4);
     for (const DrawCall& call : pass.calls) {
         std::uint64_t callHash = combinedHash(std::uint64_t(call.blend), std::uint64_t(call.effectIndex >= 0));
         if (call.effectIndex >= 0) callHash = combinedHash(callHash, hashOf(effects_[std::size_t(call.effectIndex)]));
-        std::array<std::uint64_t, Gpu::textureSlotCount> slotHashes{};
-        for (std::size_t i = 0; i < std::size_t(call.slotCount); ++i)
-            slotHashes[i] =
-                combinedHash(combinedHash(callHash, hashOf(call.slots[i].texture)), std::uint64_t(call.slots[i].sampling));
+        // All quads with the same texture start with the same hash: of the draw call's settings and this texture.
+        std::array<std::uint64_t, Gpu::textureSlotCount> textureHashes{};
+        for (std::size_t i = 0; i < std::size_t(call.slotCount); ++i) {
+            textureHashes[i] = combinedHash(callHash, hashOf(call.slots[i].texture));
+            textureHashes[i] = combinedHash(textureHashes[i], std::uint64_t(call.slots[i].sampling));
+        }
         for (std::size_t quad = call.firstQuadInPass; quad < call.firstQuadInPass + call.quadCount; ++quad) {
             const std::span corners(&pass.vertices[quad * 4], 4);
             const PixelBox box = boxOf(corners).intersected(call.clip);
-            std::uint64_t hash = slotHashes[std::size_t(corners[0].slot)];
+            std::uint64_t hash = textureHashes[std::size_t(corners[0].slot)];
             // Include the edges of the quad's visible part, so that a change of the clip rectangle is noticed.
             for (const int edge : {box.left, box.top, box.right, box.bottom}) hash = combinedHash(hash, std::uint64_t(edge));
             for (const Vertex& corner : corners) {
-                hash = combinedHash(combinedHash(hash, corner.x, corner.y), corner.u, corner.v);
+                hash = combinedHash(hash, corner.x, corner.y);
+                hash = combinedHash(hash, corner.u, corner.v);
                 hash = combinedHash(hash, std::uint64_t(corner.color));
             }
             fingerprints.push_back({hash, box});
@@ -221,7 +227,7 @@ std::vector<Canvas::PixelBox> Canvas::changedParts(const Pass& pass) {
          {pass.target.width, pass.target.height, clip.left, clip.top, clip.right, clip.bottom, int(pass.clearsTarget)})
         settingsHash = combinedHash(settingsHash, std::uint64_t(value));
     const FrameFingerprint oldFrame = std::exchange(lastFrame_, {settingsHash, fingerprintsOf(pass)});
-    if (oldFrame.settingsHash != settingsHash) return {clip};
+    if (oldFrame.settingsHash != settingsHash) return {clip}; // draw everything again
 
     std::vector<PixelBox> parts;
     for (const PixelBox& box : changedBoxes<QuadFingerprint>(oldFrame.quads, lastFrame_.quads))
@@ -236,11 +242,13 @@ void Canvas::cutOutHiddenArea(const PixelBox& hidden, Pass& pass) {
         const std::span firstQuad(&pass.vertices[call.firstQuadInPass * 4], 4);
         const PixelBox box = boxOf(firstQuad).intersected(call.clip).intersected(pass.clip);
         const PixelBox gap = box.intersected(hidden);
+        const bool isSingleQuad = call.quadCount == 1;             // a large quad usually has its own draw call
         const bool savesTime = gap.area() >= 4 * partCostInPixels; // instead of one draw call, there can be four
-        if (call.quadCount > 1 || !savesTime) {
+        if (!isSingleQuad || !savesTime) {
             pass.calls.push_back(call);
             continue;
         }
+        // Draw the quad once for each side of the gap.
         const PixelBox above{box.left, box.top, box.right, gap.top}, below{box.left, gap.bottom, box.right, box.bottom},
             leftOf{box.left, gap.top, gap.left, gap.bottom}, rightOf{gap.right, gap.top, box.right, gap.bottom};
         for (const PixelBox& visiblePart : {above, below, leftOf, rightOf}) {
@@ -269,14 +277,15 @@ Canvas::Pass Canvas::passForPart(const Pass& whole, const PixelBox& part) {
             const std::span corners(&whole.vertices[quad * 4], 4);
             const PixelBox visibleBox = boxOf(corners).intersected(call.clip).intersected(part);
             if (visibleBox.empty()) continue;
-            const bool hidesEarlierQuads = isOpaque && call.clip.contains(part) && coversPart(corners, part);
-            if (hidesEarlierQuads) {
+            const bool fillsPart = isOpaque && call.clip.contains(part) && coversPart(corners, part);
+            if (fillsPart) { // the quad hides everything that was added so far, so start again with this quad
                 partPass.calls.clear();
                 partPass.vertices.clear();
                 partPass.clearsTarget = false;
                 partCall.firstQuadInPass = 0;
                 partCall.quadCount = 0;
             }
+            // This quad hides the area `opaqueArea` of everything behind it, which is everything that was added so far.
             if (quad == whole.opaqueQuadIndex) cutOutHiddenArea(whole.opaqueArea, partPass);
             partPass.vertices.insert(partPass.vertices.end(), corners.begin(), corners.end());
             ++partCall.quadCount;

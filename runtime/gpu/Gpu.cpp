@@ -185,6 +185,7 @@ void Gpu::close() {
 
 bool Gpu::createContext() {
     if (!window_ && !openHiddenWindow()) return false;
+    // `window_` is still null if SDL could not create the hidden window.
     glContext_ = window_ ? SDL_GL_CreateContext(window_) : nullptr;
     if (!glContext_) {
         log::error("Graphics: OpenGL ES 3 is not available: {}", SDL_GetError());

@@ -55,8 +55,9 @@ public:
 
     // Returns an unused canvas for drawing into a texture, which may happen while the screen is being drawn.
     Canvas& unusedCanvas() {
+        const auto firstForTextures = canvases_.begin() + 1; // the canvas before it draws the screen
         const auto idle =
-            std::find_if(canvases_.begin() + 1, canvases_.end(), [](const auto& canvas) { return !canvas->isRecording(); });
+            std::find_if(firstForTextures, canvases_.end(), [](const auto& canvas) { return !canvas->isRecording(); });
         if (idle != canvases_.end()) return **idle;
         canvases_.push_back(std::make_unique<Canvas>(gpu_));
         return *canvases_.back();

@@ -51,7 +51,8 @@ unsigned Texture::Storage::glTexture() {
     return textureId;
 }
 
-bool Texture::Storage::hasMipmaps() { return glTexture() && mipmapsWritten && !framebuffer; }
+// Drawing into a texture does not update its mipmap levels, so they cannot be used after that.
+bool Texture::Storage::hasMipmaps() { return glTexture() && mipmapsWritten && !isRenderTarget(); }
 
 unsigned Texture::Storage::prepareFramebuffer() {
     // Forget which pixels were opaque, because the caller is going to draw into the texture.

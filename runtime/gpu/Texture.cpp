@@ -49,10 +49,12 @@ TexturePtr Texture::region(TexturePtr of, const Rect& area, const Rect& frame, d
     const double pixelsPerUnitX = of->pixelArea_.width / of->area_.width;
     const double pixelsPerUnitY = of->pixelArea_.height / of->area_.height;
     Texture region(*of);
-    // The density changes the logical size at which the region is drawn, but not its position on the texture.
+    // The region's position is in the units of the whole texture. Its size is the logical size at which the region is drawn, so
+    // it depends on the density.
     region.area_ = {of->area_.x + inside.x, of->area_.y + inside.y, inside.width / density, inside.height / density};
     region.pixelArea_ = {of->pixelArea_.x + inside.x * pixelsPerUnitX, of->pixelArea_.y + inside.y * pixelsPerUnitY,
                          inside.width * pixelsPerUnitX, inside.height * pixelsPerUnitY};
+    // The region with its trimmed margins, also in the logical size at which it is drawn.
     const Rect untrimmed = frame.empty() ? Rect{0, 0, area.width, area.height} : frame;
     region.untrimmedFrame_ = {untrimmed.x / density, untrimmed.y / density, untrimmed.width / density,
                               untrimmed.height / density};

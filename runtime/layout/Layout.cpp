@@ -28,9 +28,9 @@ std::string prerenderedFolder(const std::string& layouts) {
 
 std::string& layoutFolder() {
     static std::string path = [] {
-        const std::string beside = (std::filesystem::path(programFiles().root()) / "layouts").lexically_normal().string();
-        svg::setPrerenderedFolder(prerenderedFolder(beside));
-        return beside;
+        const std::string defaultFolder = (std::filesystem::path(programFiles().root()) / "layouts").lexically_normal().string();
+        svg::setPrerenderedFolder(prerenderedFolder(defaultFolder));
+        return defaultFolder;
     }();
     return path;
 }
@@ -157,7 +157,7 @@ public:
             if (isGroup())
                 gatherChildren(frames_[i], svg::elementsOnFrame(node_, int(i)), {});
             else
-                frames_[i].hasDecoration = true;
+                frames_[i].hasDecoration = true; // the layout is a single shape, text or picture
         }
     }
 
@@ -383,8 +383,10 @@ private:
                 child.effects.push_back(effect);
             }
         };
+        const bool isInGroup = node != text;
+        if (!isInGroup) return; // the filter of a single <text> element is ignored
         readFilter(text);
-        if (node != text) readFilter(node);
+        readFilter(node);
     }
 
     svg::FilePtr file_;

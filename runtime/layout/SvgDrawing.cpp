@@ -202,8 +202,9 @@ private:
             const bool isForDrawingProgram = name.find(':') != std::string_view::npos && !isLink && name != "xml:space";
             if (isExcepted(name) || name.starts_with("data-") || name.starts_with("xmlns") || isForDrawingProgram) continue;
             std::string value = attribute.value();
+            const bool isCopy = copyDepth_ > 0; // a copy gets no id, because ids must be unique
             if (name == "id")
-                value = copyDepth_ > 0 ? std::string() : file.idPrefix() + value;
+                value = isCopy ? std::string() : file.idPrefix() + value;
             else if (isLink && value.starts_with('#'))
                 value = "#" + file.idPrefix() + value.substr(1);
             else
@@ -242,7 +243,7 @@ private:
     void addContents(const File& file, pugi::xml_node layout, int frame) {
         for (const auto node : elementsOnFrame(layout, frame)) {
             if (isFrame(node))
-                addElement(file, node, {"display"});
+                addElement(file, node, {"display"}); // without this attribute, because it hides all frames except one
             else
                 addChild(file, node);
         }

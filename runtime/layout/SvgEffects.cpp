@@ -176,8 +176,10 @@ Rect filterRegion(pugi::xml_node filter, const Rect& area, const Matrix& place) 
 std::vector<FilterEffect> readFilterEffects(pugi::xml_node filter) {
     std::vector<FilterEffect> effects;
     for (const FilterResult& image : imagesOf(filter)) {
+        // The drawing itself and an area of one colour (feFlood) are no effects.
         if (image.isUnchangedSource || !image.hasSourceShape) continue;
         FilterEffect effect;
+        effect.kind = TextEffect::Kind::Glow; // unless the image was moved or enlarged, see below
         effect.keepsColors = !image.hasOwnColor;
         effect.color = image.color;
         effect.alpha = image.alpha;
@@ -199,11 +201,13 @@ std::vector<FilterEffect> readFilterEffects(pugi::xml_node filter) {
     return effects;
 }
 
+// `area` is the area without the filter, in the units of the result. `place` converts the filter's units to these units.
 Rect filterBounds(pugi::xml_node filter, const Rect& area, const Matrix& place) {
-    const double scale = std::sqrt(std::abs(place.a * place.d - place.b * place.c));
+    const double scale = std::sqrt(std::abs(place.a * place.d - place.b * place.c)); // for the widths of blurs and outlines
     Rect bounds;
     for (const FilterResult& image : imagesOf(filter)) {
-        if (!image.hasSourceShape) return area; // the filter is not a glow or shadow: it fills the whole area with a colour
+        const bool fillsArea = !image.hasSourceShape; // with one colour (feFlood)
+        if (fillsArea) return area;
         // Renderers replace a Gaussian blur with three box blurs. Together they extend a shape by 2.83 standard deviations.
         constexpr double blurReach = 2.83;
         const double growthX = (image.blurX * blurReach + image.spread) * scale;

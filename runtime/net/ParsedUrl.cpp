@@ -96,9 +96,11 @@ std::string withQuery(std::string_view url, const Value& variables) {
 
 Value parseQuery(std::string_view query) {
     Value variables = Value::record();
-    for (const auto variable : std::views::split(query, '&')) {
-        std::string name(variable.begin(), variable.end());
-        const std::string value = cutOffTail(name, name.find('=')); // also shortens `name` to the part before the "="
+    for (const auto part : std::views::split(query, '&')) {
+        const std::string_view variable(part.begin(), part.end()); // for example "a=1"
+        const std::size_t nameLength = std::min(variable.find('='), variable.size());
+        const std::string_view name = variable.substr(0, nameLength);
+        const std::string_view value = nameLength < variable.size() ? variable.substr(nameLength + 1) : "";
         if (!name.empty()) variables.set(urlDecode(name), urlDecode(value));
     }
     return variables;

@@ -158,7 +158,7 @@ private:
         const long earlierSendCount = transfer.sendCount;
         ++transfer.sendCount;
         if (!transfer.neverRetry) return CURL_PREREQFUNC_OK;
-        if (earlierSendCount == 0) // see Http::ProgressCallback
+        if (earlierSendCount == 0) // tell the game that the request is being sent now
             mailbox::post([onProgress = transfer.listener.onProgress, id = transfer.id] { onProgress(id, 0, 0); });
         long redirectCount = 0;
         curl_easy_getinfo(transfer.curlHandle, CURLINFO_REDIRECT_COUNT, &redirectCount);
@@ -166,6 +166,7 @@ private:
         return isRepetition ? CURL_PREREQFUNC_ABORT : CURL_PREREQFUNC_OK;
     }
 
+    // Sets the request's content and method. libcurl sends a GET request by default, and a POST request if there is content.
     void setContent() {
         if (request.multipart || !request.files.empty()) {
             mimeParts = curl_mime_init(curlHandle);

@@ -12,12 +12,11 @@ struct Armature::Pose {
     struct AnimatedBone {
         // Must be called when the picture shows another region of the atlas. Places the picture so that its pivot lies at the
         // bone's origin.
-        void alignPicture(Picture& regionPicture, const Rig::Bone& bone, const std::string& regionName) {
+        void alignPicture(Picture& regionPicture, const Rig::Bone& bone) {
             const Rect area = regionPicture.localBounds();
             const Point pivot = bone.pivot.value_or(Point{area.width / 2, area.height / 2});
             regionPicture.setPivot(pivot.x, pivot.y);
             pictureMatrix = {1, 0, 0, 1, -pivot.x, -pivot.y};
-            shownRegionName = regionName;
         }
 
         DisplayPtr picture;
@@ -25,8 +24,10 @@ struct Armature::Pose {
         double alpha = 1;
         // The current pose, and the pose when the current state began. Both are changes of the bone's rest pose.
         BoneTransform currentTransform, startTransform;
-        std::string shownRegionName;  // name of the atlas region; empty if setBonePicture() has replaced the picture
-        bool pictureReplaced = false; // true if setBonePicture() has replaced the picture
+        // True if setBonePicture() has replaced the picture. The animation still moves the new picture, but does not change what
+        // it shows.
+        bool pictureReplaced = false;
+        std::string shownRegionName; // name of the atlas region that the picture shows; not used if `pictureReplaced` is true
     };
     std::vector<AnimatedBone> animatedBones; // one entry for each bone, in the order of Rig::bones
     const Rig::State* state = nullptr;
@@ -57,7 +58,8 @@ void Armature::onCreated() {
             animatedBone.picture = make<Armature>(bone.nestedRig, atlas_);
         } else if (!bone.pictureName.empty()) {
             const auto picture = make<Picture>(atlas_ ? atlas_->find(bone.pictureName) : TexturePtr());
-            animatedBone.alignPicture(*picture, bone, bone.pictureName);
+            animatedBone.alignPicture(*picture, bone);
+            animatedBone.shownRegionName = bone.pictureName;
             animatedBone.picture = picture;
         }
         if (!animatedBone.picture) continue;
@@ -85,7 +87,7 @@ bool Armature::play(std::string_view stateName, int times, double fadeIn) {
     pose.fadeDuration = ticks(fadeIn < 0 ? state.fadeIn : fadeIn);
     for (std::size_t i = 0; i < pose.animatedBones.size(); ++i) {
         Pose::AnimatedBone& animatedBone = pose.animatedBones[i];
-        animatedBone.startTransform = animatedBone.currentTransform;
+        animatedBone.startTransform = animatedBone.currentTransform; // updatePose() fades from this pose to the new state
         if (!rig_->bones[i].nestedRig || animatedBone.pictureReplaced) continue;
         auto* nestedArmature = dynamic_cast<Armature*>(animatedBone.picture.get());
         if (!nestedArmature) continue;
@@ -147,8 +149,7 @@ void Armature::setBonePicture(std::string_view bone, DisplayPtr picture) {
     Sprite* const parent = oldParent ? oldParent : this;
     const int childIndex = oldParent ? oldParent->indexOf(*animatedBone.picture) : childIndexForBone(std::size_t(boneIndex));
     if (animatedBone.picture) animatedBone.picture->removeFromParent();
-    animatedBone.pictureReplaced = true;
-    animatedBone.shownRegionName.clear();
+    animatedBone.pictureReplaced = true; // from now on, the animation only moves the picture, but does not change what it shows
     animatedBone.picture = std::move(picture);
     if (!animatedBone.picture) return;
     animatedBone.pictureMatrix = animatedBone.picture->matrix();
@@ -225,9 +226,12 @@ void Armature::updatePose() {
         const Rig::Bone& bone = rig_->bones[i];
         Pose::AnimatedBone& animatedBone = pose_->animatedBones[i];
         const BonePose pose = bonePoseAt(pose_->elapsed, keyframesOf(pose_->state, boneIndex));
-        animatedBone.currentTransform = isFading ? animatedBone.startTransform.interpolatedTo(
-                                                       pose.transform, double(pose_->fadeElapsed) / double(pose_->fadeDuration))
-                                                 : pose.transform;
+        animatedBone.currentTransform = pose.transform;
+        if (isFading) { // from the pose that the bone had when play() was called
+            const double share = double(pose_->fadeElapsed) / double(pose_->fadeDuration);
+            animatedBone.currentTransform = animatedBone.startTransform.interpolatedTo(pose.transform, share);
+        }
+        // The animation only stores changes of the rest pose.
         const BoneTransform transform = combined(bone.restTransform, animatedBone.currentTransform);
         const bool hasParent = bone.parent >= 0;
         boneMatrices[i] = hasParent ? boneMatrices[std::size_t(bone.parent)] * transform.matrix() : transform.matrix();
@@ -239,7 +243,8 @@ void Armature::updatePose() {
         if (showsRegion && regionName != animatedBone.shownRegionName) {
             auto& picture = static_cast<Picture&>(*animatedBone.picture);
             picture.setTextureAndSize(atlas_->find(regionName));
-            animatedBone.alignPicture(picture, bone, regionName);
+            animatedBone.alignPicture(picture, bone);
+            animatedBone.shownRegionName = regionName;
         }
         const Sprite& parent = *animatedBone.picture->parent();
         const Matrix matrixInParent = &parent == this ? boneMatrices[i] : matrixTo(parent) * boneMatrices[i];
@@ -254,7 +259,7 @@ void Armature::finish() {
 }
 
 void Armature::advance(Ticks time) {
-    advanceAborted_ = false;
+    advanceAborted_ = false; // the clock sets this to true if it removes the armature
     for (std::size_t i = 0; i < pose_->animatedBones.size(); ++i) {
         if (!rig_->bones[i].nestedRig || pose_->animatedBones[i].pictureReplaced) continue;
         const DisplayPtr nested = pose_->animatedBones[i].picture; // keeps the picture alive, because a listener may replace it
@@ -284,8 +289,10 @@ void Armature::advance(Ticks time) {
         if (!isEndless) --pose_->repetitionsLeft;
         if (state.duration > 0) pose_->elapsed -= state.duration;
         dispatch(LOOP, state_);
-        const bool isStillPlaying = isAlive() && !advanceAborted_ && playing_ && pose_->playCallCount == playCallCount;
-        if (!isStillPlaying) return; // the listener has stopped this armature or started another state
+        // The listener may have disposed of this armature, removed it from its clock, stopped it, or started another state.
+        const bool wasRemovedFromClock = advanceAborted_;
+        const bool wasPlayCalled = pose_->playCallCount != playCallCount;
+        if (!isAlive() || wasRemovedFromClock || !playing_ || wasPlayCalled) return;
     }
     updatePose();
 }

@@ -373,6 +373,8 @@ bool lockStorage() {
     const std::string& folder = storage().root();
     std::error_code error;
     fs::create_directories(folder, error);
+    // A lock also keeps out other computers if the folder is on a network drive. But some network drives do not support locks. So
+    // also reserve the folder by a socket, which works on this computer with every file system.
     const bool isReserved = reserveFolderBySocket(folder) && reserveFolderByLock(folder);
     if (!isReserved) releaseFolder();
     if (isReserved && usesDefaultStorageFolder()) denyAccessToOthers(folder);

@@ -64,8 +64,9 @@ std::string get(std::string_view name) {
         service.call(item.c_str(), "org.freedesktop.Secret.Item", "GetSecret", g_variant_new("(o)", session.c_str()));
     if (!answer) return {};
     // The answer contains a tuple of four elements: session, parameters, value and content type. The secret itself is the value.
+    constexpr gsize valueIndex = 2;
     const Handle<GVariant> secret(g_variant_get_child_value(answer.get(), 0));
-    const Handle<GVariant> value(g_variant_get_child_value(secret.get(), 2));
+    const Handle<GVariant> value(g_variant_get_child_value(secret.get(), valueIndex));
     gsize size = 0;
     const auto* bytes = static_cast<const char*>(g_variant_get_fixed_array(value.get(), &size, 1));
     return {bytes, size};
@@ -76,16 +77,18 @@ bool set(std::string_view name, std::string_view secret) {
     const std::string session = openSession();
     if (session.empty()) return false;
     const std::string label = "Login: " + std::string(name);
+    // In the type strings below, "o" is a D-Bus path, "ay" an array of bytes, "s" a text, "b" a bool and "a{sv}" a dictionary.
+    // "@" means that the value is already a GVariant.
     GVariantBuilder properties;
     g_variant_builder_init(&properties, G_VARIANT_TYPE("a{sv}"));
     g_variant_builder_add(&properties, "{sv}", "org.freedesktop.Secret.Item.Label", g_variant_new_string(label.c_str()));
     g_variant_builder_add(&properties, "{sv}", "org.freedesktop.Secret.Item.Attributes", secretAttributes(name));
-    GVariant* const value =
-        g_variant_new("(o@ay@ays)", session.c_str(), g_variant_new_fixed_array(G_VARIANT_TYPE_BYTE, nullptr, 0, 1),
-                      g_variant_new_fixed_array(G_VARIANT_TYPE_BYTE, secret.data(), secret.size(), 1), "text/plain");
-    const Handle<GVariant> answer =
-        service.call(collectionPath, "org.freedesktop.Secret.Collection", "CreateItem",
-                     g_variant_new("(a{sv}@(oayays)b)", &properties, value, TRUE)); // TRUE: replace the old secret
+    GVariant* const noParameters = g_variant_new_fixed_array(G_VARIANT_TYPE_BYTE, nullptr, 0, 1); // only for encrypted sessions
+    GVariant* const bytes = g_variant_new_fixed_array(G_VARIANT_TYPE_BYTE, secret.data(), secret.size(), 1);
+    GVariant* const value = g_variant_new("(o@ay@ays)", session.c_str(), noParameters, bytes, "text/plain");
+    constexpr gboolean replaceOldSecret = TRUE;
+    const Handle<GVariant> answer = service.call(collectionPath, "org.freedesktop.Secret.Collection", "CreateItem",
+                                                 g_variant_new("(a{sv}@(oayays)b)", &properties, value, replaceOldSecret));
     const char* item = "/";
     if (answer) g_variant_get(answer.get(), "(&o&o)", &item, nullptr);
     return std::string_view(item) != "/"; // "/": nothing was saved, because the service first wants to ask the player

@@ -73,7 +73,7 @@ public:
         const bool usesLocks = !vfs_;
         if (usesLocks && hasStorageLock() && !supportsLocks()) {
             log::warn("The player's folder does not support file locks");
-            vfs_ = "unix-none";
+            vfs_ = "unix-none"; // SQLite without file locks
             if (open()) return true;
         }
         if (damaged_) return rescueRecords() && replaceWithRescued() && open();
@@ -183,9 +183,10 @@ private:
         syncToDisk();
         // Reserve space in the database file. Otherwise, the write-ahead log could not be moved into the database if the disk is
         // full.
-        if (!reserveSpace(1 << 20)) {
-            // The disk is probably full. syncToDisk() now shrinks the database file, which leaves more space for the write-ahead
-            // log.
+        constexpr int oneMegabyte = 1 << 20;
+        if (!reserveSpace(oneMegabyte)) {
+            // The disk is probably full. Give back the reserved space: syncToDisk() then shrinks the database file, which leaves
+            // more space for the write-ahead log.
             reserveSpace(0);
             syncToDisk();
         }
