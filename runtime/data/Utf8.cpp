@@ -39,8 +39,10 @@ char32_t nextCharacter(std::string_view text, std::size_t& position) {
     return character;
 }
 
+// Appends a character as one to four bytes.
 void appendCharacter(std::string& text, char32_t c) {
-    if (c > 0x10FFFF || (c >= 0xD800 && c < 0xE000)) c = replacementCharacter;
+    const bool isSurrogate = c >= 0xD800 && c < 0xE000; // only allowed in UTF-16
+    if (c > 0x10FFFF || isSurrogate) c = replacementCharacter;
     if (c < 0x80) {
         text += char(c);
     } else if (c < 0x800) {

@@ -215,7 +215,7 @@ BitmapText::Lines BitmapText::layOutLines() const {
         height = double(rows.size()) * currentFont_->lineHeight * scale;
     };
     arrangeAtScale(fullScale);
-    if (fit_ == TextFit::Shrink) {
+    if (fit_ == TextFit::Shrink) { // make the letters smaller until the text fits into the box
         constexpr double shrinkStep = 0.95, minShrinkFactor = 0.2;
         while ((width > width_ || height > height_) && lines.scale > fullScale * minShrinkFactor)
             arrangeAtScale(lines.scale * shrinkStep);
@@ -228,6 +228,7 @@ BitmapText::Lines BitmapText::layOutLines() const {
     const double boxWidth = fit_ == TextFit::GrowBoth ? width : width_, boxHeight = boxGrows ? height : height_;
     lines.bounds = {alignedOffset(horizontalAlign_, boxWidth - width), alignedOffset(verticalAlign_, boxHeight - height), width,
                     height};
+    // Align each row with the longest row. The letters' positions are in the font's units, so they are not scaled yet.
     for (std::size_t i = 0; i < rows.size(); ++i) {
         const double offset = alignedOffset(horizontalAlign_, width / lines.scale - rows[i].width);
         const std::size_t rowEnd = i + 1 < rows.size() ? rows[i + 1].firstLetter : lines.letters.size();

@@ -382,12 +382,12 @@ void Canvas::addQuad(const Quad& quad) {
     Blend blend = state_.blend;
     const bool isOpaque = quad.isTextureOpaque && alpha > 1 - minVisibleAlpha && state_.effectIndex < 0;
     if (blend == Blend::Normal && isOpaque && quad.pixelCount >= largeQuadPixels) {
-        blend = Blend::None;
+        blend = Blend::None; // looks the same, but is faster
         const bool isUpright = (corners[0].x == corners[3].x && corners[0].y == corners[1].y) ||
                                (corners[0].x == corners[1].x && corners[0].y == corners[3].y);
         const bool fillsClip = left <= clip.left && top <= clip.top && right >= clip.right && bottom >= clip.bottom;
         const bool hidesWholePass = isUpright && fillsClip && pass_->clip == clip;
-        if (hidesWholePass) { // drop all earlier quads
+        if (hidesWholePass) { // nobody can see the earlier quads, so drop them
             pass_->calls.clear();
             pass_->vertices.clear();
             pass_->opaqueArea = {};
@@ -403,6 +403,7 @@ void Canvas::addQuad(const Quad& quad) {
     const int slot = addToDrawCall(quad, blend, clip.contains(left, top, right, bottom));
     const auto channel = [&](int shift) { return std::uint32_t(std::lround((quad.color >> shift & 0xff) * alpha)); };
     const std::uint32_t vertexAlpha = replacesAdd ? 0 : std::uint32_t(std::lround(255 * alpha));
+    // The colour is premultiplied by alpha, and red is in the lowest byte.
     const std::uint32_t vertexColor = channel(16) | channel(8) << 8 | channel(0) << 16 | vertexAlpha << 24;
     for (std::size_t i = 0; i < 4; ++i)
         pass_->vertices.push_back({float(corners[i].x), float(corners[i].y), float(quad.textureCorners[i].x),

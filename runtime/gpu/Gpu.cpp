@@ -209,6 +209,7 @@ bool Gpu::createContext() {
     glDisable(GL_DITHER);
     const std::uint32_t white = 0xffffffff;
     whiteTexture_ = makeTexture(1, 1, &white);
+    // Compile all shaders now, so that the game does not stop later. A mask is never combined with several textures.
     for (const bool changesColors : {false, true}) {
         const bool hasAllPrograms = makeProgram({.changesColors = changesColors}) &&
                                     makeProgram({.usesManyTextures = true, .changesColors = changesColors}) &&

@@ -488,6 +488,7 @@ int prerenderSlowParts(bool renderAllAgain) {
     for (const svg::FilePtr& file : files)
         if (const auto layout = std::dynamic_pointer_cast<const SvgLayout>(layoutOf(file))) layout->forEachSlowPart(prerender);
 
+    // Remove old pictures that no drawing needs any more.
     for (const std::string& picture : pictures.list(""))
         if (!neededPictures.contains(picture)) pictures.remove(picture);
     return renderedCount;

@@ -37,6 +37,7 @@ std::shared_ptr<const File> File::open(const std::string& path) {
         log::warn("{}: the drawing cannot be opened", path);
         return {};
     }
+    // Several files may be joined into one document. The prefix keeps their ids apart.
     file->idPrefix_ = "f" + md5(file->source_).substr(0, 8) + "-";
     const auto result = file->document_.load_buffer(file->source_.data(), file->source_.size(),
                                                     pugi::parse_default | pugi::parse_ws_pcdata_single);
@@ -140,7 +141,7 @@ std::optional<Color> parseColor(std::string_view text) {
         const auto channel = [&](std::size_t i) { return Color(std::clamp(std::lround(numbers[i] * factor), 0L, 255L)); };
         return channel(0) << 16 | channel(1) << 8 | channel(2);
     }
-    PangoColor parsed;
+    PangoColor parsed; // with 16 bits for each channel
     if (text == "none" || !pango_color_parse(&parsed, std::string(text).c_str())) return {};
     return Color(parsed.red >> 8) << 16 | Color(parsed.green >> 8) << 8 | Color(parsed.blue >> 8);
 }
@@ -194,6 +195,7 @@ Matrix parseTransform(std::string_view text) {
 
 Matrix viewportTransform(const Rect& viewBox, const Rect& viewport, std::string_view preserveAspectRatio) {
     if (viewBox.empty() || viewport.empty()) return {1, 0, 0, 1, viewport.x, viewport.y};
+    // An example of `preserveAspectRatio` is "xMinYMid slice": align the drawing to the left, and fill the whole viewport.
     const auto has = [&](std::string_view word) { return preserveAspectRatio.find(word) != std::string_view::npos; };
     double scaleX = viewport.width / viewBox.width, scaleY = viewport.height / viewBox.height;
     if (!has("none")) { // the drawing must not be distorted

@@ -303,6 +303,7 @@ private:
     Rect measureContent(const File& file, pugi::xml_node node, const Matrix& place, const PaintStyle& paint, IsChild isChild) {
         const std::string_view kind = node.name();
         if (isChild == IsChild::Yes) {
+            // A text with a box is as large as its box, whatever the text says.
             if (const auto textBox = textParts(node).box) return measureShape(textBox, place * transformOf(textBox), {});
             if (kind == "g") return measureFrame(file, node, 0, place, paint);
             if (kind == "rect") return measureShape(node, place, {}); // a placeholder has bounds even without a fill

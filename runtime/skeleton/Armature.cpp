@@ -260,6 +260,7 @@ void Armature::finish() {
 
 void Armature::advance(Ticks time) {
     advanceAborted_ = false; // the clock sets this to true if it removes the armature
+    // Nested armatures are not on a clock, so advance them here.
     for (std::size_t i = 0; i < pose_->animatedBones.size(); ++i) {
         if (!rig_->bones[i].nestedRig || pose_->animatedBones[i].pictureReplaced) continue;
         const DisplayPtr nested = pose_->animatedBones[i].picture; // keeps the picture alive, because a listener may replace it

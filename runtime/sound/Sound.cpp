@@ -312,6 +312,7 @@ private:
             const bool isMusicFading = device && device->isMusicFading();
             lock.lock();
             removeEndedSounds(playingIds);
+            // While the music fades, change its volume at regular intervals, even if the game plays other sounds in the meantime.
             if (isMusicFading)
                 soundsChanged_.wait_for(lock, volumeStepInterval, [this] { return ended_; });
             else
