@@ -43,6 +43,7 @@ void begin(Ticks time) {
 
 void end() { timeState.isStepRunning = false; }
 
+// Game steps are numbered from 1. So 0 means that no step is running.
 std::uint64_t currentNumber() { return timeState.isStepRunning ? timeState.stepCount : 0; }
 
 void makeWallClockFollowGameTime(bool on) {

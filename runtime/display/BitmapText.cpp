@@ -95,6 +95,14 @@ void unregisterBitmapFont(std::string_view name) {
 
 bool hasBitmapFont(std::string_view name) { return registeredFonts().contains(name); }
 
+namespace {
+
+double alignedOffset(Align align, double freeSpace) {
+    return align == Align::Left ? 0 : align == Align::Center ? freeSpace / 2 : freeSpace;
+}
+
+} // namespace
+
 // The letters of a text, laid out in rows.
 struct BitmapText::Lines {
     struct Letter {
@@ -110,6 +118,16 @@ struct BitmapText::Lines {
         std::size_t firstLetter;
         double width;
     };
+
+    // Moves the letters of each row, which all start at x = 0 after arrangeInRows(). `maxWidth` is the width of the longest row.
+    // All positions and widths are in the font's units, so they are not scaled yet.
+    void alignRows(const std::vector<Row>& rows, Align align, double maxWidth) {
+        for (std::size_t i = 0; i < rows.size(); ++i) {
+            const double offset = alignedOffset(align, maxWidth - rows[i].width);
+            const std::size_t rowEnd = i + 1 < rows.size() ? rows[i + 1].firstLetter : letters.size();
+            for (std::size_t k = rows[i].firstLetter; k < rowEnd; ++k) letters[k].x += offset;
+        }
+    }
 
     // Places all letters in rows. If a row gets wider than `maxWidth`, moves its last word to a new row. Returns the rows.
     std::vector<Row> arrangeInRows(const std::vector<char32_t>& text, double maxWidth) {
@@ -221,19 +239,12 @@ BitmapText::Lines BitmapText::layOutLines() const {
             arrangeAtScale(lines.scale * shrinkStep);
     }
 
-    const auto alignedOffset = [](Align align, double freeSpace) {
-        return align == Align::Left ? 0 : align == Align::Center ? freeSpace / 2 : freeSpace;
-    };
     const bool boxGrows = fit_ == TextFit::GrowBoth || fit_ == TextFit::GrowHeight;
     const double boxWidth = fit_ == TextFit::GrowBoth ? width : width_, boxHeight = boxGrows ? height : height_;
+    // First align the whole text in its box, and then each row in the text.
     lines.bounds = {alignedOffset(horizontalAlign_, boxWidth - width), alignedOffset(verticalAlign_, boxHeight - height), width,
                     height};
-    // Align each row with the longest row. The letters' positions are in the font's units, so they are not scaled yet.
-    for (std::size_t i = 0; i < rows.size(); ++i) {
-        const double offset = alignedOffset(horizontalAlign_, width / lines.scale - rows[i].width);
-        const std::size_t rowEnd = i + 1 < rows.size() ? rows[i + 1].firstLetter : lines.letters.size();
-        for (std::size_t k = rows[i].firstLetter; k < rowEnd; ++k) lines.letters[k].x += offset;
-    }
+    lines.alignRows(rows, horizontalAlign_, width / lines.scale);
     return lines;
 }
 

@@ -173,7 +173,8 @@ void averageHorizontally(float* row, int count, int step, const AverageWindow& w
 // Averages each value with the values above and below it. Works row by row, because this is faster than column by column.
 void averageVertically(float* plane, int rowCount, std::ptrdiff_t rowLength, const AverageWindow& window,
                        std::vector<float>& buffer) {
-    // The buffer contains the sum of each column's window, and then a copy of the plane with empty rows above and below it.
+    // The window moves down row by row. The buffer first contains `sums`: for each column, the sum of the values in the window.
+    // Then it contains a copy of the plane, with empty rows above and below it, because the window extends beyond the plane.
     const std::ptrdiff_t radius = window.wholeRadius * rowLength, margin = radius + rowLength;
     buffer.assign(std::size_t(rowLength * (rowCount + 1) + 2 * margin), 0);
     float* const sums = buffer.data();
@@ -184,11 +185,13 @@ void averageVertically(float* plane, int rowCount, std::ptrdiff_t rowLength, con
         for (std::ptrdiff_t x = 0; x < rowLength; ++x) sums[x] += values[y * rowLength + x];
     for (int y = 0; y < rowCount; ++y) {
         const float* const row = values + y * rowLength;
+        const float *const firstRow = row - radius, *const lastRow = row + radius;  // of the window
+        const float *const rowAbove = row - margin, *const rowBelow = row + margin; // these two rows count only partly
         float* const averages = plane + y * rowLength;
         for (std::ptrdiff_t x = 0; x < rowLength; ++x) {
-            const float sum = sums[x] + row[x + radius];
-            averages[x] = (sum + window.edgeWeight * (row[x - margin] + row[x + margin])) * window.weight;
-            sums[x] = sum - row[x - radius];
+            const float sum = sums[x] + lastRow[x];
+            averages[x] = (sum + window.edgeWeight * (rowAbove[x] + rowBelow[x])) * window.weight;
+            sums[x] = sum - firstRow[x]; // the next window begins one row lower
         }
     }
 }

@@ -168,6 +168,7 @@ void Canvas::paintAt(const DisplayObject& object, const Matrix& place) {
     state_ = outerState;
 }
 
+// Paints an object and its children with the object's filter. Changes `state_`, which paintAt() restores afterwards.
 void Canvas::paintWithFilter(const DisplayObject& object, const std::optional<Rect>& rotatedClip) {
     const FilterPtr filter = object.filter();
     if (filter) ++counts_.filters;
@@ -231,11 +232,14 @@ void Canvas::addMask(ShaderEffect& effect, const Texture& mask, const Rect& mask
     Texture::Storage& storage = *mask.storage();
     const Rect& texels = mask.pixelArea();
     const double x = 1.0 / storage.width, y = 1.0 / storage.height; // size of one pixel in texture coordinates
-    // Converts a position in `maskedArea` to texture coordinates of the mask.
+    // The shader knows only the position in pixels of the target. Convert it in three steps: to the object's coordinates, to the
+    // position in `maskedArea`, and to texture coordinates of the mask.
+    const Matrix toObject = state_.matrix.inverse();
+    const Matrix toArea{1, 0, 0, 1, -maskedArea.x, -maskedArea.y};
     const Matrix toMask{
         texels.width * x / maskedArea.width, 0, 0, texels.height * y / maskedArea.height, texels.x * x, texels.y * y};
     effect.mask = storage.glTexture();
-    effect.maskPlace = toMask * Matrix{1, 0, 0, 1, -maskedArea.x, -maskedArea.y} * state_.matrix.inverse();
+    effect.maskPlace = toMask * toArea * toObject;
     // Leave out half a pixel on each side. Otherwise, the shader would also read neighbouring pixels of the texture.
     effect.maskPart = {(texels.x + 0.5) * x, (texels.y + 0.5) * y, (texels.width - 1) * x, (texels.height - 1) * y};
 }
