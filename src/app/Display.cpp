@@ -122,8 +122,9 @@ void Display::enterMenu() {
 
     removeMainScreen();
     menu_ = rt::make<MenuPanel>();
-    // At startup, the menu ignores touches until the startup screen has faded out. Then activateMenuScreenTouch() is called.
-    const bool isStartup = previousScreen_ == MENU_SCREEN; // `currentScreen_` is MENU_SCREEN before the first screen is shown
+    // The player can return to the menu only from the map. So if the menu is also the previous screen, the game has just started.
+    // The menu then ignores touches until the startup screen has faded out, see activateMenuScreenTouch().
+    const bool isStartup = previousScreen_ == MENU_SCREEN;
     if (isStartup) menu_->setTouchable(false);
     scene().add(menu_);
     scene().add(Dialog::layer());
@@ -194,7 +195,7 @@ void Display::enterMap(const ScreenParam& param) {
 void Display::showMap() {
     Log::add("initMap!!!!!!!!");
     map_ = &Map::getInstance();
-    Map::unlockMap();
+    Map::unlockMap(); // a locked map ignores taps, for example while the player's marker walks to the next level
     zoom_->prepare();
     zoom_->container()->add(map_->sharedPointer());
     scene().addAt(zoom_->container(), 0);
@@ -208,7 +209,8 @@ void Display::showMap() {
     if (!mapPanel_) mapPanel_ = rt::make<MainPanelMobile>();
     scene().addAt(mapPanel_, 1); // in front of the map and behind the dialogs
     scene().addAt(Dialog::layer(), 2);
-    // Unfreeze the map here, because hide() below does not unfreeze it if the loading screen is already sliding out.
+    // The map is frozen (paused) while a window or the loading screen covers it. Unfreeze the map here, because hide() below does
+    // not unfreeze it if the loading screen is already sliding out.
     if (!Dialog::hasAnyDialog()) unfreezeAll();
     loadingPanel().hide();
     BubbleFieldMask* const levelBackdrop = BubbleFieldMask::instance();
@@ -235,7 +237,8 @@ void Display::hideMapBehindLoadingScreen(int delayFrames) {
     if (!isMapHidden) callLater(delayFrames / 2, [this] { hideMap(); });
 }
 
-// Updates the map as soon as no window and no spinner covers it.
+// Updates the map as soon as no window and no spinner covers it. Both dispatch UI_ON_HIDE_COMPLETE_DIALOG when they have
+// disappeared.
 void Display::onUpdateMap() {
     map_ = &Map::getInstance();
     const bool isSpinnerShown = LevelLoadingPanel::shownWithoutCook;
@@ -257,7 +260,7 @@ void Display::onUpdateMap() {
 void Display::enterMinesweeper(const ScreenParam& param) {
     Log::i("Display::switchScreen: GAME_MINESWEEPER");
     putOnTop(loadingPanel());
-    const auto createMinesweeper = [callback = param.callback] {
+    const auto createMinesweeper = [callback = param.callback] { // the caller passes the function that creates the mini-game
         if (callback) callback();
     };
     if (param.delayFrames > 0) {

@@ -63,8 +63,8 @@ KontagentApiWrapperMobile& statistics() { return KontagentApiWrapperMobile::inst
 } // namespace
 
 void Display::startLoadingLevel() {
-    scene().add(LevelLoadingPanel::getInstance().sharedPointer());
-    scene().add(Dialog::layer());
+    scene().add(LevelLoadingPanel::getInstance().sharedPointer()); // moves the loading screen in front of everything else
+    scene().add(Dialog::layer());                                  // moves the dialogs in front of the loading screen
 }
 
 void Display::enterGame(const ScreenParam& param) {
@@ -184,6 +184,8 @@ void Display::layOutLevel() {
                                          .heightInUnits = Dim::H_S,
                                          .fitScale = Dim::fitScale,
                                          .pixelsPerUnit = Root3d::instance->scaleX()};
+        // The game state's `empty_row` and `empty_col` tell how far the cells are from the middle of the field, for example the
+        // number of empty rows at the top minus the number of empty rows at the bottom.
         LevelLayout::Level level{.emptyRowDifference = game->gameState->empty_row,
                                  .emptyColumnDifference = game->gameState->empty_col,
                                  .frameWidth = frame->width(),
@@ -198,7 +200,7 @@ void Display::layOutLevel() {
         game->setPosition(layout.x, layout.y);
         Log::add("[onResize] game.xy", layout.x, layout.y);
         if (gamePanel_) gamePanel_->setScale(layout.panelScale);
-        additionalScaleMob = layout.scale;
+        additionalScaleMob = layout.scale; // the tutorial needs this scale when it points at cells
         levelFinalY_ = layout.y;
         game->bgFieldMask->setPosition(0, 0);
         game->redrawBubbleFieldMask();

@@ -67,15 +67,17 @@ void Email::sendFeedback(const std::string& text) {
     openSupportEmail("Из окна оценки игры", body + "\n" + text); // subject: "From the window for rating the game"
 }
 
+// Called when the game's logs have been uploaded. Opens an e-mail to the support team, which also contains the log server's
+// response to this upload.
 void Email::sendMail(const std::string& uploadResponse) {
     Log::add("[Email] Send mail log:", uploadResponse);
     if (!NetworkChecker::getInstance().networkAvailable()) return;
     const bool isGuest = PellSocApi::isNO();
     const std::string social = "Soc UID: " + (isGuest ? std::string() : socialId());
-    const std::string service = Networking::gsName + ": " + gameServiceId();
+    const std::string service = Networking::gsName + ": " + gameServiceId(); // `gsName`: short name of the game services
     std::string device =
         "Device ID: \n" + lineIfNotEmpty("\t\tudid: ", Networking::udid) + lineIfNotEmpty("\t\tadv_id: ", Networking::adv_id);
-    if (!Networking::orvo_id.empty()) device += "\t\torvo_id: " + Networking::orvo_id;
+    if (!Networking::orvo_id.empty()) device += "\t\torvo_id: " + Networking::orvo_id; // id of this installation of the game
     openSupportEmail(LangManager::getText("support_email_title"),
                      LangManager::getText("support_email_body", social, service, device, MobileDevicePropertiesUtil::model(),
                                           VersionGame::appVersionString()) +

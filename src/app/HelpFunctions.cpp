@@ -18,9 +18,9 @@ std::string HelpFunctions::shortErrorText(const UncaughtError& error) {
         else if (character != '\t')
             trace += character;
     }
-    // Removes for example "at f::" from "at f::Field/go". Names with more than one letter before the "::" stay.
-    static const std::regex shortQualifier(R"(at\s[^:]:{2,})");
-    return rt::utf8::substring(std::regex_replace(trace, shortQualifier, ""), 0, maxLength);
+    // To save space, turn for example "at f::Field/go" into "Field/go". Longer names before the "::" are kept.
+    static const std::regex oneLetterQualifier(R"(at\s[^:]:{2,})");
+    return rt::utf8::substring(std::regex_replace(trace, oneLetterQualifier, ""), 0, maxLength);
 }
 
 void HelpFunctions::globalErrorHandler(const UncaughtError& error) {

@@ -103,14 +103,15 @@ void Main::init() {
     off(ADDED_TO_STAGE, this, &Main::init);
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, this, &Main::networkCheckerReady);
     Connection::readUrls(rt::json::parse(Res::mob_urls).value_or(rt::Value()));
-    NetworkChecker::getInstance().startChecking(true);
+    NetworkChecker::getInstance().startChecking(/*forced=*/true); // calls networkCheckerReady() soon, even without a connection
 }
 
 void Main::networkCheckerReady() {
     NetworkChecker::getInstance().off(NetworkChecker::STATUS, this, &Main::networkCheckerReady);
     const std::string system = rt::device().info->operatingSystem();
     Log::add("[Main] System ::", system, Dim::pixelWidth, "x", Dim::pixelHeight, "dpi", Dim::DPI);
-    Dim::H2 = double(rt::stage().pixelHeight()) / rt::stage().pixelWidth() * Dim::pixelWidth; // height of the screen in pixels
+    const double heightPerWidth = double(rt::stage().pixelHeight()) / rt::stage().pixelWidth();
+    Dim::H2 = heightPerWidth * Dim::pixelWidth; // another name for Dim::pixelHeight
     rt::app().on(rt::App::KEY, this, &Main::onKeys);
     if (rt::app().isInForeground()) onActivate(); // the event App::ACTIVATE was dispatched before Main existed
 
@@ -153,7 +154,7 @@ void Main::logIn() {
     Connection::GLOBAL_DISPATCHER().off(NetworkEvent::LANG_READY, this, &Main::logIn);
     SoundManager::loadAll();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, this, &Main::initGui);
-    MobileNetworkingManager::goOfflineWithSoc();
+    MobileNetworkingManager::goOfflineWithSoc(); // opens the save of the player's last login to a social network
     Connection::auth();
 }
 
@@ -188,7 +189,7 @@ void Main::update_user(rt::Event& event) {
     player.updateFromObject(user);
     // The player gets back the life that a won level has cost. Add this life here if the server has not confirmed the win yet.
     if (user.has("life")) Map::updateLivesFromSave();
-    player.ab_test = User::TEST_GROUP_DEFAULT;
+    player.ab_test = User::TEST_GROUP_DEFAULT; // ignores the test group in `user`, so that all players get the same game
     if (PellSocApi::socApiUser()) PellSocApi::socApiUser()->level = player.level();
 
     const bool hasLevelChanged = previousLevel != 0 && previousLevel != player.level(); // 0: the player's data was not loaded yet
@@ -237,10 +238,10 @@ void Main::onInvoke(rt::Event& event) {
     const auto link = std::ranges::find_if(arguments, isLink);
     if (link == arguments.end()) return;
     Connection::invokeArguments = link->text();
-    // sendAdLinkData() asks the server for the reward that an advertising link promises. If an earlier call is still running, or
-    // if the game has not called this function since its start, the game handles the new link later.
-    const bool isPreviousLinkHandled = Connection::IsSendAdLinkDataComplte;
-    if (!isPreviousLinkHandled) return;
+    // sendAdLinkData() asks the server for the reward that an advertising link promises. The game also calls this function after
+    // each upload of the save. The first of these calls handles a link that has arrived during the start of the game.
+    const bool isPreviousCallFinished = Connection::IsSendAdLinkDataComplte; // false until the first call has finished
+    if (!isPreviousCallFinished) return;
     Connection::IsSendAdLinkDataComplte = false;
     Connection::sendAdLinkData();
 }

@@ -75,6 +75,7 @@ struct BackKeyRule {
     void (*act)();
     bool checksNextRules = false;
 };
+constexpr bool checkNextRules = true;
 constexpr BackKeyRule backKeyRules[] = {
     {ErrorDialog::isShown, doNothing},
     {LevelLoadingPanel::isSpinnerHeld, doNothing},
@@ -97,13 +98,13 @@ constexpr BackKeyRule backKeyRules[] = {
     {[] { return WebBrowser::onScreen; }, WebBrowser::closeByBackKey},
     {[] { return LevelLoadingPanel::shownWithoutCook || LevelLoadingPanel::onScreen; }, doNothing},
     {[] { return EndGameDialogManager::hasPendingResultsDialog() && Dialog::queue().empty(); }, doNothing},
-    {[] { return Display::isMap(); }, TimeoutUtil::clearQueue, true},
+    {[] { return Display::isMap(); }, TimeoutUtil::clearQueue, checkNextRules},
     {[] { return !Root3d::instance->isTouchable(); }, doNothing},
     {isBoosterSelected, [] { GamePanel::instance->deactivateManualBooster(/*clearLevelMark=*/true); }},
     {Dialog::isAnyOpenOrQueued, closeWindow},
     {Display::isGame, askToLeaveLevel},
     {[] { return Display::isMinesweeperGame() && MinesweeperGamePanel::currentInstanse; },
-     [] { MinesweeperGamePanel::currentInstanse->askToQuit(); }, true},
+     [] { MinesweeperGamePanel::currentInstanse->askToQuit(); }, checkNextRules},
     {Display::isMap, leaveMap},
     {Display::isMenu, askToExitGame},
 };

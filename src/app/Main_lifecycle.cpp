@@ -68,12 +68,14 @@ void Main::storeForegroundState(bool isInForeground) {
     SharedManager::flushData();
 }
 
+// Called when the game has left the foreground. If the game is still loading, it continues in the background. When it has loaded,
+// HollyfenLauncherMobile dispatches the event again.
 void Main::onDeactivate() {
     storeForegroundState(false);
     const bool isLoading = HollyfenLauncherMobile::isLoading();
     Log::add("[Main] onDeactivate :: Start ==============> isLoading =", isLoading);
     if (isLoading)
-        rt::app().keepScreenOn(true);
+        rt::app().keepScreenOn(true); // so that the device does not go to sleep before the game has loaded
     else
         goToBackground();
     Log::add("[Main] onDeactivate :: End");
@@ -85,12 +87,13 @@ void Main::goToBackground() {
     timeDeactivate_ = rt::gameMilliseconds();
     if (MainPanel::instance) MainPanel::instance->stopRecoveryLifeTimer();
     BubbleMain* const timedLevel = visibleTimedLevel();
-    if (timedLevel && !PurchaseProofPopUp::isOpen()) timedLevel->setPaused(true);
+    const bool isCountdownStopped = PurchaseProofPopUp::isOpen(); // an open purchase dialog stops the level's countdown
+    if (timedLevel && !isCountdownStopped) timedLevel->setPaused(true);
     planNotifications();
     NetworkChecker::getInstance().deactivateHandler();
     rt::app().stopEngine();
     SoundManager::setPaused(true);
-    Display::isZoom = false;
+    Display::isZoom = false; // leaving the game also ends a zoom with two fingers
     Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::SAVE_PROGRESS));
 }
 
@@ -126,14 +129,14 @@ void Main::returnToForeground() {
     KontagentApiWrapperMobile::instance().trackPrf("fps", TimeoutUtil::frameRate);
 }
 
-// Adds the lives that the player has got while the game was in the background.
+// Updates the player's lives and the time until the next life after the game was in the background.
 void Main::refillLives(std::int64_t secondsAway) {
     std::int64_t secondsToNextLife = player.timeLeftForNewLife() - secondsAway;
     const bool hasNewLives = secondsToNextLife < 0;
     while (secondsToNextLife < 0) secondsToNextLife += User::DEFAULT_LIFE_REFILL_TIME;
     player.setTimeLeftForNewLife(int(secondsToNextLife));
     if (!hasNewLives) return;
-    Map::updateLivesFromSave();
+    Map::updateLivesFromSave(); // Connection::load() adds the new lives to the save when this function reads it
     // Only a guest's save must be uploaded. For a player with an account, the game server counts the lives itself.
     const bool isGuest = PellSocApi::isNO();
     if (isGuest && NetworkChecker::isOnline()) Connection::sendSaveToMobServer();

@@ -14,6 +14,7 @@ constexpr double minFillWidth = 12; // so that the round end of the progress bar
 
 } // namespace
 
+// Returns the name of the layout for the current orientation of the screen.
 std::string PreloaderMobInt::parseUIClass() const { return Dim::isPortrait() ? "PreloaderMobInt" : "PreloaderMobIntLandscape"; }
 
 void PreloaderMobInt::onCreated() {
@@ -30,20 +31,23 @@ void PreloaderMobInt::layOut() {
     }
     const rt::Rect& layout = Dim::isPortrait() ? DimensionManager::sizeHDlayoutPortrait : DimensionManager::sizeHDlayoutLandscape;
     const double widthRatio = Dim::pixelWidth / layout.width, heightRatio = Dim::pixelHeight / layout.height;
-    const double coveringScale =
-        std::max(widthRatio, heightRatio);                         // the picture covers the whole screen, so parts may be cut off
-    const double fittingScale = std::min(widthRatio, heightRatio); // the whole layout would be visible
-    setScale(coveringScale);
-    setPosition((Dim::pixelWidth - layout.width * coveringScale) / 2, Dim::pixelHeight - layout.height * coveringScale);
+    // The picture must cover the whole screen. If it is larger than the screen, its upper part or both sides are cut off.
+    const double scale = std::max(widthRatio, heightRatio);
+    setScale(scale);
+    setPosition((Dim::pixelWidth - layout.width * scale) / 2, Dim::pixelHeight - layout.height * scale);
+    placeTitle(std::min(widthRatio, heightRatio));
+}
 
-    // Place the title so that it is completely visible: in the middle, with its upper edge at `place.top`. Its position and scale
-    // are relative to this object, so subtract this object's position and divide by its scale.
+// Places the title in the middle of the screen, where no part of it is cut off. `fittingScale`: the scale at which the whole
+// layout would be visible
+void PreloaderMobInt::placeTitle(double fittingScale) {
     rt::DisplayObject* const title = findChild("titleFirst");
     if (!title) return;
     const LevelLoadingPanel::TitlePlace place = LevelLoadingPanel::titlePlace();
-    const double titleScale = fittingScale * place.scale / coveringScale;
-    const double middle = (Dim::pixelWidth / 2.0 - x()) / coveringScale;
-    const double top = (place.top * fittingScale - y()) / coveringScale;
+    // The title's scale and position are relative to this object. So convert them from pixels of the screen.
+    const double titleScale = fittingScale * place.scale / scaleX();
+    const double middle = (Dim::pixelWidth / 2.0 - x()) / scaleX();
+    const double top = (place.top * fittingScale - y()) / scaleX();
     const rt::Rect titleBounds = title->localBounds();
     title->setScale(titleScale);
     title->setPosition(middle - titleBounds.centre().x * titleScale, top - titleBounds.y * titleScale);

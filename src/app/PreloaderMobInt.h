@@ -23,6 +23,7 @@ protected:
     std::string parseUIClass() const override;
 
 private:
+    void placeTitle(double fittingScale);
     void showProgress();
 
     std::string layoutName_;

@@ -48,10 +48,11 @@ void Chip3d::addFriendIcon(const SocApiUserPtr& user) {
 
 // Shows that the friend is stuck, and sends help when the player taps the friend's picture.
 void Chip3d::letPlayerHelp(FriendMapIcon& stuckFriend) {
-    stuckFriend.setState(FriendMapIcon::JAMMED);
+    stuckFriend.setState(FriendMapIcon::JAMMED); // "jammed" means the same as "stuck"
     stuckFriend.on(FriendMapIcon::TRIGGERED, this, [this, &stuckFriend] {
         const auto onHelped = [&stuckFriend] { stuckFriend.setState(FriendMapIcon::NOT_JAMMED); };
-        StuckManager::instance().helpFriend(stuckFriend.uid(), gameType_, stuckFriend.helpCallParts(), {this, onHelped});
+        const std::vector<rt::DisplayPtr> fadingObjects = stuckFriend.helpCallParts(); // the spider's web and the speech bubble
+        StuckManager::instance().helpFriend(stuckFriend.uid(), gameType_, fadingObjects, {this, onHelped});
     });
     stuckFriends_.push_back(&stuckFriend);
     Dispatchers::network().on(NetworkEvent::UNJAMMED_FRIEND, this, &Chip3d::onStuckFriendHelped);
@@ -65,6 +66,7 @@ void Chip3d::onStuckFriendHelped(rt::Event& event) {
     stuckFriends_.erase(helped);
 }
 
+// Called when the list of friends who are stuck on a level ("jammed") has changed.
 void Chip3d::updateJammedFriends() {
     const SocApiUsers jammedFriends = FriendsHelper::getJammedFriends(FriendsManager::instance().appFriends());
     for (FriendMapIcon* const picture : stuckFriends_) {

@@ -28,7 +28,10 @@ constexpr double recoveryLifeTimerInterval = 1000; // milliseconds
 // Returns true while the panel must keep showing the old numbers of lives and gold:
 // - while the wheel of fortune turns, because the new numbers would reveal the prize
 // - while the spinner is shown, because the player's data may be incomplete during a login
-bool areCountersPaused() { return WheelDialog::isRoll || LevelLoadingPanel::shownWithoutCook; }
+bool areCountersPaused() {
+    const bool isSpinnerShown = LevelLoadingPanel::shownWithoutCook;
+    return WheelDialog::isRoll || isSpinnerShown;
+}
 
 } // namespace
 
@@ -73,7 +76,7 @@ void MainPanel::onUserUpdated() {
     const bool ownsNewYearAmulet = UserBoosters::hasAmulet(std::to_string(ShopListItems::AMULET_OF_NEW_YEAR));
     if (ownsNewYearAmulet && !newYearAmuletUpdateSent_) {
         newYearAmuletUpdateSent_ = true;
-        Connection::updateNewYearAmulet();
+        Connection::updateNewYearAmulet(); // asks the game server for the remaining time of the amulet's countdown
     }
 }
 

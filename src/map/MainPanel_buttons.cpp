@@ -76,7 +76,7 @@ void MainPanel::onAddLives() {
 void MainPanel::onAddGold() { BuySeedsPopup::instance().show(); }
 
 void MainPanel::onShop() {
-    isShowingPopup = true;
+    isShowingPopup = true; // until the shop opens, the map must not open a level
     const bool isGuest = PellSocApi::isNO();
     if (isGuest) Connection::emulateBoostersTimersChecking(); // updates how long the player's amulets still last
     LevelLoadingPanel::getInstance().showWithoutCook();       // shows a spinner until the shop opens

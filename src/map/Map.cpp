@@ -77,7 +77,8 @@ rt::Clock& Map::animationClock() {
 
 void Map::init() {
     Log::add("[Map] init");
-    isInited = hasInited = true;
+    isInited = true;
+    hasInited = true; // static: other files check this flag first, because getInstance() would create a map
     rt::clock().add(animationClock());
     MapAnimatorHF::init();
     buildLayers();
@@ -216,15 +217,17 @@ void Map::updateMap(bool now) {
     const int level = Main::player.level();
     Log::add("[Map] updateMap :: now:", now, "level before:", previousPlayerLevel_, "level:", level);
     placeClouds(MapClouds::scrollLimit);
-    if (level == previousPlayerLevel_) {
-        Log::add("[Map] updateMap :: FAIL"); // not an error: the player has not reached a new level
-        mapOpen(NOW);                        // the marker does not walk if its level stays the same
+    const bool hasReachedNewLevel = level != previousPlayerLevel_;
+    if (!hasReachedNewLevel) {
+        Log::add("[Map] updateMap :: FAIL"); // not an error, in spite of this text
+        mapOpen(NOW);                        // places the marker at its level again, without a walk
         setNewStatusLevels(now);
         return;
     }
-    mapOpen(now);
+    mapOpen(now); // the marker walks to the new level, unless `now` is true
     setNewStatusLevels(now);
     const LocationList& locations = LocationList::getInstance();
+    // In spite of its name, levelOfLocation() returns the location of a level.
     const bool hasReachedNewLocation = locations.levelOfLocation(previousPlayerLevel_) != locations.levelOfLocation(level);
     if (hasReachedNewLocation) { // create all decorations again, because the boss moves to the new location
         MapAnimatorHF::deleteAllAnimation();
@@ -289,10 +292,10 @@ void Map::unfreezeMap() {
 void Map::setFrozen(bool isFrozen) {
     frozen_ = isFrozen;
     if (isFrozen) {
-        rt::clock().remove(animationClock());
+        rt::clock().remove(animationClock()); // pauses all animations of the map
         endDrag();
     } else {
-        rt::clock().add(animationClock());
+        rt::clock().add(animationClock()); // continues the animations
     }
     updateTouchable();
 }

@@ -79,6 +79,7 @@ void MapAnimElement::animate(rt::Picture& picture, rt::Clock& clock) const {
     const auto startEndlessTween = [&](const Swing& swing) -> rt::Tween& {
         return clock.tween(&picture, swing.seconds, tweenTransitions).repeatForever().alternateDirection();
     };
+    // For x and y, `endValue` is the distance from the start position. For alpha and the scale, it is the final value.
     if (tweenAlpha) startEndlessTween(*tweenAlpha).alphaTo(tweenAlpha->endValue).delay(tweenDelay);
     if (tweenX) startEndlessTween(*tweenX).moveXTo(picture.x() + tweenX->endValue);
     if (tweenY) startEndlessTween(*tweenY).moveYTo(picture.y() + tweenY->endValue);

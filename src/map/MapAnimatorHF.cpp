@@ -21,8 +21,10 @@ namespace {
 
 constexpr int lastLocation = 26;
 // The layout file of a location has y = 0 at the location's lower edge. The layer in which the game draws the location's
-// decorations has y = 0 at the upper edge. Add this offset to convert a position from the layout file to the layer.
+// decorations has y = 0 at the upper edge. This vector is the distance between the two edges.
 constexpr rt::Point pivotYInMap{0, Map::locationHeight};
+rt::Point fromLayoutToLayer(rt::Point position) { return position + pivotYInMap; }
+
 constexpr const char* ROAD = "road";
 constexpr double dotScale = 0.3, shadowScale = 0.9, shadowOffsetY = 4;
 
@@ -62,7 +64,7 @@ void createAnimationBoss(rt::Sprite& layer, const rt::Layout& layout) {
         Log::e(layout.classPath() + " has no position for the boss");
         return;
     }
-    const rt::Point foot = rt::Point{anchor->x, anchor->y} + pivotYInMap;
+    const rt::Point foot = fromLayoutToLayer({anchor->x, anchor->y});
 
     const auto shadow = addPicture(layer, "shadow", foot);
     shadow->setPivot(shadow->width() / 2, shadow->height() / 2 + shadowOffsetY);
@@ -80,8 +82,8 @@ void drawDottedLine(rt::Sprite& layer, rt::Point start, rt::Point finish) {
     for (int i = 0; i < dotCount; ++i) {
         const auto dot = addPicture(layer, "waypoint", start + way * (double(i) / dotCount));
         dot->setScale(dotScale);
-        // The dot appears slightly too far to the lower right, because width() includes the
-        // scale, but setPivot() does not. This is intended.
+        // width() includes the scale, but setPivot() does not. So the dots are slightly too far to the lower right. Keep
+        // this, so that the road does not change its look.
         dot->setPivot(dot->width() / 2, dot->height() / 2);
     }
 }
@@ -96,8 +98,10 @@ void createLevelConnectors(rt::Sprite& layer, int location) {
     const MapLevel* from = map.getMapLevelByID(first);
     if (!from) return;
     const rt::Point buttonCentre{std::trunc(from->width() / 2), std::trunc(from->height() / 2)};
-    // The buttons' positions are relative to the map. In `layer`, y = 0 is the upper edge of the location.
-    const rt::Point offset = buttonCentre + pivotYInMap * location;
+    // The buttons' positions are relative to the map, whose y = 0 is the lower edge of location 1. In `layer`, y = 0 is the upper
+    // edge of `location`. Between these edges are `location` times the height of a location.
+    const rt::Point fromMapToLayer = pivotYInMap * location;
+    const rt::Point offset = buttonCentre + fromMapToLayer;
     for (int level = first + 1; level <= last; ++level) {
         const MapLevel* const to = map.getMapLevelByID(level);
         if (!to) return;
@@ -118,7 +122,7 @@ void cteateAnimElement(rt::Sprite& layer, const MapAnimElement& element) {
     const rt::AtlasPtr atlas = Root3dAsset::getAtlas(element.atlasName);
     const rt::TexturePtr texture = atlas ? atlas->find(element.textureName) : nullptr;
     if (!texture) return;
-    const auto picture = addPicture(layer, element.textureName, texture, element.position + pivotYInMap);
+    const auto picture = addPicture(layer, element.textureName, texture, fromLayoutToLayer(element.position));
     element.applyLook(*picture);
     element.animate(*picture, Map::animationClock());
 }
@@ -133,6 +137,7 @@ rt::SpritePtr createAnimationToLocationNum(int location) {
         Log::e(name + " not found! ");
         return layer;
     }
+    // In spite of its name, levelOfLocation() returns the location of a level.
     const int playerLocation = LocationList::getInstance().levelOfLocation(Main::player.level());
     if (location == playerLocation) createAnimationBoss(*layer, *layout);
     const bool hasLevels = location <= Main::MAX_LOC_AVAILABLE;
@@ -165,6 +170,7 @@ void MapAnimatorHF::removeAnimationExceptLocation(int low, int high) {
         if (location < low || location > high) removeAnimationFromtLocation(location);
 }
 
+// Deletes the decorations of all locations with levels.
 void MapAnimatorHF::deleteAllAnimation() { removeAnimationExceptLocation(LocationList::maxLocation() + 1, lastLocation); }
 
 rt::PicturePtr MapAnimatorHF::currentBossImage() {

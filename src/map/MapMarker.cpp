@@ -109,7 +109,7 @@ void MapMarker::createTimer() {
     if (figure_ && !isRunning) idleTimer_ = rt::clock().afterSeconds(idleSeconds, this, [this] { onIdle(); });
 }
 
-// Restarts the timer that makes the marker hop.
+// In spite of its name, restarts the timer that makes the marker hop.
 void MapMarker::destroyTimer() {
     rt::clock().remove(idleTimer_);
     idleTimer_ = nullptr;
@@ -123,11 +123,11 @@ void MapMarker::onRootTouch(rt::TouchEvent& event) {
 void MapMarker::onIdle() {
     const bool isMapFrozen = !rt::clock().contains(Map::animationClock());
     if (isMapFrozen) {
-        destroyTimer(); // try again later
+        destroyTimer(); // starts the timer again, so that the marker hops later
         return;
     }
     const auto onHopsEnded = [this] {
-        destroyTimer();
+        destroyTimer(); // starts the timer again for the next hops
         figure_->playState(SkelObject::PAUSE);
     };
     figure_->playState(SkelObject::ACTION, onHopsEnded, hopCount);

@@ -50,7 +50,9 @@ void MapZoom::onPinch(rt::PinchEvent& event) {
     const rt::Point mapPosition = container_->toLocal(event.centre) - pinchedPoint_; // keeps this point between the fingers
     map.updateMapBounds(); // the bounds depend on the zoom, and mapGo() needs the new bounds
     map.mapGo(mapPosition.y, mapPosition.x, Map::NOW);
-    map.updateMapBounds(); // mapGo() has set a lower scroll limit than the one that applies after a zoom
+    // mapGo() also updates the visible locations, which resets the upper scroll limit to its usual value. Directly after a zoom,
+    // the player can scroll slightly further up, so set the limit again.
+    map.updateMapBounds();
 }
 
 } // namespace hollyfen

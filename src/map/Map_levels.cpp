@@ -36,7 +36,7 @@ constexpr int requiredChecksWithoutWindow = 7;
 
 // Loads the level's background while the player waits for the server's response.
 void preloadBackground(int level) {
-    const int location = LocationList::getInstance().levelOfLocation(level);
+    const int location = LocationList::getInstance().levelOfLocation(level); // in spite of its name, returns a location
     const bool isLoaded = Root3dAsset::mapBlurIndex == location;
     if (isLoaded) return;
     Root3dAsset::unloadRes_BLUR();
@@ -66,7 +66,7 @@ void Map::onLevelTriggeredHandler(rt::Event& event) {
     Main::player.setCurrentLevel(button.numberLevel());
     showLevelInfo(button.name());
     SoundManager::playSound(MSound::CLICK);
-    marker_->destroyTimer(); // makes the marker wait again before it hops
+    marker_->destroyTimer(); // in spite of its name, restarts the timer after which the marker hops
 }
 
 // Shows a beam of light on the button while the player touches it.
@@ -123,8 +123,10 @@ void Map::startLevelInfo(const std::string& level) {
 void Map::startCurrentLevel() {
     levelOpeningOwner_.reset(); // cancels an earlier call that is still waiting until all windows have closed
     if (StartWindowsManager::instance().isPopupActive()) return;
-    marker_->destroyTimer(); // makes the marker wait again before it hops
-    if (HelperHF::onScreen || WheelDialog::isOnScreen() || MinerDialog::isOpenOrOpening()) return;
+    marker_->destroyTimer(); // in spite of its name, restarts the timer after which the marker hops
+    // Do not open the level later either if the player is busy with one of these things. They can still tap the level.
+    const bool isTutorialShown = HelperHF::onScreen;
+    if (isTutorialShown || WheelDialog::isOnScreen() || MinerDialog::isOpenOrOpening()) return;
     if (isCovered()) {
         startLevelWhenWindowsAreClosed(); // if the level's window opened now, it would cover or close the open window
         return;
@@ -150,6 +152,8 @@ void Map::startLevelWhenWindowsAreClosed() {
 
 void Map::updateLivesFromSave() {
     const rt::Value save = Connection::load(), user = save["user"];
+    // Each level costs a life, which the player gets back for a win. The save contains this life only after the game has reported
+    // the win to the server.
     const bool hasUnreportedWin = save.has(UnreportedWin::RECORD_KEY);
     const int lives = user["life"].integer() + (hasUnreportedWin ? 1 : 0);
     const int maxLives = user["max_life"].integer();

@@ -88,7 +88,9 @@ void Map::updateJammedFriends() {
 void Map::onFriendsLoaded() {
     Log::add("[Map] onFriendsLoaded ");
     FriendsHelper::setLevelDataForAppFriendsBy(Connection::load()["friends_level"]);
-    initAvatars(false);
+    // Do not open a level automatically while the player logs in, neither after the marker's walk nor when all windows are
+    // closed.
+    initAvatars(/*showAfterWalk=*/false);
     levelOpeningOwner_.reset();
     // initAvatars() has replaced the player's marker, possibly during a walk. Let the new marker complete this walk.
     // `walkTarget_` is also set after a walk has ended, but the new marker then already stands at this level.
@@ -113,6 +115,7 @@ void Map::onMarkerTouch(rt::TouchEvent& event) {
     showLevelInfo(curLevel->name());
 }
 
+// Moves the player's marker to the highest level that the player has reached. Then scrolls to the level that was played last.
 void Map::mapOpen(bool now) {
     Log::add("mapOpen now =", now);
     const int level = Main::player.level();
@@ -125,7 +128,7 @@ void Map::mapOpen(bool now) {
         Log::add("meGo: !currentLevel ");
     }
     Log::add("[Map] currentLevel:", Main::player.currentLevel());
-    mapGoToCurrentLevel(now); // scrolls to the level that was just played, where the marker starts its walk
+    mapGoToCurrentLevel(now); // after a win, the marker starts its walk at this level
 }
 
 // Moves the player's marker to a level. If `now` is false, the marker walks there after a short delay, and the map is locked
@@ -144,12 +147,12 @@ void Map::meGo(MapLevel& button, bool now) {
 }
 
 void Map::startWalk() {
-    walkTarget_->update();
+    walkTarget_->update(); // the level's button must look different, because the player can now play this level
     Log::add("tweenPlayerAvatar level:" + walkTarget_->name());
     playerAvaIsMoving = true;
     updateTouchable();
     rt::Owner& thisWalk = walkOwner_.emplace(); // also cancels the timers and callbacks of the previous walk
-    Dim::autoOrient = false;
+    Dim::autoOrient = false;                    // do not rotate the screen while the marker walks
     TimeoutUtil::callAfterFrames(&thisWalk, maxRotationLockFrames, [] { Dim::autoOrient = true; });
 
     const rt::Point position = markerPositionAt(*walkTarget_);

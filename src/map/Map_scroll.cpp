@@ -30,6 +30,15 @@ constexpr double minNumberHeight = 11; // height in pixels below which the numbe
 
 std::string pictureName(int location) { return Root3dAsset::TEXTURE_MAP_ + std::to_string(location); }
 
+// Unloads the pictures of all locations outside this range.
+void unloadDistantPictures(int lowest, int highest) {
+    const int spare = Dim::HD ? 1 : 0; // keep the HD pictures of one more location on each side
+    for (int location = 1; location <= Map::LOCNUM() + 1; ++location) {
+        const bool isFarAway = location < lowest - spare || location > highest + spare;
+        if (isFarAway) Root3dAsset::unloadAsset(pictureName(location));
+    }
+}
+
 // Returns how far the map moves in this step: a sixth of the remaining distance `left`, but at least one unit.
 double glideStep(double left) {
     if (std::abs(left) < 1) return left;
@@ -91,7 +100,7 @@ void Map::onTouch(rt::TouchEvent& event) {
         const rt::Point movement = touch.movementIn(*Root3d::instance);
         mapGo(scrollTarget_.y + movement.y, scrollTarget_.x + movement.x);
     }
-    marker_->destroyTimer();    // makes the marker wait again before it hops
+    marker_->destroyTimer();    // in spite of its name, restarts the timer after which the marker hops
     levelOpeningOwner_.reset(); // the player is looking at the map, so do not open the next level automatically
 }
 
@@ -104,7 +113,8 @@ void Map::endDrag() {
 
 int Map::locationAtTop() const { return int(std::ceil(y() / locationHeight)); }
 
-// Shows the locations that are on the screen, and unloads the locations that are far from it.
+// Shows the locations that are on the screen, and unloads the locations that are far from it. Location 1 is at the map's lower
+// end.
 void Map::updateVisibleLocations() {
     const int topLocation = locationAtTop();
     topVisibleLocation_ = topLocation;
@@ -113,22 +123,17 @@ void Map::updateVisibleLocations() {
     // Use the screen's longer side, so that the result is the same in both orientations. Add one location, because the locations
     // at the upper and the lower edge are only partly visible.
     const int visibleCount = int(std::ceil(std::max(Dim::H_S, Dim::W_S) / (locationHeight * Dim::mapScale))) + 1;
-    // The locations from `lowestLoaded` to `highestLoaded` stay loaded. These are the visible locations and one location below
-    // them. Location 2 is always loaded together with location 1.
-    const int highestLoaded = std::max(2, topLocation), lowestLoaded = std::max(1, highestLoaded - visibleCount);
+    // One more location below the visible locations stays loaded. Location 2 is always loaded together with location 1.
+    const int highestLoaded = std::max(2, topLocation);
+    const int lowestLoaded = std::max(1, highestLoaded - visibleCount);
 
     disposeLocationPictures();
-    const int lowestVisible = std::max(lowestLoaded, topLocation - visibleCount + 1);
-    for (int location = topLocation; location >= lowestVisible; --location) showLocation(location);
+    for (int location = topLocation; location > topLocation - visibleCount && location >= lowestLoaded; --location)
+        showLocation(location);
     MapAnimatorHF::removeAnimationExceptLocation(lowestLoaded, highestLoaded);
+    unloadDistantPictures(lowestLoaded, highestLoaded);
 
-    const int sparePictures = Dim::HD ? 1 : 0; // HD pictures of one more location above and one more below stay loaded
-    for (int location = 1; location <= LOCNUM() + 1; ++location) {
-        const bool isFarAway = location < lowestLoaded - sparePictures || location > highestLoaded + sparePictures;
-        if (isFarAway) Root3dAsset::unloadAsset(pictureName(location));
-    }
-
-    // The lowest loaded location is below the screen and needs no level buttons, unless it is location 1.
+    // Only levels near the screen get a button. The lowest loaded location is below the screen, unless it is location 1.
     minActiveLevel_ = lowestLoaded == 1 ? 1 : LocationList::firstLevelOfLocation(lowestLoaded + 1);
     maxActiveLevel_ = LocationList::lastLevelOfLocation(std::min(highestLoaded, LOCNUM()));
     updateMapElements();
@@ -186,9 +191,10 @@ void Map::initClouds() {
     clouds_->setY(y);
 }
 
-// Places the clouds above the location that the player has reached. The player can scroll at most the distance `sight` beyond
-// this location.
+// Places the clouds above the location that the player has reached. `sight`: how far the player can scroll up beyond this
+// location
 void Map::placeClouds(double sight) {
+    // In spite of its name, levelOfLocation() returns the location of a level.
     const int playerLocation = LocationList::getInstance().levelOfLocation(Main::player.level());
     const double upperEdge = locationHeight * playerLocation; // distance from the map's lower end
     scrollBounds_.maxY = std::max(upperEdge + sight, scrollBounds_.minY);
@@ -196,7 +202,8 @@ void Map::placeClouds(double sight) {
     // Use the constant MapClouds::scrollLimit, not the parameter `sight`. Otherwise, the clouds would jump when the player
     // zooms.
     const double usualMaxY = std::max(upperEdge + MapClouds::scrollLimit, scrollBounds_.minY);
-    clouds_->setY(-usualMaxY + MapClouds::scrollLimit - MapClouds::upperEdgeDistance);
+    const double cloudsStart = usualMaxY - MapClouds::scrollLimit; // the same as `upperEdge`, or higher on a very high screen
+    clouds_->setY(-cloudsStart - MapClouds::upperEdgeDistance);    // further up on the map means a smaller y
 }
 
 void Map::updateMapBounds() {
@@ -215,6 +222,7 @@ void Map::hideUnreadableNumbers() {
     lvlNums->setVisible(heightInPixels >= minNumberHeight || !isZoomedOut);
 }
 
+// `now`: true to move the player's marker without an animation. The map always jumps to the player's level.
 void Map::onResize(bool now) {
     if (!isOnStage()) return; // the previous screen is still shown, although Display::isMap() is already true
     Log::add("onResize MAP");

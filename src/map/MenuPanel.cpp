@@ -121,11 +121,12 @@ void MenuPanel::onResize() {
 void MenuPanel::placeControls() {
     controls_->setScale(EdgeAnchors::layoutScale());
     anchors_.placeChildren();
+    // recordedWidth() returns the width of a button without its animation, which changes the current width.
     const double screenWidth = EdgeAnchors::visibleArea().width;
     const double settingsWidth = anchors_.recordedWidth(*btnSettings);
     if (Dim::isPortrait()) {
-        // The play button is in the middle. Centre the login button in the space to its left, and the settings button in the
-        // space to its right.
+        // The play button is in the middle. Centre the login button (`socNetworkPanel`) in the space to its left, and the
+        // settings button in the space to its right.
         const double playX = (screenWidth - anchors_.recordedWidth(*btnPlay)) / 2;
         btnPlay->setX(playX);
         socNetworkPanel->setX((playX - anchors_.recordedWidth(*socNetworkPanel)) / 2);

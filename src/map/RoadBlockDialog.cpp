@@ -58,6 +58,7 @@ void RoadBlockDialog::showAskFriendsOption() {
         ask.setAlpha(unavailableAlpha);
         ask.setTouchable(false);
     }
+    // For a guest, a login button replaces the button `ask` until the player has logged in.
     rt::make<SocNetworkButtonMobile>()->init(*this, &ask);
 }
 

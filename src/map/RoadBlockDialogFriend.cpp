@@ -33,6 +33,7 @@ void RoadBlockDialogFriend::showFriend() {
 
 void RoadBlockDialogFriend::onShare() {
     hide();
+    // In spite of its name, levelOfLocation() returns the location of a level.
     const int location = LocationList::getInstance().levelOfLocation(Main::player.level());
     const WallPostImageType* const picture = WallPostImageType::ofOpenedLocation(location);
     PellSocApi::api->sendNoticeOnWall(PellSocApi::network_user_id(), LangManager::get("posting_i_begin_explore"),

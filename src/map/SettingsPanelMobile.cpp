@@ -26,11 +26,11 @@ constexpr const char* FRAME_OFF = "2";
 
 // The layouts whose names end in "NoMail" have no button for sending a report. They are used if no URL for reports is configured.
 std::string SettingsPanelMobile::parseUIClass() const {
-    const bool reports = !Connection::REPORT_URL.empty();
-    if (Display::isMenu()) return reports ? "SettingsPanelMobileInt" : "SettingsPanelMobileIntNoMail";
+    const bool canSendReports = !Connection::REPORT_URL.empty();
+    if (Display::isMenu()) return canSendReports ? "SettingsPanelMobileInt" : "SettingsPanelMobileIntNoMail";
     if (Display::isGame() || Display::isMinesweeperGame())
-        return reports ? "SettingsPanelMobileRu4Btns" : "SettingsPanelMobileRu4BtnsNoMail";
-    return reports ? "SettingsPanelMobileRu3Btns" : "SettingsPanelMobileRu3BtnsNoMail";
+        return canSendReports ? "SettingsPanelMobileRu4Btns" : "SettingsPanelMobileRu4BtnsNoMail";
+    return canSendReports ? "SettingsPanelMobileRu3Btns" : "SettingsPanelMobileRu3BtnsNoMail";
 }
 
 void SettingsPanelMobile::onFirstAddedToStage() {

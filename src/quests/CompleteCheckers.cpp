@@ -98,8 +98,8 @@ void CompleteCheckers::checkStarsContract() {
 }
 
 void CompleteCheckers::checkPlayersBehind() {
-    int& countedFriends = Main::player.friends_behind;
-    if (countedFriends < 0) return;
+    int& countedFriends = Main::player.friends_behind; // how many overtaken friends the quests have already counted
+    if (countedFriends < 0) return;                    // the player has not opened a quest that counts overtaken friends yet
     const int friendsBehind = int(std::ranges::count_if(FriendsManager::instance().appFriends(), [](const auto& user) {
         return user->level > 0 && user->level < Main::player.level();
     }));

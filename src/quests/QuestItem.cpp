@@ -46,7 +46,8 @@ void QuestItem::setData(const rt::Value& record) {
 }
 
 void QuestItem::mergeConditions(const rt::Value& records, Conditions& list) {
-    for (const rt::Value& record : rt::Value::Items(records.items())) {
+    const rt::Value::Items unchangedRecords = records.items(); // a copy, because a listener may change the original list
+    for (const rt::Value& record : unchangedRecords) {
         if (quest_id < 0) return; // a listener has destroyed this quest
         const auto found = std::ranges::find(list, record["id"].integer(), &QuestConditionItem::id);
         if (found != list.end()) {

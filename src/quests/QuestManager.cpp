@@ -57,11 +57,12 @@ bool QuestManager::areQuestsEnabled(const char* call) {
 
 void QuestManager::buyQuest(int id) {
     const auto quest = instance().activeQuest(id);
-    if (!quest || quest->state() >= QuestItem::STATE_DONE) return;
+    const bool canSkip = quest && quest->state() < QuestItem::STATE_DONE; // STATE_DONE: the player has already met all conditions
+    if (!canSkip) return;
     const int price = std::max(0, quest->skipPrice);
     if (!Connection::canAfford(price)) return BuySeedsPopup::instance().show();
     const Connection::SaveTransaction together; // saves the quest's new state and the payment at the same time
-    quest->setState(QuestItem::STATE_COMPLETE);
+    quest->setState(QuestItem::STATE_COMPLETE); // ends the quest, and adds it to the list of passed quests in the save
     // The quest's new state is not stored if another account's save has just been opened. The skipped quest then costs nothing.
     const bool isStored = instance().isPassed(id);
     if (price > 0 && isStored) changeGold(-price);
@@ -168,8 +169,9 @@ void QuestManager::initInActiveQuests() {
     for (const auto& [key, record] : localStorage_->questConfig().members()) {
         const int id = record["quest_id"].integer(-1);
         const bool isValid = id >= 0 && id <= LAST_QUEST_ID;
-        const bool hasStarted = isValid && (isPassed(id) || activeQuest(id) || id == justDeletedQuestId_);
-        if (!isValid || hasStarted) continue;
+        if (!isValid) continue;
+        const bool hasJustEnded = id == justDeletedQuestId_; // the save may not list this quest as passed yet
+        if (isPassed(id) || activeQuest(id) || hasJustEnded) continue;
         const auto quest = inActiveQuests_.emplace_back(createWatchedQuest(record));
         quest->setState(QuestItem::STATE_INACTIVE);
         quest->waitForStart();

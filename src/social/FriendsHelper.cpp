@@ -34,10 +34,12 @@ std::optional<int> priorityFor3Moves(const SocApiUser& user) {
     constexpr int recent = 3, longAway = 5; // days
     // Groups 3 and 6 are for friends who do not play the game.
     if (!FriendsManager::instance().appFriendsHash().contains(user.network_id)) return user.online ? 3 : 6;
-    if (user.last_days_visit < recent) return {};  // an unknown last visit (-1) counts as recent
-    const int nextGroup = user.paying > 0 ? 0 : 1; // a friend who does not pay belongs to the next group
-    if (user.last_days_visit < longAway) return (user.online ? 1 : 4) + nextGroup;
-    return (user.online ? 7 : 9) + nextGroup;
+    if (user.last_days_visit < recent) return {}; // an unknown last visit (-1) counts as recent
+    const bool isPaying = user.paying > 0, isLongAway = user.last_days_visit >= longAway;
+    if (!isLongAway && user.online) return isPaying ? 1 : 2;
+    if (!isLongAway) return isPaying ? 4 : 5;
+    if (user.online) return isPaying ? 7 : 8;
+    return isPaying ? 9 : 10;
 }
 
 } // namespace

@@ -13,6 +13,8 @@ FriendsLock& FriendsLock::instance() {
     return lock;
 }
 
+// In spite of its name, adds the entries of `list` and keeps the old entries. removeAllLocks() deletes them when the player
+// changes.
 void FriendsLock::setList(const rt::Value& list) {
     for (const rt::Value& lock : list.items()) {
         const std::string id = lock["friend_id"].text(); // the server sends the id as a number or as a string

@@ -34,7 +34,8 @@ void FriendsManager::addAppFriend(const SocApiUserPtr& user) {
 void FriendsManager::addFriend(const SocApiUserPtr& user, bool isApp) {
     if (!user) return;
     if (allFriends_.hash.contains(user->network_id)) {
-        // The friend is added to `appFriends_` when the friends are loaded again.
+        // The friend has started to play, so the player can no longer invite them. The friend is added to `appFriends_` only when
+        // all friends are loaded again.
         if (isApp) notInAppFriends_.remove(user->network_id);
         return;
     }

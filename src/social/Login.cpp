@@ -17,7 +17,7 @@ bool Login::isPossible() {
 bool Login::hasSucceededBefore() { return SharedManager::getSetting(SharedManager::KEY_COOKIES, "fb_login").boolean(); }
 
 void Login::logInToFacebook(NetworkCheck network) {
-    LevelLoadingPanel::getInstance().showSuperImmortalSpinner(); // a spinner that hideWithoutCook() does not hide
+    LevelLoadingPanel::getInstance().showSuperImmortalSpinner(); // a spinner that stays until the second call below hides it
     const auto connect = [](bool online) {
         LevelLoadingPanel::getInstance().hideSuperImmortalSpinner(); // the login shows its own spinner
         if (online) MobileNetworkingManager::connectTo(PellSocApi::FBMOBILE);

@@ -97,16 +97,19 @@ std::string PellSocApi::network_user_id() {
 }
 std::string PellSocApi::loginData() { return api ? api->loginData() : std::string(); }
 const SocApiUserPtr& PellSocApi::socApiUser() { return FriendsManager::instance().playerProfile; }
+// Returns the id that Facebook gives the player for use by other companies, its "third-party id".
 std::string PellSocApi::third_part_id() { return socApiUser() ? socApiUser()->third_party_id : std::string(); }
+// isNO() returns true for guests. isApiNO() also returns true for a player whose login to the social network is not restored yet.
 bool PellSocApi::isApiNO() { return dynamic_cast<const NoNetwork*>(api.get()) != nullptr; }
 
-// Returns the player's id for the statistics services. It is a checksum of the player's id on the social network, or of the
-// device's id if the player is a guest (isNO() returns true).
+// Returns the player's id for the statistics services. It is a checksum of the player's id on the social network. For a guest, it
+// is a checksum of the device's id.
 std::string PellSocApi::KT_network_user_id() {
     const rt::Value save = Connection::load();
+    const bool isGuest = isNO();
     std::string id;
-    if (!isNO()) id = third_part_id(); // only Facebook sends this id
-    if (!isNO() && id.empty()) id = save["user"]["uid"].text();
+    if (!isGuest) id = third_part_id(); // only Facebook sends this id
+    if (!isGuest && id.empty()) id = save["user"]["uid"].text();
     if (id.empty()) id = MobileDevicePropertiesUtil::getSomeID();
     return std::to_string(CRC32::checkSum(id));
 }

@@ -21,9 +21,9 @@ constexpr int ignoreTapsFrames = 10;
 
 void SocNetworkPanelMobile::onCreated() {
     Container::onCreated();
-    shareAmongContainers(*this);
+    shareAmongContainers(*this); // the menu and the map show the same panel, so closing one of them must not dispose the panel
     mainButton = &onPress("main_button", [this] { onTap(); });
-    mainButton->overrideFrameLabel = false;
+    mainButton->overrideFrameLabel = false; // a touch must not change the button's picture, which updateBtnsFrames() selects
     getChild("panel_container").setVisible(false);
     on(ADDED_TO_STAGE, this, &SocNetworkPanelMobile::updateBtnsFrames);
 }
@@ -60,9 +60,9 @@ void SocNetworkPanelMobile::logIn() {
 }
 
 void SocNetworkPanelMobile::logOut() {
-    MobileNetworkingManager::connectTo(PellSocApi::NO);
+    MobileNetworkingManager::connectTo(PellSocApi::NO); // the player becomes a guest
     mainButton->setAlpha(1);
-    ignoresTaps_ = true;
+    ignoresTaps_ = true; // otherwise, the second tap of a double tap would start a new login
     TimeoutUtil::callAfterFrames(
         this, ignoreTapsFrames, [this] { ignoresTaps_ = false; }, TimeoutUtil::OnClear::Keep);
 }

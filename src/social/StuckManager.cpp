@@ -24,7 +24,7 @@ namespace {
 
 using rt::Value;
 
-constexpr int requestPauseFrames = 300;
+constexpr int requestPauseFrames = 300;                         // in units of 1/30 s
 constexpr double fadeOutSeconds = 3, secondsBetweenPuffs = 0.2; // seconds
 constexpr int puffCount = 3;
 
@@ -51,11 +51,11 @@ void fadeOut(rt::DisplayObject& part) {
         .scaleTo(2 * part.scaleX())
         .alphaTo(0)
         // Restore the old size and alpha, because the object is shown again if the friend gets stuck a second time.
-        .onComplete([&part, across = part.scaleX(), down = part.scaleY(), alpha = part.alpha()] {
+        .onComplete([&part, oldScaleX = part.scaleX(), oldScaleY = part.scaleY(), oldAlpha = part.alpha()] {
             part.setVisible(false);
-            part.setScaleX(across);
-            part.setScaleY(down);
-            part.setAlpha(alpha);
+            part.setScaleX(oldScaleX);
+            part.setScaleY(oldScaleY);
+            part.setAlpha(oldAlpha);
         });
 }
 
@@ -112,7 +112,9 @@ void StuckManager::setStuckList(const Value& list) {
     // `isStuck` marks a friend who is stuck on a level. A login creates new profiles for all friends, without this mark. So set
     // the marks again after a login, even if the server has sent the same list as before.
     const bool isSameLogin = profileAtUpdate_.lock() == FriendsManager::instance().playerProfile;
-    if (isSameLogin && std::ranges::equal(fresh, stuckFriends_, {}, &StuckFriend::uid, &StuckFriend::uid)) return;
+    // Compares only the friends, not their levels. So a new level is ignored until another friend is added or removed.
+    const bool areSameFriends = std::ranges::equal(fresh, stuckFriends_, {}, &StuckFriend::uid, &StuckFriend::uid);
+    if (isSameLogin && areSameFriends) return;
     stuckFriends_ = std::move(fresh);
     profileAtUpdate_ = FriendsManager::instance().playerProfile;
     for (const SocApiUserPtr& user : FriendsManager::instance().allFriends()) user->isStuck = false;

@@ -44,6 +44,7 @@ void TopListItem::setData(const FriendData& data) {
     heart_ = &getChild<Container>("heart");
     heart_->setVisible(!data.isPlayer);
     heart_->on(TOUCH, this, &TopListItem::onHeartTouch);
+    // Move the pivot of the heart's picture to its centre, because onHeartTouch() scales the picture.
     const rt::Point middle = heart_->bg->localBounds().centre();
     heart_->bg->setPivot(middle.x, middle.y);
     heart_->bg->setPosition(heart_->bg->x() + middle.x, heart_->bg->y() + middle.y);

@@ -44,6 +44,7 @@ rt::Value OldQuestFile::read(std::string_view file) {
     rt::Value passed = rt::Value::list(), active = rt::Value::list();
     try {
         ByteReader bytes(file);
+        // The old game wrote random filler bytes ("trash") before each of the two lists.
         readTheTrashFromByteArray(bytes);
         skipVersion(bytes);
         const std::size_t passedCount = bytes.checkedCount(bytes.read<std::int32_t>(), /*bytesEach=*/2);

@@ -18,7 +18,7 @@ bool isReadable(const rt::Value& record) {
 }
 
 // Copies the progress of each condition from `source` to `target` if it is higher in `source`. Both are records of the same
-// quest.
+// quest. The progress consists of the number "have" and the list "levels_required", in which the won levels are marked.
 void copyHigherProgress(const rt::Value& source, rt::Value target) {
     const rt::Value sourceConditions = source["complete_conditions"], targetConditions = target["complete_conditions"];
     for (std::size_t i = 0; i < std::min(sourceConditions.size(), targetConditions.size()); ++i) {
@@ -73,7 +73,7 @@ void QuestLists::merge(const QuestLists& other) {
         if (ownRecord == ownActiveQuests.items().end()) {
             ownActiveQuests.push(otherRecord);
         } else if (stateOf(otherRecord) == stateOf(*ownRecord)) {
-            copyHigherProgress(*ownRecord, otherRecord);
+            copyHigherProgress(/*source=*/*ownRecord, /*target=*/otherRecord); // because `otherRecord` replaces `*ownRecord`
             *ownRecord = otherRecord;
         } else if (stateOf(otherRecord) > stateOf(*ownRecord)) {
             *ownRecord = otherRecord;

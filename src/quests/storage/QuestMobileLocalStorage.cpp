@@ -49,7 +49,7 @@ bool QuestMobileLocalStorage::isForCurrentSave() const {
 bool QuestMobileLocalStorage::switchToCurrentSave() {
     if (!config_.exists()) config_ = readConfig(LOCAL_CONFIG);
     if (isForCurrentSave()) return false;
-    currentUserNameSave_ = checkUserName();
+    currentUserNameSave_ = checkUserName(); // in spite of both names, the code of the player's social network
     const rt::Value storedQuests = Connection::load(currentUserNameSave_)[questsSaveKey];
     hasQuestsInSave_ = storedQuests.isRecord();
     lists_ = QuestLists(storedQuests);
@@ -132,7 +132,7 @@ bool QuestMobileLocalStorage::countProgress(const rt::Value& message) {
         const auto found = std::ranges::find_if(conditions.items(), countsEvent);
         if (found == conditions.items().end()) continue;
         rt::Value condition = *found;
-        // Won levels are always added up, whatever the condition's track type is.
+        // The member "have" is the condition's progress. Won levels are always added up, whatever the condition's track type is.
         const int trackType = isLevelWon ? QuestConditionItem::ACCUMULATIVE : condition["track_type"].integer(-1);
         condition.set("have", QuestConditionItem::newProgress(trackType, condition["have"].integer(), message["c"].integer()));
         if (isLevelWon) condition.set("levels_required", message["l"]);

@@ -62,14 +62,16 @@ void QuestDialog::updateProgress() {
     if (quest_->state() == QuestItem::STATE_ACTIVE && conditionType == QuestEvent::IN_GROUP) CompleteCheckers::checkInGrop();
     if (quest_->state() == QuestItem::STATE_ACTIVE && conditionType == QuestEvent::BUY_AMULET)
         CompleteCheckers::checkPlayerAmulets();
-    onShowtQuest();
+    onShowtQuest(); // updates the quest if it counts the friends who play the game
     if (conditionType != QuestEvent::BEAT_ON_MAP) return;
-    // `friends_behind` is the number of overtaken friends that the quest has already counted. checkPlayersBehind() compares it
-    // with the friends' current levels and updates it.
-    const auto overtakenFriends = quest_->complete_conditions.front();
-    Main::player.friends_behind = overtakenFriends->progress();
+
+    // The quest counts the friends whom the player has overtaken on the map. checkPlayersBehind() finds the friends who are not
+    // included in `countedFriends` yet, adds them to this number, and reports them to all active quests.
+    const auto condition = quest_->complete_conditions.front();
+    int& countedFriends = Main::player.friends_behind;
+    countedFriends = condition->progress();
     CompleteCheckers::checkPlayersBehind();
-    overtakenFriends->setProgress(Main::player.friends_behind); // needed if the quest is not active yet
+    condition->setProgress(countedFriends); // needed if the quest is not active yet
 }
 
 // Updates the progress of a quest that counts the friends who play the game.
@@ -95,7 +97,9 @@ void QuestDialog::updateQuestStatus(int questId, int state) {
 
 void QuestDialog::fillLayout() {
     setTextOf("header", LangManager::get("quest_title_" + std::to_string(questId_)));
-    mainButtonX_ = onPress("skip_button", [this] { onMainButton(); }).x();
+    // In spite of its name, "skip_button" is the main button, which also starts the quest or accepts the reward.
+    const Button& mainButton = onPress("skip_button", [this] { onMainButton(); });
+    mainButtonX_ = mainButton.x();
     placeGiver();
     placeReward();
     if (std::ranges::count(conditionTypesWithPictures, quest_->firstConditionType()) > 0)

@@ -84,28 +84,31 @@ int QuestsListView::removeIconsOfEndedQuests() {
 // Puts the new icon into slot 1 and moves the other icons into the slots below it. Without a new icon, the other icons fill the
 // column from slot 1 on.
 void QuestsListView::rearrangeIcons(const QuestListItemView* newIcon, int freedSlot) {
-    // If the new icon replaces one of the first icons, the others keep their order: the icons above the gap move down by one
-    // slot, and the icons below the gap stay where they are. In all other cases, the icons are arranged in the order of their
-    // creation.
+    // Usually, the icons are arranged in the order of their creation. But if the new icon replaces one of the first three icons,
+    // the other two keep their order: an icon above the gap moves down by one slot, and an icon below the gap stays in its slot.
     const bool replacesIcon = newIcon && icons_.size() > 2 && freedSlot >= 1 && freedSlot <= maxAppendedIcons;
     int nextSlot = newIcon ? 2 : 1;
     for (Icon& icon : icons_) {
         if (icon.view.get() == newIcon) {
             assignSlot(icon, 1);
             icon.view->setY(slotY(icon));
-            icon.appearTween->setEndValue(yTweenProperty, slotY(icon));
+            icon.appearTween->setEndValue(yTweenProperty, slotY(icon)); // the icon is still sliding in
             continue;
         }
-        const bool keepsOrder = replacesIcon && icon.slot <= maxAppendedIcons && icon.slot != freedSlot;
-        if (keepsOrder) nextSlot = icon.slot < freedSlot ? icon.slot + 1 : icon.slot;
+        const bool isAboveGap = icon.slot < freedSlot;
+        const bool isBelowGap = icon.slot > freedSlot && icon.slot <= maxAppendedIcons;
+        if (replacesIcon && isAboveGap) nextSlot = icon.slot + 1;
+        if (replacesIcon && isBelowGap) nextSlot = icon.slot;
         moveIconToSlot(icon, nextSlot);
         ++nextSlot;
     }
 }
 
 void QuestsListView::moveIconToSlot(Icon& icon, int slot) {
+    // The icon may still be sliding in. Let this first tween run until the icon has arrived in its new slot. Then remove the
+    // tween, because it would move the icon back to its first slot.
     const auto onArrived = [this, appearTween = icon.appearTween] {
-        rt::clock().remove(appearTween); // if this tween is still running, it would move the icon back to its first slot
+        rt::clock().remove(appearTween);
         onIconArrived();
     };
     assignSlot(icon, slot);

@@ -28,8 +28,11 @@ private:
     FriendAvatar avatar_;
 };
 
-void setSelected(const SocApiUser& user, bool on) {
-    on ? UserIdSelector::instance().select(user.network_id) : UserIdSelector::instance().unSelectOnly(user.network_id);
+void setSelected(const SocApiUser& user, bool isSelected) {
+    if (isSelected)
+        UserIdSelector::instance().select(user.network_id);
+    else
+        UserIdSelector::instance().unSelectOnly(user.network_id);
 }
 
 } // namespace
@@ -59,8 +62,8 @@ void FriendPickerDialog::fillLayout() {
     getChild("btnInvite").setVisible(false);
     onPress("btnSend", LangManager::get("button_send"), [this] { onSend(); });
     onPress("all", LangManager::get("select_all"), [this] {
-        const bool on = selectedFriends().size() < friends_.size();
-        for (const SocApiUserPtr& user : friends_) setSelected(*user, on);
+        const bool areAllSelected = selectedFriends().size() == friends_.size();
+        for (const SocApiUserPtr& user : friends_) setSelected(*user, !areAllSelected);
         showSelection();
     });
     Dispatchers::gui().on(GuiEvent::UI_UPDATE_FRIENDS, this, &FriendPickerDialog::showFriends);

@@ -16,7 +16,7 @@ rt::TexturePtr findIconTexture(std::string_view name) {
 } // namespace
 
 rt::TexturePtr GiftContentItemView::iconTextureOf(const std::string& name) {
-    if (name.starts_with("seeds")) return findIconTexture("gold");
+    if (name.starts_with("seeds")) return findIconTexture("gold"); // the game server calls the gold "seeds"
     if (name == "life") return findIconTexture("icon_addLife");
     const auto item = boosterOf(name);
     return item ? item->iconTexture() : nullptr;

@@ -51,7 +51,12 @@ void MailDialog::removeMailsByRequestId(int requestType) {
     notifyMailChanged();
 }
 
-void MailDialog::show() { UserMail::hasMail() > 0 ? SingleDialog::show() : destruct(); }
+void MailDialog::show() {
+    if (UserMail::hasMail() > 0)
+        SingleDialog::show();
+    else
+        destruct();
+}
 
 void MailDialog::fillLayout() {
     setTextOf("header", LangManager::get("mail_title"));

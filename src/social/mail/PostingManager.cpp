@@ -23,8 +23,9 @@ struct Post : rt::Owner {
 std::unique_ptr<Post> pendingPost;
 std::string sourceWindow; // name of the window for which the last post was prepared
 
-// Posts from these windows are reported to PellStatistics. Each report contains the name of the picture in this table. If the
-// table contains null, the report contains the name of the post's own picture.
+// Posts from these windows are reported to PellStatistics. Each report contains the name of the picture in this table, so that
+// the statistics count all posts from a window together. If the table contains null, the report contains the name of the post's
+// own picture.
 struct ReportedPost {
     std::string_view window;
     const WallPostImageType* picture;
@@ -50,6 +51,7 @@ void trackLevelWinPost(int level, bool isPublished) {
     PellStatistics::trackCustom(PellStatistics::CUSTOM_LEVEL_WIN_BOAST, level, isPublished ? "1" : "0");
 }
 
+// Called when the social network has published the post. `sourceWindow` is the window for which preparePost() was called.
 void onPosted() {
     const std::unique_ptr<Post> post = std::move(pendingPost);
     if (sourceWindow == "levelComplete") {
@@ -59,6 +61,7 @@ void onPosted() {
     }
     for (const ReportedPost& reported : reportedPosts) {
         if (reported.window != sourceWindow || !post->picture) continue;
+        // For some windows, the statistics use the same picture name for all posts.
         const WallPostImageType* const picture = reported.picture ? reported.picture : post->picture;
         PellStatistics::trackPost(picture->fileName);
     }
@@ -74,6 +77,7 @@ void PostingManager::preparePost(const rt::Value& post, std::string_view tag) {
     pendingPost->imageKey = post["img"].text();
     pendingPost->picture = WallPostImageType::byName(post["wallPost"].text());
     pendingPost->level = post["level"].integer();
+    // The game cannot notice that the player does not want to publish a post about a win. So it assumes this after some time.
     const auto reportNotPublished = [level = pendingPost->level] {
         constexpr bool isPublished = false;
         trackLevelWinPost(level, isPublished);

@@ -18,7 +18,8 @@ SocApiUsers SendAskLifeRequestDialog::candidates() const {
 }
 
 void SendAskLifeRequestDialog::sendRequests(const SocApiUsers& chosen) {
-    Connection::sendRequestsToFriends(idsOf(chosen), Connection::FRIEND_REQUEST_LIFE, 1);
+    constexpr int lifeCount = 1;
+    Connection::sendRequestsToFriends(idsOf(chosen), Connection::FRIEND_REQUEST_LIFE, lifeCount);
 }
 
 } // namespace hollyfen

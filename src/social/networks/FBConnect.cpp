@@ -81,9 +81,12 @@ void FBConnect::connect(LoginCallback done) {
             return loggedIn();
         }
         Log::w("doFBConnect::", event.type, event.data);
-        const bool hasFailed = event.type == FacebookModule::LOGIN_FAILED;
-        if (hasFailed) NetworkChecker::showNoNetwork();
-        done(hasFailed ? LoginOutcome::Aborted : LoginOutcome::Refused);
+        const bool hasModuleFailed = event.type == FacebookModule::LOGIN_FAILED;
+        if (hasModuleFailed) {
+            NetworkChecker::showNoNetwork();
+            return done(LoginOutcome::Aborted);
+        }
+        done(LoginOutcome::Refused); // the player has cancelled the login, or Facebook has rejected it
     };
     for (const char* const type : loginEvents) facebook->on(type, loginCallbackOwner.get(), onLoginEvent);
     Log::i("doFBConnect:: Try to connect");

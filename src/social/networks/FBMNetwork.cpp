@@ -207,7 +207,8 @@ void FBMNetwork::showInviteWindow() {
     if (!isOnline()) return;
     trackInvitationToNonPlayers();
     const Ids noRecipients; // the player chooses the friends in Facebook's dialog
-    openRequestDialog(LangManager::getText("trythisapp"), noRecipients, {}, {}, {});
+    const IdsCallback ignoreResult = {};
+    openRequestDialog(LangManager::getText("trythisapp"), noRecipients, ignoreResult, ignoreResult, ignoreResult);
 }
 
 SocApiNetwork::Ids FBMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk, IdsCallback onFail,
@@ -260,7 +261,8 @@ void FBMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
 
 void FBMNetwork::sendAction(const FBAction& action, const Value& params) {
     if (!isOnline() || !facebook().isPermissionGranted("publish_actions")) return;
-    if (action.pageParameters == FBAction::Unpublished) return Log::w("sendAction: unknown action", action.name);
+    const bool hasStoryPage = action.pageParameters != FBAction::Unpublished; // Facebook needs a web page for each story
+    if (!hasStoryPage) return Log::w("sendAction: unknown action", action.name);
     const std::string path =
         fmt::format("/me/{}:{}", PellSocApi::settingsOf(PellSocApi::FBMOBILE)["namespace"].text(), action.verb);
     facebook().graphRequest(

@@ -41,8 +41,11 @@ FacebookModule::FacebookModule() : module_(rt::device().social) {
         module_->on(type, this, [this](rt::Event& event) { dispatch(event.type, event.data["error"].text()); });
     for (const ReportKind& kind : reportKinds)
         module_->on(kind.event, this, [this, kind](rt::Event& event) {
-            const std::string name = kind.idField ? event.data[std::string_view(kind.idField)].text() : permissionsQueueName;
-            onReport(name, {kind.outcome, event.data});
+            // Results about permissions contain no id, because all requests for permissions are in the same queue.
+            const bool isAboutPermissions = kind.idField == nullptr;
+            const std::string queueName =
+                isAboutPermissions ? permissionsQueueName : event.data[std::string_view(kind.idField)].text();
+            onReport(queueName, {kind.outcome, event.data});
         });
 }
 
@@ -139,33 +142,37 @@ void FacebookModule::startTimeout(const std::string& name, double timeout) {
 }
 
 // Handles a result from the device's Facebook module. `name`: the key in `queues_` of the requests that wait for such a result.
+//
+// The result of a request that has timed out can still arrive. `lateReportCount` is the number of these late results. A result
+// does not tell to which request it belongs. So as long as late results can arrive, each result is doubtful: it may belong to the
+// current request or to an earlier request.
 void FacebookModule::onReport(const std::string& name, const Report& report) {
     const auto found = queues_.find(name);
     if (found == queues_.end()) return;
     RequestQueue& queue = found->second;
     // To refresh the granted permissions, any result about permissions is good enough, even the result of an earlier request.
     if (!queue.requests.empty() && queue.requests.front().function == refreshFunction) queue.lateReportCount = 0;
-    // While results of timed-out requests can still arrive, this result may belong to one of these requests.
     const bool isDoubtful = queue.lateReportCount > 0;
     if (isDoubtful) --queue.lateReportCount;
     if (queue.requests.empty()) {
         if (queue.lateReportCount == 0) queues_.erase(found);
     } else if (isDoubtful) {
-        // Use this result only if no other result arrives in time.
-        queue.requests.front().uncertainReport = report;
+        // Keep this result. onTimeout() uses it if no other result arrives in time. Most requests have started their timeout
+        // already, but a request that waits for the player had no time limit until now.
+        queue.requests.front().doubtfulReport = report;
         startTimeout(name, responseTimeout);
     } else {
         finishFirstRequest(name, report);
     }
 }
 
+// Called if no result has arrived that certainly belongs to the current request.
 void FacebookModule::onTimeout(const std::string& name) {
     RequestQueue& queue = queues_[name];
-    // A doubtful result belongs either to this request or to an earlier request that has timed out. Because no certain result has
-    // arrived in time, use the doubtful result for this request. Then no longer wait for results of earlier requests.
-    const std::optional<Report> doubtfulReport = queue.requests.front().uncertainReport;
+    // A doubtful result may belong to an earlier request that has timed out. Use it now, because there is no better result.
+    const std::optional<Report> doubtfulReport = queue.requests.front().doubtfulReport;
     if (doubtfulReport) {
-        queue.lateReportCount = 0;
+        queue.lateReportCount = 0; // from now on, every result belongs to the current request again
         return finishFirstRequest(name, *doubtfulReport);
     }
     if (isSupported()) ++queue.lateReportCount; // the result of this request may still arrive
@@ -178,9 +185,11 @@ void FacebookModule::finishFirstRequest(const std::string& name, const Report& r
     Request request = std::move(queue.requests.front());
     rt::timers().cancel(request.timeoutTimer);
     queue.requests.pop_front();
+    // Keep an empty queue while results of timed-out requests can still arrive. onReport() must not use them for a new request.
+    const bool areLateResultsExpected = queue.lateReportCount > 0;
     if (!queue.requests.empty())
         sendFirstRequest(name);
-    else if (queue.lateReportCount == 0)
+    else if (!areLateResultsExpected)
         queues_.erase(name);
     rt::runGuarded("Facebook's answer", [&] { request.done(report.outcome, report.data); });
 }

@@ -82,7 +82,7 @@ private:
         rt::Value arguments;
         ReportCallback done;
         std::uint64_t timeoutTimer = 0;
-        std::optional<Report> uncertainReport = {}; // a result that may belong to this request or to an earlier request
+        std::optional<Report> doubtfulReport = {}; // a result that may belong to this request or to an earlier request
     };
     struct RequestQueue {
         std::deque<Request> requests; // the first request has been sent; the others are waiting

@@ -73,8 +73,14 @@ SocApiNetwork::Ids MMMNetwork::sendRequest(const std::string& message, const Ids
                                            IdsCallback /*onCancel*/) {
     if (ids.empty()) return ids;
     const std::string text = message + " " + setting("site") + "/apps/" + rt::urlEncode(getUserNetworkId());
-    callApi("messages.post", Value::record({{"uid", ids.front()}, {"message", text}}),
-            [onOk, onFail, ids](const RestAnswer& answer) { (answer.kind == RestAnswer::Good ? onOk : onFail)({ids.front()}); });
+    const Ids firstRecipient{ids.front()}; // only this friend gets the message
+    const auto onAnswer = [onOk, onFail, firstRecipient](const RestAnswer& answer) {
+        if (answer.kind == RestAnswer::Good)
+            onOk(firstRecipient);
+        else
+            onFail(firstRecipient);
+    };
+    callApi("messages.post", Value::record({{"uid", ids.front()}, {"message", text}}), onAnswer);
     return ids;
 }
 

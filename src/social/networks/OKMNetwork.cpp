@@ -61,7 +61,8 @@ void OKMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
 SocApiNetwork::Ids OKMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk, IdsCallback /*onFail*/,
                                            IdsCallback /*onCancel*/) {
     if (ids.empty()) return ids;
-    // Only the first recipient gets the message.
+    // Only the first recipient gets the message. Callers learn this from `onOk`. Like in the other social networks, the returned
+    // ids are simply the given ids.
     callApi("messages.send", Value::record({{"friend_uid", ids.front()}, {"text", message}}),
             [onOk, ids](const RestAnswer& answer) {
                 if (answer.kind == RestAnswer::Good) return onOk({ids.front()});

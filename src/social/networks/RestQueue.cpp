@@ -21,8 +21,10 @@ RestAnswer failure(RestAnswer::Kind kind, const std::string& why) {
 }
 
 RestAnswer answerOf(const rt::HttpResult& result) {
-    if (const auto value = rt::json::parse(result.body)) return {result.ok ? RestAnswer::Good : RestAnswer::Refused, *value};
-    return result.ok ? failure(RestAnswer::InvalidJson, "the response is not JSON") : failure(RestAnswer::NoAnswer, result.error);
+    const auto value = rt::json::parse(result.body);
+    if (value) return {result.ok ? RestAnswer::Good : RestAnswer::Refused, *value};
+    if (result.ok) return failure(RestAnswer::InvalidJson, "the response is not JSON");
+    return failure(RestAnswer::NoAnswer, result.error);
 }
 
 } // namespace
