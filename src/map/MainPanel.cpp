@@ -33,6 +33,13 @@ bool areCountersPaused() {
     return WheelDialog::isRoll || isSpinnerShown;
 }
 
+// Reduces the player's lives to the maximum. With endless lives, the player always has the maximum.
+void limitLives(User& player, bool areEndless) {
+    const bool hasTooMany = player.life > player.max_life;
+    if (hasTooMany) player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME); // no life is refilling now
+    if (hasTooMany || areEndless) player.life = player.max_life;
+}
+
 } // namespace
 
 void MainPanel::onCreated() {
@@ -144,8 +151,8 @@ void MainPanel::updateCounters() {
         Map::updateLivesFromSave(); // reads the real number of lives
         startRecoveryLifeTimer();
     }
-    if (player.life > player.max_life) player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
-    if (player.life > player.max_life || areEndless) player.life = player.max_life;
+    limitLives(player, areEndless);
+
     const bool isFirstUpdate = !areLivesFull_.has_value(); // the new panel still shows the texts of its layout
     if (!isFirstUpdate && areCountersPaused()) return;
 

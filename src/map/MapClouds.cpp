@@ -25,6 +25,7 @@ void MapClouds::onCreated() {
     setName("clouds");
     setTouchable(false);
     setPivot(size.width / 2, 0);
+    // Scale the picture from pixels to map units, like the pictures of the locations, and make it slightly wider than a location.
     setScale(widening * Map::locationHeight / size.height);
     centre();
 }

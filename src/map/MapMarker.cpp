@@ -91,7 +91,7 @@ void MapMarker::showPicture() {
 void MapMarker::updateVipSticker() {
     if (!avatar_) return;
     if (!UserBoosters::hasSubscription()) {
-        if (vipSticker_) vipSticker_->dispose();
+        if (vipSticker_) vipSticker_->dispose(); // `vipSticker_` is a weak pointer, so it becomes null
         return;
     }
     if (vipSticker_) return;

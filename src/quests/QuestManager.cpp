@@ -143,7 +143,8 @@ void QuestManager::reloadQuests() {
     for (std::size_t i = 0; i < newQuests.size(); ++i) {
         QuestItem& quest = *newQuests[i];
         const bool isDestroyed = quest.quest_id < 0; // by a listener, after an earlier quest in this loop has changed
-        if (!isDestroyed) quest.setData(records[i]);
+        if (isDestroyed) continue;
+        quest.setData(records[i]);
         quest.checkComplete();
     }
     runCheckers();
