@@ -51,7 +51,8 @@ std::string connectLabel() {
 } // namespace
 
 void SocNetworkButtonMobile::init(rt::Sprite& parent, rt::DisplayObject* target, std::function<void()> onConnected) {
-    if (!PellSocApi::isNO() || !Login::isPossible()) return;
+    const bool isGuest = PellSocApi::isNO();
+    if (!isGuest || !Login::isPossible()) return;
     setName("btnFbConnect");
     parent.add(sharedPointer());
     on(REMOVED, this, &SocNetworkButtonMobile::destruct);

@@ -37,7 +37,8 @@ rt::Value QuestMobileLocalStorage::configOf(int id) const {
 std::string QuestMobileLocalStorage::checkUserName() { return PellSocApi::network(); }
 
 bool QuestMobileLocalStorage::isForCurrentSave() const {
-    if (currentUserNameSave_ != checkUserName()) return false;
+    const std::string currentNetwork = checkUserName(); // in spite of its name, returns the code of the player's social network
+    if (currentUserNameSave_ != currentNetwork) return false;
     // The current save of the same network can also change, because the device has a separate save for each account.
     const rt::Value storedQuests = Connection::load(currentUserNameSave_)[questsSaveKey];
     if (!hasQuestsInSave_) return !storedQuests.isRecord();
@@ -116,7 +117,10 @@ bool QuestMobileLocalStorage::startQuest(int id) {
 }
 
 // Adds the reported progress to the quest with the message's "id", or to all active quests if there is no "id". Returns false if
-// no quest counts the reported event.
+// no quest counts the reported event. Further members of the message:
+// - "et" is the kind of event, and "ii" is the id of the item that the event is about.
+// - "c" is the reported value.
+// - "l" is the new list of the required levels, in which the won levels are marked.
 bool QuestMobileLocalStorage::countProgress(const rt::Value& message) {
     const auto countsEvent = [&message](const rt::Value& condition) {
         const bool isSameItem = !message.has("ii") || condition["item_id"].integer(-1) == message["ii"].integer();

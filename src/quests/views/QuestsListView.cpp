@@ -40,8 +40,10 @@ void QuestsListView::updateList() {
         newIcon = icons_.back().view;
     }
     const int freedSlot = removeIconsOfEndedQuests();
-    const bool isIconRemoved = freedSlot > 0;
-    if (isIconRemoved || std::ssize(icons_) > maxAppendedIcons) rearrangeIcons(newIcon.get(), freedSlot);
+    const bool isIconRemoved = freedSlot > 0; // the first slot has the number 1
+    // createIcon() puts the fourth icon and all later icons into slot 1, so the other icons must move down.
+    const bool mayShareSlot = std::ssize(icons_) > maxAppendedIcons;
+    if (isIconRemoved || mayShareSlot) rearrangeIcons(newIcon.get(), freedSlot);
 
     quests.questsList.clear(); // the tutorial points at the pictures in this list
     for (const Icon& icon : icons_) {
@@ -55,9 +57,10 @@ void QuestsListView::createIcon(const std::shared_ptr<QuestItem>& quest) {
     Icon& icon = icons_.emplace_back();
     icon.view = listHolder_.add(QuestListItemView::create(quest));
     const int iconCount = int(icons_.size());
-    const bool isAppended = iconCount <= maxAppendedIcons;
+    const bool isAppended = iconCount <= maxAppendedIcons; // later icons are inserted at the top, see rearrangeIcons()
     assignSlot(icon, isAppended ? iconCount : 1);
-    const double y = slotY(icon), seconds = 1 - 0.1 * iconCount;
+    const double y = slotY(icon);
+    const double seconds = 1 - 0.1 * iconCount; // each icon slides in slightly faster than the previous icon
     icon.view->setPosition(startX, y);
     icon.appearTween = rt::clock()
                            .tween(icon.view.get(), seconds)
@@ -66,6 +69,7 @@ void QuestsListView::createIcon(const std::shared_ptr<QuestItem>& quest) {
                            .shared_from_this();
 }
 
+// Returns the slot of the last removed icon, or 0 if no icon was removed.
 int QuestsListView::removeIconsOfEndedQuests() {
     const auto hasEnded = [](const Icon& icon) {
         const QuestItem& quest = icon.view->quest();

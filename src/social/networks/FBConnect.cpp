@@ -43,6 +43,7 @@ FacebookModule* prepareLogin() {
     FacebookModule& facebook = FacebookModule::instance();
     if (!facebook.isSupported()) return nullptr;
     facebook.init(FBMNetwork::APP_ID);
+    // Also dim the login button after each Facebook dialog, so that the player does not start a second login by mistake.
     facebook.off(FacebookModule::DIALOG_FINISHED, &dialogListener);
     facebook.on(FacebookModule::DIALOG_FINISHED, &dialogListener, [] { dimConnectButton(); });
     return &facebook;

@@ -19,7 +19,8 @@ std::string setting(std::string_view name) { return PellSocApi::settingsOf(PellS
 } // namespace
 
 void MMConnect::resumeSession(LoginCallback done) {
-    // The error codes that mean that the player is not logged in. Without an access token, that is every code (an empty list).
+    // These error codes mean that the player must log in again. Without an access token, every error code means this.
+    // sessionOutcome() expects an empty list in this case.
     const std::vector<int> endingCodes = access_token.empty() ? std::vector<int>() : std::vector{authorizationFailedCode};
     callApi("users.getInfo", Value::record({{"uids", uid}}),
             [done, endingCodes](const RestAnswer& answer) { done(answer.sessionOutcome(answer.value, endingCodes)); });

@@ -38,7 +38,8 @@ std::string authorizationUrl(const std::string& redirect) {
 } // namespace
 
 void OKConnect::resumeSession(LoginCallback done) {
-    // The error codes that mean that the player is not logged in. Without an access token, that is every code (an empty list).
+    // These error codes mean that the player must log in again. Without an access token, every error code means this.
+    // sessionOutcome() expects an empty list in this case.
     const std::vector<int> endingCodes =
         access_token.empty() ? std::vector<int>() : std::vector{sessionExpiredCode, sessionUnknownCode};
     queueCall("users.getInfo", Value::record({{"uids", uid}, {"fields", "first_name"}}),

@@ -49,7 +49,8 @@ void OKMNetwork::showInviteWindow() {
 void OKMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* /*image*/,
                                   int /*photoId*/, OwnedCallback<> onOK, const std::string& /*imageKey*/) {
     const std::string comment = message + " " + Connection::STORE_LINK;
-    // Add a number that changes with the time. Otherwise, the social network would treat a second post as a duplicate.
+    // Add a number that changes with the time. Otherwise, the social network would treat a second post as a duplicate. The number
+    // has no other meaning and no unit.
     const double changingNumber = std::floor(rt::wallClock() * 1000) / 3600;
     const std::string link = fmt::format("{}?v={}", Connection::OK_MOBILE_SHARE_URL, changingNumber);
     callApi("share.addLink", Value::record({{"linkUrl", link}, {"comment", comment}}), [onOK](const RestAnswer& answer) {

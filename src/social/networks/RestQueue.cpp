@@ -75,6 +75,8 @@ void RestQueue::sendFirstCall() {
     if (isPaused_ || calls_.empty() || runningRequest_ != 0 || insecureUrlTimer_ != 0) return;
     const std::string url = calls_.front().makeUrl();
     if (!rt::ParsedUrl(url).isSecure()) {
+        // Like the failure of a real request, report this failure only after the caller has returned. finishFirstCall() also sets
+        // `insecureUrlTimer_` back to 0.
         insecureUrlTimer_ = rt::timers().afterMilliseconds(
             0, this, [this] { finishFirstCall(failure(RestAnswer::NoAnswer, "the address is not https")); });
         return;
