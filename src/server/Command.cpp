@@ -17,7 +17,6 @@ namespace hollyfen {
 namespace {
 
 int answersWithoutPlayerData = 0; // number of answers in a row without the player's data
-constexpr int noGold = 0;
 
 bool containsPlayerData(const rt::Value& answer) {
     return answer["user"].has("coins") && answer["user"].has("level") && !answer["error"].exists();
@@ -30,6 +29,9 @@ Connection::Command::Command(std::string command, const rt::Value& parameters, C
 
 // -- the request
 
+// Creates the request for the next step. A command of an account may need three steps, because the save on this device and the
+// account's data on the server may differ: the first step gets the server's data, the second one uploads the merged save, and the
+// third one sends the player's command. See `Command.h`.
 rt::HttpRequest Connection::Command::buildRequest() {
     throwIfAccountChanged();
     const rt::Value save = load();
@@ -37,10 +39,11 @@ rt::HttpRequest Connection::Command::buildRequest() {
     step_ = nextStep(KnownServerData::isSynchronized(save));
     storeExpectedServerData(save);
 
-    const std::string command = requestName();
+    const std::string command = requestName(); // "up" in the first two steps
     const rt::Value parameters = step_ == Step::SendCommand ? parameters_ : rt::Value();
-    const KnownServerData uploadedSave = step_ == Step::SendSave ? expectedServerData_ : KnownServerData();
-    const rt::Value record = commandRecord(command, parameters, uploadedSave);
+    // In the second step, `expectedServerData_` is the save, because the server should have the same data after the upload.
+    const KnownServerData saveToUpload = step_ == Step::SendSave ? expectedServerData_ : KnownServerData();
+    const rt::Value record = commandRecord(command, parameters, saveToUpload);
     Log::i("[Connection] sendCommand ::", command, command == name ? "" : "before " + name, network_, record["user_id"].text());
     // Replace non-ASCII characters by escape sequences, because `Base64::Encode` keeps only one byte of each character.
     const std::string json = rt::json::write(record, {.asciiOnly = true});
@@ -101,8 +104,11 @@ KnownServerData Connection::Command::findExpectedServerData(const rt::Value& sav
 bool Connection::Command::handleAnswer(const std::string& body, int status) {
     throwIfAccountChanged();
     const std::string text = VersionGame::SECURE ? Base64::Decode(body) : body;
-    const bool isCommandItself = requestName() == name; // false: this request has only prepared the command
-    if (text == "error" && isCommandItself) {
+    // The first steps of a command send the command "up" instead of the player's command. If the server answers them with
+    // "error", it has not refused the player's command. This answer is then treated like an unreadable one, which throws an
+    // exception below.
+    const bool wasPlayersCommandSent = requestName() == name;
+    if (text == "error" && wasPlayersCommandSent) {
         onRefused();
         return true;
     }
@@ -123,18 +129,21 @@ bool Connection::Command::finishStep(const rt::Value& answer) {
     const bool hasPlayerData = mergeWithSave(answer);
     const bool isSynchronized = KnownServerData::isSynchronized(load());
     const bool isRefused = answer["error"].exists();
-    // The first two steps send the command "up". If the player's command is "up" too, it needs no third step.
+    // The steps before `SendCommand` send the command "up". If the player's command is "up" too, it is done as soon as the save
+    // is uploaded or needs no upload.
     const bool isUpDone = name == COMMAND_UP && (step_ == Step::SendSave || isSynchronized);
-    if (step_ == Step::SendCommand || isUpDone || hasBlockingError(answer)) {
+    const bool wasLastStep = step_ == Step::SendCommand || isUpDone || hasBlockingError(answer);
+    if (wasLastStep) {
         if (isRefused) markAsNotCarriedOut();
         endWithCallback([this, &answer] { options_.onAnswer ? options_.onAnswer(answer) : void(parseResponse(answer)); });
         return true;
     }
 
     parseResponse(answer);
-    // Without the server's data, the game cannot merge it with the save. So do not upload the save yet, because the upload could
-    // overwrite progress from another device.
-    if (step_ == Step::FetchServerData && !isSynchronized && !hasPlayerData) {
+    // The next step uploads the save. If the game does not know the server's data, the upload could overwrite progress from
+    // another device. So let the command fail. Upload the save anyway if the data was missing in several answers in a row.
+    const bool isServerDataMissing = step_ == Step::FetchServerData && !hasPlayerData;
+    if (isServerDataMissing && !isSynchronized) {
         const int missingAnswers = isRefused ? 0 : countAnswerWithoutPlayerData(); // a refusal does not count
         if (missingAnswers < maxAnswersWithoutPlayerData)
             throw std::runtime_error("the response does not contain the data of this account");
@@ -145,36 +154,39 @@ bool Connection::Command::finishStep(const rt::Value& answer) {
 int Connection::Command::countAnswerWithoutPlayerData() { return ++answersWithoutPlayerData; }
 
 // Adds to `answer` the changes that were made on this device and that the server does not know yet. `parseResponse` can then
-// write `answer` into the save. Also stores in the save which data the server has now. Returns true if the server has sent the
-// player's data.
+// write `answer` into the save without losing these changes. Also stores in the save whether the server now has the same data,
+// and otherwise which data it has. Returns true if the server has sent the player's data.
 bool Connection::Command::mergeWithSave(rt::Value answer) {
     rt::Value save = load();
     const bool isWholeSaveUploaded = correctExpectedServerData(answer, save);
     const bool hasPlayerData = containsPlayerData(answer);
     if (hasPlayerData) answersWithoutPlayerData = 0;
 
-    const KnownServerData serverData = expectedServerData_.updatedWith(answer); // must be read before `answer` changes
-    const bool hasGuestProgress = addLocalChanges(answer, save, hasPlayerData);
-    if (hasGuestProgress) save.set("lostNetOnSoc", true);
+    const KnownServerData serverData = expectedServerData_.updatedWith(answer); // the server's data after the request
+    const bool hasGuestProgress = addLocalChanges(answer, save, hasPlayerData); // from here on, `answer` is the merged data
+    if (hasGuestProgress) KnownServerData::markAsChanged(save);
 
-    // Compare the server's data with the save as it will be after `parseResponse`.
-    const KnownServerData nextSave = KnownServerData(save, unreportedBoosterUses[network_]).updatedWith(answer);
-    const bool isServerUpToDate = !hasGuestProgress && serverData.matches(nextSave.certainRecord());
     if (isGuest()) {
-        // After a lost answer, only an answer with the player's data contains the changes that the game has missed.
-        const bool hasMissedNothing = !storedServerData_ && !answer["error"].exists();
-        if (hasPlayerData || hasMissedNothing) KnownServerData::removeFrom(save);
-    } else if (hasPlayerData && (isServerUpToDate || isWholeSaveUploaded)) {
-        KnownServerData::markAsSynchronized(save);
-    } else if (!KnownServerData::isSynchronized(save) && serverData) {
-        serverData.writeTo(save); // the save still contains changes that the server does not know
+        // If an earlier answer was lost, the game has missed the server's changes. Only an answer with the player's data contains
+        // them.
+        const bool wasEarlierAnswerLost = bool(storedServerData_);
+        const bool hasAllServerChanges = hasPlayerData || (!wasEarlierAnswerLost && !answer["error"].exists());
+        if (hasAllServerChanges) KnownServerData::removeFrom(save);
+    } else {
+        const KnownServerData mergedSave = KnownServerData(save, unreportedBoosterUses[network_]).updatedWith(answer);
+        const bool hasServerSameData = !hasGuestProgress && serverData.matches(mergedSave.onlyVersion());
+        if (hasPlayerData && (hasServerSameData || isWholeSaveUploaded))
+            KnownServerData::markAsSynchronized(save);
+        else if (!KnownServerData::isSynchronized(save) && serverData)
+            serverData.writeTo(save); // the next command compares the save with this data to find the missing changes
     }
     SaveTransaction::write();
     return hasPlayerData;
 }
 
-// Removes invalid data from `answer`. Then corrects `expectedServerData_`, because the answer shows which data the server really
-// had. Returns true if the last request has uploaded the save, and the server now has everything that the save contains.
+// `expectedServerData_` is the data that the server should have had when it carried out the last request. The answer shows
+// whether this was right, so this function corrects `expectedServerData_`. Also removes invalid data from `answer`. Returns true
+// if the last request has uploaded the save, and the server now has everything that the save contains.
 bool Connection::Command::correctExpectedServerData(rt::Value answer, const rt::Value& save) {
     if (TemporarySave::isTemporary(save)) {
         expectedServerData_ = TemporarySave::makePermanent(save, answer);
@@ -184,9 +196,11 @@ bool Connection::Command::correctExpectedServerData(rt::Value answer, const rt::
         return false;
     }
     const bool isValid = SaveRecord::removeInvalidMembers(answer, save);
-    // If the answer is more similar to the server's old data than to the uploaded save, the server has not accepted the upload.
+    // The server does not say whether it has accepted an uploaded save. So compare the answer with the server's old data and with
+    // the uploaded save. If the answer is more similar to the old data, the server has not accepted the upload.
+    const KnownServerData &oldData = storedServerData_, &uploadedSave = expectedServerData_;
     const bool isUploadAccepted =
-        step_ == Step::SendSave && containsPlayerData(answer) && !storedServerData_.isCloserTo(answer, expectedServerData_);
+        step_ == Step::SendSave && containsPlayerData(answer) && !oldData.isCloserTo(answer, uploadedSave);
     expectedServerData_ = serverDataBeforeAnswer(answer, isUploadAccepted);
     const bool hasChangedSinceUpload = localChangeCount != localChangeCountAtRequest_;
     return isUploadAccepted && isValid && !hasChangedSinceUpload;
@@ -199,15 +213,17 @@ bool Connection::Command::addLocalChanges(rt::Value answer, const rt::Value& sav
     KnownServerData known = expectedServerData_;
     // The save no longer contains the booster that is used with this command. The server has removed this booster too, so it must
     // not be subtracted again.
-    if (step_ == Step::SendCommand) known = known.afterPaying(noGold, options_.boosterId);
+    if (step_ == Step::SendCommand) known = known.afterUsing(options_.boosterId);
     known.addLocalChangesTo(answer, save);
-    // Add the guest's progress only to the account's current data, and only if the game uploads the result afterwards.
-    const bool isUploadedNext = name == COMMAND_AUTH || step_ == Step::FetchServerData;
+    // Add the guest's progress only to the account's current data, and only if the game uploads the merged save next. It does so
+    // after a login and after the step `FetchServerData`.
+    const bool isUploadNext = name == COMMAND_AUTH || step_ == Step::FetchServerData;
     const bool isAccountKnown = hasPlayerData && expectedServerData_;
-    return isUploadedNext && isAccountKnown && mergeGuestProgress(answer, accountLevel);
+    return isUploadNext && isAccountKnown && mergeGuestProgress(answer, accountLevel);
 }
 
-// Returns the player's data as it was on the server immediately before `answer`. Empty: this data is unknown.
+// Returns the player's data that the server had when it carried out the last request. The result contains several versions if the
+// data is uncertain, and is empty if the data is unknown.
 KnownServerData Connection::Command::serverDataBeforeAnswer(const rt::Value& answer, bool isUploadAccepted) const {
     if (isGuest()) {
         // If the answer contains less progress than expected, the server has applied the command to older data. The game does not
@@ -216,8 +232,10 @@ KnownServerData Connection::Command::serverDataBeforeAnswer(const rt::Value& ans
         return isServerOutdated ? KnownServerData() : expectedServerData_;
     }
     if (step_ == Step::SendSave && !isUploadAccepted) {
+        const KnownServerData &oldData = storedServerData_, &uploadedSave = expectedServerData_;
         const bool isRefused = answer["error"].exists();
-        return isRefused ? storedServerData_ : storedServerData_.withVersionsOf(expectedServerData_);
+        if (isRefused) return oldData;
+        return oldData.withVersionsOf(uploadedSave); // the answer does not prove that the server has ignored the upload
     }
     const rt::Value save = load();
     if (expectedServerData_ || KnownServerData::isSynchronized(save)) return expectedServerData_;
@@ -250,40 +268,43 @@ void Connection::Command::onFailed() {
     const SaveTransaction together;
     if (ServerLoader::getInstance().isRequestUnsent()) markAsNotCarriedOut();
     endWithCallback(options_.onFailed);
-    // The server may have carried out the command, so the next command must first ask for the server's data. This is not needed
-    // after a login, because a login changes nothing on the server.
+    // The server may have carried out the command. So mark the save as not synchronized: the next command then first asks for the
+    // server's data. This is not needed after a login, because a login changes nothing on the server.
     const bool mayServerHaveChanged = step_ != Step::None && name != COMMAND_AUTH;
     if (mayServerHaveChanged && !isGuest()) checkSocNetLost(network_);
 }
 
-// Calls `callback`, one of the command's callbacks. Without a usable answer, this callback may change the save in the same way as
-// the server would have done. It is then uncertain whether the server has made this change too, so this function stores both
-// possible versions of the server's data in the save.
+// Ends the command by calling `callback`, one of the command's callbacks. If the server's answer is missing, this callback may
+// itself change the save in the same way as the server would have done.
+//
+// It is then uncertain whether the server has carried out the command. So the function stores two possible versions of the
+// server's data in the save: without the command and with the command. The server's next answer shows which version is right.
 void Connection::Command::endWithCallback(const std::function<void()>& callback) {
     const int localChangesBefore = localChangeCount;
-    const rt::Value before = SaveRecord::selectMembers(load(network_), {"user", "user_boosters", "levels"}).copy();
+    const rt::Value saveBefore = SaveRecord::selectMembers(load(network_), {"user", "user_boosters", "levels"}).copy();
     if (callback) callback();
     rt::Value save = load(network_);
-    const KnownServerData withoutCommand = KnownServerData::readFrom(save);
+    const KnownServerData dataWithoutCommand = KnownServerData::readFrom(save);
     const bool hasCallbackChangedSave = localChangeCount != localChangesBefore;
     const bool mayBeCarriedOut = step_ == Step::SendCommand; // false: the command was refused or not sent yet
-    if (!hasCallbackChangedSave || !mayBeCarriedOut || !withoutCommand) return;
+    if (!hasCallbackChangedSave || !mayBeCarriedOut || !dataWithoutCommand) return;
 
     const bool wasEarlierAnswerLost = bool(storedServerData_);
-    if (isGuest() && !wasEarlierAnswerLost) {
-        // The save now contains everything that the server may have changed. So the next upload may replace the guest's save on
-        // the server without asking for the server's data first.
+    if (isGuest() && !wasEarlierAnswerLost)
+        // The callback has made the same changes as the server. So the guest's save lacks nothing, and the next upload may
+        // replace the server's copy of it. For this, the game does not need to know what this copy contains.
         KnownServerData::removeFrom(save);
-    } else {
-        // Subtract the command's price and booster, and repeat the changes that the callback has made in the save. If these
-        // changes already include the price, do not subtract the price twice.
-        const bool isPriceIncluded = save["user"]["coins"].integer() < before["user"]["coins"].integer();
-        const int price = isPriceIncluded ? noGold : options_.price;
-        const KnownServerData withCommand =
-            expectedServerData_.afterPaying(price, options_.boosterId).withSameChanges(before, save);
-        withoutCommand.withVersionsOf(withCommand).writeTo(save);
-    }
+    else
+        dataWithoutCommand.withVersionsOf(serverDataAfterCommand(saveBefore, save)).writeTo(save);
     SaveTransaction::write();
+}
+
+// Returns the data that the server has if it has carried out the command. `saveBefore` and `saveNow` show what the command's
+// callback has changed on this device. The server has then made the same changes, and has taken the command's price and booster.
+KnownServerData Connection::Command::serverDataAfterCommand(const rt::Value& saveBefore, const rt::Value& saveNow) const {
+    const bool hasCallbackTakenGold = saveNow["user"]["coins"].integer() < saveBefore["user"]["coins"].integer();
+    const int remainingPrice = hasCallbackTakenGold ? 0 : options_.price; // do not subtract the price twice
+    return expectedServerData_.afterPaying(remainingPrice, options_.boosterId).withSameChanges(saveBefore, saveNow);
 }
 
 } // namespace hollyfen

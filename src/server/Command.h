@@ -68,6 +68,7 @@ private:
     void markAsNotCarriedOut();
     void onRefused();
     void endWithCallback(const std::function<void()>& callback);
+    KnownServerData serverDataAfterCommand(const rt::Value& saveBefore, const rt::Value& saveNow) const;
 
     const rt::Value parameters_;
     const CommandOptions options_;

@@ -70,8 +70,8 @@ rt::Value Connection::commandRecord(const std::string& command, const rt::Value&
     record.set("time", Timestamp::serverTime());
     record.set("instance", instance_key);
     if (command == COMMAND_QUEST_SAVE) record.set("quest_data", rt::json::write(save["questsData"]));
-    record.remove("save");
-    if (saveToUpload) record.set("save", rt::json::write(saveToUpload.certainRecord()));
+    record.remove("save"); // only an upload contains the save
+    if (saveToUpload) record.set("save", rt::json::write(saveToUpload.onlyVersion()));
     record.set("mob_version", VersionGame::getVersion());
     record.set("mob_platform", "android");
     sign(record);

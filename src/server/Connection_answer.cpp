@@ -44,6 +44,8 @@
 namespace hollyfen {
 namespace {
 
+constexpr double loadingScreenDelay = 500; // milliseconds until the loading screen is hidden after "new_hardcore_game"
+
 enum class Kind { Any, Number, Text, List, Record };
 
 // A member of a server's answer, and the function that applies this member.
@@ -88,7 +90,8 @@ void raiseToAtLeast(rt::Value counts, const rt::Value& minimums) {
 
 bool hasAllLives(const rt::Value& user) { return user["life"].integer() >= user["max_life"].integer(); }
 
-// Calculates when the next life began to refill (`life_time`). `secondsLeft`: time until this life is complete.
+// The save stores when the next life began to refill (`life_time`), but the server sends how long this life still needs
+// (`secondsLeft`). So this function calculates `life_time`.
 void setRefillStart(rt::Value user, int secondsLeft) {
     const int secondsPassed = User::DEFAULT_LIFE_REFILL_TIME - secondsLeft;
     const std::int64_t refillStart = std::int64_t(Timestamp::serverTime()) - secondsPassed;
@@ -262,8 +265,9 @@ void Connection::applyRemainingData(const rt::Value& answer) {
         {"new_hardcore_game", Kind::Record,
          [](const rt::Value& value) {
              storeTopScores(value);
-             levelData = value;
-             rt::timers().afterMilliseconds(500, rt::permanentOwner(), [] { LevelLoadingPanel::getInstance().hide(); });
+             levelData = value; // `SelectBossDamage` starts this level
+             rt::timers().afterMilliseconds(loadingScreenDelay, rt::permanentOwner(),
+                                            [] { LevelLoadingPanel::getInstance().hide(); });
          }},
         {"miner_up", Kind::Any, [](const rt::Value& value) { MinerManager::instance().updateFromServer(value); }},
     };

@@ -38,40 +38,46 @@ constexpr std::int64_t firstReleaseTime = 1'500'000'000;
 // the game first noticed that the clock was reset.
 constexpr std::string_view lastDeviceTimeKey = "lastRegisteredDeviceTime", clockBehindSinceKey = "clock_behind_since";
 
+// Member of an amulet: the remaining time in seconds, in spite of its name.
+constexpr std::string_view secondsLeftKey = "days";
+
 // -- amulets, which expire by the device's clock
 
 bool isRunningAmulet(const rt::Value& entry) {
     return ShopListItems::isBoosterIsAmuletWithTime(entry["booster_id"].integer()) && entry["count"].integer() != 0;
 }
 
-// `days` contains the amulet's remaining time in seconds, in spite of its name.
 void clearIfExpired(rt::Value amulet) {
-    if (!amulet["days"].exists() || amulet["days"].integer() > 0) return;
+    if (!amulet[secondsLeftKey].exists() || amulet[secondsLeftKey].integer() > 0) return;
     Log::i("boosterExpired", amulet["booster_id"].text());
     if (amulet.has("first_vip")) amulet.set("first_vip", 0);
-    for (const char* const member : {"count", "days", "buyTime"}) amulet.set(member, 0);
+    amulet.set("count", 0);
+    amulet.set(secondsLeftKey, 0);
+    amulet.set("buyTime", 0);
 }
 
-// `now`: the device's time. `clockSetBackBy`: the number of seconds by which the player has set back the device's clock.
+// `now`: the device's time. `clockSetBackBy`: the number of seconds by which the player has set back the device's clock, which
+// would make the amulet last longer.
 void updateRemainingTime(rt::Value amulet, std::int64_t now, std::int64_t clockSetBackBy) {
     const bool isCheating = clockSetBackBy > 0;
     if (isCheating) {
         Log::w("player is cheating!");
-        amulet.set("days", amulet["days"].integer() - Timestamp::DAY); // the penalty is one day
+        amulet.set(secondsLeftKey, amulet[secondsLeftKey].integer() - Timestamp::DAY); // the penalty is one day
     }
     clearIfExpired(amulet);
     if (!isRunningAmulet(amulet) || !amulet["buyTime"].exists()) return;
     const std::int64_t buyTime = amulet["buyTime"].longInteger();
     const bool isBuyTimeValid = buyTime >= firstReleaseTime && buyTime <= now;
     if (isBuyTimeValid && !isCheating) {
-        amulet.set("days", SaveRecord::timeLeft(amulet));
+        amulet.set(secondsLeftKey, SaveRecord::timeLeft(amulet));
         clearIfExpired(amulet);
         return;
     }
     // The clock was set back, or was wrong at the time of purchase. So treat the amulet as if the player had just bought it, but
-    // let it last only for its remaining time.
-    amulet.set("expiresDefault", amulet["days"]);
-    amulet.set("buyTime", now - clockSetBackBy); // an earlier time of purchase shortens the remaining time
+    // let it last only for its remaining time (`expiresDefault`). If the clock was set back, the amulet also loses this time: the
+    // earlier the time of purchase, the earlier the amulet expires.
+    amulet.set("expiresDefault", amulet[secondsLeftKey]);
+    amulet.set("buyTime", now - clockSetBackBy);
 }
 
 // Must be called if the account on the game server has reached a higher level than the save on this device. Moves the map to this
@@ -160,13 +166,13 @@ void Connection::onLoginAnswer(const std::string& network, LoginAttempt attempt,
     GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
     GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
     rt::Value user = load()["user"];
-    user.set("hero", Main::player.hasPlayedBefore);
+    user.set("hero", Main::player.hasPlayedBefore); // `hero` is the server's name for this number
     Connection::save(rt::Value::record({{"user", user}}));
     AuthSocReady = true;
     if (hasNewLevels) moveMapToNewLevel();
-    const bool hasUnsentProgress = !TemporarySave::isTemporary(load()) && load()["lostNetOnSoc"].boolean();
+    const bool hasUnsentProgress = !TemporarySave::isTemporary(load()) && !KnownServerData::isSynchronized(load());
     if (hasUnsentProgress) syncPlayerData();
-    TemporarySave::networkOfEndedLogin = network;
+    TemporarySave::networkOfEndedLogin = network; // the login has ended, so `retryFailedAuth` may now repeat it if necessary
 }
 
 void Connection::loadFriendLevels() {
@@ -182,8 +188,10 @@ void Connection::loadFriendLevels() {
 // If the account has received the guest's progress, also adds the guest's quests to the account.
 void Connection::mergeGuestQuests(const rt::Value& answer) {
     const rt::Value guest = load(PellSocApi::NO), user = guest["user"];
-    const bool hasGuestProgress =
-        user["uid"].text() == getUserID() && user["level"].integer() == answer["user"]["level"].integer();
+    // The guest's save contains the id of the account to which the guest has logged in (`uid`). If this account now has the
+    // guest's level, it has received the guest's progress.
+    const bool hasGuestLoggedIn = user["uid"].text() == getUserID();
+    const bool hasGuestProgress = hasGuestLoggedIn && user["level"].integer() == answer["user"]["level"].integer();
     const bool hasServerQuests = answer["quest_data"].exists();
     if (!IS_QUESTS_ENABLE || !hasGuestProgress || hasServerQuests || !guest["questsData"].isRecord()) return;
     // Merge the quests instead of replacing them, because the account may have quests of its own.
@@ -192,17 +200,18 @@ void Connection::mergeGuestQuests(const rt::Value& answer) {
 }
 
 void Connection::authLocally(const std::string& network, LoginAttempt attempt) {
-    if (network != PellSocApi::network())
+    const bool hasSwitchedNetwork = network != PellSocApi::network(); // true if another login has started in the meantime
+    if (hasSwitchedNetwork)
         return Log::w("auth:: EMULATE is not actual anymore! have been logged to another network", network,
                       PellSocApi::network());
-    applyLocalAnswer(network, load());
+    applyLocalAnswer(network, load()); // the save takes the place of the server's answer
     AuthSocReady = true;
     if (attempt == LoginAttempt::First) {
         GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
         if (isOnline() && TemporarySave::isTemporary(load())) NetworkChecker::showAccountNotLoaded();
     }
-    // AUTH_OK is dispatched even if the login has failed, and its listeners may send commands. So set `networkOfEndedLogin` only
-    // after AUTH_OK. Otherwise `sendCommand` would immediately repeat the failed login.
+    // As soon as `networkOfEndedLogin` is set, `sendCommand` repeats a failed login before each command. So set it last: the
+    // listeners of AUTH_OK may send commands, and the login has only just failed.
     TemporarySave::networkOfEndedLogin = network;
 }
 
@@ -211,11 +220,13 @@ bool Connection::isClockWrong(const rt::Value& save) {
     return double(latestTime) - rt::wallClock() > maxCheatRollback;
 }
 
+// Updates the remaining time of all amulets by the device's clock. Some players set back this clock, so that their amulets last
+// longer. To notice this, the save contains the time of the last check.
 void Connection::emulateBoostersTimersChecking() {
     const SaveTransaction together;
     rt::Value save = load();
     const auto now = std::int64_t(std::floor(rt::wallClock()));
-    if (isClockWrong(save)) {
+    if (isClockWrong(save)) { // the clock is so far behind that it is probably an accident
         const std::int64_t wrongSince = std::min(now, save[clockBehindSinceKey].longInteger(now));
         save.set(clockBehindSinceKey, wrongSince);
         const bool canTrustClock = now >= firstReleaseTime && now - wrongSince >= trustClockAfter;
@@ -261,10 +272,11 @@ void Connection::updateBoostersTimers() {
     Connection::save(rt::Value::record({{"boosters_timers", runningTimers}}));
 }
 
-// Starts the timers of all free boosters for which the save contains no timer yet.
+// The player gets one booster of each kind for free some hours after the start of a timer. Starts this timer for each kind that
+// the player has never had, unless the save already contains a timer for it.
 void Connection::saveBoostersTimers() {
     rt::Value timers = load()["boosters_timers"];
-    const rt::Value newTimers = UserBoosters::emptyTimersBoosters(); // one for each booster that the player has never had
+    const rt::Value newTimers = UserBoosters::emptyTimersBoosters(); // a new timer for each kind that the player has never had
     if (!timers.isList()) {
         Connection::save(rt::Value::record({{"boosters_timers", newTimers}}));
         return;

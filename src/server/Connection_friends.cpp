@@ -83,30 +83,32 @@ auto answerHandler(OwnedCallback<>& slot, OwnedCallback<> callback) {
 
 void Connection::sendRequestsToFriends(const Ids& ids, int requestType, int value, OwnedCallback<const Ids&> onOk) {
     Log::i("[Connection] sendRequestsToFriends ::", ids.size(), requestType, value);
-    std::string textKey;
-    const char* toastTextKey = nullptr;
+    std::string friendTextKey;          // text for the friends, in the game's mail and in the social network
+    const char* toastTextKey = nullptr; // text for the player
     const auto message = std::ranges::find_if(requestMessages, [&](const RequestMessage& each) {
         return each.requestType == requestType && (each.value == anyValue || each.value == value);
     });
     if (message != std::end(requestMessages)) {
-        textKey = message->friendTextKey;
+        friendTextKey = message->friendTextKey;
         toastTextKey = message->toastTextKey;
     }
-    if (requestType == FRIEND_HELP_JAMMED) textKey = randomHelpTextKey();
+    if (requestType == FRIEND_HELP_JAMMED) friendTextKey = randomHelpTextKey();
 
-    const auto onAnswered = [ids, requestType, textKey, toastTextKey, onOk] {
+    const auto onAnswered = [ids, requestType, friendTextKey, toastTextKey, onOk] {
         if (toastTextKey) showToast(toastTextKey);
         if (requestType == FRIEND_REQUEST_LIFE) PellSocApi::fbAction(FBAction::ASK_A_LIFE, rt::Value::record());
         onOk(ids);
-        const std::string friendsTextKey = textKey.empty() ? socialNetworkTextKey(requestType) : textKey;
+        // The game server gets no text for invitations and thanks. These requests only have a text for the social network.
+        const std::string textKey = friendTextKey.empty() ? socialNetworkTextKey(requestType) : friendTextKey;
         // The social networks OK and Mail.ru send a message to only one friend, so send each invitation separately. Other
         // requests do not need this, because all friends also get these requests as mail in the game.
-        if (requestType == FRIEND_REQUEST_INVITE && (PellSocApi::isOK() || PellSocApi::isMM()))
-            for (const std::string& id : ids) tellFriends(friendsTextKey, {id});
+        const bool mustSendSeparately = requestType == FRIEND_REQUEST_INVITE && (PellSocApi::isOK() || PellSocApi::isMM());
+        if (mustSendSeparately)
+            for (const std::string& id : ids) tellFriends(textKey, {id});
         else
-            tellFriends(friendsTextKey, ids);
+            tellFriends(textKey, ids);
     };
-    finalizeSendRequestsToFriends(ids, textKey, requestType, value, {rt::permanentOwner(), onAnswered});
+    finalizeSendRequestsToFriends(ids, friendTextKey, requestType, value, {rt::permanentOwner(), onAnswered});
 }
 
 void Connection::friendRequest(const std::string& friendId, int requestType, int value, OwnedCallback<const Ids&> onOk) {
@@ -180,6 +182,7 @@ void Connection::useViralHelp(int level, OwnedCallback<bool> callback) {
     sendCommand(COMMAND_V_HELP, rt::Value::record({{"level", level}}), {.onFailed = &NetworkChecker::showNoNetwork});
 }
 
+// A "viral action" is such a task. The first function reports a step of the task, and the second one asks for the reward.
 void Connection::viralActionProgress(const rt::Value& step) { sendCommand(COMMAND_V_ACTION, step); }
 void Connection::viralActionPayOut() { sendCommand(COMMAND_V_ACTION_PAY_OUT); }
 

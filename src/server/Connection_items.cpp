@@ -41,7 +41,7 @@ void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
     const auto end = [callback](bool isAccepted) {
         callback(isAccepted);
         updBoosterIsProcessing_ = false;
-        std::exchange(updBoosterAfterBuy_, {})();
+        std::exchange(updBoosterAfterBuy_, {})(); // if the player has tapped another booster in the meantime, handles this tap
     };
     const auto endWithoutServer = [end, markAsReported, network](bool isAccepted) {
         checkSocNetLost(network); // the next command then uploads the save, which no longer contains the booster
@@ -99,6 +99,7 @@ void Connection::updateNewYearAmulet() { sendCommand(COMMAND_UPDATE_NEW_YEAR_AMU
 void Connection::openLocation() { sendCommand(COMMAND_OPEN_LOCATION); }
 void Connection::syncPlayerData() { sendCommand(COMMAND_UP); }
 void Connection::sendPacksCommand(const rt::Value& action) { sendCommand(COMMAND_PACKS, action); }
+// Reports that the current level becomes easier for the player, see `EasementManager`. The server calls this a relief.
 void Connection::enableEasement() { sendCommand(COMMAND_ENABLE_USER_RELIEF); }
 
 void Connection::trackEvent(const std::string& name) { sendCommand(COMMAND_TRACK_EVENT, rt::Value::record({{"evt", name}})); }
@@ -107,16 +108,23 @@ void Connection::sendPermissionData(const rt::Value& permission) { sendCommand(C
 
 // -- quests
 
+// Uploads all quests of the player to the game server.
 void Connection::questsAll() {
-    // The command's callback owns `token`. So `queuedQuestUpload` expires when the command has ended.
-    const auto token = std::make_shared<const int>();
-    queuedQuestUpload = token;
-    const auto answered = [token](const rt::Value& answer) {
-        const bool isNewestUpload = token == queuedQuestUpload.lock();
-        if (isNewestUpload && !answer["error"].exists()) load().remove(Quests::UNSENT_CHANGES_KEY);
+    // Only the command's callback owns `upload`. So `queuedQuestUpload` expires when the command has ended, which tells
+    // `uploadQuestsIfNeeded` that no upload is in the queue.
+    const auto upload = std::make_shared<const int>();
+    queuedQuestUpload = upload;
+    const auto answered = [upload](const rt::Value& answer) {
+        // After the answer to the newest upload, the server knows all quests. So remove the mark for unsent changes from the
+        // save.
+        const bool isNewestUpload = upload == queuedQuestUpload.lock();
+        if (isNewestUpload && !answer["error"].exists()) {
+            rt::Value save = load();
+            save.remove(Quests::UNSENT_CHANGES_KEY);
+        }
         parseResponse(answer);
     };
-    sendCommand(COMMAND_QUEST_SAVE, {}, {.onAnswer = answered}); // `commandRecord` adds the quests
+    sendCommand(COMMAND_QUEST_SAVE, {}, {.onAnswer = answered}); // `commandRecord` adds the quests to this command
 }
 
 // Called before other commands. The server must know which quests are completed before the game uploads the new amount of gold,

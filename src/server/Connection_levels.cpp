@@ -57,13 +57,19 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
     const auto isNewestRequest = [number = ++requestCount] { return number == requestCount; };
     const OneTimeCallback openDialogWithoutResults([levelID, isNewestRequest] {
         if (!isNewestRequest()) return;
+        // The server sends a level and the friends' results as the member "new_game". `parseResponse` then opens the level's
+        // dialog.
         const rt::Value level = rt::Value::record({{"id", levelID}, {"top", rt::Value::list()}});
-        parseResponse(rt::Value::record({{"new_game", level}})); // opens the dialog
+        parseResponse(rt::Value::record({{"new_game", level}}));
     });
     checkNetwork([levelID, isNewestRequest, openDialogWithoutResults](bool isReachable) {
         if (!isReachable) return openDialogWithoutResults();
         const auto answered = [openDialogWithoutResults, isNewestRequest](rt::Value answer) {
-            if (!isNewestRequest()) answer.remove("new_game"); // then `parseResponse` opens no dialog
+            if (!isNewestRequest()) {
+                answer.remove("new_game"); // the player has tapped another level, so `parseResponse` must not open this dialog
+                parseResponse(answer);
+                return;
+            }
             const rt::Value level = parseResponse(answer)["new_game"];
             const bool isUsable = isLevelRecord(level) || hasError(level) || hasBlockingError(answer);
             if (!isUsable) openDialogWithoutResults();
@@ -137,7 +143,7 @@ void Connection::endGame(int id, int score, int endCode, OwnedCallback<> onDone)
     const bool online = isOnline();
     if (PellSocApi::isNO() || !online || !isCurrentNetwork) {
         endWithoutServer();
-        if (online) uploadGuestSave(network);
+        if (online) uploadGuestSave(network); // does nothing for an account
         return;
     }
     if (isWin) saveWin(id, score);
@@ -175,11 +181,14 @@ void Connection::endLevelLocally(const std::string& network, int id, std::option
         removeUnreportedWin(network, id);
         rt::Value user = save["user"];
         if (!SaveRecord::hasEndlessLives(save["user_boosters"])) {
+            // After a win, the player gets back the life that the level has cost.
             user.set("life", std::min(user["life"].integer() + 1, maxLives(save)));
-            if (user["life"].integer() == user["max_life"].integer()) user.set("my_time", 0);
+            const bool hasAllLives = user["life"].integer() == user["max_life"].integer();
+            if (hasAllLives) user.set("my_time", 0); // the time until the next life
         }
         if (user["level"].integer() == id) unlockNextLevel(save);
-        // Store the result again, because an answer of the server may have replaced the list of levels by an older list.
+        // `endGame` has already stored the result. But since then, an answer of the server may have replaced the list of levels
+        // by an older list, so store the result again.
         Userlevels::saveLevelRecord(id, *winScore, save["levels"]);
     });
 }
@@ -203,14 +212,16 @@ void Connection::removeUnreportedWin(const std::string& network, int id) {
     Connection::save(save, network);
 }
 
+// If the game was closed after a win and before `endGame`, the save contains this win. This function then ends the level.
 void Connection::applyUnreportedWin() {
     const rt::Value save = load(), win = save[std::string_view(UnreportedWin::RECORD_KEY)];
-    const bool isFromThisRun = win.isSameObject(lastWinSinceGameStart);
+    const bool isFromThisRun = win.isSameObject(lastWinSinceGameStart); // `endGame` will report this win
     if (!win.isRecord() || isFromThisRun) return;
     const SaveTransaction together;
-    UnreportedWin::storeUnseenWin(save);
+    UnreportedWin::storeUnseenWin(save); // the map then shows the player what the win has unlocked
     UnreportedWin::applyQuestProgress(PellSocApi::network());
-    applyUncertainChange([&win] { endLevelLocally(PellSocApi::network(), win["level"].integer(), win["score"].integer()); });
+    const auto endLevel = [&win] { endLevelLocally(PellSocApi::network(), win["level"].integer(), win["score"].integer()); };
+    applyUncertainChange(endLevel); // "uncertain", because the game server may already know the win
 }
 
 // Unlocks the next level only for a guest. If the player has an account, the game server must unlock this level.

@@ -76,6 +76,7 @@ void Connection::sendAdLinkData() {
     if (invokeArguments.empty()) return forgetLink();
     // The code consists of the reward's id, a description and two values for the analytics server, for example "25.spring;7;b".
     const std::string code = linkParameter(invokeArguments, "reward"), signature = linkParameter(invokeArguments, "sig_reward");
+    // Store the parts for `trackAdReward` and for `sendAdLinkData_complte`, which report the reward to the analytics server.
     kt_notify_reward_desc = code;
     kt_notify_reward_id = code.substr(0, code.find('.'));
     kt_notify_n = rewardCodePart(code, 1);
@@ -85,8 +86,10 @@ void Connection::sendAdLinkData() {
         return forgetLink();
     }
     const std::string network = PellSocApi::network();
-    rt::Value link = rt::Value::record({{"link_reward", code}, {"sig_reward", signature}, {"l", load()["user"]["level"]}});
-    if (daysInActive.contains(network)) link.set("d", daysInActive[network]);
+    const rt::Value playerLevel = load()["user"]["level"];
+    rt::Value link = rt::Value::record({{"link_reward", code}, {"sig_reward", signature}, {"l", playerLevel}});
+    const bool isAbsenceKnown = daysInActive.contains(network);
+    if (isAbsenceKnown) link.set("d", daysInActive[network]); // number of days for which the player was away
     Log::i("[Connection] sendAdLinkData :: send command | id:" + kt_notify_reward_id, "| soc:" + network);
     isRequestRunning = true;
     sendCommand(COMMAND_CHECK_REWARD_LINK, link,
@@ -108,9 +111,12 @@ void Connection::sendAdLinkData_complte(const rt::Value& answer) {
     if (gifts.isList()) {
         const auto showReward = [gifts] { BoosterUnlockedDialog::showAdLinkGift(gifts); };
         TimeoutUtil::callAfterFrames(rt::permanentOwner(), rewardDialogDelay, showReward, TimeoutUtil::OnClear::Keep);
+        // Report to the analytics server which reward the player got, together with the parts of the reward code
+        // (`kt_notify_...`).
+        const int playerLevel = load()["user"]["level"].integer(), daysAway = daysInActive[PellSocApi::network()];
         KontagentApiWrapperMobile::instance().api.trackRMK(PellSocApi::KT_network_user_id(), kt_notify_reward_id,
-                                                           kt_notify_reward_desc, load()["user"]["level"].integer(),
-                                                           daysInActive[PellSocApi::network()], kt_notify_n, kt_notify_slice);
+                                                           kt_notify_reward_desc, playerLevel, daysAway, kt_notify_n,
+                                                           kt_notify_slice);
     }
     trackAdReward(gifts.isList() ? "success" : "failure");
 }

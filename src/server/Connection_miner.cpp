@@ -123,8 +123,8 @@ void Connection::endMinerGame(int status, const rt::Value& results) {
 void Connection::sendMinerReports() {
     const bool isLoginMissing = !PellSocApi::isNO() && getUserID() == "0";
     if (!isOnline() || isLoginMissing) return;
-    const rt::Value unsentReports = load()[unsentReportsKey];
-    const rt::Value::Items reports = unsentReports.items(); // a copy, because the callbacks below shorten the list in the save
+    const rt::Value listInSave = load()[unsentReportsKey]; // not a copy: if this list changes, the save changes too
+    const rt::Value::Items reports = listInSave.items();   // a copy, because `sent` removes the reports from the save
     for (const rt::Value& report : reports) {
         const auto isThisReport = [report](const rt::Value& other) { return other.isSameObject(report); };
         const bool isQueued = std::ranges::any_of(queuedReports, isThisReport);
@@ -135,9 +135,8 @@ void Connection::sendMinerReports() {
             ended();
             parseMiner(answer);
         };
-        const auto sent = [isThisReport, unsentReports] {
-            rt::Value listInSave = unsentReports;
-            std::erase_if(listInSave.items(), isThisReport);
+        const auto sent = [isThisReport, unsentReports = rt::Value(listInSave)]() mutable {
+            std::erase_if(unsentReports.items(), isThisReport); // also removes the report from the save
             SaveTransaction::write();
         };
         sendCommand(COMMAND_END_MINER_GAME, report, {.onAnswer = answered, .onFailed = ended, .onSent = sent});
@@ -158,7 +157,8 @@ void Connection::getTipMiner(OwnedCallback<> callback) {
                  .price = MinerManager::costTip});
 }
 
-// Sends only one request at a time, because the game may call this function every second.
+// Asks the game server for the current data of the mini-game, for example whether it is enabled. Sends only one request at a
+// time, because the game may call this function every second.
 void Connection::upMinerData(OwnedCallback<> callback) {
     static bool isRequestRunning = false;
     if (isRequestRunning) return;

@@ -55,6 +55,7 @@ void moveMembers(rt::Value from, rt::Value to) {
     from.clear();
 }
 
+// Returns the time that is stored as `timestamp`: seconds since 1970, rounded up.
 std::int64_t deviceTime() { return std::int64_t(std::ceil(rt::wallClock())); }
 
 std::string localTimeText() {
@@ -84,7 +85,8 @@ void copyIntoSave(rt::Value record, rt::Value stored) {
     for (const auto& [name, value] : record.members()) stored.set(name, value);
 }
 
-// Adds the data of a new player to `stored`, a save without valid player data.
+// Adds the data of a new player to `stored`. Must be called only if `stored`, the save of the social network `code`, contains no
+// valid player data.
 void fillWithNewSave(rt::Value stored, const std::string& code) {
     rt::Value newSave = Connection::createNewSave();
     newSave.set("levels", stored["levels"]); // a damaged save may still contain the levels
@@ -93,9 +95,10 @@ void fillWithNewSave(rt::Value stored, const std::string& code) {
     if (loadError == rt::Stores::LoadError::Damaged) StorageAlerts::showSaveDamaged();
     // The new save of an account is temporary until the game server has sent the account's progress. The new save of a guest is
     // temporary only if the guest's older save could not be read.
-    const bool wasUnreadable = stored.has("user") || loadError != rt::Stores::LoadError::None;
-    if (code != PellSocApi::NO || wasUnreadable) TemporarySave::markAsTemporary(newSave);
-    Connection::save(newSave, code); // copies all members into `stored`
+    const bool hasInvalidUser = stored.has("user"), wasUnreadable = loadError != rt::Stores::LoadError::None;
+    const bool isAccount = code != PellSocApi::NO;
+    if (isAccount || hasInvalidUser || wasUnreadable) TemporarySave::markAsTemporary(newSave);
+    Connection::save(newSave, code); // copies the members of `newSave` into `stored`
 }
 
 // Moves the current save to the storage of its owner `from`, and opens the save of `to`.
@@ -110,13 +113,18 @@ void switchSave(rt::Value save, const std::string& code, const std::string& from
 
 // Returns the numbers of the levels as ranges, for example "1-3 5-6 9".
 std::string levelRangesText(const rt::Value& levels) {
-    std::string runs;
+    std::string ranges;
     const auto id = [&levels](std::size_t i) { return levels[i]["level_id"].integer(); };
-    for (std::size_t first = 0, last = 0; first < levels.size(); first = ++last) {
-        while (last + 1 < levels.size() && id(last + 1) - 1 == id(last)) ++last;
-        runs += (runs.empty() ? "" : " ") + std::to_string(id(first)) + (last > first ? "-" + std::to_string(id(last)) : "");
+    std::size_t first = 0; // the first entry of the current range
+    while (first < levels.size()) {
+        std::size_t last = first;
+        while (last + 1 < levels.size() && id(last + 1) == id(last) + 1) ++last;
+        if (!ranges.empty()) ranges += " ";
+        ranges += std::to_string(id(first));
+        if (last > first) ranges += "-" + std::to_string(id(last));
+        first = last + 1;
     }
-    return runs;
+    return ranges;
 }
 
 std::string ownedBoostersText(const rt::Value& boosters) {
@@ -129,6 +137,7 @@ std::string ownedBoostersText(const rt::Value& boosters) {
 
 } // namespace
 
+// Returns the stored save itself, not a copy. Also updates everything in it that changes with time, and stores the result.
 rt::Value Connection::load(const std::string& network) {
     const std::string code = networkOrCurrent(network), store = saveStorageName(code);
     Log::i("[Connection] load ::", store);
@@ -144,18 +153,21 @@ rt::Value Connection::load(const std::string& network) {
     const std::int64_t secondsSinceLastSave = deviceTime() - save["timestamp"].longInteger();
     // The offer for the player's first purchase also runs out while the game is closed.
     user.set("first_vip_duration", user["first_vip_duration"].number() - double(secondsSinceLastSave));
-    if (int& days = daysInActive[code]; days == 0) days = int(secondsSinceLastSave / Timestamp::DAY);
+    // `daysInActive`: the number of days for which the player was away. Only the first call after the start can find out this
+    // number, because `save` stores the current time as `timestamp`.
+    if (int& daysAway = daysInActive[code]; daysAway == 0) daysAway = int(secondsSinceLastSave / Timestamp::DAY);
     Connection::save(save, code);
     return save;
 }
 
+// Returns true if `record` was rejected, because it would delete won levels.
 bool Connection::save(rt::Value record, const std::string& network) {
     const std::string code = networkOrCurrent(network);
     rt::Value stored = SharedManager::getStoreData(saveStorageName(code));
     const rt::Value levels = record["levels"], storedLevels = stored["levels"];
     if (levels.isList() && storedLevels.isList() && storedLevels.size() > levels.size()) {
         Log::w("[Connection] save :: LEVELS BACK DETECTED : newLevelsLen", levels.size(), "oldLevelsLen", storedLevels.size());
-        return true; // rejected
+        return true;
     }
     const int highestLevelBefore = stored["maxlevelreached"].integer(); // `record` may contain a lower number
     // If the caller has changed the save that `load` returns, `record` is the stored record itself.
@@ -173,22 +185,23 @@ bool Connection::save(rt::Value record, const std::string& network) {
 
 void Connection::replaceSave(const rt::Value& record, const std::string& network) {
     const SaveTransaction together;
-    rt::Value save = load(network), next = createNewSave(), user = next["user"];
-    const rt::Value checkedRecord = record.copy();
-    SaveRecord::removeInvalidMembers(checkedRecord);
-    for (const auto& [name, value] : checkedRecord["user"].members()) user.set(name, value);
-    for (const auto& [name, value] : checkedRecord.members())
-        if (name != "user") next.set(name, value);
-    if (!checkedRecord.has("timestamp")) next.set("timestamp", deviceTime());
-    for (const std::string_view member : deviceMembers) next.set(member, save[member]);
-    // Keep a paid but unused spin of the wheel of fortune, and results of the mini-game that were not sent yet.
-    for (const char* const member : {"have_failed_try", "miner_reports"}) next.set(member, save[member]);
+    rt::Value stored = load(network); // the stored save itself, not a copy
+    rt::Value newSave = createNewSave(), newUser = newSave["user"];
+    const rt::Value validRecord = record.copy();
+    SaveRecord::removeInvalidMembers(validRecord);
+    for (const auto& [name, value] : validRecord["user"].members()) newUser.set(name, value);
+    for (const auto& [name, value] : validRecord.members())
+        if (name != "user") newSave.set(name, value);
+    if (!validRecord.has("timestamp")) newSave.set("timestamp", deviceTime());
+    for (const std::string_view member : deviceMembers) newSave.set(member, stored[member]);
+    // Keep a paid but unused spin of the wheel of fortune (`have_failed_try`), and results of the mini-game that were not sent
+    // yet.
+    for (const char* const member : {"have_failed_try", "miner_reports"}) newSave.set(member, stored[member]);
 
-    // `save` is the stored record itself, so these changes are stored.
-    save.clear();
-    for (const auto& [name, value] : next.members())
-        if (value.exists()) save.set(name, value);
-    load(network); // adds the lives that have refilled since `record` was saved
+    stored.clear();
+    for (const auto& [name, value] : newSave.members())
+        if (value.exists()) stored.set(name, value);
+    load(network); // also adds the lives that have refilled since `record` was saved
 }
 
 void Connection::SaveTransaction::write() {
@@ -208,8 +221,9 @@ std::string Connection::saveOwnerId(const std::string& network) {
 
 rt::Value Connection::saveOfAccount(const std::string& network, const std::string& owner) {
     if (owner == saveOwnerId(network)) return load(network);
-    const rt::Value aside = SharedManager::getStoreData(saveStorageName(networkOrCurrent(network), owner));
-    return aside["user"].isRecord() ? aside : rt::Value();
+    const rt::Value saveOfOther = SharedManager::getStoreData(saveStorageName(networkOrCurrent(network), owner));
+    const bool isOnThisDevice = saveOfOther["user"].isRecord();
+    return isOnThisDevice ? saveOfOther : rt::Value();
 }
 
 void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& network) {
@@ -233,7 +247,10 @@ void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& 
         }
         switchSave(save, code, currentOwner, owner);
     }
-    code == PellSocApi::NO ? save.set("gs_uid", owner) : save["user"].set("uid", owner);
+    if (code == PellSocApi::NO)
+        save.set("gs_uid", owner);
+    else
+        save["user"].set("uid", owner);
     Connection::save(save, code);
 }
 
@@ -302,11 +319,14 @@ void Connection::prepareLocalChange(rt::Value save, const std::string& network) 
     if (KnownServerData::isSynchronized(save)) {
         // Copy the save now, before the game changes it. The game later compares the save with this copy to find the changes that
         // the server does not know.
+        //
+        // `save` may belong to a player who is not logged in at the moment. But `unreportedBoosterUses` contains only boosters of
+        // the current player.
         const bool isCurrentSave = save.isSameObject(SharedManager::getStoreData(saveStorageName(network)));
         const std::vector<int> unreportedUses = isCurrentSave ? unreportedBoosterUses[network] : std::vector<int>();
         KnownServerData(save, unreportedUses).writeTo(save);
     }
-    save.set("lostNetOnSoc", true);
+    KnownServerData::markAsChanged(save);
 }
 
 void Connection::changeSaveLocally(const std::string& network, const std::function<void(rt::Value save)>& change) {
@@ -325,7 +345,7 @@ void Connection::applyLocalAnswer(const std::string& network, const rt::Value& a
 }
 
 void Connection::clearUserData(const std::string& network) {
-    MobileNetworkingManager::userClean();
+    MobileNetworkingManager::userClean(); // resets the player's data in memory; the next lines load it from the save
     const rt::Value record = load(network);
     parseResponse(record.copy());
     GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER, record["user"].copy()));

@@ -81,7 +81,8 @@ void callLater(std::function<void()> call) { rt::timers().afterMilliseconds(0, r
 // Posts the purchase in the social network. If the item is an amulet without a discount, also counts the purchase for the quests.
 void reportPurchase(const Booster& item) {
     const rt::Value object = rt::Value::record({{"id", item.id}});
-    if (item.isAction()) return PellSocApi::fbAction(FBAction::BUY_A_SALE_ITEM, object);
+    const bool hasDiscount = item.isAction();
+    if (hasDiscount) return PellSocApi::fbAction(FBAction::BUY_A_SALE_ITEM, object);
     const bool isAmulet = item.type() == Booster::TYPE_AMULET;
     if (isAmulet) QuestManager::instance().trackProgress(QuestEvent::BUY_AMULET, 1);
     if (item.id == std::to_string(ShopListItems::VIP_SUBSCRIPTION)) {
@@ -173,6 +174,10 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
     return true;
 }
 
+// Sends a purchase to the server. There are three results:
+// - The server has sold the item: its answer contains the player's new gold and items.
+// - The server has refused the purchase: the player keeps the gold.
+// - There is no complete answer: the game itself sells the item (`buyWithoutServer`).
 void Connection::buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, OwnedCallback<> callback,
                              OwnedCallback<> failed) {
     const bool isGuest = purchase.network == PellSocApi::NO;
@@ -192,7 +197,8 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
         releaseGold();
         const bool isSold = answer["buy_status"] == rt::Value("ok");
         if (isSold) {
-            if (!applyResponseIfComplete(answer, purchase.changedMembers())) return buyWithoutServer();
+            const bool isApplied = applyResponseIfComplete(answer, purchase.changedMembers());
+            if (!isApplied) return buyWithoutServer();
             buyWithoutServer.cancel();
             return callback();
         }
@@ -206,6 +212,8 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
                 {.onAnswer = answered, .onRefused = refused, .onFailed = buyWithoutServer, .price = purchase.price});
 }
 
+// Buys an item without asking the server. Only tests need this function. In spite of its name, `fake` means that the player buys
+// the item during a level.
 void Connection::emulateBuy(int itemID, OwnedCallback<> callback, bool getForFree, int amount, bool fake) {
     const auto item = ShopListItems::getInstance().getBoosterById(itemID);
     if (!item) return Log::e("[Connection] emulateBuy :: no such item", itemID);
@@ -268,6 +276,7 @@ std::vector<const char*> Connection::Purchase::changedMembers() const {
     return {"coins", "user_boosters"};
 }
 
+// Opens the window that sells gold, which older names call seeds. If `answer` is given, applies this answer of the server first.
 void Connection::getSeedPackCallback(const rt::Value& answer) {
     if (answer.exists()) parseResponse(answer);
     LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner
@@ -277,9 +286,11 @@ void Connection::getSeedPackCallback(const rt::Value& answer) {
 // -- gold
 
 bool Connection::addCoins(int amount) {
-    if (amount < 0 && !canAfford(-amount)) return false;
+    const bool isPayment = amount < 0;
+    if (isPayment && !canAfford(-amount)) return false;
     changeGold(PellSocApi::network(), amount);
-    if (PellSocApi::isNO()) sendSaveToMobServer(false, PellSocApi::NO);
+    constexpr bool force = false;
+    if (PellSocApi::isNO()) sendSaveToMobServer(force, PellSocApi::NO);
     return true;
 }
 
@@ -287,7 +298,7 @@ void Connection::changeGold(const std::string& network, int amount) {
     changeSaveLocally(network, [amount](rt::Value save) {
         rt::Value user = save["user"];
         SaveRecord::addGold(user, amount);
-        user.set("seeds", user["coins"]);
+        user.set("seeds", user["coins"]); // an older name for the same amount
     });
 }
 
@@ -295,7 +306,8 @@ void Connection::sendSeeds(int count, OwnedCallback<> callback, const std::strin
     const std::string network = PellSocApi::network();
     if (PellSocApi::isNO()) {
         changeGold(network, count);
-        if (social == PellSocApi::NO) sendSaveToMobServer(false, social);
+        constexpr bool force = false;
+        if (social == PellSocApi::NO) sendSaveToMobServer(force, social);
         return callLater(callback);
     }
 
@@ -340,15 +352,18 @@ void Connection::addUnconfirmedGold(const std::string& network, int amount) {
     addUnconfirmedGoldToSave(network, amount);
 }
 
+// If the game was closed before the server had confirmed a gold change, the save still contains this change as unconfirmed. This
+// function then makes the change without the server.
 void Connection::applyUnconfirmedGold() {
     const std::string network = PellSocApi::network();
     // The gold changes of this run are still waiting for the server's answer. All others were left by an earlier run.
-    const std::int64_t goldInSave = load()[unconfirmedGoldKey].integer();
-    const int goldOfEarlierRuns = int(goldInSave - unconfirmedGoldSinceGameStart[network]);
+    const std::int64_t unconfirmedGold = load()[unconfirmedGoldKey].integer();
+    const int goldOfEarlierRuns = int(unconfirmedGold - unconfirmedGoldSinceGameStart[network]);
     if (goldOfEarlierRuns == 0) return;
     const SaveTransaction together;
-    addUnconfirmedGoldToSave(network, -goldOfEarlierRuns);
-    applyUncertainChange([&] { changeGold(network, goldOfEarlierRuns); });
+    addUnconfirmedGoldToSave(network, -goldOfEarlierRuns); // this gold is no longer waiting for an answer
+    const auto addToPlayersGold = [&] { changeGold(network, goldOfEarlierRuns); };
+    applyUncertainChange(addToPlayersGold); // "uncertain", because the server may already have made the same change
 }
 
 } // namespace hollyfen

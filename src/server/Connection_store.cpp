@@ -146,8 +146,11 @@ void Connection::uploadDayOffer(const std::string& network) {
         constexpr bool force = true;
         if (mayReplace) sendSaveToMobServer(force, network);
     };
-    // The answer to a normal upload shows whether the server has a save from another device.
-    sendSaveToMobServer(false, network, MOBILE_METHOD_SAVE, {rt::permanentOwner(), replaceServerSave});
+    // First make a normal upload, which replaces no save of another device. For a guest, the answer shows whether the server has
+    // such a save. `guestSaveOnServer()` is then empty, and the player chooses one of the two saves. `replaceServerSave` is
+    // called when the upload has ended, successfully or not.
+    constexpr bool force = false;
+    sendSaveToMobServer(force, network, MOBILE_METHOD_SAVE, {rt::permanentOwner(), replaceServerSave});
 }
 
 // -- the wheel of fortune
@@ -167,7 +170,8 @@ void Connection::getWheelData(OwnedCallback<const rt::Value&> handler) {
 }
 
 void Connection::updateWheelData(OwnedCallback<> callback) {
-    if (PellSocApi::isNO() && MobileNetworkingManager::gs_uid.empty()) return;
+    const bool hasNoAccount = PellSocApi::isNO() && MobileNetworkingManager::gs_uid.empty(); // not even at the game services
+    if (hasNoAccount) return;
     static OwnedCallback<> latestCallback; // earlier callbacks that still wait for an answer are not called
     latestCallback = std::move(callback);
     const auto ended = [] { std::exchange(latestCallback, {})(); };

@@ -93,12 +93,12 @@ bool hasGuestSentCommand = false;            // true if the guest has sent a com
 
 bool isValidAmount(const rt::Value& value) { return value.number() >= 1 && value.number() <= SaveRecord::MAX_GOLD; }
 
-// Returns the save of a new player, which is compared with the guest's save to find out what the guest has won. Members that must
-// not be added to an account are the same as in the guest's save.
-rt::Value startOfGuest(const rt::Value& guestUser) {
+// When a guest logs in, the account gets everything by which the guest's save differs from the save that this function returns.
+// This is the save of a new player. But it already contains the guest's values of those members that the account must not get.
+rt::Value saveToCompareGuestWith(const rt::Value& guestUser) {
     rt::Value save = Connection::createNewSave(), user = save["user"];
-    // The account must not get the guest's lives. But a new player can have at most 5 lives. If the guest has more lives, because
-    // of the amulet of life, the account gets the additional lives.
+    // The account must not get the guest's lives. But `max_life` stays at 5, the number of a new player. If the guest has more
+    // lives, because of the amulet of life, the account gets the additional lives.
     for (const std::string_view member : {"life", "life_time"}) user.set(member, guestUser[member]);
     // The guest has received free boosters for some levels, and the account must get these boosters too. With a lower level,
     // `addLocalChangesTo` would leave out the boosters for levels that the account has also reached.
@@ -124,6 +124,7 @@ void keepDeviceSave() {
     Connection::sendSaveToMobServer(force, {}, Connection::MOBILE_METHOD_SAVE, {}, PellSocApi::NO);
 }
 
+// Replaces the guest's save on this device.
 void takeServerSave(rt::Value serverSave) {
     Log::i("onSendComplete:: onDevice2Callback() server->loc");
     const Connection::SaveTransaction together;
@@ -131,12 +132,14 @@ void takeServerSave(rt::Value serverSave) {
     // Keep `gs_uid`, the id of the guest to whom this save belongs. With a different id, the next upload would treat the save as
     // another guest's save.
     serverSave.set("gs_uid", deviceSave["gs_uid"]);
+    // Keep the id of the account that may still get the guest's progress.
     serverSave.set(guestProgressReceiverKey, deviceSave[std::string_view(guestProgressReceiverKey)]);
     // Keep the id of the account to which the guest has logged in. Without this id, the next account would get the guest's
     // progress too.
     if (deviceSave["user"]["uid"].exists()) serverSave["user"].set("uid", deviceSave["user"]["uid"]);
     Connection::replaceSave(serverSave, PellSocApi::NO);
-    if (!PellSocApi::isNO()) return;
+    const bool isGuestPlaying = PellSocApi::isNO(); // false if the player has logged in since the dialog opened
+    if (!isGuestPlaying) return;
     switchToGuestSave();
     if (!Map::hasInited) return;
     TimeoutUtil::callAfterFrames(rt::permanentOwner(), mapUpdateDelay, [] {
@@ -148,7 +151,7 @@ void takeServerSave(rt::Value serverSave) {
 // Returns true if the server has kept the save of another device instead of the uploaded save.
 bool isSaveConflict(const rt::Value& answer) { return answer["rewrite"].integer() == 1; }
 
-// Lets the player choose between the save on this device and `answer["save"]`, which another device has uploaded.
+// Lets a guest choose between the save on this device and `answer["save"]`, which another device has uploaded.
 void offerSaveChoice(const rt::Value& answer) {
     Log::w("onSendComplete:: !!!rewrite!!!");
     const rt::Value serverSave =
@@ -156,7 +159,7 @@ void offerSaveChoice(const rt::Value& answer) {
     if (!SaveRecord::isComplete(serverSave)) return Log::w("onSendComplete:: the server's copy of the save is invalid");
     const std::string network = serverSave["user"]["sn"].text();
     const bool isSaveOfAccount = !network.empty() && network != PellSocApi::NO;
-    if (isSaveOfAccount) { // a guest must not continue with an account's progress
+    if (isSaveOfAccount) { // the guest must not continue with an account's progress
         Log::w("onSendComplete:: Save is from SOC!!! It's bad... u_u  r.save.user.sn=" + network);
         return keepDeviceSave();
     }
@@ -215,14 +218,19 @@ void Connection::Upload::send(Upload upload) {
     // `offerGuestProgress` stores which account may take over the guest's progress. Call this function even if there is no save
     // server: the game itself then decides whether the account gets the progress, see `mergeGuestProgress`.
     if (upload.isUpgradeCheck()) upload.offerGuestProgress();
-    if (MOBILE_BACKEND.empty()) return upload.onDone();
+    const bool hasSaveServer = !MOBILE_BACKEND.empty();
+    if (!hasSaveServer) return upload.onDone();
+    // A temporary save must never be uploaded, because it would replace the player's real progress.
     if (upload.method == MOBILE_METHOD_SAVE && TemporarySave::isTemporary(load(upload.saveNetwork))) return upload.onDone();
-    if (upload.method != MOBILE_METHOD_MONEY_BACK && upload.method != GET_STOCK) upload.bindToGameService();
+    // Make sure that the save belongs to the player who is signed in to the device's game services. The requests for refunds and
+    // sales leave the save as it is.
+    const bool mustCheckOwner = upload.method != MOBILE_METHOD_MONEY_BACK && upload.method != GET_STOCK;
+    if (mustCheckOwner) upload.bindToGameService();
 
     const auto request = std::make_shared<Upload>(std::move(upload));
     if (request->isGuestUpload()) {
         queuedGuestUpload = request;
-        hasGuestSentCommand = false;
+        hasGuestSentCommand = false; // counts from now on: a later command makes this upload outdated
     }
     // The login waits for the end of the upgrade check, even if the queue is cancelled.
     const auto onCancel =
@@ -235,10 +243,13 @@ void Connection::Upload::send(Upload upload) {
 
 rt::HttpRequest Connection::Upload::buildRequest() {
     if (isGuestUpload()) {
-        const bool mayLackServerChanges = PellSocApi::isNO() && KnownServerData::readFrom(load(saveNetwork));
-        if (mayLackServerChanges) {
+        // If the answer to a guest's command was lost, the server may have changed its copy of the save. The guest's save then
+        // contains the member `known_to_server`. The upload would delete the server's changes, so first get them with the command
+        // "up".
+        const bool wasAnswerLost = PellSocApi::isNO() && KnownServerData::readFrom(load(saveNetwork));
+        if (wasAnswerLost) {
             guestDataCommand = std::make_shared<Command>(COMMAND_UP);
-            return guestDataCommand->buildRequest(); // `handleAnswer` then calls this function again for the upload itself
+            return guestDataCommand->buildRequest(); // after the answer, `handleAnswer` starts the upload itself
         }
         // The upload replaces the guest's save on the server. So delete what the game has stored about the server's old save.
         KnownServerData::removeFrom(load(saveNetwork));
@@ -253,18 +264,19 @@ rt::HttpRequest Connection::Upload::buildRequest() {
 void Connection::Upload::handleAnswer(const std::string& text, int status) {
     if (!guestDataCommand) return applyAnswer(text, status);
 
-    // The game has only asked for the guest's data. If the answer contains this data, the command adds it to the save, and
-    // removes `known_to_server` from the save.
+    // Before the upload, the game has asked for the guest's data on the server. If the answer contains this data, the command
+    // adds it to the save, and removes the member `known_to_server` from the save.
     std::exchange(guestDataCommand, {})->handleAnswer(text, status);
     const rt::Value save = load(saveNetwork);
-    const bool hasPlayerData = !KnownServerData::readFrom(save);
-    if (!hasPlayerData) {
+    const bool isGuestDataMissing = bool(KnownServerData::readFrom(save));
+    if (isGuestDataMissing) {
+        // Do not upload the save yet. But after several such answers in a row, upload the save anyway.
         const int missingAnswers = Command::countAnswerWithoutPlayerData();
         if (missingAnswers < Command::maxAnswersWithoutPlayerData)
             throw std::runtime_error("the response does not contain the guest's data");
     }
     KnownServerData::removeFrom(save);
-    ServerLoader::getInstance().repeatRequest(); // now uploads the save
+    ServerLoader::getInstance().repeatRequest(); // calls `buildRequest` again, which now uploads the save
 }
 
 // Assigns the save to the account with which the player has signed in to the device's game services. If the guest's save already
@@ -286,7 +298,8 @@ void Connection::Upload::bindToGameService() const {
         return;
     }
     openOrClaimSaveOf(signedInAccount, saveNetwork);
-    if (mustSwitchGuest && PellSocApi::isNO()) {
+    const bool isGuestPlaying = PellSocApi::isNO(); // false: the player is logged in, so the game does not show the guest's save
+    if (mustSwitchGuest && isGuestPlaying) {
         switchToGuestSave();
         getStock(); // loads the special offers for the new guest
     }
@@ -299,16 +312,22 @@ void Connection::bindGuestToGameService() { Upload{.saveNetwork = PellSocApi::NO
 void Connection::Upload::offerGuestProgress() {
     bindToGameService();
     rt::Value guest = load(saveNetwork), user = guest["user"];
-    const bool isFirstLogin = user["uid"].text().empty();
-    // If the player is still logged in from an earlier run of the game, and the account's progress was already loaded, do not
-    // send the guest's progress. It could replace the account's progress on the save server. The progress can still be offered
-    // when the guest logs in.
-    const bool isOldLogin = isFirstLogin && !Networking::hasSwitchedNetwork && !TemporarySave::isTemporary(load());
-    sendsNewSave = !isFirstLogin || isOldLogin;
-    if (isOldLogin) return;
+    // `uid` is the id of the account to which the guest has logged in last.
+    const bool hasNeverLoggedIn = user["uid"].text().empty();
+    if (hasNeverLoggedIn) {
+        // If the player is still logged in from an earlier run of the game, and the account's progress was already loaded, do not
+        // send the guest's progress. It could replace the account's progress on the save server. The progress can still be
+        // offered when the guest logs in.
+        const bool isOldLogin = !Networking::hasSwitchedNetwork && !TemporarySave::isTemporary(load());
+        if (isOldLogin) {
+            sendsNewSave = true;
+            return;
+        }
+    }
+    sendsNewSave = !hasNeverLoggedIn;
 
     if (const std::string account = PellSocApi::network_user_id(); !account.empty()) {
-        if (isFirstLogin) {
+        if (hasNeverLoggedIn) {
             guest.set(guestProgressReceiverKey, currentAccountId());
             // If the guest's payment for gold is still being checked, the account gets this gold.
             OrderBook::reassignOrders({saveNetwork, saveOwnerId(saveNetwork)}, {PellSocApi::network(), account});
@@ -337,8 +356,8 @@ bool Connection::mergeGuestProgress(rt::Value account, int accountLevel) {
     rt::Value accountUser = account["user"];
     if (!accountUser.has("max_life")) accountUser.set("max_life", load()["user"]["max_life"]);
 
-    // Everything in which the guest's save differs from `startOfGuest` was won by the guest, and is added to the account.
-    KnownServerData(startOfGuest(guest["user"])).addLocalChangesTo(account, guest);
+    // Add what the guest has won. For this, compare the guest's save with the save of a new player.
+    KnownServerData(saveToCompareGuestWith(guest["user"])).addLocalChangesTo(account, guest);
     accountUser = account["user"];
     accountUser.set("level", std::max(accountUser["level"].integer(), guestLevel));
     mergeGuestQuests(account);
@@ -362,8 +381,9 @@ ServerLoader::FormFields Connection::Upload::formFields(const rt::Value& save) c
     form.set("mob_platform", "android");
     // The server expects a hash that is computed without a secret key.
     form.set("sig", rt::md5(method + form["save"].text() + form["udid"].text("undefined")));
-    const bool needsSave = isUpgradeCheck() || method == MOBILE_METHOD_SAVE;
-    if (needsSave && !PellSocApi::isNO()) form.set("third_party_id", PellSocApi::KT_network_user_id());
+    // Only the requests about the player's progress ("check_upgrade" and "save") contain the id of the account.
+    const bool needsAccountId = isUpgradeCheck() || method == MOBILE_METHOD_SAVE;
+    if (needsAccountId && !PellSocApi::isNO()) form.set("third_party_id", PellSocApi::KT_network_user_id());
 
     ServerLoader::FormFields fields;
     for (const auto& [name, value] : form.members()) fields.emplace_back(name, value.text());
@@ -435,7 +455,8 @@ void Connection::uploadGuestSaveIfOutdated() {
 
 void Connection::getStock() {
     Log::i("MobileNetworkingManager getStock::");
-    for (const char* const method : {GET_STOCK, GET_LOC_PACKS}) sendSaveToMobServer(false, {}, method);
+    constexpr bool force = false;
+    for (const char* const method : {GET_STOCK, GET_LOC_PACKS}) sendSaveToMobServer(force, {}, method);
 }
 
 void Connection::onUseBtnCallback() { changeGold(PellSocApi::network(), std::exchange(refundMoneyAmount, 0)); }

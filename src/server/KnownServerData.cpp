@@ -66,6 +66,7 @@ void addUsedUpBoosters(rt::Value answer, const rt::Value& ownedBefore) {
 
 // Like `addUserChanges`, but all parameters are lists of boosters.
 void addBoosterChanges(rt::Value answer, const rt::Value& known, const rt::Value& save) {
+    // From now on, `answer` has an entry for each booster in `known` and in `save`. Only amulets can be missing.
     addUsedUpBoosters(answer, known);
     addUsedUpBoosters(answer, save);
     for (const rt::Value& booster : save.items()) {
@@ -127,14 +128,15 @@ bool hasLowerLevel(const rt::Value& answer, const rt::Value& version) {
     return answer["user"].has("level") && difference(version["user"], answer["user"], "level") < 0;
 }
 
-// A version of the data that the server may have had before an answer.
+// One of the possible versions of the data that the server may have had before an answer.
 struct Candidate {
     rt::Value data;
     int score; // how much the data differs from the answer
     bool isBestMatch = false;
 };
 
-// `reachedLevel`: the answer and the save on this device already contain the free boosters for the levels up to this one.
+// Finds out which of the possible versions of the server's data fit best to `answer`. `reachedLevel`: the answer and the save on
+// this device already contain the free boosters for the levels up to this one.
 std::vector<Candidate> rateVersions(const rt::Value::Items& versions, const rt::Value& answer, int reachedLevel) {
     std::vector<Candidate> candidates;
     int bestScore = std::numeric_limits<int>::max();
@@ -151,7 +153,9 @@ std::vector<Candidate> rateVersions(const rt::Value::Items& versions, const rt::
     return candidates;
 }
 
-// `amountIn` is a function that reads an amount, for example of gold, from one version of the data.
+// `candidates` are the possible versions of the data that the server had before `answer`. Returns the lowest amount, for example
+// of gold, in the likely versions. The lowest amount is best for the player, see `likelyDataBefore`. `amountIn` is a function
+// that reads the amount from one version.
 template <class AmountIn>
 int lowestLikelyAmount(const std::vector<Candidate>& candidates, const rt::Value& answer, const AmountIn& amountIn) {
     int lowest = std::numeric_limits<int>::max();
@@ -182,7 +186,7 @@ bool hasSameData(const rt::Value& version, const rt::Value& save) {
 KnownServerData::KnownServerData(const rt::Value& save, const std::vector<int>& unreported)
     : versions_{SaveRecord::selectMembers(save, {"user", "user_boosters", "levels"}).copy()} {
     for (const int id : unreported) // the server still has these boosters
-        if (rt::Value entry = SaveRecord::boosterEntry(certainRecord()["user_boosters"], id); entry.exists())
+        if (rt::Value entry = SaveRecord::boosterEntry(onlyVersion()["user_boosters"], id); entry.exists())
             entry.set("count", entry["count"].integer() + 1);
 }
 
@@ -201,6 +205,8 @@ KnownServerData KnownServerData::readFrom(const rt::Value& save) {
 
 void KnownServerData::removeFrom(rt::Value save) { save.remove(knownServerDataKey); }
 
+// Stores the server's data in `save`. If it is uncertain which data the server has, this is a list of all possible versions.
+//
 // Does not store the results of the levels. They are not needed to merge two saves, because the better result of each level is
 // always used.
 void KnownServerData::writeTo(rt::Value save) const {
@@ -208,11 +214,12 @@ void KnownServerData::writeTo(rt::Value save) const {
     rt::Value stored = rt::Value::list();
     for (const rt::Value& version : versions_) {
         rt::Value user = SaveRecord::selectMembers(version["user"], comparedUserMembers);
-        user.set("life_time", version["user"]["life_time"]);
+        user.set("life_time", version["user"]["life_time"]); // needed to calculate how many lives have refilled since then
         const rt::Value withoutLevels = rt::Value::record({{"user", user}, {"user_boosters", version["user_boosters"]}});
         if (stored.indexOf(withoutLevels) < 0) stored.push(withoutLevels.copy());
     }
-    // If there are too many versions, keep only the oldest one and the newest ones, because one of these is most likely right.
+    // Each lost answer can add versions. If there are too many, keep only the oldest one and the newest ones, because one of
+    // these is most likely the data that the server really has.
     if (stored.size() > maxVersions) stored.items().erase(stored.items().begin() + 1, stored.items().end() - (maxVersions - 1));
     save.set(knownServerDataKey, stored);
 }
@@ -223,6 +230,7 @@ KnownServerData KnownServerData::withVersionsOf(const KnownServerData& other) co
     return both;
 }
 
+// If it is uncertain which data the server had, applies `answer` to each possible version of this data.
 KnownServerData KnownServerData::updatedWith(const rt::Value& answer) const {
     KnownServerData updated;
     for (const rt::Value& version : versions_) {
@@ -236,7 +244,7 @@ KnownServerData KnownServerData::updatedWith(const rt::Value& answer) const {
         }
         for (const std::string_view list : {"user_boosters", "levels"})
             if (answer[list].isList()) data.set(list, answer[list].copy());
-        addUsedUpBoosters(data["user_boosters"], version["user_boosters"]);
+        addUsedUpBoosters(data["user_boosters"], version["user_boosters"]); // the list in the answer lacks these boosters
         updated.versions_.push_back(data);
     }
     return updated;
@@ -254,11 +262,12 @@ KnownServerData KnownServerData::afterPaying(int gold, int boosterId) const {
 }
 
 KnownServerData KnownServerData::withSameChanges(const rt::Value& before, const rt::Value& now) const {
+    const KnownServerData saveBefore(before);
     KnownServerData changed;
-    for (const rt::Value& version : versions_) {
+    for (const rt::Value& version : versions_) { // there are several versions if it is uncertain which data the server has
         rt::Value data = version.copy(), user = data["user"];
-        SaveRecord::refillLives(user); // the lives in `before` and `now` have refilled, too
-        KnownServerData(before).addLocalChangesTo(data, now);
+        SaveRecord::refillLives(user);           // the lives in `before` and `now` have refilled, too
+        saveBefore.addLocalChangesTo(data, now); // adds the difference between `before` and `now` to `data`
         if (difference(before["user"], now["user"], "life") != 0) user.set("life_time", now["user"]["life_time"]);
         changed.versions_.push_back(data);
     }

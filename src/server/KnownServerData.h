@@ -39,6 +39,7 @@ public:
     // Returns false if an account's save may contain changes that the server does not know (`lostNetOnSoc` is true).
     static bool isSynchronized(const rt::Value& save) { return !save["lostNetOnSoc"].boolean(); }
     static void markAsSynchronized(rt::Value save);
+    static void markAsChanged(rt::Value save) { save.set("lostNetOnSoc", true); } // the opposite of `markAsSynchronized`
 
     // The next three functions read, remove and store the save's member `known_to_server`. If this member is missing, `readFrom`
     // returns an empty object.
@@ -48,7 +49,7 @@ public:
 
     explicit operator bool() const { return !versions_.empty(); }
     // Returns the server's data. Must be called only if it is certain which data the server has.
-    rt::Value certainRecord() const { return versions_.empty() ? rt::Value() : versions_.front(); }
+    rt::Value onlyVersion() const { return versions_.empty() ? rt::Value() : versions_.front(); }
 
     // Returns an object that contains all possible versions of the server's data from this object and from `other`. Needed if it
     // is unknown which version is right.
@@ -56,6 +57,7 @@ public:
     KnownServerData updatedWith(const rt::Value& answer) const; // returns the server's data, updated with the data in `answer`
     // Returns the server's data after the server has taken this amount of gold and one booster. `boosterId` 0: no booster.
     KnownServerData afterPaying(int gold, int boosterId) const;
+    KnownServerData afterUsing(int boosterId) const { return afterPaying(0, boosterId); }
     // Compares the saves `before` and `now`, and returns the server's data with the same changes.
     KnownServerData withSameChanges(const rt::Value& before, const rt::Value& now) const;
     // Returns the lowest amounts of gold, lives and boosters that the server may have. Needed if it is uncertain which data the

@@ -58,6 +58,8 @@ std::string MobileDevicePropertiesUtil::getNID() {
     return storeId("nid", rt::md5(fmt::format("{}_{}_{}", random[0], random[1], random[2])));
 }
 
+// Prefers `udid`, the id that was chosen at the first start. `adv_id` is a hash of the device's advertising id, and `orvo_id` is
+// a random id for this installation.
 std::string MobileDevicePropertiesUtil::getSomeID() {
     if (Networking::udid.empty() && Networking::adv_id.empty() && Networking::orvo_id.empty()) {
         Networking::udid = getUDID();
@@ -69,6 +71,8 @@ std::string MobileDevicePropertiesUtil::getSomeID() {
     return Networking::orvo_id;
 }
 
+// The game reports each start to the analytics service twice, and calls this function for each report. Both reports must have the
+// same id, so the first call stores the id, and the second call deletes it.
 std::string MobileDevicePropertiesUtil::getIdForStartTrack() {
     static int reportCount = 0;
     ++reportCount;
@@ -78,7 +82,7 @@ std::string MobileDevicePropertiesUtil::getIdForStartTrack() {
         Log::i("getIdForStartTrack id:", id);
         SharedManager::setSetting(startIdStorageName, "startID", id);
     } else if (reportCount > 1) {
-        SharedManager::clear(startIdStorageName); // both reports now have this id, so the next start needs a new id
+        SharedManager::clear(startIdStorageName); // the next start needs a new id
     }
     return id;
 }

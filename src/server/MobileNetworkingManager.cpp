@@ -71,14 +71,16 @@ void MobileNetworkingManager::init() {
     Log::i("[MobileNetworkingManager] init");
     isInitialized = true;
     Connection::initFromJSONs();
+    // `getSaveSignType` reads from the current save whether the player has ever logged in. `saveSignType` also stores this in the
+    // guest's save.
     saveSignType(getSaveSignType());
     udid = Device::getUDID();
     adv_id = Device::getADVID();
-    orvo_id = Device::getNID();
+    orvo_id = Device::getNID(); // a random id for this installation
     Log::i("| [GET UDID]", udid);
     Log::i("| [GET ADVID]", adv_id);
     Log::i("| [GET ORVOID]", orvo_id);
-    redirectSimpleLogger();
+    redirectSimpleLogger(); // the statistics write their messages to `SimpleLogger`
     OrvoReferral::init();
     OrvoReferral::report();
     device_is_tablet = Device::getDeviceType();
@@ -101,7 +103,8 @@ void MobileNetworkingManager::stopWaitingForNetwork() {
     NetworkChecker::getInstance().off(NetworkChecker::STATUS, &networkWaitOwner);
 }
 
-// Loads the remote configuration. The address contains the current hour, so that a cache cannot return a much older file.
+// Loads the remote configuration with the addresses of the servers. Then signs the player in to the device's game services
+// (`initGS`). The address of the configuration contains the current hour, so that a cache cannot return a much older file.
 void MobileNetworkingManager::initAPIs() {
     const std::string address = ServerConfig::remoteConfigUrl();
     if (address.empty()) return initGS();
@@ -122,6 +125,8 @@ void MobileNetworkingManager::initAPIs() {
 
 // -- game services
 
+// Signs the player in to the device's game services (achievements and leaderboards). When the sign-in has ended,
+// `checkConnectionType` sends the first requests of this run.
 void MobileNetworkingManager::initGS(OwnedCallback<> onDone) {
     Log::i("[MobileNetworkingManager] initGS ::", gameService != nullptr, bool(onDone), currLocSaveSign != SignType::UID);
     if (gameService) { // the player has already signed in or has tried to
@@ -138,7 +143,7 @@ void MobileNetworkingManager::initGS(OwnedCallback<> onDone) {
     });
     const auto onSignInEnded = [] {
         if (gameService->authenticated) saveGSuid();
-        saveGSname();
+        saveGSname(); // also stores that there was no sign-in
         checkConnectionType();
     };
     // A caller that passes `onDone` must do these steps itself.
@@ -147,7 +152,7 @@ void MobileNetworkingManager::initGS(OwnedCallback<> onDone) {
 
 void MobileNetworkingManager::saveGSuid(const std::string& id) {
     gs_uid = id.empty() && gameService ? gameService->playerId : id;
-    Connection::load();
+    Connection::load(); // creates the save if there is none
     Connection::save(rt::Value::record({{"gc_uid", gs_uid}}));
     Connection::bindGuestToGameService();
 }
@@ -160,6 +165,9 @@ void MobileNetworkingManager::submitScore(int score) {
 
 // -- requests and reports that are sent once after each start
 
+// Sends the first requests of this run, and opens the first dialogs. In spite of its name, this function does not check the
+// connection, but only whether the player has ever logged in. Must be called when the sign-in to the device's game services has
+// ended or is not possible. Later calls only hide the spinner.
 void MobileNetworkingManager::checkConnectionType() {
     Log::i("[MobileNetworkingManager] checkConnectionType");
     if (!isSwitchingNetwork)
@@ -170,7 +178,8 @@ void MobileNetworkingManager::checkConnectionType() {
     if (hasEverLoggedIn) {
         restoreSessionWhenOnline();
     } else {
-        Connection::emulateBoostersTimersChecking();
+        // Players who have logged in before get the following steps with their next login, see `onUpgradeChecked`.
+        Connection::emulateBoostersTimersChecking(); // updates the remaining time of the player's amulets
         Connection::sendSaveToMobServer();
         APN::subscribe();
         ktAppStart();
@@ -191,7 +200,8 @@ void MobileNetworkingManager::checkConnectionType() {
 // Asks the save server whether the player gets a refund.
 void MobileNetworkingManager::checkMoneyBack() {
     Log::i("MobileNetworkingManager checkMoneyBack::");
-    Connection::sendSaveToMobServer(false, {}, Connection::MOBILE_METHOD_MONEY_BACK);
+    constexpr bool force = false;
+    Connection::sendSaveToMobServer(force, {}, Connection::MOBILE_METHOD_MONEY_BACK);
 }
 
 // Reports the start of the game to the analytics services.

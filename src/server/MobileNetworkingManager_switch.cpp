@@ -68,9 +68,9 @@ constexpr double authRetryInterval = 60; // seconds between two attempts to repe
 // Milliseconds between login attempts while the social network does not respond.
 constexpr double minLoginRetryDelay = 10'000, maxLoginRetryDelay = 300'000;
 
-// True if the request "check_upgrade" to the save server has not ended yet for the current account. The game loads the account's
-// data after this request.
-bool isUpgradeCheckPending = false;
+// True while the save server must still decide whether the current account gets the guest's progress (request "check_upgrade").
+// The game loads the account's data only after this decision.
+bool isGuestProgressCheckPending = false;
 double loginRetryDelay = minLoginRetryDelay;
 rt::TimerId loginRetryTimer = 0;
 
@@ -113,6 +113,8 @@ rt::Owner* MobileNetworkingManager::beginLoginStep() {
 
 // -- at the start
 
+// Opens the save of the social network that the player used last. The player can continue with it at once, before the game has
+// logged them in again.
 void MobileNetworkingManager::goOfflineWithSoc() {
     const std::string network = PellSocApi::getNetworkNameByKey(lastNetwork());
     const bool wasGuest = network == PellSocApi::NO;
@@ -120,8 +122,8 @@ void MobileNetworkingManager::goOfflineWithSoc() {
     if (wasGuest || isNetworkSelected) return;
     Log::i("goOfflineWithSoc::", network);
     PellSocApi::setNetwork(network);
-    saveSignType(SignType::UID); // the player has logged in on this device
-    isUpgradeCheckPending = true;
+    saveSignType(SignType::UID);        // the player has logged in on this device
+    isGuestProgressCheckPending = true; // the login must ask whether the account gets the guest's progress
 }
 
 void MobileNetworkingManager::tryToRestoreLastSession() {
@@ -144,8 +146,9 @@ void MobileNetworkingManager::restoreSessionWhenOnline() {
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, rt::permanentOwner(), [] {
         if (!NetworkChecker::isOnline()) return;
         Log::i("try restore session. Net Available");
-        Connection::sendSaveToMobServer(false, PellSocApi::network());
-        Connection::syncPlayerData();
+        constexpr bool force = false;
+        Connection::sendSaveToMobServer(force, PellSocApi::network()); // for the save server
+        Connection::syncPlayerData();                                  // for the game server
         loginRetryDelay = minLoginRetryDelay;
         if (!PellSocApi::isNO() && !loginOwner) logIn(PellSocApi::network());
     });
@@ -204,8 +207,10 @@ void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutc
     const Connector& connector = connectorOf(network);
     Log::i(fmt::format("MobileNetworkingManager.{}: success={}", connector.logName, outcome == LoginOutcome::LoggedIn));
     loginOwner.reset();
-    const bool isCurrentNetwork = network == PellSocApi::network();
+    const bool isCurrentNetwork = network == PellSocApi::network(); // false if the player wants to switch to this network
     const bool mustPlayerWait = isSaveBusyForOtherPlayer(connector);
+    // Another player has logged in, but the game cannot open their save yet. So treat this like a missing answer: the game
+    // repeats the login later.
     if (isCurrentNetwork && mustPlayerWait && outcome == LoginOutcome::LoggedIn) outcome = LoginOutcome::Unknown;
 
     if (outcome == LoginOutcome::LoggedIn) {
@@ -217,6 +222,7 @@ void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutc
             onNetworkSwitchDone(network, connector.startParams());
         return;
     }
+    // The login has failed.
     if (isCurrentNetwork) {
         if (outcome == LoginOutcome::Refused) return goOffline(); // the session has ended, so the player becomes a guest
         if (outcome == LoginOutcome::Unknown) retryLoginLater();
@@ -257,7 +263,7 @@ void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, co
     enterNetwork(network);
     isSwitchingNetwork = true;
     hasSwitchedNetwork = true;
-    isUpgradeCheckPending = true;
+    isGuestProgressCheckPending = true; // `onSocApiInited` starts this check
     saveSignType(isLogout ? SignType::NONE : SignType::UID);
     storeLastNetwork(network);
     if (isLogout) {
@@ -278,7 +284,7 @@ void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, co
 // guest's save, which is uploaded to the save server.
 void MobileNetworkingManager::storeLastNetwork(const std::string& network) {
     SharedManager::setSetting(SharedManager::KEY_LAST_SN_CONNECT, "sn", network);
-    Connection::load(PellSocApi::NO);
+    Connection::load(PellSocApi::NO); // creates the guest's save if there is none
     Connection::save(rt::Value::record({{"network", network}}), PellSocApi::NO);
 }
 
@@ -296,9 +302,10 @@ void MobileNetworkingManager::enterNetwork(const std::string& network) {
 
 // Loads the player's profile and friends, and then calls `then`.
 void MobileNetworkingManager::initSocialApi(const rt::Value& startParams, void (*then)()) {
-    // Do not log in to the game server yet, because the save server must first decide whether the account gets the guest's
-    // progress. While `networkOfEndedLogin` is empty, `retryFailedAuth` does not log in.
-    if (isUpgradeCheckPending) TemporarySave::networkOfEndedLogin.clear();
+    // Before the player logs in to the game server, the save server must decide whether the account gets the guest's progress.
+    // Until then, other commands must not start this login. They call `retryFailedAuth`, which does nothing while
+    // `networkOfEndedLogin` is empty.
+    if (isGuestProgressCheckPending) TemporarySave::networkOfEndedLogin.clear();
     rt::Owner* const owner = beginLoginStep();
     PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, owner, restartSpinnerIfNeeded);
     const auto onLoaded = [then] {
@@ -309,7 +316,7 @@ void MobileNetworkingManager::initSocialApi(const rt::Value& startParams, void (
         then();
     };
     PellSocApi::init(startParams, {owner, onLoaded});
-    if (!isUpgradeCheckPending) return;
+    if (!isGuestProgressCheckPending) return;
     // Remove the previous player's progress now. Otherwise the next player could continue with it while the new data is still
     // loading.
     Connection::leaveOtherPlayersSave();
@@ -319,8 +326,8 @@ void MobileNetworkingManager::initSocialApi(const rt::Value& startParams, void (
 // Called when the player has logged in again to the current social network.
 void MobileNetworkingManager::onSessionRestored() {
     const rt::Value save = Connection::load(); // may belong to another player on the same social network
-    const bool isAccountLoaded =
-        !isUpgradeCheckPending && !TemporarySave::isTemporary(save) && save["user"]["uid"].text() == Connection::getUserID();
+    const bool isAccountLoaded = !isGuestProgressCheckPending && !TemporarySave::isTemporary(save) &&
+                                 save["user"]["uid"].text() == Connection::getUserID();
     if (isAccountLoaded) {
         Connection::loadFriendLevels();
         return stayOnCurrentNetwork();
@@ -333,23 +340,27 @@ void MobileNetworkingManager::onSessionRestored() {
     onSocApiInited();
 }
 
+// Called when the player's profile and friends are loaded.
 void MobileNetworkingManager::onSocApiInited() {
     Log::i("onSocApiInited");
     restartSpinnerIfNeeded();
-    if (PellSocApi::isNO()) {
-        onUpgradeChecked();
-        Connection::emulateBoostersTimersChecking();
+    const bool isGuest = PellSocApi::isNO(); // true after a logout
+    if (isGuest) {
+        onUpgradeChecked();                          // there is nothing to check, because the guest keeps the guest's progress
+        Connection::emulateBoostersTimersChecking(); // updates the remaining time of the guest's amulets
         return;
     }
     // Send the guest's save. The save server then decides whether the account gets the guest's progress.
     const std::string guestSave = PellSocApi::NO;
-    Connection::sendSaveToMobServer(false, PellSocApi::network(), Connection::MOBILE_METHOD_CHECK_UPGRADE,
+    constexpr bool force = false;
+    Connection::sendSaveToMobServer(force, PellSocApi::network(), Connection::MOBILE_METHOD_CHECK_UPGRADE,
                                     {loginStepOwner.get(), onUpgradeChecked}, guestSave);
 }
 
+// Called when it is decided whether the account gets the guest's progress. Logs the player in to the game server.
 void MobileNetworkingManager::onUpgradeChecked() {
     Log::i("onUpgradeChecked::", PellSocApi::network());
-    isUpgradeCheckPending = false;
+    isGuestProgressCheckPending = false;
     Connection::openOwnSave();
     // `openOwnSave` may have switched to a different save. So replace the player's data in memory with the data from this save.
     Connection::clearUserData(PellSocApi::network());

@@ -134,6 +134,7 @@ void uniteVipSubscriptions(rt::Value boosters) {
 
 } // namespace
 
+// Returns false if any of the player's data (`user`, `user_boosters` or `levels`) was removed.
 bool SaveRecord::removeInvalidMembers(rt::Value record, const rt::Value& save) {
     const auto countPlayerData = [&record] {
         constexpr std::string_view playerData[] = {"user", "user_boosters", "levels"};
@@ -149,12 +150,14 @@ bool SaveRecord::removeInvalidMembers(rt::Value record, const rt::Value& save) {
     removeInvalidPlayCounts(user);
     for (const ListRule& rule : listRules) {
         const rt::Value list = record[rule.name], savedList = save[rule.name];
+        const bool areEntriesValid = list.isList() && std::ranges::all_of(list.items(), rule.isEntryValid);
+        // `record` may replace the data in `save`. An empty list must not delete the player's levels or boosters.
         const bool wouldDeleteEntries = list.empty() && std::ranges::any_of(savedList.items(), rule.isWorthKeeping);
-        const bool isValid = list.isList() && std::ranges::all_of(list.items(), rule.isEntryValid);
-        removeUnlessValid(record, rule.name, isValid && !wouldDeleteEntries);
+        removeUnlessValid(record, rule.name, areEntriesValid && !wouldDeleteEntries);
     }
     uniteVipSubscriptions(record["user_boosters"]);
-    return countPlayerData() == countBefore;
+    const bool isPlayerDataKept = countPlayerData() == countBefore;
+    return isPlayerDataKept;
 }
 
 bool SaveRecord::isComplete(const rt::Value& save) {
@@ -195,6 +198,7 @@ bool SaveRecord::hasEndlessLives(const rt::Value& boosters) {
     return hasBooster(boosters, ShopListItems::VIP_SUBSCRIPTION) || hasBooster(boosters, ShopListItems::AMULET_FROZEN_HEART);
 }
 
+// If the save lists the booster more than once, takes one from each entry.
 bool SaveRecord::spendBooster(const rt::Value save, int id) {
     bool isSpent = false;
     const rt::Value boosters = save["user_boosters"];

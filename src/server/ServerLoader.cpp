@@ -139,8 +139,9 @@ void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpRes
 
     std::string failure = failureReason(result);
     if (failure.empty()) {
-        // The completion handler may cancel the queue. Set `hasEnded` first, so that the error handler of this request is not
-        // called too.
+        // While `hasEnded` is true, the error handler is not called. This is needed during the completion handler, because it may
+        // cancel the queue. Afterwards, the request has ended only if the handler has succeeded and has not asked to repeat the
+        // request.
         item->hasEnded = true;
         mustRepeatRequest_ = false;
         failure = item->callCompletionHandler(result);
@@ -152,10 +153,11 @@ void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpRes
         Log::e("[ServerLoader] failed ::", item->logName, failure);
         KontagentApiWrapperMobile::instance().trackError("server_response", result.timedOut ? "timeout" : "error", failure);
     }
-    item->callErrorHandlerOnce(); // does nothing if the completion handler has succeeded
-    // If this request could not be created, the game has not contacted the server. So the waiting requests must not fail because
-    // of this request.
-    if (isStillInQueue()) nextLoad(item->isBuilt ? waitingCount : 0);
+    item->callErrorHandlerOnce(); // does nothing if `hasEnded` is true
+    // If this request could not be created (`isBuilt` is false), the game has not contacted the server. So no waiting request
+    // must fail because of this request.
+    const std::size_t requestsThatMayFail = item->isBuilt ? waitingCount : 0;
+    if (isStillInQueue()) nextLoad(requestsThatMayFail);
 }
 
 void ServerLoader::nextLoad(std::size_t waitingCount) {
@@ -190,6 +192,8 @@ void ServerLoader::failCancelledRequests() {
     }
 }
 
+// Cancels all requests. `queue_` contains the requests that are running or waiting. `cancelledRequests_` contains requests that
+// were already removed from the queue, but whose error handlers were not called yet.
 void ServerLoader::cancelCurrentLoad() {
     if (queue_.empty() && cancelledRequests_.empty()) return;
     // The error handlers may append new requests. While `isLoading_` is true, these requests are only added to `queue_` and not
@@ -205,7 +209,8 @@ void ServerLoader::cancelCurrentLoad() {
     }
     queue_.clear();
     isLoading_ = false;
-    // The game may have locked the screen until one of the cancelled requests ends.
+    // The game may have locked the screen until one of the cancelled requests ends. The `superImmortal` spinner is the one that
+    // does not disappear by itself.
     if (LevelLoadingPanel::superImmortal) LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
     if (Root3d::instance) Root3d::instance->setTouchable(true);
 }

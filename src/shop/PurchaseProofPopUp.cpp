@@ -53,13 +53,13 @@ void track(const char* path) { KontagentApiWrapperMobile::instance().trackEvent(
 
 void PurchaseProofPopUp::askToBuy(Booster& item, OwnedCallback<> bought, OwnedCallback<> closed) {
     if (!prepareToOpen()) {
-        // The caller may have set `isLevelBooster`, which must be true only while the player is buying the item.
+        // The caller may have set `isLevelBooster`. It must be true only while the player is buying this item during a level.
         const bool isAlreadyAsking = isOpen() && item_.get() == &item;
         if (!isAlreadyAsking) item.isLevelBooster = false;
         return closed();
     }
     item_ = item.shared_from_this();
-    item.isLevelBooster = isSoldSingly(item);
+    item.isLevelBooster = isSoldSingly(item); // the player then gets one booster at the price for a running level
     onAccepted_ = std::move(bought);
     onClosed_ = std::move(closed);
     show();

@@ -22,7 +22,7 @@ namespace {
 // Returns the items that the shop sells. A special offer replaces the normal item with the same id, or is added at the end.
 std::vector<ShopListItems::Item> itemsForSale(const std::vector<ShopListItems::Item>& offers) {
     ShopListItems& catalogue = ShopListItems::getInstance();
-    catalogue.isNeedNewVip(); // selects which of the two VIP subscriptions is a valid item
+    catalogue.isNeedNewVip(); // not a question: selects which of the two VIP subscriptions `isValidShopItem` accepts
     std::vector<ShopListItems::Item> items;
     for (const auto& item : catalogue.getListItems()) {
         const bool isStillSold = !item->outOfDate() || UserBoosters::hasAmulet(item->id);
@@ -71,7 +71,7 @@ void ShopDialog::show() {
 }
 
 void ShopDialog::fillLayout() {
-    MainPanel::isShowingPopup = false;
+    MainPanel::isShowingPopup = false; // the map's shop button has set this to true until the shop opens
     setTextOf("header", rt::utf8::upper(LangManager::get("shop_title")));
     keepGoldUpdated(*this);
     onPress("btnAdd", [] { BuySeedsPopup::getInstance().show(); });

@@ -83,7 +83,8 @@ std::string amountText(const Booster& item, int count) {
 }
 
 void showFailureMessage(const char* textKey) {
-    NotificationToaster::getInstance().show(LangManager::get(textKey), NotificationToaster::CROSS_MARK, NotificationToaster::IfBusy::Replace, textKey);
+    NotificationToaster::getInstance().show(LangManager::get(textKey), NotificationToaster::CROSS_MARK,
+                                            NotificationToaster::IfBusy::Replace, textKey);
 }
 
 } // namespace hollyfen

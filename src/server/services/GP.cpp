@@ -44,14 +44,15 @@ bool initModuleIfSupported() {
 bool isGift(const rt::Value& request) { return request["type"].integer() == Module::REQUEST_TYPE_GIFT; }
 
 // Returns a record. `count`: number of gifts that the player has accepted in the current 24 hours. `date`: time in milliseconds
-// at which these 24 hours began.
+// at which these 24 hours began. If the player has accepted no gift for several days, each call moves `date` on by only one day.
+// So `date` can be older than 24 hours.
 rt::Value giftsAcceptedToday() {
     const double now = rt::wallClock() * 1000;
     rt::Value day = SharedManager::getSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count");
     const bool isOver = now - day["date"].number() >= GP::DAY_MS;
     if (!day.isRecord())
         day = rt::Value::record({{"date", now}, {"count", 0}});
-    else if (isOver) // move on by one day only, even if the player has not accepted gifts for several days
+    else if (isOver)
         day = rt::Value::record({{"date", day["date"].number() + GP::DAY_MS}, {"count", 0}});
     SharedManager::setSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count", day);
     return day;

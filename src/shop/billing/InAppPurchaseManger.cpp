@@ -162,10 +162,12 @@ void InAppPurchaseManger::sendOrderToStore() {
 
 void InAppPurchaseManger::onOrderFailed(rt::Event& event) {
     const std::string productId = event.data["product_id"].text();
-    const bool wasOrderSent = isPlayerWaitingFor(productId) && runningOrder_->replacedEntry.has_value();
+    const bool wasOrderSent = isPlayerWaitingFor(productId) && runningOrder_->isSent();
     if (!wasOrderSent) return;
     // If the store has also reported a payment for this product, ignore the failure. `onVerified` then ends the order.
     if (unfinishedProducts_.contains(productId)) return;
+    // The new order has replaced an earlier order for the same product in the order book. `markDeclined` restores the earlier
+    // order if it is unfinished.
     OrderBook::markDeclined(productId, *runningOrder_->replacedEntry);
     Connection::SaveTransaction::write(); // otherwise, an earlier buyer's late payment could go to this player after a crash
     if (event.type == "canceled") return endRunningOrder().onFailed("canceled");
@@ -187,16 +189,19 @@ void InAppPurchaseManger::onOrdersRestored(rt::Event& event) {
     for (const rt::Value& order : std::as_const(event.data).items()) processOrder(order);
     // The player's new order was waiting for the store's list of unfinished orders. Send the new order now. But if an earlier
     // order for the same product is still unfinished, do not ask the player to pay again.
-    const bool isNewOrderWaiting = runningOrder_ && !runningOrder_->replacedEntry;
+    const bool isNewOrderWaiting = runningOrder_ && !runningOrder_->isSent();
     if (isNewOrderWaiting && !unfinishedProducts_.contains(runningOrder_->productId)) sendOrderToStore();
 }
 
+// Completes an order that the store has reported: lets our server check the payment, and then credits the product. The function
+// simply stops if a step is not possible at the moment. The game asks the store for unfinished orders at each start and each time
+// the internet connection returns, so the order is then reported again.
 void InAppPurchaseManger::processOrder(const rt::Value& reported) {
     const PaidOrder order{reported["order_id"].text(), reported["product_id"].text(), reported["receipt"].text()};
     if (order.id.empty() || order.productId.empty())
         return Log::e("[InAppPurchaseManger] processOrder :: the store has reported an order without ids");
     unfinishedProducts_.insert(order.productId);
-    if (!OrderBook::isStorageAvailable()) return;
+    if (!OrderBook::isStorageAvailable()) return; // the gold could not be saved
     if (OrderBook::isCredited(order.id)) return finish(order);
     if (isPlayerWaitingFor(order.productId))
         rt::timers().cancel(runningOrder_->timer); // the store has answered
@@ -208,6 +213,8 @@ void InAppPurchaseManger::processOrder(const rt::Value& reported) {
                             {this, [this, order](bool isConfirmed) { onVerified(order, isConfirmed); }});
 }
 
+// Called when our server has checked the payment of `order`, or has not responded (`isConfirmed` is then false). The buyer may be
+// a different player than the current one, who may also be waiting for an order of the same product (`runningOrder_`).
 void InAppPurchaseManger::onVerified(const PaidOrder& order, bool isConfirmed) {
     ordersBeingVerified_.erase(order.id);
     // Look up the buyer before `credit` removes the entry from the order book.
@@ -216,10 +223,8 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool isConfirmed) {
     if (isCredited) {
         finish(order);
         if (!isPlayerWaitingFor(order.productId)) return;
-        // The order that was just credited may be an earlier order for the same product, made by another player. If the current
-        // player's own order was not sent to the store yet, send it now.
-        const bool wasOwnOrderSent = runningOrder_->replacedEntry.has_value();
-        if (isBuyerPlaying || wasOwnOrderSent)
+        // If `order` is another player's earlier order, the current player's own order may still be waiting to be sent.
+        if (isBuyerPlaying || runningOrder_->isSent())
             endRunningOrder().onPaid(order.productId);
         else
             sendOrderToStore();
@@ -228,7 +233,7 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool isConfirmed) {
     // This order is still unfinished. But `onOrdersRestored` may have removed the order's product from `unfinishedProducts_`,
     // because it used a list that the store had made before this payment. So add the product again.
     unfinishedProducts_.insert(order.productId);
-    const bool wasAnnounced = announcedOrders_.contains(order.id);
+    const bool wasAnnounced = announcedOrders_.contains(order.id); // the player knows that this purchase will arrive later
     if (isBuyerPlaying) announcedOrders_.insert(order.id);
     if (isPlayerWaitingFor(order.productId))
         failRunningOrder("not confirmed", isBuyerPlaying ? "purchase_pending"_text : "bank_no_prices"_text);
@@ -256,7 +261,8 @@ bool InAppPurchaseManger::credit(const PaidOrder& order) {
     }
     if (product != Product::WHEEL && buyer.isCurrentPlayer()) {
         SoundManager::playSound(MSound::GOLD_ARRIVES);
-        NotificationToaster::getInstance().show(LangManager::get("purchase_done"), NotificationToaster::CHECK_MARK, NotificationToaster::IfBusy::Replace);
+        NotificationToaster::getInstance().show(LangManager::get("purchase_done"), NotificationToaster::CHECK_MARK,
+                                                NotificationToaster::IfBusy::Replace);
     }
     return true;
 }

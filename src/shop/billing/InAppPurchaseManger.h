@@ -74,6 +74,7 @@ private:
         // was no previous entry. std::nullopt: this order was not sent to the store yet.
         std::optional<rt::Value> replacedEntry = {};
         rt::TimerId timer = 0;
+        bool isSent() const { return replacedEntry.has_value(); } // true if the order was sent to the store
     };
 
     InAppPurchaseManger();

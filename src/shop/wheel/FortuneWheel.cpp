@@ -101,14 +101,17 @@ void FortuneWheel::buildDisc() {
 }
 
 void FortuneWheel::addPrizes(int count, double sectorAngle) {
-    // Prizes have their full size on a wheel with eight sectors. If the sectors are narrower, the prizes must be smaller.
+    // Prizes have their full size on a wheel with eight sectors. If there are more sectors, they are narrower, so the prizes must
+    // be smaller. `+ 0.5`: the prizes shrink slightly less than the sectors.
     const double scale = std::min(1.0, (minSectorCount + 0.5) / count);
     for (int i = 0; i < count; ++i) {
         const Prize& prize = prizes_[std::size_t(i) % prizes_.size()];
         const auto view = disc_->add(rt::make<Container>(UIParser::acquireRecord("WheelPrize")));
         showPictureIn(*view, "picture", prizeTexture(prize));
         view->setTextOf("amount", amountText(prize));
-        view->setPivot(0, prizeRadius / scale - prizeRadius); // a prize that is drawn smaller must still be at the wheel's rim
+        // `setScale` would also move the prize from the wheel's rim towards the centre. So the pivot moves the prize back to the
+        // rim.
+        view->setPivot(0, prizeRadius / scale - prizeRadius);
         view->setScale(scale);
         view->setRotation(i * sectorAngle);
     }

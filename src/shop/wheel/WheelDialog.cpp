@@ -130,10 +130,13 @@ void WheelDialog::destruct() {
 void WheelDialog::fillLayout() {
     setTextOf("header", LangManager::get(isSuperWheel() ? "wheel_action_title" : "wheel_title"));
     wheel_ = getChild<rt::Sprite>("wheel").add(rt::make<FortuneWheel>(prizes_, turns_)).get();
+    // Only one of the three buttons is visible: for a free or paid spin, for a spin that costs gold, or for a spin from the
+    // store.
     onPress("btnSpin", LangManager::get("wheel_spin"), [this] { onSpinButton(); });
     onPress("btnGold", LangManager::get("wheel_spin"), [this] { onSpinButton(); });
     onPress("btnStore", [this] { onSpinButton(); });
     showOffer();
+    // The window may be rebuilt during a spin, for example because the screen was rotated. The new wheel must continue the spin.
     if (isRoll) wheel_->start();
     if (wonPrizeIndex_) turnToPrize();
 }
@@ -180,13 +183,12 @@ void WheelDialog::showHint() {
                             : offer_ == Offer::PaidSpin ? "wheel_paid"_text
                             : isSuperWheel()            ? "wheel_action_text"_text
                                                         : "wheel_next_free"_text;
-    // The text "wheel_next_free" contains the time until the next free spin. But if the player cannot get any spin now, the
-    // window has no button for a spin, and shows this time in large letters in place of the button. The super wheel has no free
-    // spins.
-    const bool isTimeInPlaceOfButton = !isRoll && offer_ == Offer::Wait;
-    const std::string time = Timestamp::formatTime(nextFreeSpinTime_ - rt::wallClock());
-    setTextOf("hint", LangManager::getText(key, isTimeInPlaceOfButton ? std::string() : time));
-    setTextOf("time", isTimeInPlaceOfButton && !isSuperWheel() ? time : std::string());
+    // The time until the next free spin is a part of the hint "wheel_next_free". But if the player cannot get any spin now, there
+    // is no button for a spin. The window then shows the time in large letters in place of the button, and not in the hint.
+    const bool mustPlayerWait = !isRoll && offer_ == Offer::Wait;
+    const std::string time = Timestamp::formatTime(nextFreeSpinTime_ - rt::wallClock()), noTime;
+    setTextOf("hint", LangManager::getText(key, mustPlayerWait ? noTime : time));
+    setTextOf("time", mustPlayerWait && !isSuperWheel() ? time : noTime); // the super wheel has no free spins
 }
 
 void WheelDialog::onSecond() {
@@ -246,7 +248,7 @@ void WheelDialog::onSpinAnswer(Spin kind, const rt::Value& answer) {
     const auto wonPrize = std::ranges::find(prizes_, serverIndex, &Manager::Prize::index);
     if (wonPrize != prizes_.end())
         wonPrizeIndex_ = std::size_t(wonPrize - prizes_.begin());
-    else if (isAnswerLost_) // this is the answer to the next command, which does not name the prize
+    else if (isAnswerLost_) // `answer` belongs to the command "update", see `onSpinAnswerLost`, and does not name the prize
         wonPrizeIndex_ = findReceivedPrize();
     else
         wonPrizeIndex_ = std::nullopt;

@@ -120,8 +120,9 @@ bool WheelOfFortuneManager::canOfferSuperWheel() const {
     return !prizes(Wheel::Super).empty() && InAppPurchaseManger::priceOf(Product::WHEEL) && NetworkChecker::isOnline();
 }
 
+// Called when the player has won a level. Opens the super wheel, but only once during each offer.
 void WheelOfFortuneManager::checkWinLevel() {
-    failureCount_ = 0;
+    failureCount_ = 0; // `checkFailLevel` counts how often in a row the player has lost a level
     callWhenWheelDataIsLoaded([this] {
         const bool wasShownInThisOffer = SharedManager::getSetting(settingsGroup, promoShownKey).boolean();
         if (!isLevelForSuperWheel() || !canOfferSuperWheel() || wasShownInThisOffer) return;
