@@ -73,9 +73,11 @@ Connection::Command::Step Connection::Command::nextStep(bool isSynchronized) con
     return step_ == Step::FetchServerData && needsSave ? Step::SendSave : Step::SendCommand;
 }
 
-// Stores which data the server should have when it carries out the next request (`expectedServerData_`). An upload or a guest's
-// command makes it uncertain which data the server has, until the answer arrives. So also stores the possible versions in the
-// save, because the game may be closed before the answer.
+// Must be called before each request. Stores in this object which data the server should have when it carries out the request
+// (`expectedServerData_`), and which data it has according to the save (`storedServerData_`).
+//
+// After an upload or a guest's command, it is uncertain which of the two the server has until the answer arrives. So also stores
+// both in the save, because the game may be closed before the answer.
 void Connection::Command::storeExpectedServerData(rt::Value save) {
     storedServerData_ = KnownServerData::readFrom(save);
     expectedServerData_ = findExpectedServerData(save);
@@ -83,20 +85,23 @@ void Connection::Command::storeExpectedServerData(rt::Value save) {
         if (!expectedServerData_) throw std::runtime_error("it is unknown what the server's copy of this guest's save contains");
         guestSaveOnServer() = {}; // unknown until the server answers, because the command may change the guest's data
     }
-    if (isGuest() || step_ == Step::SendSave) storedServerData_.withVersionsOf(expectedServerData_).writeTo(save);
+    const bool isUncertainUntilAnswer = isGuest() || step_ == Step::SendSave;
+    if (isUncertainUntilAnswer) storedServerData_.withVersionsOf(expectedServerData_).writeTo(save);
     SaveTransaction::write();
     localChangeCountAtRequest_ = localChangeCount;
 }
 
 KnownServerData Connection::Command::findExpectedServerData(const rt::Value& save) const {
     if (isGuest()) {
-        // If `storedServerData_` exists, an earlier answer was lost. The game must then ask for the guest's data with the command
-        // "up" before it can send other commands.
-        const bool asksAfterLostAnswer = storedServerData_ && name == COMMAND_UP;
-        return asksAfterLostAnswer ? storedServerData_ : guestSaveOnServer();
+        // A guest's save contains a copy of the server's data only if an earlier answer was lost. The game must then ask for the
+        // guest's data with the command "up" before it can send other commands.
+        const bool wasEarlierAnswerLost = bool(storedServerData_);
+        const bool asksForServerData = name == COMMAND_UP;
+        return wasEarlierAnswerLost && asksForServerData ? storedServerData_ : guestSaveOnServer();
     }
-    const bool isSaveOnServer = step_ == Step::SendSave || KnownServerData::isSynchronized(save);
-    return isSaveOnServer ? KnownServerData(save, unreportedBoosterUses[network_]) : storedServerData_;
+    const bool isUpload = step_ == Step::SendSave;
+    const bool hasServerSameData = isUpload || KnownServerData::isSynchronized(save);
+    return hasServerSameData ? KnownServerData(save, unreportedBoosterUses[network_]) : storedServerData_;
 }
 
 // -- the answer

@@ -27,7 +27,7 @@ void Connection::sendCommand(const std::string& commandName, const rt::Value& pa
     const bool isLogin = commandName == COMMAND_AUTH;
     if (!isLogin && commandName != COMMAND_END_MINER_GAME) sendMinerReports();
     if (PellSocApi::isNO()) uploadGuestSaveIfOutdated();
-    retryFailedAuth();
+    retryFailedAuth(); // does nothing while a login is running
     if (!isLogin && commandName != COMMAND_QUEST_SAVE) uploadQuestsIfNeeded();
 
     const auto command = std::make_shared<Command>(commandName, parameters, std::move(options));

@@ -90,9 +90,11 @@ void moveMapToNewLevel() {
 }
 
 rt::Value loginParameters() {
+    // In the start parameters, `viewer_id` is the player, and `user_id` is the friend who has invited the player.
     const rt::Value& startParams = PellSocApi::startParams();
     const std::string invitedBy = startParams["user_id"].text(), player = startParams["viewer_id"].text();
     const SocApiUserPtr& me = PellSocApi::socApiUser();
+    // In spite of its name, `vk_user` is sent for each social network.
     const rt::Value person = me ? rt::Value::record({{"sex", me->sex}, {"bdate", me->birthDate}}) : rt::Value::record();
     const rt::Value user = Connection::load()["user"];
     return rt::Value::record({{"ref_user", invitedBy == player ? "" : invitedBy},
@@ -127,9 +129,11 @@ void Connection::retryFailedAuth() {
     if (hasFailed && isOnline() && getUserID() != "0") auth(LoginAttempt::Retry);
 }
 
+// Logs the player in to the game server, which then sends the account's data (`onLoginAnswer`). Without an account or without a
+// connection, the player continues with the save on this device (`authLocally`).
 void Connection::auth(LoginAttempt attempt) {
     const std::string network = PellSocApi::network();
-    // From now on, a login is running. `retryFailedAuth` then starts no other login.
+    // Clear `networkOfEndedLogin`, because a login is running from now on. `retryFailedAuth` then starts no other login.
     const std::string networkOfLastLogin = std::exchange(TemporarySave::networkOfEndedLogin, {});
     openOwnSave();
     applyUnconfirmedChanges();
@@ -139,10 +143,11 @@ void Connection::auth(LoginAttempt attempt) {
     const bool isGuest = PellSocApi::isNO(), isSocialLoginPending = PellSocApi::isApiNO();
     const bool isLocal = isGuest || isSocialLoginPending || !isOnline();
     Main::player.socData = isLocal ? std::make_shared<SocApiUser>() : PellSocApi::socApiUser();
-    if (isLocal) return authLocally(network);
+    if (isLocal) return authLocally(network); // never happens for a repeated login, see `retryFailedAuth`
 
     // Remove the previous account's data from memory. It would otherwise be shown and saved for the new account. If the last
-    // login to this account has failed, the data in memory already belongs to this account.
+    // login to this account has failed, the data in memory already belongs to this account. The save is then still temporary,
+    // because the server has not sent the account's data.
     const bool hasLastLoginFailed = networkOfLastLogin == network && TemporarySave::isTemporary(save);
     if (!hasLastLoginFailed) {
         Userlevels::setLevels(save["levels"]);
@@ -264,8 +269,8 @@ void Connection::updateBoostersTimers() {
             continue;
         }
         const int id = timer["id"].integer();
-        // The server does not know about this free booster. So mark the save as changed before the booster is added. Otherwise
-        // the server's next answer would remove the booster.
+        // The server does not know about this free booster. Without `checkSocNetLost`, which marks the save as changed, the
+        // server's next answer would remove the booster.
         checkSocNetLost();
         UserBoosters::addBooster(id, 1, SaveRecord::boosterEntry(save["user_boosters"], id));
     }

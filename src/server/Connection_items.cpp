@@ -72,11 +72,12 @@ void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
     QuestManager::instance().trackProgress(QuestEvent::USE_BOOSTER, 1, idBooster);
 }
 
+// Called if the server has not confirmed the report that `updateBooster` has sent.
 void Connection::reportBoosterUse(int idBooster, OwnedCallback<> onEnded) {
     if (!isOnline() || PellSocApi::isNO()) return onEnded();
-    // `updateBooster` has already reported the use of this booster. If the server has received both reports, it has removed two
-    // boosters instead of one. So `checkSocNetLost` makes the next command upload the save on this device, which contains the
-    // right number of boosters.
+    // If the server has received both reports, it has removed two boosters instead of one. So ignore its list of boosters, and
+    // mark the save as changed (`checkSocNetLost`). The next command then uploads the save, which contains the right number of
+    // boosters.
     const auto answered = [onEnded](rt::Value answer) {
         answer.remove("user_boosters");
         checkSocNetLost();

@@ -101,9 +101,10 @@ void Connection::startLevel(const rt::Value& amulets, OwnedCallback<> callback) 
     const auto answered = [startWithoutServer, callback, changedMembers](const rt::Value& answer) {
         const bool hasServerTakenLife = applyResponseIfComplete(answer, changedMembers);
         const bool isBlocked = hasBlockingError(answer); // the level cannot start, because an error dialog blocks the game
-        if (!hasServerTakenLife && !isBlocked) return startWithoutServer();
+        if (isBlocked) return startWithoutServer.cancel();
+        if (!hasServerTakenLife) return startWithoutServer();
         startWithoutServer.cancel();
-        if (!isBlocked) callback();
+        callback();
     };
     sendCommand(COMMAND_NEW_GAME, boosterIds.empty() ? rt::Value() : rt::Value::record({{"amulets", joinIds(boosterIds)}}),
                 {.onAnswer = answered, .onFailed = startWithoutServer});

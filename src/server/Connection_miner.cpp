@@ -82,7 +82,7 @@ void Connection::discardStartingMinesweeper() {
 }
 
 void Connection::startMinerGame(int difficulty, OwnedCallback<> callback, OwnedCallback<> failed) {
-    blockScreenUntilCalled(callback, failed);
+    blockScreenUntilCalled(callback, failed); // shows a spinner, and replaces both callbacks, so that they hide it first
     const bool hasUsedFreeGame = MinerManager::onStartGame();
     const OwnedCallback<> refused(rt::permanentOwner(), [failed, hasUsedFreeGame] {
         // `showNoNetwork` shows nothing if a banner with the server's error message is still on the screen.

@@ -74,7 +74,8 @@ rt::Value boosterList(std::initializer_list<std::pair<int, int>> counts) {
     return list;
 }
 
-// Copies the members of `record` into `stored`, the save on this device. If a new value is invalid, keeps the old value.
+// Copies the members of `record` into `stored`, the save on this device. Copies of an rt::Value share their data, so this changes
+// the save itself. If a new value is invalid, keeps the old value.
 void copyIntoSave(rt::Value record, rt::Value stored) {
     const rt::Value uncheckedUser = record["user"].copy(), oldUser = stored["user"].copy();
     SaveRecord::removeInvalidMembers(record);
@@ -226,6 +227,7 @@ rt::Value Connection::saveOfAccount(const std::string& network, const std::strin
     return isOnThisDevice ? saveOfOther : rt::Value();
 }
 
+// Opens the save of the account `owner`. If the current save has no owner yet, it stays open, and `owner` becomes its owner.
 void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& network) {
     const std::string code = networkOrCurrent(network);
     const bool isOwnedByOther = !saveOwnerId(code).empty() && saveOwnerId(code) != owner;

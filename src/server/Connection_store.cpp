@@ -115,7 +115,7 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
         return false;
     }
     const bool isCurrentPlayer = OrderBook::Buyer{code, owner}.isCurrentPlayer();
-    SaveTransaction::write(); // takes effect at the end of this function, because of `together`
+    SaveTransaction::write(); // because of `together`, all changes below are written at the end of this function
     if (product == spinProduct) {
         save.set("have_failed_try", true); // in spite of its name, this member means that the player has a paid spin
         return true;

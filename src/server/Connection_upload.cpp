@@ -203,13 +203,16 @@ void onSendCompleteGetLocPacks(rt::Value answer) {
 
 // -- the request
 
+// `social`: code of a social network, which is sent to the server; empty: none. `saveName`: code of the social network whose save
+// is sent; empty: the current one.
 void Connection::sendSaveToMobServer(bool force, const std::string& social, const std::string& method, OwnedCallback<> callback,
                                      const std::string& saveName) {
+    const bool isPartOfLogin = method == MOBILE_METHOD_CHECK_UPGRADE; // the next step of the login still needs the spinner
     Upload::send({.method = method,
                   .saveNetwork = saveName.empty() ? PellSocApi::network() : saveName,
                   .socialParameter = social,
                   .force = force,
-                  .hidesSpinner = method != MOBILE_METHOD_CHECK_UPGRADE,
+                  .hidesSpinner = !isPartOfLogin,
                   .onDone = OneTimeCallback(callback)});
 }
 
@@ -356,8 +359,10 @@ bool Connection::mergeGuestProgress(rt::Value account, int accountLevel) {
     rt::Value accountUser = account["user"];
     if (!accountUser.has("max_life")) accountUser.set("max_life", load()["user"]["max_life"]);
 
-    // Add what the guest has won. For this, compare the guest's save with the save of a new player.
-    KnownServerData(saveToCompareGuestWith(guest["user"])).addLocalChangesTo(account, guest);
+    // `addLocalChangesTo` compares two saves, and adds the difference to a third one. Here, it compares the guest's save with the
+    // save of a new player, and adds what the guest has won to the account.
+    const KnownServerData newPlayer(saveToCompareGuestWith(guest["user"]));
+    newPlayer.addLocalChangesTo(account, guest);
     accountUser = account["user"];
     accountUser.set("level", std::max(accountUser["level"].integer(), guestLevel));
     mergeGuestQuests(account);
@@ -392,6 +397,7 @@ ServerLoader::FormFields Connection::Upload::formFields(const rt::Value& save) c
 
 // -- the answer
 
+// What the answer contains depends on `method`, see the comment of this struct.
 void Connection::Upload::applyAnswer(const std::string& text, int status) const {
     Log::i("[Connection] save server ::", method, text.substr(0, maxLoggedLength));
     const std::optional<rt::Value> parsed = rt::json::parse(text);

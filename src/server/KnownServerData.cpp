@@ -141,7 +141,9 @@ std::vector<Candidate> rateVersions(const rt::Value::Items& versions, const rt::
     std::vector<Candidate> candidates;
     int bestScore = std::numeric_limits<int>::max();
     for (const rt::Value& version : versions) {
-        const int penalty = hasLowerLevel(answer, version) ? 1000 : 0; // makes an impossible version the least likely one
+        // The player's level never decreases. So if the answer contains a lower level than a version, this version cannot be
+        // right.
+        const int penalty = hasLowerLevel(answer, version) ? 1000 : 0;
         Candidate candidate{version.copy(), differenceScore(version, answer) + penalty};
         SaveRecord::refillLives(candidate.data["user"]);
         // Without these boosters, `addLocalChangesTo` would treat them as new and add them to the answer again.
@@ -292,8 +294,8 @@ bool KnownServerData::isCloserTo(const rt::Value& answer, const KnownServerData&
 }
 
 // Returns the player's data that the server probably had before it sent `answer`. If an amount of gold, lives or boosters is
-// uncertain, returns the lowest likely amount, because this is best for the player: `addLocalChangesTo` gives the player
-// everything that the save on this device contains in addition to the returned data.
+// uncertain, returns the lowest likely amount. This is best for the player: `addLocalChangesTo` treats everything above this
+// amount as won on this device, and gives it to the player. `reachedLevel`: see `rateVersions`.
 rt::Value KnownServerData::likelyDataBefore(const rt::Value& answer, int reachedLevel) const {
     const std::vector<Candidate> candidates = rateVersions(versions_, answer, reachedLevel);
     rt::Value likely = candidates.front().data.copy(), user = likely["user"], boosters = likely["user_boosters"];
@@ -335,6 +337,7 @@ void KnownServerData::addLocalChangesTo(rt::Value answer, const rt::Value& save)
         for (const char* const member : {"user", "user_boosters", "levels", "my_time"}) answer.remove(member);
         return;
     }
+    // Up to this level, both `save` and `answer` already contain the free boosters that the player gets for new levels.
     const int reachedLevel = std::min(save["user"]["level"].integer(), answer["user"]["level"].integer());
     const rt::Value known = likelyDataBefore(answer, reachedLevel), levels = save["levels"];
     if (answer.has("user_boosters")) addBoosterChanges(answer["user_boosters"], known["user_boosters"], save["user_boosters"]);

@@ -55,7 +55,7 @@ void redirectSimpleLogger() {
 void reportInstallation() {
     const bool isFirstStart = !SharedManager::hasData(SharedManager::KEY_UINFO, "uid");
     if (isFirstStart) {
-        SharedManager::setSetting(SharedManager::KEY_UINFO, "uid", Device::NO_UDID);
+        SharedManager::setSetting(SharedManager::KEY_UINFO, "uid", Device::NO_UDID); // `ktAppStart` later stores the real id
         SharedManager::setSetting(SharedManager::KEY_UINFO, unreportedInstallationKey, true);
     }
     const bool isUnreported = SharedManager::getSetting(SharedManager::KEY_UINFO, unreportedInstallationKey).boolean();

@@ -130,7 +130,7 @@ void MobileNetworkingManager::tryToRestoreLastSession() {
     if (lastNetwork().empty()) return;
     Log::i("[MobileNetworkingManager] tryToRestoreLastSession ::", PellSocApi::network());
     if (!PellSocApi::isNO()) {
-        Connection::emulateBoostersTimersChecking();
+        Connection::emulateBoostersTimersChecking(); // updates the remaining time of the player's amulets
         InAppPurchaseManger::init();
         restoreSessionWhenOnline(); // for a later connection; `connectTo` logs the player in now
     }
@@ -251,7 +251,7 @@ void MobileNetworkingManager::goOffline() {
         stayOnCurrentNetwork(); // the player is already a guest
     else
         onNetworkSwitchDone(PellSocApi::NO);
-    Connection::clearUserData(PellSocApi::NO);
+    Connection::clearUserData(PellSocApi::NO); // replaces the account's data in memory with the data from the guest's save
     MinerManager::setEnabled(false);
 }
 
@@ -357,7 +357,7 @@ void MobileNetworkingManager::onSocApiInited() {
                                     {loginStepOwner.get(), onUpgradeChecked}, guestSave);
 }
 
-// Called when it is decided whether the account gets the guest's progress. Logs the player in to the game server.
+// Called when it is decided whether the account gets the guest's progress (the "upgrade"). Logs the player in to the game server.
 void MobileNetworkingManager::onUpgradeChecked() {
     Log::i("onUpgradeChecked::", PellSocApi::network());
     isGuestProgressCheckPending = false;

@@ -120,7 +120,8 @@ void ServerLoader::load(const QueuedRequestPtr item) {
     const rt::HttpRequest request = item->buildRequest();
     Log::i("[ServerLoader] load ::", item->logName, formField(request, "command"), formField(request, "method"));
     const auto onProgress = [item](double receivedBytes, double) {
-        const bool isAboutToBeSent = receivedBytes == 0; // see rt::Http::ProgressCallback
+        // `rt::Http` calls this function with 0 bytes just before it sends the request, and later while the response arrives.
+        const bool isAboutToBeSent = receivedBytes == 0;
         if (isAboutToBeSent && item->onSent) item->onSent();
     };
     item->requestId = rt::http().send(
@@ -160,6 +161,8 @@ void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpRes
     if (isStillInQueue()) nextLoad(requestsThatMayFail);
 }
 
+// Removes the finished request from the queue, and sends the next one. `waitingCount`: number of requests that have already
+// waited during the finished request. If the server has stopped responding, only these requests fail.
 void ServerLoader::nextLoad(std::size_t waitingCount) {
     const std::string server = queue_.front()->server;
     queue_.erase(queue_.begin());

@@ -234,8 +234,8 @@ void GP::onRequestsApplied(rt::Event& event) {
     Log::i("LIFE", lives);
     if (lives == 0) return;
     const Connection::SaveTransaction together;
-    // The game server does not know the new lives. So mark the save as changed before the lives are added. The next command then
-    // also sends the lives to the server. Otherwise, the server's next answer would remove them.
+    // The game server does not know the new lives. So `checkSocNetLost` marks the save as changed before the lives are added. The
+    // next command then also sends the lives to the server. Otherwise, the server's next answer would remove them.
     Connection::checkSocNetLost();
     const int life = std::min(Connection::load()["user"]["life"].integer() + lives, Main::player.max_life);
     Connection::parseResponse(rt::Value::record({{"user", rt::Value::record({{"life", life}})}}));

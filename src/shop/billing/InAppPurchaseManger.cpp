@@ -119,7 +119,7 @@ void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler fail
                              std::move(paid), std::move(failed)};
     LevelLoadingPanel::getInstance().holdSpinner();
     if (!isAvailable()) return manager.failRunningOrder("not supported", "bank_no_store"_text);
-    manager.waitForUnfinishedOrders(maxStoreRetries);
+    manager.waitForUnfinishedOrders(maxStoreRetries); // afterwards, `onOrdersRestored` sends the new order to the store
 }
 
 // Requests the list of unfinished orders from the store. When the list arrives, onOrdersRestored() sends the new order. Do not
@@ -246,7 +246,8 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool isConfirmed) {
 bool InAppPurchaseManger::credit(const PaidOrder& order) {
     const std::string product = Product::nameOf(order.productId);
     const OrderBook::Buyer buyer = OrderBook::buyerOf(order.productId);
-    if (order.productId != Product::idOf(product) || !Connection::canCreditProduct(product)) return false;
+    const bool isProductOfThisGame = order.productId == Product::idOf(product); // the id begins with the game's prefix
+    if (!isProductOfThisGame || !Connection::canCreditProduct(product)) return false;
     // If the buyer's save is not on this device, leave the order unfinished until the buyer plays on this device again.
     if (!Connection::saveOfAccount(buyer.network, buyer.accountId).exists()) return false;
     // Do not credit the order if the device cannot save data. The game would forget that the order is credited, and would credit

@@ -27,7 +27,8 @@ rt::Value creditedOrders() { return storedOrders("credited"); }
 OrderBook::Buyer OrderBook::Buyer::current() { return {PellSocApi::network(), Connection::saveOwnerId()}; }
 
 bool OrderBook::Buyer::isCurrentPlayer() const {
-    return network == PellSocApi::network() && (accountId.empty() || accountId == Connection::saveOwnerId());
+    const bool isAccountUnknown = accountId.empty(); // for example because the buyer's save had no owner yet
+    return network == PellSocApi::network() && (isAccountUnknown || accountId == Connection::saveOwnerId());
 }
 
 rt::Value OrderBook::beginOrder(const std::string& productId, int gold) {

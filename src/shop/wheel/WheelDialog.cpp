@@ -205,11 +205,11 @@ void WheelDialog::onSpinButton() {
     if (isRoll || WheelOfFortunePopup::existingInstance() || !NetworkChecker::getInstance().networkAvailable()) return;
     switch (offer_) {
     case Offer::FreeSpin: return spin(Spin::Free);
-    case Offer::PaidSpin: return spin(Spin::Paid);
+    case Offer::PaidSpin: return spin(Spin::Paid); // the player has already bought this spin in the store
     case Offer::SpinForGold:
         if (Connection::canAfford(manager().spinPrice())) return spin(Spin::ForGold);
         return BuySeedsPopup::getInstance().show();
-    case Offer::SpinFromStore: return buyInStore();
+    case Offer::SpinFromStore: return buyInStore(); // costs real money
     case Offer::Wait: return;
     }
 }
