@@ -122,6 +122,40 @@ TEST(GoldPurchasesAfterRestart, GoldPackIsCreditedOnce) {
     }
 }
 
+// A guest cancels an order for a pack that an account has ordered before. The order book must name the account again, even if the
+// game is killed right after the cancellation.
+TEST(GoldPurchasesAfterRestart, LatePaymentIsCreditedToItsBuyerAfterAGuestCancelled) {
+    const RestartableDevice device;
+    device.runGame([](GameRun& gameRun) {
+        auto& store = *gameRun.driver.fakeDevice.billing;
+        gameRun.startLoggedIn({.network = "vkm", .level = 5});
+        gameRun.goToGoldShop();
+        store.presetResults.set("buy", "silent");
+        gameRun.press("coins_pack_240/btnBuy");
+        const rt::Value paidLater = gameRun.world.serverData("orders")["order-1"];
+        gameRun.world.serverData("orders").remove("order-1");
+        gameRun.driver.run(120);
+        gameRun.pressBack();
+        MobileNetworkingManager::connectTo(PellSocApi::NO);
+        gameRun.driver.run(10);
+        store.presetResults.set("buy", "cancel");
+        gameRun.openGoldShop();
+        gameRun.press("coins_pack_240/btnBuy");
+        ASSERT_FALSE(InAppPurchaseManger::hasRunningOrder());
+        gameRun.world.serverData("orders").set("order-1", paidLater);
+    });
+    device.losePower();
+    device.runGame([](GameRun& gameRun) {
+        gameRun.start();
+        gameRun.driver.run(10);
+        gameRun.goToMap();
+        ASSERT_TRUE(PellSocApi::isNO());
+        EXPECT_EQ(gameRun.finishedOrderCount(), 1);
+        EXPECT_EQ(Main::player.coins(), 30);
+        EXPECT_EQ(Connection::saveOfAccount("vkm", gameRun.player.id)["user"]["coins"].integer(), 270);
+    });
+}
+
 TEST_F(GoldPurchases, GoldIsCreditedOnlyAfterServerConfirmation) {
     const std::string pack = R"("product_id": "com.tk.tobrel2.coins_pack_240")";
     const world::Response answers[] = {

@@ -157,6 +157,7 @@ void InAppPurchaseManger::sendOrderToStore() {
     const bool hasOrderEnded = !isPlayerWaitingFor(id); // true if the store has reported a result during the call
     if (hasOrderEnded) return;
     OrderBook::undoBeginOrder(id, replacedEntry);
+    rt::stores().syncToDisk(); // for the same reason as in `onOrderFailed`
     failRunningOrder("the request to the store has failed", "purchase_failed"_text);
 }
 
@@ -169,7 +170,9 @@ void InAppPurchaseManger::onOrderFailed(rt::Event& event) {
     // The new order has replaced an earlier order for the same product in the order book. `markDeclined` restores the earlier
     // order if it is unfinished.
     OrderBook::markDeclined(productId, *runningOrder_->replacedEntry);
-    Connection::SaveTransaction::write(); // otherwise, an earlier buyer's late payment could go to this player after a crash
+    // Otherwise, the order book on the disk would still name this player. If the game ended now, an earlier buyer's late payment
+    // would go to this player.
+    rt::stores().syncToDisk();
     if (event.type == "canceled") return endRunningOrder().onFailed("canceled");
     failRunningOrder(event.data["error"].text("declined"), "purchase_failed"_text);
     // The store may have declined this order because of an earlier unfinished order that the game does not know. So ask the store
