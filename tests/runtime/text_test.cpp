@@ -194,4 +194,18 @@ TEST(Bitmap, DecodesPngAndRejectsDamagedFiles) {
     EXPECT_TRUE(bitmap.readPixels(-5, -5, 2, 2) == std::vector<std::uint32_t>(4));
 }
 
+TEST(Bitmap, RejectsTruncatedJpegWithThumbnail) {
+    using namespace std::string_literals;
+    const std::string start = "\xff\xd8"s, end = "\xff\xd9"s;
+    const std::string thumbnail = "\xff\xfe\0\4"s + end; // only the end of a thumbnail, in a comment
+    const std::string quantization = "\xff\xdb\0\x43\0"s + std::string(64, '\1');
+    const std::string size = "\xff\xc0\0\x0b\x08\0\x08\0\x08\1\1\x11\0"s; // 8x8 pixels in shades of grey
+    const std::string oneCode = "\1"s + std::string(16, '\0');            // a Huffman table with a single code
+    const std::string codes = "\xff\xc4\0\x14\0"s + oneCode + "\xff\xc4\0\x14\x10"s + oneCode;
+    const std::string pixels = "\xff\xda\0\x08\1\1\0\0\x3f\0\x3f"s;
+    const std::string truncated = start + thumbnail + quantization + size + codes + pixels;
+    EXPECT_TRUE(decodePicture(truncated + end));
+    EXPECT_FALSE(decodePicture(truncated));
+}
+
 } // namespace

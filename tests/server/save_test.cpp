@@ -187,6 +187,14 @@ TEST_F(SavedProgress, LastSavedProgressIsLoadedAfterCrash) {
     for (const std::string& store : rt::stores().names()) EXPECT_EQ(store.find(".."), std::string::npos);
 }
 
+TEST_F(SavedProgress, SavingAPhotoDoesNotSaveAnOpenTransaction) {
+    const Connection::SaveTransaction unfinished;
+    Connection::load()["user"].set("coins", 999);
+    Connection::savePhoto(rt::Bitmap(3, 2));
+    rt::closeStores(); // the game must load the save from the disk again
+    EXPECT_EQ(Connection::load()["user"]["coins"].integer(), 30);
+}
+
 TEST_F(SavedProgress, StoredPhotoWithWrongSizeIsIgnored) {
     rt::Bitmap picture(3, 2);
     picture.fillRect({1, 0, 1, 1}, 0xFF8040);
