@@ -206,8 +206,8 @@ Rect filterBounds(pugi::xml_node filter, const Rect& area, const Matrix& place) 
     const double scale = std::sqrt(std::abs(place.a * place.d - place.b * place.c)); // for the widths of blurs and outlines
     Rect bounds;
     for (const FilterResult& image : imagesOf(filter)) {
-        const bool fillsArea = !image.hasSourceShape; // with one colour (feFlood)
-        if (fillsArea) return area;
+        // An image without the object's shape fills the whole area with one colour (feFlood).
+        if (!image.hasSourceShape) return area;
         // Renderers replace a Gaussian blur with three box blurs. Together they extend a shape by 2.83 standard deviations.
         constexpr double blurReach = 2.83;
         const double growthX = (image.blurX * blurReach + image.spread) * scale;

@@ -25,12 +25,14 @@ std::string Base64::Encode(std::string_view text) {
     // The game server expects only the low byte of each UTF-16 unit, although this damages characters above U+00FF.
     std::string bytes;
     for (const char32_t character : rt::utf8::decode(text)) {
+        char32_t lastUnit = character;
         const bool hasTwoUnits = character > 0xffff;
         if (hasTwoUnits) {
             const char32_t firstUnit = 0xd800 + ((character - 0x10000) >> 10);
             bytes += char(firstUnit & 0xff);
+            lastUnit = 0xdc00 + (character & 0x3ff);
         }
-        bytes += char(character & 0xff);
+        bytes += char(lastUnit & 0xff);
     }
 
     // Each group of three bytes becomes four characters. If the last group is shorter, "=" fills the missing characters.

@@ -199,7 +199,7 @@ void Connection::mergeGuestQuests(const rt::Value& answer) {
     const bool hasGuestProgress = hasGuestLoggedIn && user["level"].integer() == answer["user"]["level"].integer();
     const bool hasServerQuests = answer["quest_data"].exists();
     if (!IS_QUESTS_ENABLE || !hasGuestProgress || hasServerQuests || !guest["questsData"].isRecord()) return;
-    // Merge the quests instead of replacing them, because the account may have quests of its own.
+    // Merge the quests instead of replacing them, because the account's save on this device may contain quests, too.
     questStorage().syncFromSave(load(), guest["questsData"]);
     load().set(QuestMobileLocalStorage::UNSENT_CHANGES_KEY, true);
 }

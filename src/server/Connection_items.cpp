@@ -84,6 +84,7 @@ void Connection::reportBoosterUse(int idBooster, OwnedCallback<> onEnded) {
         parseResponse(answer);
         onEnded();
     };
+    // When the failure is reported, the player may have switched to another account. So remember the social network.
     const auto failed = [onEnded, network = PellSocApi::network()] {
         checkSocNetLost(network);
         onEnded();

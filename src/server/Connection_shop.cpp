@@ -140,7 +140,7 @@ bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, Own
     PellStatistics::trackPayment(purchase.price, 1, Main::player.level(), false, purchase.id);
     blockScreenUntilCalled(callback, failed);
     if (isOnline()) {
-        reportPurchase(*booster);
+        reportPurchase(*booster); // to the social network and the quests
         buyAtServer(COMMAND_BUY_BOOSTER, purchaseParameters(*booster), purchase, callback, failed);
     } else {
         buyLocally(purchase, callback);

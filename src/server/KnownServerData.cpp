@@ -64,7 +64,8 @@ void addUsedUpBoosters(rt::Value answer, const rt::Value& ownedBefore) {
     }
 }
 
-// Like `addUserChanges`, but all parameters are lists of boosters.
+// Adds the changes that the player has made on this device to `answer`, the server's list of boosters. The changes are the
+// differences between `known`, the boosters that the server had before, and `save`, the boosters in the save on this device.
 void addBoosterChanges(rt::Value answer, const rt::Value& known, const rt::Value& save) {
     // From now on, `answer` has an entry for each booster in `known` and in `save`. Only amulets can be missing.
     addUsedUpBoosters(answer, known);
@@ -109,8 +110,9 @@ std::set<int> boosterIdsIn(std::initializer_list<rt::Value> versions) {
 
 // Returns how much `answer` differs from `version`, one of the versions that the server may have had before `answer`.
 int differenceScore(const rt::Value& version, const rt::Value& answer) {
-    const rt::Value knownUser = version["user"].copy(), user = answer["user"];
+    rt::Value knownUser = version["user"].copy();
     SaveRecord::refillLives(knownUser); // the server refills lives, too
+    const rt::Value user = answer["user"];
     const auto differsIn = [&](const char* member) { return user.has(member) && difference(knownUser, user, member) != 0; };
     int score = 0;
     if (differsIn("level")) score += 2;
@@ -212,7 +214,8 @@ void KnownServerData::removeFrom(rt::Value save) { save.remove(knownServerDataKe
 // Does not store the results of the levels. They are not needed to merge two saves, because the better result of each level is
 // always used.
 void KnownServerData::writeTo(rt::Value save) const {
-    if (!*this) return removeFrom(save);
+    const bool isServerDataUnknown = versions_.empty();
+    if (isServerDataUnknown) return removeFrom(save);
     rt::Value stored = rt::Value::list();
     for (const rt::Value& version : versions_) {
         rt::Value user = SaveRecord::selectMembers(version["user"], comparedUserMembers);
@@ -220,8 +223,8 @@ void KnownServerData::writeTo(rt::Value save) const {
         const rt::Value withoutLevels = rt::Value::record({{"user", user}, {"user_boosters", version["user_boosters"]}});
         if (stored.indexOf(withoutLevels) < 0) stored.push(withoutLevels.copy());
     }
-    // Each lost answer can add versions. If there are too many, keep only the oldest one and the newest ones, because one of
-    // these is most likely the data that the server really has.
+    // Each time an answer is lost, the number of possible versions can grow. If there are too many, keep only the oldest one and
+    // the newest ones, because one of these is most likely the data that the server really has.
     if (stored.size() > maxVersions) stored.items().erase(stored.items().begin() + 1, stored.items().end() - (maxVersions - 1));
     save.set(knownServerDataKey, stored);
 }

@@ -110,7 +110,7 @@ void removeInvalidPlayCounts(rt::Value user) {
     removeUnlessValid(user, levelPlayedRange.name, counts.isList() && std::ranges::all_of(counts.items(), isValid));
 }
 
-// VIP subscriptions for one day and for seven days have their own item ids. This function changes these ids to
+// VIP subscriptions for one day and for seven days have their own item ids. This function changes these ids in `boosters` to
 // `VIP_SUBSCRIPTION`, and keeps the durations. If the player then has several VIP subscriptions, only the one that ends last is
 // kept.
 void uniteVipSubscriptions(rt::Value boosters) {

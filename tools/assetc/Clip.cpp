@@ -60,7 +60,8 @@ std::vector<Keyframe> readKeyframes(const rt::Value& group) {
 std::array<double, PropertyCount> valuesAt(const std::vector<Keyframe>& keys, double frame) {
     std::size_t next = 0;
     while (next < keys.size() && keys[next].frame <= frame) ++next;
-    if (next == 0 || next == keys.size()) return keys[next == 0 ? 0 : next - 1].values;
+    if (next == 0) return keys.front().values;
+    if (next == keys.size()) return keys.back().values;
     const Keyframe &from = keys[next - 1], &to = keys[next];
     const double share = *animationProgress(to.ease, (frame - from.frame) / (to.frame - from.frame));
     std::array<double, PropertyCount> values = from.values;

@@ -142,8 +142,10 @@ double peak(const Audio& audio) {
     return result;
 }
 
-// Measures the loudness of overlapping blocks and returns their mean, without the quiet blocks. The standard ITU-R BS.1770
-// defines the length of the blocks, the offset -0.691, and the limits -70 and -10.
+// Measures the loudness of overlapping blocks and returns their mean, without the quiet blocks. For a short sound, returns the
+// loudness of its loudest block.
+//
+// The standard ITU-R BS.1770 defines the length of the blocks, the offset -0.691, and the limits -70 and -10.
 double loudness(const Audio& original) {
     const Audio audio = applyHearingCurve(original);
     const std::size_t block = millisecondsToSamples(400), step = millisecondsToSamples(100);

@@ -60,7 +60,7 @@ void NoMoreLivesDialog::fillLayout() {
     setTextOf("desc_text_2", LangManager::get(canAskFriends ? "why_buy_lives" : "why_buy_lives_alone"));
     onPress("ask_button", LangManager::get("button_ask_friends"), [this] { onAsk(); }).setVisible(canAskFriends);
     fillOffer();
-    livesAreFull_ = false;
+    livesAreFull_ = false; // the buttons of a new layout are enabled; showLives() disables them again if necessary
     showLives();
 }
 

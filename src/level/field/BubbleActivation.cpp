@@ -159,7 +159,8 @@ const BubbleActionPtr& claimedCellMark() {
 // function replaces the action that would have collected or transformed the super watermelon.
 BubbleActionPtr checkCreateTimerBomb(const BubbleActionPtr& action, const BubbleCell& cell) {
     const bool isSuperWatermelon = cell.ball() && cell.ball()->getSubType() == BaseBall::SUPERBOMB_WATERMELON;
-    const bool isOnlyMark = action->actionType == BubbleAction::CHECK; // see claimedCellMark()
+    // Such an action changes nothing. It only keeps other matches away from the cell, see claimedCellMark().
+    const bool isOnlyMark = action->actionType == BubbleAction::CHECK;
     if (!isSuperWatermelon || isOnlyMark) return action;
     auto bomb = makeSubtypeChange(BaseBall::TIMER_BOMB_WATERMELON);
     bomb->from = action->from;

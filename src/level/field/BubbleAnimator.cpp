@@ -57,7 +57,8 @@ AnimatorState& animator() { return levelPart<AnimatorState>(); }
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
-// Makes the next pack wait until the piece at `at` has reported the end of this action, see AnimatorState::onComplete().
+// Makes the next pack of actions wait until the piece at `at` has reported the end of this action, see
+// AnimatorState::onComplete().
 void registerAction(const BubbleActionPtr& action, BubblePosition at) {
     const ActionKey key{action->actionType, at.y, at.x};
     const auto [entry, added] = animator().runningActions.try_emplace(key, action);

@@ -238,7 +238,7 @@ private:
 };
 
 // Returns all pieces that must be collected in this step of the turn: first `triggered`, then either the timer bombs or, if there
-// are none, the matches. The matches already affect the pieces beside them, see applyMatch().
+// are none, the matches. Also lets the matches affect the pieces beside them, see applyMatch().
 Combinations findCombinations(const CellGrid& cells, std::optional<BubbleCombination> triggered) {
     Combinations combinations;
     if (triggered) combinations.push_back(std::move(*triggered));

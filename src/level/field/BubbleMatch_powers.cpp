@@ -161,7 +161,8 @@ bool playPower(BubbleCell& cell, int kind, Area area) {
 
 } // namespace
 
-// `kind` is the subtype of a special piece, or the type of a flask or box, or MUSHROOM_INFECTION_PHASE.
+// `kind` is the subtype of a special piece, or the type of a flask or box, or MUSHROOM_INFECTION_PHASE. All these codes
+// are different.
 std::vector<BubblePosition> BubbleMatch::getCellsAffectedBySuperPower(const CellGrid& cells, int kind, BubblePosition position) {
     const BubbleField& field = *BubbleField::getInstance();
     const auto isAnywhere = [](int, int) { return true; };

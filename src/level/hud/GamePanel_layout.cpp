@@ -89,6 +89,7 @@ void GamePanel::placeBoosters() {
     // still lie at the edge of the screen.
     const double panelScale = std::min(Dim::fitScale, 1.0);
     const auto placeOnScreen = [&](const char* name, double x, double y) { placeChild(name, x / panelScale, y / panelScale); };
+    // The width of a landscape screen and the height of a portrait screen depend on the screen's shape (`fitScale`).
     const double columnX = 882 * Dim::fitScale;
     placeOnScreen("boosterDeclineBtnLands", columnX, 164);
     placeOnScreen("boosterAcceptBtnLands", columnX, 396);

@@ -33,12 +33,13 @@ void copyHigherProgress(const rt::Value& source, rt::Value target) {
 } // namespace
 
 QuestLists::QuestLists(rt::Value data) : data_(data.isRecord() ? std::move(data) : rt::Value::record()) {
-    const rt::Value records = activeQuests(), ids = passedQuests();
+    // Build both lists again, because the stored lists may contain unreadable, completed or repeated quests.
+    const rt::Value storedQuests = activeQuests(), storedPassedIds = passedQuests();
     data_.set("activeQuests", rt::Value::list());
     data_.set("passedQuests", rt::Value::list());
-    for (const rt::Value& id : ids.items())
+    for (const rt::Value& id : storedPassedIds.items())
         if (id.integer(-1) >= 0) markPassed(id.integer());
-    for (const rt::Value& record : records.items()) {
+    for (const rt::Value& record : storedQuests.items()) {
         if (!isReadable(record)) {
             Log::e("Error read byttes data of current state of quests. Error state: unreadable quest", idOf(record));
         } else if (stateOf(record) == QuestItem::STATE_COMPLETE) {

@@ -135,7 +135,7 @@ bool QuestMobileLocalStorage::countProgress(const rt::Value& message) {
         const rt::Value conditions = quest["complete_conditions"];
         const auto found = std::ranges::find_if(conditions.items(), countsEvent);
         if (found == conditions.items().end()) continue;
-        rt::Value condition = *found;
+        rt::Value condition = *found; // shares its data with the quest, so the following changes are made in the quest
         // The member "have" is the condition's progress. Won levels are always added up, whatever the condition's track type is.
         const int trackType = isLevelWon ? QuestConditionItem::ACCUMULATIVE : condition["track_type"].integer(-1);
         condition.set("have", QuestConditionItem::newProgress(trackType, condition["have"].integer(), message["c"].integer()));

@@ -195,7 +195,7 @@ void QuestDialog::placeFriendsButton() {
     if (!quest_->needSocialConnect || quest_->state() != QuestItem::STATE_ACTIVE) return;
     const bool isGuest = PellSocApi::isNO();
     if (!isGuest) {
-        friendsButton_ = &inviteButton;
+        friendsButton_ = &inviteButton; // the dialog shows this button while the quest is active
         return;
     }
     const auto loginButton = rt::make<SocNetworkButtonMobile>();

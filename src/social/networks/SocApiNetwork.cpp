@@ -39,7 +39,7 @@ std::string SocApiNetwork::textToSign(const rt::Value& params) {
     std::vector<std::string> pairs;
     for (const auto& [name, value] : params.members())
         if (!value.isAbsent()) pairs.push_back(name + "=" + textOf(value)); // absent values are not part of the request
-    std::ranges::sort(pairs, rt::utf8::lessUtf16);
+    std::ranges::sort(pairs, rt::utf8::lessUtf16); // the social network checks the signature with the same order
     return fmt::format("{}", fmt::join(pairs, ""));
 }
 

@@ -175,6 +175,7 @@ void Dialog::initDialog() {
 }
 
 void Dialog::show() { showLater(isAlwaysShownNext() ? QueuePlace::Second : QueuePlace::Last); }
+// Like show(), but puts the window right after the current window, before all windows that are already waiting.
 void Dialog::showShifted() { showLater(QueuePlace::Second); }
 
 // Prepares the window before it appears. The function fillLayout() writes the window's texts and connects its buttons. If
