@@ -63,7 +63,7 @@ private:
         if (found == pages_.end()) return LoopbackServer::createResponse("404 Not Found", "<html>not here</html>");
         const Page& page = found->second;
         std::string response = LoopbackServer::createResponse(page.status, page.body);
-        if (page.isTruncated) response.resize(response.size() - page.body.size() / 2);
+        if (page.isTruncated) response.erase(response.size() - page.body.size() / 2);
         return response;
     }
 
