@@ -45,10 +45,26 @@ std::shared_ptr<BitmapFont> fontNamed(std::string_view name) {
     return entry == registeredFonts().end() ? nullptr : entry->second;
 }
 
+// Reads one letter of a font from its XML element. All lengths in the XML file are in pixels of the texture.
+BitmapFont::Glyph readGlyph(const xml::Element& letter, const TexturePtr& texture) {
+    const double scale = texture->scale(); // pixels per logical unit
+    BitmapFont::Glyph glyph{.texture = {},
+                            .x = letter.number("xoffset") / scale,
+                            .y = letter.number("yoffset") / scale,
+                            .advance = letter.number("xadvance") / scale};
+    // The transparent margins of the texture may have been trimmed, but the positions in the XML file still count from its old
+    // corner.
+    const Rect& untrimmed = texture->untrimmedFrame();
+    const Rect area{untrimmed.x + letter.number("x") / scale, untrimmed.y + letter.number("y") / scale,
+                    letter.number("width") / scale, letter.number("height") / scale};
+    if (!area.empty()) glyph.texture = Texture::region(texture, area);
+    return glyph;
+}
+
 } // namespace
 
 std::shared_ptr<BitmapFont> makeBitmapFont(TexturePtr texture, std::string_view descriptorXml) {
-    std::string error = "no texture";
+    std::string error = "no texture"; // parse() replaces this text if the XML is invalid
     const auto root = texture ? xml::parse(descriptorXml, &error) : std::nullopt;
     const xml::Element* info = root ? root->child("info") : nullptr;
     const xml::Element* common = root ? root->child("common") : nullptr;
@@ -58,23 +74,10 @@ std::shared_ptr<BitmapFont> makeBitmapFont(TexturePtr texture, std::string_view 
         return {};
     }
     auto font = std::make_shared<BitmapFont>();
-    // Texture pixels per logical unit. All lengths in the font's XML file are in pixels.
-    const double scale = texture->scale();
+    const double scale = texture->scale(); // the lengths in the XML file are in pixels, all others are in logical units
     font->size = std::abs(info->number("size", 12)) / scale;             // some font tools write a negative size
     font->lineHeight = common->number("lineHeight", font->size) / scale; // the default is only for damaged files
-    // The positions in the XML file include the texture's transparent margins. If these were trimmed, frame.x and frame.y are
-    // negative and correct the positions.
-    const Rect& frame = texture->untrimmedFrame();
-    for (const auto& letter : letters->children) {
-        BitmapFont::Glyph glyph{.texture = {},
-                                .x = letter.number("xoffset") / scale,
-                                .y = letter.number("yoffset") / scale,
-                                .advance = letter.number("xadvance") / scale};
-        const Rect area{letter.number("x") / scale + frame.x, letter.number("y") / scale + frame.y,
-                        letter.number("width") / scale, letter.number("height") / scale};
-        if (!area.empty()) glyph.texture = Texture::region(texture, area);
-        font->glyphs[char32_t(letter.number("id"))] = std::move(glyph);
-    }
+    for (const auto& letter : letters->children) font->glyphs[char32_t(letter.number("id"))] = readGlyph(letter, texture);
     if (const xml::Element* pairs = root->child("kernings"))
         for (const auto& pair : pairs->children)
             font->kerning[{char32_t(pair.number("first")), char32_t(pair.number("second"))}] = pair.number("amount") / scale;
@@ -116,12 +119,22 @@ struct BitmapText::Lines {
 
     struct Row {
         std::size_t firstLetter;
-        double width;
+        double width; // not scaled yet, like the positions of the letters
     };
+    std::vector<Row> rows;
 
-    // Moves the letters of each row, which all start at x = 0 after arrangeInRows(). `maxWidth` is the width of the longest row.
-    // All positions and widths are in the font's units, so they are not scaled yet.
-    void alignRows(const std::vector<Row>& rows, Align align, double maxWidth) {
+    // Arranges the text in rows that are at most `maxWidth` wide after scaling. Sets the size of `bounds`.
+    void arrange(const std::vector<char32_t>& text, double newScale, double maxWidth) {
+        scale = newScale;
+        rows = arrangeInRows(text, maxWidth / scale);
+        bounds.width = 0;
+        for (const Row& row : rows) bounds.width = std::max(bounds.width, row.width * scale);
+        bounds.height = double(rows.size()) * font->lineHeight * scale;
+    }
+
+    // Moves the letters of each row, which all start at x = 0 after arrange().
+    void alignRows(Align align) {
+        const double maxWidth = bounds.width / scale;
         for (std::size_t i = 0; i < rows.size(); ++i) {
             const double offset = alignedOffset(align, maxWidth - rows[i].width);
             const std::size_t rowEnd = i + 1 < rows.size() ? rows[i + 1].firstLetter : letters.size();
@@ -223,28 +236,21 @@ BitmapText::Lines BitmapText::layOutLines() const {
 
     const std::vector<char32_t> text = utf8::decode(text_);
     const double fullScale = size_ > 0 && currentFont_->size > 0 ? size_ / currentFont_->size : 1;
-    std::vector<Lines::Row> rows;
-    double width = 0, height = 0; // of the whole text
-    const auto arrangeAtScale = [&](double scale) {
-        lines.scale = scale;
-        rows = lines.arrangeInRows(text, fit_ == TextFit::GrowBoth ? HUGE_VAL : width_ / scale);
-        width = 0;
-        for (const auto& row : rows) width = std::max(width, row.width * scale);
-        height = double(rows.size()) * currentFont_->lineHeight * scale;
-    };
-    arrangeAtScale(fullScale);
+    const double maxWidth = fit_ == TextFit::GrowBoth ? HUGE_VAL : width_;
+    lines.arrange(text, fullScale, maxWidth);
     if (fit_ == TextFit::Shrink) { // make the letters smaller until the text fits into the box
         constexpr double shrinkStep = 0.95, minShrinkFactor = 0.2;
-        while ((width > width_ || height > height_) && lines.scale > fullScale * minShrinkFactor)
-            arrangeAtScale(lines.scale * shrinkStep);
+        while ((lines.bounds.width > width_ || lines.bounds.height > height_) && lines.scale > fullScale * minShrinkFactor)
+            lines.arrange(text, lines.scale * shrinkStep, maxWidth);
     }
 
     const bool boxGrows = fit_ == TextFit::GrowBoth || fit_ == TextFit::GrowHeight;
-    const double boxWidth = fit_ == TextFit::GrowBoth ? width : width_, boxHeight = boxGrows ? height : height_;
+    const double boxWidth = fit_ == TextFit::GrowBoth ? lines.bounds.width : width_;
+    const double boxHeight = boxGrows ? lines.bounds.height : height_;
     // First align the whole text in its box, and then each row in the text.
-    lines.bounds = {alignedOffset(horizontalAlign_, boxWidth - width), alignedOffset(verticalAlign_, boxHeight - height), width,
-                    height};
-    lines.alignRows(rows, horizontalAlign_, width / lines.scale);
+    lines.bounds.x = alignedOffset(horizontalAlign_, boxWidth - lines.bounds.width);
+    lines.bounds.y = alignedOffset(verticalAlign_, boxHeight - lines.bounds.height);
+    lines.alignRows(horizontalAlign_);
     return lines;
 }
 

@@ -34,14 +34,14 @@ void DisplayObject::setPivot(double x, double y) {
 double DisplayObject::width() const { return bounds().width; }
 double DisplayObject::height() const { return bounds().height; }
 
-// To measure the width at scale 1, changes scaleX_ without calling setScaleX(), because subclasses may override setScaleX(). A
-// mirrored object stays mirrored.
 void DisplayObject::setWidth(double width) {
+    // Measure the width at scale 1. Do not call setScaleX() for this, because subclasses may override it.
     const double oldScale = scaleX_;
     scaleX_ = 1;
     const double unscaledWidth = transformedBounds(matrix()).width;
     scaleX_ = oldScale;
-    if (unscaledWidth > 0) setScaleX(std::copysign(width / unscaledWidth, oldScale * width));
+    const bool isMirrored = std::signbit(oldScale); // also true for -0, so that an object with the width 0 stays mirrored
+    if (unscaledWidth > 0) setScaleX(isMirrored ? -width / unscaledWidth : width / unscaledWidth);
 }
 
 void DisplayObject::setHeight(double height) { // see setWidth()
@@ -49,7 +49,8 @@ void DisplayObject::setHeight(double height) { // see setWidth()
     scaleY_ = 1;
     const double unscaledHeight = transformedBounds(matrix()).height;
     scaleY_ = oldScale;
-    if (unscaledHeight > 0) setScaleY(std::copysign(height / unscaledHeight, oldScale * height));
+    const bool isMirrored = std::signbit(oldScale);
+    if (unscaledHeight > 0) setScaleY(isMirrored ? -height / unscaledHeight : height / unscaledHeight);
 }
 
 Rect DisplayObject::transformedBounds(const Matrix& matrix) const { return matrix.transformedBounds(localBounds()); }
@@ -71,25 +72,23 @@ Matrix DisplayObject::matrix() const {
     return m;
 }
 
-// Splits the matrix into position, scale, rotation and skew: the matrix contains the x axis (a, b) and the y axis (c, d) of the
-// object. A matrix contains neither the object's pivot nor the sign of the x scale. So this function keeps the current pivot and
-// the current sign.
+// Splits the matrix into position, scale, rotation and skew. The object keeps its pivot. If its x scale is negative, it stays
+// negative.
 void DisplayObject::setMatrix(const Matrix& m) {
-    const double signX = scaleX_ < 0 ? -1 : 1;
-    const double scaleX = signX * std::hypot(m.a, m.b);
-    double scaleY = std::hypot(m.c, m.d);
-    // The angles by which the two axes are rotated. A negative x scale reverses the x axis, so reverse it again first.
+    // (a, b) shows where the object's x axis points, and (c, d) shows where its y axis points. A negative scale means that the
+    // axis points in the opposite direction.
+    const bool isXMirrored = scaleX_ < 0;
+    const Point xAxis = isXMirrored ? Point{-m.a, -m.b} : Point{m.a, m.b};
+    const double lengthX = std::hypot(m.a, m.b), lengthY = std::hypot(m.c, m.d);
     const double angleY = std::atan2(-m.c, m.d);
-    const double angleX = scaleX != 0 ? std::atan2(signX * m.b, signX * m.a) : angleY;
-    double skew = scaleY != 0 ? normalizedAngle(angleY - angleX) : 0;
-    // If the angles differ by more than a right angle, the object is mirrored. A negative y scale reverses the y axis, which
-    // means half a turn (pi). Only the small rest is a skew.
-    if (std::abs(skew) > std::numbers::pi / 2) {
-        scaleY = -scaleY;
-        skew = normalizedAngle(skew + std::numbers::pi);
-    }
-    setScaleX(scaleX);
-    setScaleY(scaleY);
+    const double angleX = lengthX != 0 ? std::atan2(xAxis.y, xAxis.x) : angleY;
+
+    // The skew is the difference between the two angles. If it is more than a right angle, the y axis is mirrored.
+    const double angleBetweenAxes = lengthY != 0 ? normalizedAngle(angleY - angleX) : 0;
+    const bool isYMirrored = std::abs(angleBetweenAxes) > std::numbers::pi / 2;
+    const double skew = isYMirrored ? normalizedAngle(angleBetweenAxes + std::numbers::pi) : angleBetweenAxes;
+    setScaleX(isXMirrored ? -lengthX : lengthX);
+    setScaleY(isYMirrored ? -lengthY : lengthY);
     setRotation(angleX);
     skew_ = std::abs(skew) < 1e-12 ? 0 : skew; // ignore rounding errors
     setPosition(m.tx + m.a * pivotX_ + m.c * pivotY_, m.ty + m.b * pivotX_ + m.d * pivotY_);

@@ -12,40 +12,47 @@ namespace {
 
 constexpr std::size_t maxCacheBytes = std::size_t(8) << 20;
 
-// Keeps the gap between the parts of a letter open when a stroke makes the letter bolder, so that "!" does not look like "I".
-void keepPartsApart(cairo_t* cr, double boldStroke) {
-    struct Part {
-        double top = HUGE_VAL, bottom = -HUGE_VAL; // y grows downwards
-        std::vector<double*> yCoordinates;
-    };
-    std::vector<Part> parts;
-    const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
-    for (int i = 0; i < path->num_data; i += path->data[i].header.length) {
-        if (path->data[i].header.type == CAIRO_PATH_MOVE_TO) parts.emplace_back();
-        for (int k = 1; k < path->data[i].header.length; ++k) {
-            double& y = path->data[i + k].point.y;
-            Part& part = parts.back();
+// A part of a letter, such as the dot of an "i". y grows downwards.
+struct LetterPart {
+    double top = HUGE_VAL, bottom = -HUGE_VAL;
+    std::vector<double*> yCoordinates; // of all points in the path
+    double height() const { return bottom - top; }
+};
+
+// Returns the parts of a letter, starting with the lowest.
+std::vector<LetterPart> partsFromBottomToTop(const cairo_path_t& letter) {
+    std::vector<LetterPart> parts;
+    for (int i = 0; i < letter.num_data; i += letter.data[i].header.length) {
+        if (letter.data[i].header.type == CAIRO_PATH_MOVE_TO) parts.emplace_back();
+        for (int k = 1; k < letter.data[i].header.length; ++k) {
+            double& y = letter.data[i + k].point.y;
+            LetterPart& part = parts.back();
             part.top = std::min(part.top, y);
             part.bottom = std::max(part.bottom, y);
             part.yCoordinates.push_back(&y);
         }
     }
-    // Go through the parts from the lowest to the highest. If the gap below a part is too small, move the part up.
-    std::ranges::sort(parts, std::greater(), &Part::bottom);
+    std::ranges::sort(parts, std::greater(), &LetterPart::bottom);
+    return parts;
+}
+
+// Makes narrow gaps between the parts of a letter wider, by moving the parts above them up. Otherwise, a stroke that makes the
+// letter bolder would fill the gaps, and "!" would look like "I".
+void keepPartsApart(cairo_t* cr, double boldStroke) {
+    const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
     const double maxShift = GlyphCache::maxLetterDotShift * boldStroke;
     const double minGap = boldStroke + maxShift; // the stroke fills the part `boldStroke` of the gap
-    double shift = 0;                            // how far the current part is moved up; never less than the parts below it
-    double top = HUGE_VAL, maxHeight = 0;        // of all lower parts
-    for (const Part& part : parts) {
-        const double gap = top - part.bottom; // negative: the part lies beside or inside a lower part
-        if (gap > 0) shift = std::clamp(minGap - gap, shift, maxShift);
-        // A part that is taller than all lower parts, such as the stem of a "!", becomes shorter: its bottom moves up, but its
-        // top stays. Any other part, such as the dot of an "i", moves as a whole.
-        const double height = part.bottom - part.top;
-        const bool becomesShorter = height > maxHeight;
-        for (double* y : part.yCoordinates) *y -= becomesShorter ? shift * (*y - part.top) / height : shift;
-        top = std::min(top, part.top);
-        maxHeight = std::max(maxHeight, height);
+    double shift = 0;                            // how far the current part moves up
+    double topOfLowerParts = HUGE_VAL, maxHeightOfLowerParts = 0;
+    for (const LetterPart& part : partsFromBottomToTop(*path)) {
+        const double gap = topOfLowerParts - part.bottom;               // negative: the part lies beside or inside a lower part
+        if (gap > 0) shift = std::clamp(minGap - gap, shift, maxShift); // at least as far as the lower parts
+        // The tallest part, such as the stem of "!", becomes shorter: its bottom moves up, but its top stays. Any other part,
+        // such as the dot of "i", moves as a whole.
+        const bool becomesShorter = part.height() > maxHeightOfLowerParts;
+        for (double* y : part.yCoordinates) *y -= becomesShorter ? shift * (*y - part.top) / part.height() : shift;
+        topOfLowerParts = std::min(topOfLowerParts, part.top);
+        maxHeightOfLowerParts = std::max(maxHeightOfLowerParts, part.height());
     }
     cairo_new_path(cr);
     cairo_append_path(cr, path.get());
@@ -72,43 +79,51 @@ void fillNarrowParts(cairo_t* cr, double strokeWidth) {
     cairo_append_path(cr, path.get());
 }
 
-GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter, double scale, double boldStroke,
-                                 double strokeWidth, int subpixelPosition) {
-    const auto contextWithFont = [&](cairo_surface_t* surface) {
-        ink::Context cr(cairo_create(surface));
-        cairo_matrix_t matrix;
-        cairo_scaled_font_get_font_matrix(font, &matrix);
-        cairo_matrix_scale(&matrix, scale, scale);
-        cairo_set_font_face(cr.get(), cairo_scaled_font_get_font_face(font));
-        cairo_set_font_matrix(cr.get(), &matrix);
-        const std::unique_ptr<cairo_font_options_t, ink::Release<cairo_font_options_destroy>> options(
-            cairo_font_options_create());
-        cairo_scaled_font_get_font_options(font, options.get());
-        cairo_set_font_options(cr.get(), options.get());
-        return cr;
-    };
-    const cairo_glyph_t glyph{letter, 0, 0};
-    // First measure the letter. This needs a context, but no pixels.
-    const ink::Surface unusedSurface(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1));
-    cairo_text_extents_t extents;
-    cairo_glyph_extents(contextWithFont(unusedSurface.get()).get(), &glyph, 1, &extents);
+// Returns a context that draws on `surface` with a font. `scale` is a factor for the font's size.
+ink::Context contextWithFont(cairo_surface_t* surface, cairo_scaled_font_t* font, double scale) {
+    ink::Context cr(cairo_create(surface));
+    cairo_matrix_t matrix;
+    cairo_scaled_font_get_font_matrix(font, &matrix);
+    cairo_matrix_scale(&matrix, scale, scale);
+    cairo_set_font_face(cr.get(), cairo_scaled_font_get_font_face(font));
+    cairo_set_font_matrix(cr.get(), &matrix);
+    const std::unique_ptr<cairo_font_options_t, ink::Release<cairo_font_options_destroy>> options(cairo_font_options_create());
+    cairo_scaled_font_get_font_options(font, options.get());
+    cairo_set_font_options(cr.get(), options.get());
+    return cr;
+}
 
-    GlyphCache::Mask mask;
+// Returns a mask with the position and size of a letter, but without its pixels. `offset` is the letter's position within a
+// pixel, from 0 to 1. GlyphCache::findOrRasterise() explains the other parameters.
+GlyphCache::Mask measureLetter(cairo_scaled_font_t* font, const cairo_glyph_t& letter, double scale, double boldStroke,
+                               double strokeWidth, double offset) {
+    const ink::Surface unusedSurface(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1)); // cairo needs it, but draws nothing
+    cairo_text_extents_t extents;
+    cairo_glyph_extents(contextWithFont(unusedSurface.get(), font, scale).get(), &letter, 1, &extents);
     const bool isVisible = extents.width > 0 && extents.height > 0;
-    if (!isVisible) return mask;
-    const double offset = double(subpixelPosition) / GlyphCache::subpixelPositions;
+    if (!isVisible) return {};
     const double margin = strokeWidth / 2 + 1;
+    GlyphCache::Mask mask;
     mask.x = int(std::floor(extents.x_bearing + offset - margin));
     mask.y = int(std::floor(extents.y_bearing - margin - GlyphCache::maxLetterDotShift * boldStroke));
     mask.width = int(std::ceil(extents.x_bearing + extents.width + offset + margin)) - mask.x;
     mask.height = int(std::ceil(extents.y_bearing + extents.height + margin)) - mask.y;
+    return mask;
+}
+
+GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter, double scale, double boldStroke,
+                                 double strokeWidth, int subpixelPosition) {
+    const cairo_glyph_t glyph{letter, 0, 0};
+    const double offset = double(subpixelPosition) / GlyphCache::subpixelPositions;
+    GlyphCache::Mask mask = measureLetter(font, glyph, scale, boldStroke, strokeWidth, offset);
+    if (mask.width == 0) return mask; // the letter is blank
     // Cairo needs more memory for each row than the mask.
     const int bytesPerRow = cairo_format_stride_for_width(CAIRO_FORMAT_A8, mask.width);
     std::vector<std::uint8_t> rows(std::size_t(bytesPerRow) * std::size_t(mask.height));
     {
         const ink::Surface surface(
             cairo_image_surface_create_for_data(rows.data(), CAIRO_FORMAT_A8, mask.width, mask.height, bytesPerRow));
-        const ink::Context cr = contextWithFont(surface.get());
+        const ink::Context cr = contextWithFont(surface.get(), font, scale);
         cairo_translate(cr.get(), offset - mask.x, -mask.y);
         cairo_glyph_path(cr.get(), &glyph, 1);
         if (boldStroke > 0) keepPartsApart(cr.get(), boldStroke);

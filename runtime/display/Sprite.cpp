@@ -141,12 +141,13 @@ void Sprite::paint(Painter& painter) const {
     const Matrix matrix = matrixToRoot();
     const bool isResting = matrix == lastPaintedMatrix_;
     lastPaintedMatrix_ = matrix;
-    // While the sprite rests, each pixel of the texture must match a pixel of the screen. Otherwise, the sprite would look
-    // blurred. While the sprite moves, this is not noticed, so the texture may be enlarged.
+    // While the sprite rests, it only looks sharp if each pixel of the texture matches a pixel of the screen. While the sprite
+    // moves, nobody notices that the texture is enlarged a little.
     constexpr double maxEnlargement = 1.5;
     const double scale = painter.pixelsPerUnit();
-    const bool isTextureUsable = cachedTexture_ && (isResting ? std::abs(scale / cachedTextureScale_ - 1) <= 1e-6
-                                                              : scale <= cachedTextureScale_ * maxEnlargement);
+    const bool hasScreenScale = std::abs(scale / cachedTextureScale_ - 1) <= 1e-6;
+    const bool isSharpEnough = isResting ? hasScreenScale : scale <= cachedTextureScale_ * maxEnlargement;
+    const bool isTextureUsable = cachedTexture_ && isSharpEnough;
     if (!isTextureUsable || isCachedTextureLost_) {
         // If only the pixels were lost, keep the scale, so that paintToTexture() can draw into the same texture again.
         if (!isTextureUsable) cachedTextureScale_ = scale;
@@ -157,7 +158,9 @@ void Sprite::paint(Painter& painter) const {
             if (self) self->isCachedTextureLost_ = true;
         });
     }
-    painter.drawQuad(*cachedTexture_, isResting ? matrix.alignedToPixels(cachedTextureArea_) : cachedTextureArea_);
+    // Rounding a moving sprite's position to whole pixels of the screen would make the movement jerky.
+    const Rect area = isResting ? matrix.alignedToPixels(cachedTextureArea_) : cachedTextureArea_;
+    painter.drawQuad(*cachedTexture_, area);
 }
 
 void Sprite::collectSubtree(std::vector<DisplayPtr>& nodes) {

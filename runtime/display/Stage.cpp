@@ -145,7 +145,7 @@ void Stage::retargetTouch(int id) {
 }
 
 void Stage::cancelTouches() {
-    updatePinch(fingerPinch_.firstFingerId, TouchPhase::Ended);
+    updatePinch(fingerPinch_.firstFingerId, TouchPhase::Ended); // a pinch ends as soon as one of its two fingers is lifted
     for (Finger& finger : std::exchange(fingers_, {})) {
         finger.touch.phase = TouchPhase::Ended;
         finger.touch.cancelled = true;

@@ -15,7 +15,7 @@ namespace {
 
 constexpr double maxTextureSide = 2048; // longest side of a text's texture in pixels; larger texts get a lower resolution
 
-// While a text's scale changes, its texture is stretched by factors from `minStretch` to `maxStretch`. Beyond these factors, the
+// While a text grows or shrinks, its texture is stretched by factors from `minStretch` to `maxStretch`. Beyond these factors, the
 // texture is redrawn. For a growing text, the new texture is larger than needed by the factor `reserveForGrowth`.
 constexpr double maxStretch = 1.35, minStretch = 0.4, reserveForGrowth = 1.5;
 
@@ -45,9 +45,17 @@ struct Text::RenderCache {
         return isChanging;
     }
 
+    // Returns true if the texture can be shown at this scale without drawing it again.
+    bool isSharpEnoughAt(double paintedScale, bool isScaleChanging) const {
+        const double stretch = paintedScale / scale;
+        // While the text grows or shrinks, nobody notices that its texture is stretched a little.
+        if (isScaleChanging) return stretch >= minStretch && stretch <= maxStretch;
+        return std::abs(stretch - 1) <= 1e-3;
+    }
+
     // Must be called whenever the text is drawn. Returns where to draw the texture. Alignment with the screen's pixels keeps the
     // letters of a resting text sharp, but would make a moving text jerky.
-    Rect nextDrawingArea(const Matrix& matrix) {
+    Rect alignedAreaUnlessMoving(const Matrix& matrix) {
         const bool isResting = matrix == lastPaintedMatrix;
         lastPaintedMatrix = matrix;
         return isResting ? matrix.alignedToPixels(area) : area;
@@ -180,19 +188,15 @@ void Text::paint(Painter& painter) const {
 
     RenderCache& cache = *renderCache_;
     const bool isScaleChanging = cache.updateLastScale(scale);
-    // While the text grows or shrinks, stretch the old texture, unless it is much too small or much too large. As soon as the
-    // scale stays the same, the texture must have exactly this scale.
-    const double stretch = scale / cache.scale;
-    const bool hasWrongScale = isScaleChanging ? stretch > maxStretch || stretch < minStretch : std::abs(stretch - 1) > 1e-3;
-    if (cache.needsRedraw || hasWrongScale) {
+    if (cache.needsRedraw || !cache.isSharpEnoughAt(scale, isScaleChanging)) {
         // A text that has grown this much probably keeps growing. Draw it larger than needed, so that the texture lasts longer.
-        const bool hasGrownMuch = !cache.needsRedraw && cache.scale > 0 && scale > cache.scale * maxStretch;
+        const bool hasGrownMuch = !cache.needsRedraw && scale > cache.scale * maxStretch;
         const TexturePtr oldTexture = cache.texture;
         cache.effects = effects_;
         cache.redrawTexture(hasGrownMuch ? scale * reserveForGrowth : scale);
         if (cache.texture != oldTexture) RenderCache::restoreTextureWhenLost(renderCache_);
     }
-    painter.drawQuad(*cache.texture, cache.nextDrawingArea(matrixToRoot()));
+    painter.drawQuad(*cache.texture, cache.alignedAreaUnlessMoving(matrixToRoot()));
 }
 
 } // namespace rt

@@ -323,6 +323,14 @@ Point offsetOf(const TextEffect& effect) {
     return {effect.distance * std::cos(angle), effect.distance * std::sin(angle)};
 }
 
+// Returns how far an effect extends beyond the letters and all earlier effects, without the offset of a shadow.
+Point reachOf(const TextEffect& effect, double twoPixels) {
+    const bool isOutline = effect.kind == TextEffect::Kind::Outline;
+    if (isOutline) return {effect.blurX, effect.blurX}; // blurX is the width of the outline
+    constexpr double blurReach = 1.25;
+    return {effect.blurX * blurReach + twoPixels, effect.blurY * blurReach + twoPixels};
+}
+
 } // namespace
 
 Rect TextLayout::paintedBounds(const std::vector<TextEffect>& effects, double scale) const {
@@ -342,15 +350,11 @@ Rect TextLayout::paintedBounds(const std::vector<TextEffect>& effects, double sc
     double top = left + GlyphCache::maxLetterDotShift * boldStroke; // the dot of an "i" moves up
     for (const TextEffect& effect : effects) {
         if (effect.inner) continue;
-        constexpr double blurReach = 1.25;                               // a blur extends slightly further than blurX and blurY
-        const bool isOutline = effect.kind == TextEffect::Kind::Outline; // its width is blurX in both directions
-        const double growthX = isOutline ? effect.blurX : effect.blurX * blurReach + twoPixels;
-        const double growthY = isOutline ? effect.blurX : effect.blurY * blurReach + twoPixels;
-        const Point offset = offsetOf(effect);
-        left += std::max(0.0, growthX - offset.x);
-        right += std::max(0.0, growthX + offset.x);
-        top += std::max(0.0, growthY - offset.y);
-        bottom += std::max(0.0, growthY + offset.y);
+        const Point reach = reachOf(effect, twoPixels), offset = offsetOf(effect);
+        left += std::max(0.0, reach.x - offset.x);
+        right += std::max(0.0, reach.x + offset.x);
+        top += std::max(0.0, reach.y - offset.y);
+        bottom += std::max(0.0, reach.y + offset.y);
     }
     return {letters.x - left, letters.y - top, letters.width + left + right, letters.height + top + bottom};
 }
@@ -393,38 +397,45 @@ std::array<PremultipliedColor, 256> glowColors(const TextEffect& effect) {
     return table;
 }
 
-// Adds a glow or shadow to everything that has been drawn so far.
-void applyGlow(Bitmap& picture, const TextEffect& effect, double scale) {
+// Returns how much a glow or shadow covers each pixel, from 0 to 255.
+std::vector<float> blurredShape(const Bitmap& picture, const TextEffect& effect, double scale) {
     const int width = picture.width(), height = picture.height();
     const int offsetX = int(std::lround(offsetOf(effect).x * scale)), offsetY = int(std::lround(offsetOf(effect).y * scale));
-    // The strength of the glow at each pixel. An outer glow starts with the shape of the letters, and an inner glow with
-    // everything outside the letters. Then the blur extends both beyond the letters' edges.
-    std::vector<float> glow(std::size_t(width) * std::size_t(height), effect.inner ? 255.0F : 0.0F);
+    // An outer glow starts with the shape of the letters, and an inner glow with everything outside the letters. Then the blur
+    // extends both beyond the letters' edges.
+    std::vector<float> shape(std::size_t(width) * std::size_t(height), effect.inner ? 255.0F : 0.0F);
     for (int y = std::max(0, offsetY); y < std::min(height, height + offsetY); ++y)
         for (int x = std::max(0, offsetX); x < std::min(width, width + offsetX); ++x) {
             const auto alpha = float(picture.pixels()[std::size_t(y - offsetY) * width + (x - offsetX)] >> 24);
-            glow[std::size_t(y) * width + x] = effect.inner ? 255 - alpha : alpha;
+            shape[std::size_t(y) * width + x] = effect.inner ? 255 - alpha : alpha;
         }
     constexpr int channels = 1;
-    ink::blur(glow, width, height, channels, effect.blurX * scale, effect.blurY * scale);
+    ink::blur(shape, width, height, channels, effect.blurX * scale, effect.blurY * scale);
+    return shape;
+}
 
-    const auto colors = glowColors(effect);
+// Adds a glow or shadow to everything that has been drawn so far.
+void applyGlow(Bitmap& picture, const TextEffect& effect, double scale) {
+    const std::vector<float> shape = blurredShape(picture, effect, scale);
+    const auto colors = glowColors(effect); // one colour for each strength from 0 to 255
     const auto strengthFactor = float(effect.strength);
-    for (std::size_t i = 0; i < glow.size(); ++i) {
-        const float strength = std::min(glow[i] * strengthFactor + 0.5F, 255.0F);
+    for (std::size_t i = 0; i < shape.size(); ++i) {
+        const float strength = std::min(shape[i] * strengthFactor + 0.5F, 255.0F);
         if (strength < 1) continue;
-        const PremultipliedColor& color = colors[std::size_t(strength)];
+        const PremultipliedColor& glow = colors[std::size_t(strength)];
         std::uint32_t& pixel = picture.pixels()[i];
         const float letterAlpha = float(pixel >> 24) / 255;
-        // Draw an inner glow in front of the letters, and an outer glow behind them.
-        const float visibleGlow = effect.inner ? letterAlpha : 1 - letterAlpha;
-        const float visibleLetter = effect.inner ? 1 - color.alpha / 255 : 1;
+        float visibleLetter = 1, visibleGlow = 1 - letterAlpha; // an outer glow lies behind the letters
+        if (effect.inner) {                                     // an inner glow lies in front of the letters, and only there
+            visibleLetter = 1 - glow.alpha / 255;
+            visibleGlow = letterAlpha;
+        }
         const auto mixedChannel = [&](int shift, float glowChannel) {
             const float mixed = float(pixel >> shift & 255) * visibleLetter + glowChannel * visibleGlow;
             return std::uint32_t(std::min(mixed + 0.5F, 255.0F)) << shift;
         };
-        pixel = mixedChannel(24, color.alpha) | mixedChannel(16, color.red) | mixedChannel(8, color.green) |
-                mixedChannel(0, color.blue);
+        pixel =
+            mixedChannel(24, glow.alpha) | mixedChannel(16, glow.red) | mixedChannel(8, glow.green) | mixedChannel(0, glow.blue);
     }
 }
 
@@ -453,6 +464,18 @@ bool hasColouredLetters(cairo_scaled_font_t* font) { // true for a font with emo
     return isColoured;
 }
 
+struct SubpixelPosition {
+    int pixel;
+    int subpixel; // from 0 to GlyphCache::subpixelPositions - 1
+};
+
+// Rounds a position to one of the positions within a pixel for which GlyphCache keeps letters.
+SubpixelPosition roundedToSubpixel(double x) {
+    const double rounded = std::floor(x * GlyphCache::subpixelPositions + 0.5) / GlyphCache::subpixelPositions;
+    const int pixel = int(std::floor(rounded));
+    return {pixel, int((rounded - pixel) * GlyphCache::subpixelPositions)};
+}
+
 } // namespace
 
 void TextLayout::draw(Bitmap& into, Point corner, const std::vector<TextEffect>& effects, double scale) const {
@@ -463,13 +486,11 @@ void TextLayout::draw(Bitmap& into, Point corner, const std::vector<TextEffect>&
         CoverageMap shape(into.width(), into.height());
         lines_->forEachLetter([&](cairo_scaled_font_t* font, PangoGlyph letter, Point position) {
             if (hasColouredLetters(font)) return;
-            // Round the position to one of the subpixel positions for which GlyphCache keeps letters.
-            const Point pixel = (position - corner) * scale;
-            const double x = std::floor(pixel.x * GlyphCache::subpixelPositions + 0.5) / GlyphCache::subpixelPositions;
-            const int wholeX = int(std::floor(x)), subpixelPosition = int((x - wholeX) * GlyphCache::subpixelPositions);
+            const Point inBitmap = (position - corner) * scale;
+            const SubpixelPosition x = roundedToSubpixel(inBitmap.x);
             const GlyphCache::Mask& mask =
-                fonts().glyphs().findOrRasterise(font, letter, letterScale, boldStroke, strokeWidth, subpixelPosition);
-            shape.add(mask, wholeX, int(std::lround(pixel.y)));
+                fonts().glyphs().findOrRasterise(font, letter, letterScale, boldStroke, strokeWidth, x.subpixel);
+            shape.add(mask, x.pixel, int(std::lround(inBitmap.y)));
         });
         return shape;
     };
@@ -477,12 +498,13 @@ void TextLayout::draw(Bitmap& into, Point corner, const std::vector<TextEffect>&
     fillBehind(into, shapeWithStroke(strokeWidth), color_, 1);
     drawColouredLetters(into, corner, scale);
     for (const TextEffect& effect : effects) {
-        if (effect.kind != TextEffect::Kind::Outline) {
+        if (effect.kind == TextEffect::Kind::Outline) {
+            const double outlineWidth = effect.blurX * scale;
+            strokeWidth += 2 * outlineWidth; // half of the line lies inside the letters
+            fillBehind(into, shapeWithStroke(strokeWidth), effect.color, effect.alpha);
+        } else {
             applyGlow(into, effect, scale);
-            continue;
         }
-        strokeWidth += 2 * effect.blurX * scale; // half of the line lies inside the letters
-        fillBehind(into, shapeWithStroke(strokeWidth), effect.color, effect.alpha);
     }
 }
 

@@ -153,12 +153,17 @@ struct AverageWindow {
     float edgeWeight, weight;
 };
 
+// Memory for the following two functions. Using it again for each row saves time.
+struct BlurBuffers {
+    std::vector<float> values, sums;
+};
+
 // Averages each of `count` values with the values to its left and right. `step` is the distance between two values in memory.
-void averageHorizontally(float* row, int count, int step, const AverageWindow& window, std::vector<float>& buffer) {
+void averageHorizontally(float* row, int count, int step, const AverageWindow& window, BlurBuffers& buffers) {
     // Copy the values and add a margin of zeros on both sides, because the window extends beyond the ends of the row.
     const int margin = window.wholeRadius + 1;
-    buffer.assign(std::size_t(count + 2 * margin), 0);
-    float* const values = buffer.data() + margin;
+    buffers.values.assign(std::size_t(count + 2 * margin), 0);
+    float* const values = buffers.values.data() + margin;
     for (int i = 0; i < count; ++i) values[i] = row[i * step];
 
     float sum = 0; // of all values in the window, which moves from left to right
@@ -171,27 +176,27 @@ void averageHorizontally(float* row, int count, int step, const AverageWindow& w
 }
 
 // Averages each value with the values above and below it. Works row by row, because this is faster than column by column.
-void averageVertically(float* plane, int rowCount, std::ptrdiff_t rowLength, const AverageWindow& window,
-                       std::vector<float>& buffer) {
-    // The window moves down row by row. The buffer first contains `sums`: for each column, the sum of the values in the window.
-    // Then it contains a copy of the plane, with empty rows above and below it, because the window extends beyond the plane.
-    const std::ptrdiff_t radius = window.wholeRadius * rowLength, margin = radius + rowLength;
-    buffer.assign(std::size_t(rowLength * (rowCount + 1) + 2 * margin), 0);
-    float* const sums = buffer.data();
-    float* const values = sums + rowLength + margin;
-    std::copy_n(plane, rowLength * rowCount, values);
+void averageVertically(float* plane, int rowCount, std::ptrdiff_t rowLength, const AverageWindow& window, BlurBuffers& buffers) {
+    // Copy the plane and add empty rows above and below it, because the window extends beyond the plane.
+    const int margin = window.wholeRadius + 1;
+    buffers.values.assign(std::size_t(rowLength * (rowCount + 2 * margin)), 0);
+    float* const firstRow = buffers.values.data() + margin * rowLength;
+    std::copy_n(plane, rowLength * rowCount, firstRow);
+    const auto rowAt = [&](int y) -> const float* { return firstRow + y * rowLength; };
 
+    // For each column, the sum of all values in the window, which moves from the top to the bottom.
+    buffers.sums.assign(std::size_t(rowLength), 0);
+    float* const sums = buffers.sums.data();
     for (int y = 0; y < std::min(window.wholeRadius, rowCount); ++y)
-        for (std::ptrdiff_t x = 0; x < rowLength; ++x) sums[x] += values[y * rowLength + x];
+        for (std::ptrdiff_t x = 0; x < rowLength; ++x) sums[x] += rowAt(y)[x];
     for (int y = 0; y < rowCount; ++y) {
-        const float* const row = values + y * rowLength;
-        const float *const firstRow = row - radius, *const lastRow = row + radius;  // of the window
-        const float *const rowAbove = row - margin, *const rowBelow = row + margin; // these two rows count only partly
+        const float *const highestRow = rowAt(y - window.wholeRadius), *const lowestRow = rowAt(y + window.wholeRadius);
+        const float *const rowAbove = rowAt(y - margin), *const rowBelow = rowAt(y + margin); // outside the window
         float* const averages = plane + y * rowLength;
         for (std::ptrdiff_t x = 0; x < rowLength; ++x) {
-            const float sum = sums[x] + lastRow[x];
+            const float sum = sums[x] + lowestRow[x];
             averages[x] = (sum + window.edgeWeight * (rowAbove[x] + rowBelow[x])) * window.weight;
-            sums[x] = sum - firstRow[x]; // the next window begins one row lower
+            sums[x] = sum - highestRow[x];
         }
     }
 }
@@ -209,12 +214,12 @@ void ink::blur(std::vector<float>& plane, int width, int height, int channels, d
     };
     const AverageWindow windowX(radius(blurX)), windowY(radius(blurY));
     const std::ptrdiff_t rowLength = std::ptrdiff_t(width) * channels;
-    std::vector<float> buffer;
+    BlurBuffers buffers;
     for (int pass = 0; pass < 3; ++pass) {
         for (int y = 0; y < height && blurX > 0; ++y)
             for (int channel = 0; channel < channels; ++channel)
-                averageHorizontally(plane.data() + y * rowLength + channel, width, channels, windowX, buffer);
-        if (blurY > 0) averageVertically(plane.data(), height, rowLength, windowY, buffer);
+                averageHorizontally(plane.data() + y * rowLength + channel, width, channels, windowX, buffers);
+        if (blurY > 0) averageVertically(plane.data(), height, rowLength, windowY, buffers);
     }
 }
 
@@ -287,25 +292,28 @@ Bitmap bitmapOf(const GdkPixbuf* pixbuf) {
     return bitmap;
 }
 
+struct JpegSize {
+    int maxSide, width, height;
+};
+
+// The JPEG loader calls this function before it decompresses the pixels.
+void onJpegSizeKnown(GdkPixbufLoader* loader, int width, int height, JpegSize* size) {
+    size->width = width;
+    size->height = height;
+    const bool isTooLarge = std::max(width, height) > size->maxSide;
+    if (isTooLarge) gdk_pixbuf_loader_set_size(loader, 0, 0); // a size of 0 makes the loader stop
+}
+
 Bitmap decodeJpeg(std::string_view data, int largestSide) {
     // Look for the end marker, because the JPEG loader accepts a truncated file and fills the missing part of the picture with
     // grey. Start at the last pixel data, because an embedded thumbnail has an end marker of its own.
     if (data.find("\xff\xd9", data.rfind("\xff\xda")) == std::string_view::npos) throw DecodeError("it is truncated");
     GError* error = nullptr;
     const std::unique_ptr<GdkPixbufLoader, ink::Release<g_object_unref>> loader(gdk_pixbuf_loader_new_with_type("jpeg", &error));
-    struct Size {
-        int maxSide, width, height;
-    } jpegSize{largestSide, 0, 0};
-    // The loader calls this function before it decompresses the pixels.
-    const auto onSizeKnown = +[](GdkPixbufLoader* sender, int width, int height, Size* size) {
-        size->width = width;
-        size->height = height;
-        const bool isTooLarge = std::max(width, height) > size->maxSide;
-        if (isTooLarge) gdk_pixbuf_loader_set_size(sender, 0, 0); // a size of 0 makes the loader stop
-    };
+    JpegSize jpegSize{largestSide, 0, 0};
     const GdkPixbuf* pixbuf = nullptr;
     if (loader) {
-        g_signal_connect(loader.get(), "size-prepared", G_CALLBACK(onSizeKnown), &jpegSize);
+        g_signal_connect(loader.get(), "size-prepared", G_CALLBACK(onJpegSizeKnown), &jpegSize);
         const bool isWritten =
             gdk_pixbuf_loader_write(loader.get(), reinterpret_cast<const guchar*>(data.data()), data.size(), &error);
         // The loader must be closed even after an error. In this case, keep the first error.

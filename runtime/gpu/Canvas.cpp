@@ -13,8 +13,7 @@ namespace {
 constexpr double minVisibleAlpha = 1.0 / 512; // a quad with a lower alpha is invisible on the screen
 // An opaque quad with at least this many pixels is drawn without blending, which is faster in spite of the additional draw call.
 constexpr double largeQuadPixels = 256 * 256;
-// A quad with at least this many pixels starts a new draw call if its texture is not in the last draw call yet, because draw
-// calls with a single texture use a faster shader.
+// A quad with at least this many pixels starts a new draw call if its texture is not in the last draw call yet.
 constexpr double veryLargeQuadPixels = 4 * largeQuadPixels;
 // Below this scale, Sampling::HalfSize would skip pixels, so Sampling::QuarterSize is used.
 constexpr double maxQuarterSizeScale = 0.21;
@@ -67,6 +66,24 @@ bool isPixelForPixel(const Matrix& place, const Rect& area, const Rect& texels) 
            isWhole(texels.y);
 }
 
+// Chooses how to read a texture that is drawn over `area`, and there covers `pixelCount` pixels of the target. isPixelForPixel()
+// explains the other parameters.
+Sampling chooseSampling(Texture::Storage& storage, const Rect& texels, const Matrix& place, const Rect& area, double pixelCount,
+                        bool smooth) {
+    // If each texture pixel fills exactly one screen pixel, Sampling::Nearest looks the same as Smooth and is twice as fast.
+    if (pixelCount >= largeQuadPixels && isPixelForPixel(place, area, texels)) return Sampling::Nearest;
+    // Number of target pixels for each pixel of the texture.
+    const double scaleX = std::hypot(place.a, place.b) * area.width / texels.width;
+    const double scaleY = std::hypot(place.c, place.d) * area.height / texels.height;
+    if (!smooth) {
+        const bool wouldSkipPixels = std::min(scaleX, scaleY) < 1;
+        return wouldSkipPixels ? Sampling::Smooth : Sampling::Nearest;
+    }
+    const bool isBelowHalfSize = pixelCount < texels.width * texels.height / 4;
+    if (!isBelowHalfSize || !storage.hasMipmaps()) return Sampling::Smooth;
+    return std::max(scaleX, scaleY) < maxQuarterSizeScale ? Sampling::QuarterSize : Sampling::HalfSize;
+}
+
 // Passes a colour matrix to the shader. Filter.h explains the 20 numbers: each row ends with a number that is added to the
 // result.
 void setColorMatrix(const ShaderProgram& program, const std::array<float, 20>& matrix) {
@@ -99,26 +116,18 @@ bool Canvas::recordAndDraw(const Target& target, const PixelBox& part, const Bac
                            const std::function<void()>& paint) {
     counts_ = {};
     gpu_.delayDeletions(); // the recorded draw calls may use textures that are released before they are drawn
-    State startState;
-    startState.clip = part;
-    startState.isTargetOpaque = background.color.has_value();
-    Pass pass = recordPass(startState, paint);
+    Pass pass = recordPass({.clip = part, .isTargetOpaque = background.color.has_value()}, paint);
     pass.target = target;
     pass.targetArea = {0, 0, target.width, target.height};
     pass.clearsTarget = !background.keepsOldPixels;
     pass.background = background.color.value_or(0);
     pass.backgroundAlpha = background.color ? 1 : 0;
+
     const std::vector<PixelBox> partsToDraw = changedParts(pass);
+    for (const PixelBox& partToDraw : partsToDraw) passes_.push_back(passForPart(pass, partToDraw));
     // The new textures of sprites with cacheAsTexture() must be drawn even if these sprites are not visible yet.
     const bool hasChanged = !partsToDraw.empty() || !paintedTextures_.empty();
-    if (hasChanged) {
-        for (const PixelBox& partToDraw : partsToDraw) passes_.push_back(passForPart(pass, partToDraw));
-        drawPasses();
-        // Find the opaque pixels of the new textures, because nothing needs to be drawn behind them. With a graphics card,
-        // reading the pixels would take too long.
-        if (gpu_.isSoftwareRenderer())
-            for (const auto& storage : paintedTextures_) storage->findOpaquePixels();
-    }
+    if (hasChanged) drawPasses();
     endFrame();
     gpu_.resumeDeletions();
     return hasChanged;
@@ -179,13 +188,15 @@ void Canvas::paintWithFilter(const DisplayObject& object, const std::optional<Re
     }
     // A filter that only changes colours needs no off-screen target, because the shader can change the colours of each quad while
     // it draws the quad.
-    if (filter && filter->colorMatrix != identityColorMatrix) {
-        ShaderEffect effect{filter->colorMatrix};
-        if (state_.effectIndex >= 0)
-            effect.colorMatrix = combinedColorMatrix(effects_[std::size_t(state_.effectIndex)].colorMatrix, filter->colorMatrix);
-        state_.effectIndex = findOrAddEffect(effect);
-    }
+    if (filter && filter->colorMatrix != identityColorMatrix)
+        state_.effectIndex = findOrAddEffect({combinedWithOuterFilters(filter->colorMatrix)});
     object.paint(*this);
+}
+
+// Returns a colour matrix that also contains the filters of the current object's ancestors.
+std::array<float, 20> Canvas::combinedWithOuterFilters(const std::array<float, 20>& colorMatrix) const {
+    if (state_.effectIndex < 0) return colorMatrix;
+    return combinedColorMatrix(effects_[std::size_t(state_.effectIndex)].colorMatrix, colorMatrix);
 }
 
 int Canvas::findOrAddEffect(const ShaderEffect& effect) {
@@ -195,36 +206,37 @@ int Canvas::findOrAddEffect(const ShaderEffect& effect) {
     return int(effects_.size()) - 1;
 }
 
-// Paints an object that has a mask or a rotated clip rectangle, together with its children.
+// Paints an object that has a mask or a rotated clip rectangle, together with its children. Changes `state_`, which paintAt()
+// restores afterwards.
 void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& rotatedClip) {
-    State groupState;
-    groupState.matrix = state_.matrix;
-    groupState.clip = state_.clip;
-    Pass group = recordPass(groupState, [&] { object.paint(*this); });
+    // First record the group without its filter. The filter is then applied to the group as a whole.
+    Pass group = recordPass({.matrix = state_.matrix, .clip = state_.clip}, [&] { object.paint(*this); });
     const PixelBox drawnArea = group.drawnArea.intersected(state_.clip);
     if (drawnArea.empty()) return;
 
-    ShaderEffect effect{identityColorMatrix};
-    if (state_.effectIndex >= 0) effect.colorMatrix = effects_[std::size_t(state_.effectIndex)].colorMatrix;
-    if (filter) effect.colorMatrix = combinedColorMatrix(effect.colorMatrix, filter->colorMatrix);
+    ShaderEffect effect{combinedWithOuterFilters(filter ? filter->colorMatrix : identityColorMatrix)};
     if (filter && filter->mask) {
         const Rect maskedArea = object.localBounds();
         if (maskedArea.empty()) return;
         addMask(effect, *filter->mask, maskedArea);
     }
     const bool hasEffect = effect != ShaderEffect{identityColorMatrix};
-    state_.effectIndex = hasEffect ? findOrAddEffect(effect) : -1; // for the quad that is added below
+    state_.effectIndex = hasEffect ? findOrAddEffect(effect) : -1;
 
-    // A single quad can be masked while it is drawn. Anything else must first be drawn off-screen, also a quad that has its own
-    // effect or clip rectangle. A quad with Blend::Erase is invisible in a group, but repeatSingleQuad() would show it.
-    const auto canRepeat = [&](const DrawCall& call) {
-        return call.effectIndex < 0 && call.clip == groupState.clip && call.blend != Blend::Erase;
-    };
-    const bool isSingleQuad = group.vertices.size() == 4;
-    if (isSingleQuad && canRepeat(group.calls[0]) && !rotatedClip)
+    // The next quad shows the group with this effect. Usually, it shows a texture into which the group was drawn. A single quad
+    // needs no such texture.
+    if (isSinglePlainQuad(group) && !rotatedClip)
         repeatSingleQuad(group);
     else
         drawOffscreen(std::move(group), drawnArea, rotatedClip);
+}
+
+// Returns true if the group is one quad that has no effect and no clip rectangle of its own.
+bool Canvas::isSinglePlainQuad(const Pass& group) {
+    if (group.vertices.size() != 4) return false;
+    const DrawCall& call = group.calls[0];
+    // A quad with Blend::Erase is invisible in a group, but repeatSingleQuad() would show it.
+    return call.effectIndex < 0 && call.clip == group.clip && call.blend != Blend::Erase;
 }
 
 // Lets an effect mask the current object. The mask is stretched over `maskedArea`, which is in the object's coordinates.
@@ -333,21 +345,10 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
     // The part of `area` that the texture's pixels cover: everything except the trimmed margins.
     const Rect coveredArea = movedAlong({0, 0, texture.area().width, texture.area().height}, frame, area);
     const double pixelCount = coveredArea.width * coveredArea.height * areaFactor(place);
-    const bool isLarge = pixelCount >= largeQuadPixels;
-
-    // Number of target pixels for each pixel of the texture.
-    const double scaleX = std::hypot(place.a, place.b) * coveredArea.width / texels.width;
-    const double scaleY = std::hypot(place.c, place.d) * coveredArea.height / texels.height;
-    const bool wouldSkipPixels = std::min(scaleX, scaleY) < 1; // with Sampling::Nearest
-    Sampling sampling = smooth || wouldSkipPixels ? Sampling::Smooth : Sampling::Nearest;
-    const bool isBelowHalfSize = pixelCount < texels.width * texels.height / 4;
-    if (smooth && isBelowHalfSize && storage.hasMipmaps())
-        sampling = std::max(scaleX, scaleY) < maxQuarterSizeScale ? Sampling::QuarterSize : Sampling::HalfSize;
-    // If each texture pixel fills exactly one screen pixel, Sampling::Nearest looks the same as Smooth and is twice as fast.
-    if (isLarge && isPixelForPixel(place, coveredArea, texels)) sampling = Sampling::Nearest;
 
     if (!storage.opaqueArea.empty() && place.isAxisAligned())
         noteOpaquePart(place.transformedBounds(movedAlong(storage.opaqueArea, texels, coveredArea)), alpha);
+    const Sampling sampling = chooseSampling(storage, texels, place, coveredArea, pixelCount, smooth);
     addQuad({.texture = {storage.glTexture(), sampling},
              .corners = transformedCorners(place, coveredArea),
              .textureCorners = cornersOf({texels.x / storage.width, texels.y / storage.height, texels.width / storage.width,
@@ -355,7 +356,7 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
              .color = color,
              .alpha = alpha,
              .pixelCount = pixelCount,
-             .isTextureOpaque = isLarge && storage.isOpaque(texels)});
+             .isTextureOpaque = pixelCount >= largeQuadPixels && storage.isOpaque(texels)});
 }
 
 int Canvas::roundedDown(double edge) { return int(std::floor(std::clamp(edge, double(-maxCoordinate), double(maxCoordinate)))); }
@@ -443,15 +444,15 @@ int Canvas::addToDrawCall(const Quad& quad, Blend blend, bool isInsideClip) {
 // Returns the index of the quad's texture in the draw call. If the draw call does not have this texture, adds it. Returns -1 if
 // the texture cannot be added.
 int Canvas::findOrAddSlot(DrawCall& call, const Quad& quad) const {
-    const auto end = call.slots.begin() + call.slotCount;
-    const auto slot = std::find(call.slots.begin(), end, quad.texture);
-    if (slot == end) {
-        const bool hasMask = call.effectIndex >= 0 && effects_[std::size_t(call.effectIndex)].mask; // see Gpu::maskTextureUnit
-        if (call.slotCount == Gpu::textureSlotCount || hasMask || quad.pixelCount >= veryLargeQuadPixels) return -1;
-        *slot = quad.texture;
-        ++call.slotCount;
-    }
-    return int(slot - call.slots.begin());
+    for (int i = 0; i < call.slotCount; ++i)
+        if (call.slots[std::size_t(i)] == quad.texture) return i;
+    // A shader with a mask can use only one other texture.
+    const bool hasMask = call.effectIndex >= 0 && effects_[std::size_t(call.effectIndex)].mask;
+    // The shader for a single texture is faster. For a very large quad, this is worth a new draw call.
+    const bool needsFastShader = quad.pixelCount >= veryLargeQuadPixels;
+    if (hasMask || needsFastShader || call.slotCount == Gpu::textureSlotCount) return -1;
+    call.slots[std::size_t(call.slotCount)] = quad.texture;
+    return call.slotCount++;
 }
 
 // Returns an off-screen target that no other group uses in this frame. Creates a target if all are in use.
@@ -472,29 +473,25 @@ Canvas::OffscreenTarget& Canvas::takeOffscreenTarget(int minWidth, int minHeight
 }
 
 void Canvas::drawPasses() {
-    if (!vertexBuffer_ || contextNumber_ != gpu_.contextNumber()) {
-        glGenBuffers(1, &vertexBuffer_);
-        contextNumber_ = gpu_.contextNumber();
-    }
-    glBindBuffer(GL_ARRAY_BUFFER, vertexBuffer_);
     uploadVertices();
-    // The inputs of the vertex shader, see Gpu::makeProgram().
-    const auto setInput = [](GLuint input, GLint size, GLenum type, GLboolean normalized, std::size_t offset) {
-        glVertexAttribPointer(input, size, type, normalized, sizeof(Vertex), reinterpret_cast<const void*>(offset));
-    };
-    setInput(0, 2, GL_FLOAT, GL_FALSE, offsetof(Vertex, x));
-    setInput(1, 2, GL_FLOAT, GL_FALSE, offsetof(Vertex, u));
-    setInput(2, 4, GL_UNSIGNED_BYTE, GL_TRUE, offsetof(Vertex, color));
-    setInput(3, 1, GL_FLOAT, GL_FALSE, offsetof(Vertex, slot));
     std::size_t firstQuad = 0;
     for (const Pass& pass : passes_) {
         drawPass(pass, firstQuad);
         firstQuad += pass.vertices.size() / 4;
     }
+    // Find the opaque pixels of the new textures, because nothing needs to be drawn behind them. With a graphics card, reading
+    // the pixels would take too long.
+    if (gpu_.isSoftwareRenderer())
+        for (const auto& storage : paintedTextures_) storage->findOpaquePixels();
 }
 
 // Copies the vertices of all passes to the graphics card, one pass after the other.
 void Canvas::uploadVertices() {
+    if (!vertexBuffer_ || contextNumber_ != gpu_.contextNumber()) {
+        glGenBuffers(1, &vertexBuffer_);
+        contextNumber_ = gpu_.contextNumber();
+    }
+    glBindBuffer(GL_ARRAY_BUFFER, vertexBuffer_);
     std::size_t bytes = 0;
     for (const Pass& pass : passes_) bytes += pass.vertices.size() * sizeof(Vertex);
     glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(bytes), nullptr, GL_STREAM_DRAW);
@@ -504,6 +501,14 @@ void Canvas::uploadVertices() {
         glBufferSubData(GL_ARRAY_BUFFER, GLintptr(offset), GLsizeiptr(passBytes), pass.vertices.data());
         offset += passBytes;
     }
+    // Tell OpenGL where each input of the vertex shader is in a Vertex. Gpu::makeProgram() numbers the inputs.
+    const auto setInput = [](GLuint input, GLint size, GLenum type, GLboolean normalized, std::size_t memberOffset) {
+        glVertexAttribPointer(input, size, type, normalized, sizeof(Vertex), reinterpret_cast<const void*>(memberOffset));
+    };
+    setInput(0, 2, GL_FLOAT, GL_FALSE, offsetof(Vertex, x));
+    setInput(1, 2, GL_FLOAT, GL_FALSE, offsetof(Vertex, u));
+    setInput(2, 4, GL_UNSIGNED_BYTE, GL_TRUE, offsetof(Vertex, color));
+    setInput(3, 1, GL_FLOAT, GL_FALSE, offsetof(Vertex, slot));
 }
 
 void Canvas::drawPass(const Pass& pass, std::size_t firstQuad) {
@@ -560,9 +565,11 @@ void Canvas::setClip(const PixelBox& clip, const Pass& pass) {
     // scaled down.
     const double scaleX = double(pass.target.width) / (area.right - area.left);
     const double scaleY = double(pass.target.height) / (area.bottom - area.top);
+    const int width = std::max(0, visible.right - visible.left), height = std::max(0, visible.bottom - visible.top);
     glEnable(GL_SCISSOR_TEST);
-    glScissor(int((visible.left - area.left) * scaleX), int((visible.top - area.top) * scaleY),
-              int(std::max(0, visible.right - visible.left) * scaleX), int(std::max(0, visible.bottom - visible.top) * scaleY));
+    // OpenGL starts to count at the lowest row. This is the picture's top row, because pictures are stored upside down.
+    glScissor(int((visible.left - area.left) * scaleX), int((visible.top - area.top) * scaleY), int(width * scaleX),
+              int(height * scaleY));
 }
 
 // Sets the clip rectangle, the blend mode and the shader for a draw call.

@@ -13,6 +13,8 @@ namespace rt {
 // Records everything that is painted, then draws it in as few draw calls as possible.
 class Canvas final : public Painter {
 public:
+    // Larger coordinates are limited to this value, so that they fit into an int.
+    static constexpr int maxCoordinate = 1 << 24;
     struct PixelBox { // a rectangle whose edges lie on whole pixels
         int left = 0, top = 0, right = 0, bottom = 0;
         bool operator==(const PixelBox&) const = default;
@@ -57,7 +59,6 @@ public:
     const DrawCounts& drawCounts() const override { return counts_; }
 
 private:
-    static constexpr int maxCoordinate = 1 << 24;
     static constexpr PixelBox everything{-maxCoordinate, -maxCoordinate, maxCoordinate, maxCoordinate};
 
     struct Vertex {
@@ -141,8 +142,10 @@ private:
     void drawTexture(const Texture& texture, const Matrix& place, const Rect& area, Color color, double alpha, bool smooth);
     void paintWithFilter(const DisplayObject& object, const std::optional<Rect>& rotatedClip);
     void paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& rotatedClip);
+    static bool isSinglePlainQuad(const Pass& group);
     void repeatSingleQuad(const Pass& group);
     void drawOffscreen(Pass group, const PixelBox& area, const std::optional<Rect>& rotatedClip);
+    std::array<float, 20> combinedWithOuterFilters(const std::array<float, 20>& colorMatrix) const;
     void addMask(ShaderEffect& effect, const Texture& mask, const Rect& maskedArea) const;
     static int roundedDown(double edge); // to a whole pixel; limits very large values
     static int roundedUp(double edge) { return -roundedDown(-edge); }
@@ -156,6 +159,7 @@ private:
     std::vector<QuadFingerprint> fingerprintsOf(const Pass& pass) const;
     void updateOffscreenHashes();
     std::vector<PixelBox> changedParts(const Pass& pass);
+    static std::optional<std::size_t> findQuadThatFills(const PixelBox& part, const Pass& pass);
     static Pass passForPart(const Pass& whole, const PixelBox& part);
     static void cutOutHiddenArea(const PixelBox& hidden, Pass& pass);
     void drawPasses();

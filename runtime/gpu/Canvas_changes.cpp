@@ -26,13 +26,15 @@ std::uint64_t combinedHash(std::uint64_t hash, float a, float b = 0) {
 }
 std::uint64_t combinedHash(std::uint64_t hash, double value) { return combinedHash(hash, std::bit_cast<std::uint64_t>(value)); }
 
-// Returns the smallest box of whole pixels that contains all corners.
+// Returns a box of whole pixels that contains all corners. The box may be one pixel larger than necessary.
 template <class Corners>
 Canvas::PixelBox boxOf(const Corners& corners) {
-    static constexpr float maxCoordinate = 1 << 24;
     const auto [left, right] = std::ranges::minmax(corners, {}, [](const auto& corner) { return corner.x; });
     const auto [top, bottom] = std::ranges::minmax(corners, {}, [](const auto& corner) { return corner.y; });
-    const auto pixel = [](float edge) { return int(std::floor(std::clamp(edge, -maxCoordinate, maxCoordinate))); };
+    const auto pixel = [](float edge) {
+        constexpr auto limit = float(Canvas::maxCoordinate);
+        return int(std::floor(std::clamp(edge, -limit, limit)));
+    };
     return {pixel(left.x), pixel(top.y), pixel(right.x) + 1, pixel(bottom.y) + 1};
 }
 
@@ -116,9 +118,11 @@ std::vector<Canvas::PixelBox> changedBoxes(std::span<const Fingerprint> oldQuads
         newQuads = newQuads.first(newQuads.size() - 1);
     }
 
+    // The index in `oldQuads` of each new quad; `none`: the quad did not exist.
     const std::vector<std::size_t> oldIndices = findOldIndices(oldQuads, newQuads);
+    const std::vector<std::size_t> unchangedQuads = findQuadsInOldOrder(oldIndices); // indices in `newQuads`
     std::vector<bool> isOldQuadUnchanged(oldQuads.size()), isNewQuadUnchanged(newQuads.size());
-    for (const std::size_t newIndex : findQuadsInOldOrder(oldIndices)) {
+    for (const std::size_t newIndex : unchangedQuads) {
         isNewQuadUnchanged[newIndex] = true;
         isOldQuadUnchanged[oldIndices[newIndex]] = true;
     }
@@ -259,33 +263,39 @@ void Canvas::cutOutHiddenArea(const PixelBox& hidden, Pass& pass) {
     }
 }
 
+// Returns the index of the last opaque quad that covers the whole part. Nobody can see the quads behind it.
+std::optional<std::size_t> Canvas::findQuadThatFills(const PixelBox& part, const Pass& pass) {
+    std::optional<std::size_t> lastFound;
+    for (const DrawCall& call : pass.calls) {
+        const bool isOpaque = call.blend == Blend::None && call.effectIndex < 0;
+        if (!isOpaque || !call.clip.contains(part)) continue;
+        for (std::size_t quad = call.firstQuadInPass; quad < call.firstQuadInPass + call.quadCount; ++quad)
+            if (coversPart(std::span(&pass.vertices[quad * 4], 4), part)) lastFound = quad;
+    }
+    return lastFound;
+}
+
 // Returns a copy of a pass with only those quads that are visible in `part`.
 Canvas::Pass Canvas::passForPart(const Pass& whole, const PixelBox& part) {
+    const std::optional<std::size_t> fillingQuad = findQuadThatFills(part, whole);
+    const std::size_t firstVisibleQuad = fillingQuad.value_or(0);
     Pass partPass;
     partPass.clip = part;
     partPass.target = whole.target;
     partPass.targetArea = whole.targetArea;
-    partPass.clearsTarget = whole.clearsTarget;
+    partPass.clearsTarget = whole.clearsTarget && !fillingQuad;
     partPass.background = whole.background;
     partPass.backgroundAlpha = whole.backgroundAlpha;
     for (const DrawCall& call : whole.calls) {
         DrawCall partCall = call;
         partCall.firstQuadInPass = partPass.vertices.size() / 4;
         partCall.quadCount = 0;
-        const bool isOpaque = call.blend == Blend::None && call.effectIndex < 0;
-        for (std::size_t quad = call.firstQuadInPass; quad < call.firstQuadInPass + call.quadCount; ++quad) {
+        const std::size_t end = call.firstQuadInPass + call.quadCount;
+        for (std::size_t quad = std::max(call.firstQuadInPass, firstVisibleQuad); quad < end; ++quad) {
             const std::span corners(&whole.vertices[quad * 4], 4);
-            const PixelBox visibleBox = boxOf(corners).intersected(call.clip).intersected(part);
-            if (visibleBox.empty()) continue;
-            const bool fillsPart = isOpaque && call.clip.contains(part) && coversPart(corners, part);
-            if (fillsPart) { // the quad hides everything that was added so far, so start again with this quad
-                partPass.calls.clear();
-                partPass.vertices.clear();
-                partPass.clearsTarget = false;
-                partCall.firstQuadInPass = 0;
-                partCall.quadCount = 0;
-            }
-            // This quad hides the area `opaqueArea` of everything behind it, which is everything that was added so far.
+            const bool isVisible = !boxOf(corners).intersected(call.clip).intersected(part).empty();
+            if (!isVisible) continue;
+            // This quad has the largest opaque area of all quads. What was added so far is behind it and need not be drawn there.
             if (quad == whole.opaqueQuadIndex) cutOutHiddenArea(whole.opaqueArea, partPass);
             partPass.vertices.insert(partPass.vertices.end(), corners.begin(), corners.end());
             ++partCall.quadCount;

@@ -237,7 +237,7 @@ void Gpu::readDriverProperties() {
     const std::string_view vendor = reinterpret_cast<const char*>(glGetString(GL_VENDOR));
     isSoftwareRenderer_ = renderer.find("llvmpipe") != renderer.npos || renderer.find("softpipe") != renderer.npos ||
                           renderer.find("SwiftShader") != renderer.npos;
-    mayLoseRenderTargets_ = vendor.starts_with("NVIDIA");
+    mayLoseRenderTargets_ = vendor.starts_with("NVIDIA"); // its driver loses them while the device sleeps
     GLint extensionCount = 0;
     glGetIntegerv(GL_NUM_EXTENSIONS, &extensionCount);
     for (GLuint i = 0; i < GLuint(extensionCount); ++i) {

@@ -42,13 +42,17 @@ Texture::Storage::~Storage() {
 unsigned Texture::Storage::glTexture() {
     Gpu* gpu = Gpu::current();
     if (!gpu) return 0;
-    const bool exists = textureId && contextNumber == gpu->contextNumber();
-    if (exists) return textureId;
-    textureId = gpu->makeTexture(width, height, nullptr);
-    contextNumber = gpu->contextNumber();
-    framebuffer = 0;
-    mipmapsWritten = false;
+    if (!hasTextureIn(*gpu)) createTexture(*gpu, nullptr);
     return textureId;
+}
+
+bool Texture::Storage::hasTextureIn(const Gpu& gpu) const { return textureId && contextNumber == gpu.contextNumber(); }
+
+void Texture::Storage::createTexture(Gpu& gpu, const std::uint32_t* pixels) {
+    textureId = gpu.makeTexture(width, height, pixels);
+    contextNumber = gpu.contextNumber();
+    framebuffer = 0; // an old framebuffer was lost with the old texture
+    mipmapsWritten = false;
 }
 
 // Drawing into a texture does not update its mipmap levels, so they cannot be used after that.
@@ -71,14 +75,10 @@ void Texture::Storage::writePixels(int x, int y, int w, int h, const std::uint32
     Gpu* gpu = Gpu::current();
     if (!gpu) return;
     const bool isWholeTexture = w == width && h == height;
-    const bool exists = textureId && contextNumber == gpu->contextNumber();
-    if (isWholeTexture && !exists) {
-        textureId = gpu->makeTexture(width, height, pixels);
-        contextNumber = gpu->contextNumber();
-        framebuffer = 0;
-    } else {
-        gpu->writeTexture(glTexture(), x, y, w, h, pixels);
-    }
+    if (isWholeTexture && !hasTextureIn(*gpu))
+        createTexture(*gpu, pixels);
+    else
+        gpu->writeTexture(glTexture(), x, y, w, h, pixels); // glTexture() creates the texture if necessary
     // Mipmap levels are made from the pixels of the whole texture. If only a part changes, do without them.
     if (isWholeTexture) gpu->makeMipmaps(textureId, width, height, pixels);
     mipmapsWritten = isWholeTexture;

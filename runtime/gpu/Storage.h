@@ -8,6 +8,8 @@
 
 namespace rt {
 
+class Gpu;
+
 // The pixels of a texture on the GPU, shared by all its regions. Used only in runtime/gpu.
 struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
     struct RestoreAction {
@@ -42,6 +44,8 @@ struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
     std::vector<RestoreAction> restoreActions;
 
 private:
+    bool hasTextureIn(const Gpu& gpu) const;                   // false if the texture was lost with an older graphics context
+    void createTexture(Gpu& gpu, const std::uint32_t* pixels); // transparent if `pixels` is null
     void noteOpaquePixels(int x, int y, int width, int height, const std::uint32_t* pixels);
     Rect largestOpaqueArea() const;
 

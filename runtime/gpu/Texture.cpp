@@ -49,15 +49,13 @@ TexturePtr Texture::region(TexturePtr of, const Rect& area, const Rect& frame, d
     const double pixelsPerUnitX = of->pixelArea_.width / of->area_.width;
     const double pixelsPerUnitY = of->pixelArea_.height / of->area_.height;
     Texture region(*of);
-    // The region's position is in the units of the whole texture. Its size is the logical size at which the region is drawn, so
-    // it depends on the density.
-    region.area_ = {of->area_.x + inside.x, of->area_.y + inside.y, inside.width / density, inside.height / density};
     region.pixelArea_ = {of->pixelArea_.x + inside.x * pixelsPerUnitX, of->pixelArea_.y + inside.y * pixelsPerUnitY,
                          inside.width * pixelsPerUnitX, inside.height * pixelsPerUnitY};
-    // The region with its trimmed margins, also in the logical size at which it is drawn.
+    // A region with the density 2 has twice as many pixels per unit, so it is drawn at half of its size in the texture.
+    const auto drawn = [density](double length) { return length / density; };
+    region.area_ = {of->area_.x + inside.x, of->area_.y + inside.y, drawn(inside.width), drawn(inside.height)};
     const Rect untrimmed = frame.empty() ? Rect{0, 0, area.width, area.height} : frame;
-    region.untrimmedFrame_ = {untrimmed.x / density, untrimmed.y / density, untrimmed.width / density,
-                              untrimmed.height / density};
+    region.untrimmedFrame_ = {drawn(untrimmed.x), drawn(untrimmed.y), drawn(untrimmed.width), drawn(untrimmed.height)};
     return std::make_shared<Texture>(region);
 }
 
@@ -73,7 +71,9 @@ void Texture::onRestore(std::function<void(const Texture&)> action) const {
     std::erase_if(actions, [this](const Storage::RestoreAction& other) { return other.texture.pixelArea_ == pixelArea_; });
     if (!action) return;
     Texture region(*this);
-    region.storage_.reset(); // otherwise, the storage would keep itself alive through its list of actions
+    // Storage::restore() sets `storage_` again before it calls the action. Until then, the region must not own the storage,
+    // because the storage owns the region.
+    region.storage_.reset();
     actions.push_back({std::move(region), std::move(action)});
 }
 
