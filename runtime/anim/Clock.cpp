@@ -147,13 +147,10 @@ Ticks Clock::elapsed() const { return items_->elapsed; }
 // If a callback removes this clock from its parent, the clock still advances its remaining items in this step, so that all items
 // stay in sync.
 void Clock::advance(Ticks time) {
-    // If the frame loop has not begun a game step, begin a step here. Otherwise, the loop below would take all items that were
-    // added between two steps for new items and skip them. The step takes no time, so gameTime() stays the same.
-    const bool needsOwnStep = steps::currentNumber() == 0;
-    if (needsOwnStep) steps::begin(0);
+    assert(steps::currentNumber() != 0 && "clocks only advance during a game step");
     const std::shared_ptr<Items> items = items_; // keeps the items alive: a callback may destroy this clock
     items->elapsed += time;
-    ++items->advanceDepth;
+    ++items->advanceDepth; // removed items stay in the list until advance() has ended, so that each index stays valid
     const std::size_t count = items->list.size();
     for (std::size_t i = 0; i < count; ++i) {
         const bool isNew = items->list[i].addedInStep == steps::currentNumber(); // a new item first advances in the next step
@@ -164,7 +161,6 @@ void Clock::advance(Ticks time) {
     }
     --items->advanceDepth;
     items->eraseRemoved();
-    if (needsOwnStep) steps::end();
 }
 
 DelayedCall::DelayedCall(double seconds, Owner* owner, std::function<void()> call, int times)

@@ -44,17 +44,19 @@ void FrameClip::advance(Ticks time) {
     const Ticks duration = ticks(totalSeconds());
     while (elapsed_ >= duration) {
         const bool startsAgain = loop_ && duration > 0;
-        if (startsAgain) {
-            elapsed_ -= duration;
-        } else {
+        if (!startsAgain) {
             playing_ = false;
             ended_ = true;
             frameIndex_ = std::max(frameCount() - 1, 0);
             showCurrentFrame();
+            dispatch(COMPLETE);
+            return;
         }
+        elapsed_ -= duration;
         dispatch(COMPLETE);
-        const bool wasStoppedByListener = !playing_ || advanceAborted_ || !isAlive();
-        if (!startsAgain || wasStoppedByListener) return;
+        // A listener may have paused or destroyed the clip. If a listener has called goToFrame() or removed the clip from its
+        // clock, `advanceAborted_` is true.
+        if (!playing_ || !isAlive() || advanceAborted_) return;
     }
     constexpr double roundingTolerance = 1e-6;
     const int frame = std::min(frameCount() - 1, int(seconds(elapsed_) * fps_ + roundingTolerance));

@@ -70,6 +70,13 @@ void deliverResultsUntil(RealClock::time_point deadline) {
     steps::end();
 }
 
+// Delivers results while waiting for the next game step, because a callback often starts the next request. Otherwise, each
+// request would take at least one step.
+void waitForStepAt(RealClock::time_point nextStep) {
+    deliverResultsUntil(nextStep);
+    std::this_thread::sleep_until(nextStep);
+}
+
 // Waits for all pending requests and file writes, and delivers their results. There is no time limit, so that tests also pass on
 // a busy machine.
 void deliverAllResults() {
@@ -289,11 +296,7 @@ int App::run() {
         }
         overdue += passed;
         if (!isStepDue()) {
-            // Deliver the results of requests while waiting, because a callback often starts the next request. Otherwise, each
-            // request would take at least one step.
-            const auto nextStep = fromNow((stepDuration - overdue).count());
-            deliverResultsUntil(nextStep);
-            std::this_thread::sleep_until(nextStep);
+            waitForStepAt(fromNow((stepDuration - overdue).count()));
             continue;
         }
         overdue = std::min(overdue, maxStepsAtOnce * stepDuration);

@@ -29,7 +29,7 @@ char32_t nextCharacter(std::string_view text, std::size_t& position) {
     const unsigned minSecond = first == 0xE0 ? 0xA0 : first == 0xF0 ? 0x90 : 0x80;
     const unsigned maxSecond = first == 0xED ? 0x9F : first == 0xF4 ? 0x8F : 0xBF;
     if (byteAt(position) < minSecond || byteAt(position) > maxSecond) return replacementCharacter;
-    char32_t character = first & (0x3F >> followingBytes);
+    char32_t character = first & (0x3F >> followingBytes); // the highest 5, 4 or 3 bits of the character
     for (int i = 0; i < followingBytes; ++i) {
         const bool isFollowingByte = (byteAt(position) & 0xC0) == 0x80;
         if (!isFollowingByte) return replacementCharacter;
@@ -37,6 +37,11 @@ char32_t nextCharacter(std::string_view text, std::size_t& position) {
         ++position;
     }
     return character;
+}
+
+// Moves `position` forward by `count` characters, at most to the end of the text.
+void skipCharacters(std::string_view text, std::size_t& position, std::size_t count) {
+    for (std::size_t i = 0; i < count && position < text.size(); ++i) nextCharacter(text, position);
 }
 
 // Appends a character as one to four bytes.
@@ -92,10 +97,10 @@ std::size_t length(std::string_view text) {
 }
 
 std::string substring(std::string_view text, std::size_t from, std::size_t count) {
-    std::size_t start = 0; // positions of the first byte and the end of the result
-    for (; from > 0 && start < text.size(); --from) nextCharacter(text, start);
+    std::size_t start = 0;
+    skipCharacters(text, start, from);
     std::size_t end = start;
-    for (; count > 0 && end < text.size(); --count) nextCharacter(text, end);
+    skipCharacters(text, end, count);
     return std::string(text.substr(start, end - start));
 }
 

@@ -51,6 +51,32 @@ Handle<zip_t> openArchive(std::string_view bytes) {
     return archive;
 }
 
+// Adds a file or folder to the archive. Returns false if an error has occurred.
+bool addEntry(zip_t* archive, const Entry& entry) {
+    zip_int64_t index = -1;
+    if (entry.isFolder) {
+        index = zip_dir_add(archive, entry.name.c_str(), ZIP_FL_ENC_UTF_8);
+    } else {
+        zip_source_t* data = zip_source_buffer(archive, entry.data.data(), entry.data.size(), 0);
+        index = zip_file_add(archive, entry.name.c_str(), data, ZIP_FL_ENC_UTF_8 | ZIP_FL_OVERWRITE);
+        if (index < 0) zip_source_free(data); // otherwise, the archive owns it
+    }
+    if (index < 0) return false;
+    // All entries are dated 1 January 1980, so that the archive does not depend on the time at which it is written.
+    constexpr zip_uint16_t midnight = 0, firstDay = 1 << 5 | 1; // years since 1980 << 9 | month << 5 | day
+    zip_file_set_dostime(archive, zip_uint64_t(index), midnight, firstDay, 0);
+    return true;
+}
+
+std::string readAll(zip_source_t* source) { // empty: an error has occurred
+    zip_stat_t info;
+    if (zip_source_stat(source, &info) != 0 || zip_source_open(source) != 0) return {};
+    std::string bytes(info.size, '\0');
+    const zip_int64_t bytesRead = zip_source_read(source, bytes.data(), bytes.size());
+    zip_source_close(source);
+    return bytesRead == zip_int64_t(bytes.size()) ? bytes : std::string();
+}
+
 } // namespace
 
 std::optional<std::vector<std::string>> entryNames(std::string_view bytes) {
@@ -87,35 +113,17 @@ std::optional<std::vector<Entry>> read(std::string_view bytes, std::size_t limit
 std::string write(const std::vector<Entry>& entries) {
     const Handle<zip_source_t> target(zip_source_buffer_create(nullptr, 0, 0, nullptr));
     if (!target) return {};
-    zip_source_keep(target.get()); // keeps `target` after the archive is closed, so that the result can be read from it
+    zip_source_keep(target.get()); // `target` now has two owners: the handle above and the archive below
     Handle<zip_t> archive(zip_open_from_source(target.get(), ZIP_CREATE | ZIP_TRUNCATE, nullptr));
     if (!archive) {
-        zip_source_free(target.get());
+        zip_source_free(target.get()); // gives up the archive's share; the handle still owns `target`
         return {};
     }
-    for (const Entry& entry : entries) {
-        zip_int64_t index = -1;
-        if (entry.isFolder) {
-            index = zip_dir_add(archive.get(), entry.name.c_str(), ZIP_FL_ENC_UTF_8);
-        } else {
-            zip_source_t* data = zip_source_buffer(archive.get(), entry.data.data(), entry.data.size(), 0);
-            index = zip_file_add(archive.get(), entry.name.c_str(), data, ZIP_FL_ENC_UTF_8 | ZIP_FL_OVERWRITE);
-            if (index < 0) zip_source_free(data);
-        }
-        if (index < 0) return {};
-        // All entries are dated 1 January 1980, so that the archive does not depend on the time at which it is written.
-        constexpr zip_uint16_t midnight = 0, firstDay = 1 << 5 | 1; // years since 1980 << 9 | month << 5 | day
-        zip_file_set_dostime(archive.get(), zip_uint64_t(index), midnight, firstDay, 0);
-    }
-    if (zip_close(archive.get()) != 0) return {};
-    archive.release();
-
-    zip_stat_t info;
-    if (zip_source_stat(target.get(), &info) != 0 || zip_source_open(target.get()) != 0) return {};
-    std::string bytes(info.size, '\0');
-    const zip_int64_t bytesRead = zip_source_read(target.get(), bytes.data(), bytes.size());
-    zip_source_close(target.get());
-    return bytesRead == zip_int64_t(bytes.size()) ? bytes : std::string();
+    for (const Entry& entry : entries)
+        if (!addEntry(archive.get(), entry)) return {};
+    if (zip_close(archive.get()) != 0) return {}; // writes the archive to `target`
+    archive.release();                            // zip_close() has freed the archive
+    return readAll(target.get());
 }
 
 } // namespace rt::zip

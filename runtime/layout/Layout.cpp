@@ -132,10 +132,10 @@ void appendLines(pugi::xml_node node, TextLines& lines) {
         const double lastBaseline = lines.baselines.back();
         const double baseline =
             part.attribute("y") ? svg::numberProperty(part, "y") : lastBaseline + svg::numberProperty(part, "dy");
-        const bool beginsLine = baseline != lastBaseline || (part.attribute("x") && !lines.text.empty());
-        if (beginsLine && lines.text.empty()) {
+        const bool hasOwnPosition = baseline != lastBaseline || part.attribute("x");
+        if (lines.text.empty()) {
             lines.baselines.back() = baseline; // this is still the first line
-        } else if (beginsLine) {
+        } else if (hasOwnPosition) {
             lines.text += '\n';
             lines.baselines.push_back(baseline);
         }

@@ -447,8 +447,11 @@ std::string prerenderedPictureName(const File& file) {
     const std::string_view text = file.source();
     const auto has = [&](std::string_view part) { return text.find(part) != std::string_view::npos; };
     const bool isSlow = has("<filter");
-    const bool isSinglePicture = !has("<image") && !has("inkscape:"); // without links, named children and frames
-    return isSlow && isSinglePicture ? md5(text) + ".png" : std::string();
+    // The name is a hash of this file only. So a change of a linked file would not lead to a new picture.
+    const bool linksOtherFiles = has("<image");
+    // The game may show a single frame, or the drawing without its named children. A picture always shows the whole drawing.
+    const bool hasNamedChildrenOrFrames = has("inkscape:"); // the prefix of the attributes that mark them
+    return isSlow && !linksOtherFiles && !hasNamedChildrenOrFrames ? md5(text) + ".png" : std::string();
 }
 
 Bitmap renderPicture(const File& file) {

@@ -193,7 +193,9 @@ std::vector<FilterEffect> readFilterEffects(pugi::xml_node filter) {
             effect.angle = std::atan2(image.offsetY, image.offsetX) * 180 / std::numbers::pi;
         } else if (image.spread > 0) {
             effect.kind = TextEffect::Kind::Outline;
-            effect.blurX = effect.blurY = image.spread + image.blurX; // the game draws all outlines with sharp edges
+            // The game draws outlines without a blur. So if the outline is blurred in the drawing, make it wider instead.
+            const double outlineWidth = image.spread + image.blurX;
+            effect.blurX = effect.blurY = outlineWidth;
         }
         effects.push_back(effect);
     }

@@ -146,6 +146,17 @@ struct Transfers::Transfer {
         return request.idleTimeout - idleTime.count();
     }
 
+    // Explains why the transfer has failed; empty: it has succeeded. `code` is libcurl's result, and `result` contains the
+    // status.
+    std::string errorText(int code, const HttpResult& result) const {
+        if (result.timedOut) return "timeout: no data received";
+        if (tooLarge) return "the response is too large";
+        const bool isTlsError = code == CURLE_PEER_FAILED_VERIFICATION || code == CURLE_SSL_CONNECT_ERROR;
+        if (isTlsError && *detail) return detail;
+        if (code != CURLE_OK) return curl_easy_strerror(CURLcode(code));
+        return result.ok ? "" : fmt::format("status {}", result.status);
+    }
+
 private:
     template <class T>
     void setOption(CURLoption option, T value) {
@@ -329,18 +340,10 @@ void Transfers::finish(Transfer& transfer, int code) {
     result.status = int(status);
     result.timedOut = transfer.timedOut || code == CURLE_OPERATION_TIMEDOUT;
     result.unsent = code != CURLE_OK && transfer.sendCount == 0;
-    if (result.timedOut)
-        result.error = "timeout: no data received";
-    else if (transfer.tooLarge)
-        result.error = "the response is too large";
-    else if ((code == CURLE_PEER_FAILED_VERIFICATION || code == CURLE_SSL_CONNECT_ERROR) && *transfer.detail)
-        result.error = transfer.detail; // describes what is wrong with the server's certificate or TLS
-    else if (code != CURLE_OK)
-        result.error = curl_easy_strerror(CURLcode(code));
-    else if (!result.ok)
-        result.error = fmt::format("status {}", status);
+    result.error = transfer.errorText(code, result);
     result.body = std::move(transfer.body);
 
+    // "Expected", because start() has called mailbox::expectMessage().
     mailbox::postExpected(
         [onResult = listener_.onResult, id = transfer.id, result = std::move(result)] { onResult(id, result); });
     remove(transfer);

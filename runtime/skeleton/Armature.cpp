@@ -16,11 +16,18 @@ struct Armature::Pose {
             const Rect area = regionPicture.localBounds();
             const Point pivot = bone.pivot.value_or(Point{area.width / 2, area.height / 2});
             regionPicture.setPivot(pivot.x, pivot.y);
-            pictureMatrix = {1, 0, 0, 1, -pivot.x, -pivot.y};
+            pictureInBone = {1, 0, 0, 1, -pivot.x, -pivot.y};
+        }
+        void showRegion(const std::string& regionName, const Atlas& atlas, const Rig::Bone& bone) {
+            if (regionName == shownRegionName) return;
+            auto& regionPicture = static_cast<Picture&>(*picture);
+            regionPicture.setTextureAndSize(atlas.find(regionName));
+            alignPicture(regionPicture, bone);
+            shownRegionName = regionName;
         }
 
         DisplayPtr picture;
-        Matrix pictureMatrix; // position, scale and rotation of the picture relative to the bone
+        Matrix pictureInBone; // position, scale and rotation of the picture relative to the bone
         double alpha = 1;
         // The current pose, and the pose when the current state began. Both are changes of the bone's rest pose.
         BoneTransform currentTransform, startTransform;
@@ -29,6 +36,21 @@ struct Armature::Pose {
         bool pictureReplaced = false;
         std::string shownRegionName; // name of the atlas region that the picture shows; not used if `pictureReplaced` is true
     };
+    // Returns the armature that a bone shows. Returns null if the bone shows a picture, or if setBonePicture() has replaced the
+    // armature.
+    ArmaturePtr nestedArmature(const Rig& rig, std::size_t bone) const {
+        const bool showsArmature = rig.bones[bone].nestedRig && !animatedBones[bone].pictureReplaced;
+        return showsArmature ? std::static_pointer_cast<Armature>(animatedBones[bone].picture) : nullptr;
+    }
+
+    // Nested armatures are not on a clock, so advance() calls this function. Stops if a listener disposes of `owner`.
+    void advanceNestedArmatures(const Armature& owner, Ticks time) const {
+        for (std::size_t i = 0; i < animatedBones.size() && owner.isAlive(); ++i) {
+            const ArmaturePtr nested = nestedArmature(*owner.rig_, i); // a shared_ptr, because a listener may replace it
+            if (nested && nested->isAlive()) nested->advance(time);
+        }
+    }
+
     std::vector<AnimatedBone> animatedBones; // one entry for each bone, in the order of Rig::bones
     const Rig::State* state = nullptr;
     Ticks elapsed = 0;                       // time since the start of the current repetition
@@ -85,11 +107,10 @@ bool Armature::play(std::string_view stateName, int times, double fadeIn) {
     pose.state = &state;
     pose.repetitionsLeft = times < 0 ? state.repetitions : times;
     pose.fadeDuration = ticks(fadeIn < 0 ? state.fadeIn : fadeIn);
+    // updatePose() fades from the current pose to the new state.
+    for (Pose::AnimatedBone& animatedBone : pose.animatedBones) animatedBone.startTransform = animatedBone.currentTransform;
     for (std::size_t i = 0; i < pose.animatedBones.size(); ++i) {
-        Pose::AnimatedBone& animatedBone = pose.animatedBones[i];
-        animatedBone.startTransform = animatedBone.currentTransform; // updatePose() fades from this pose to the new state
-        if (!rig_->bones[i].nestedRig || animatedBone.pictureReplaced) continue;
-        auto* nestedArmature = dynamic_cast<Armature*>(animatedBone.picture.get());
+        const ArmaturePtr nestedArmature = pose.nestedArmature(*rig_, i);
         if (!nestedArmature) continue;
         const auto nestedState = state.nestedStates.find(int(i));
         if (nestedState != state.nestedStates.end())
@@ -152,7 +173,7 @@ void Armature::setBonePicture(std::string_view bone, DisplayPtr picture) {
     animatedBone.pictureReplaced = true; // from now on, the animation only moves the picture, but does not change what it shows
     animatedBone.picture = std::move(picture);
     if (!animatedBone.picture) return;
-    animatedBone.pictureMatrix = animatedBone.picture->matrix();
+    animatedBone.pictureInBone = animatedBone.picture->matrix();
     animatedBone.alpha = animatedBone.picture->alpha();
     parent->addAt(animatedBone.picture, std::min(childIndex, parent->childCount()));
     updatePose();
@@ -218,7 +239,7 @@ BoneTransform combined(const BoneTransform& rest, const BoneTransform& change) {
 // containers.
 void Armature::updatePose() {
     // The position and opacity of each bone in the armature. Children need the values of their parents.
-    std::vector<Matrix> boneMatrices(rig_->bones.size());
+    std::vector<Matrix> bonesInArmature(rig_->bones.size());
     std::vector<double> opacities(rig_->bones.size(), 1);
     const bool isFading = pose_->fadeElapsed < pose_->fadeDuration;
     for (const int boneIndex : rig_->parentsFirst) {
@@ -234,21 +255,17 @@ void Armature::updatePose() {
         // The animation only stores changes of the rest pose.
         const BoneTransform transform = combined(bone.restTransform, animatedBone.currentTransform);
         const bool hasParent = bone.parent >= 0;
-        boneMatrices[i] = hasParent ? boneMatrices[std::size_t(bone.parent)] * transform.matrix() : transform.matrix();
+        bonesInArmature[i] = hasParent ? bonesInArmature[std::size_t(bone.parent)] * transform.matrix() : transform.matrix();
         opacities[i] = hasParent ? opacities[std::size_t(bone.parent)] * transform.opacity : transform.opacity;
 
         if (!animatedBone.picture || !animatedBone.picture->parent()) continue;
-        const std::string& regionName = pose.pictureName ? *pose.pictureName : bone.pictureName;
-        const bool showsRegion = !animatedBone.pictureReplaced && !bone.nestedRig && atlas_;
-        if (showsRegion && regionName != animatedBone.shownRegionName) {
-            auto& picture = static_cast<Picture&>(*animatedBone.picture);
-            picture.setTextureAndSize(atlas_->find(regionName));
-            animatedBone.alignPicture(picture, bone);
-            animatedBone.shownRegionName = regionName;
-        }
-        const Sprite& parent = *animatedBone.picture->parent();
-        const Matrix matrixInParent = &parent == this ? boneMatrices[i] : matrixTo(parent) * boneMatrices[i];
-        animatedBone.picture->setMatrix(matrixInParent * animatedBone.pictureMatrix);
+        const bool showsArmature = bone.nestedRig != nullptr;
+        if (!animatedBone.pictureReplaced && !showsArmature && atlas_)
+            animatedBone.showRegion(pose.pictureName ? *pose.pictureName : bone.pictureName, *atlas_, bone);
+        const Sprite& container = *animatedBone.picture->parent();
+        const bool isInThisArmature = &container == this; // false after moveBonePictureTo()
+        const Matrix boneInContainer = isInThisArmature ? bonesInArmature[i] : matrixTo(container) * bonesInArmature[i];
+        animatedBone.picture->setMatrix(boneInContainer * animatedBone.pictureInBone);
         animatedBone.picture->setAlpha(opacities[i] * animatedBone.alpha);
     }
 }
@@ -260,26 +277,22 @@ void Armature::finish() {
 
 void Armature::advance(Ticks time) {
     advanceAborted_ = false; // the clock sets this to true if it removes the armature
-    // Nested armatures are not on a clock, so advance them here.
-    for (std::size_t i = 0; i < pose_->animatedBones.size(); ++i) {
-        if (!rig_->bones[i].nestedRig || pose_->animatedBones[i].pictureReplaced) continue;
-        const DisplayPtr nested = pose_->animatedBones[i].picture; // keeps the picture alive, because a listener may replace it
-        if (nested && nested->isAlive()) static_cast<Armature&>(*nested).advance(time);
-        if (!isAlive()) return;
-    }
-    if (!playing_) return;
-    if (pose_->isStateMissing) {
+    pose_->advanceNestedArmatures(*this, time);
+    if (!isAlive() || !playing_) return;
+    if (pose_->isStateMissing) { // the game may be waiting for COMPLETE, so send it even if there is nothing to play
         finish();
         return;
     }
     const Rig::State& state = *pose_->state;
-    const int playCallCount = pose_->playCallCount;
     const bool isEndless = pose_->repetitionsLeft == 0;
     pose_->fadeElapsed = std::min(pose_->fadeDuration, pose_->fadeElapsed + time);
+    if (isEndless && state.duration == 0) { // the state only shows a pose
+        pose_->elapsed = 0;
+        updatePose();
+        return;
+    }
     pose_->elapsed += time;
-    const bool isStill = isEndless && state.duration == 0; // the state only shows a pose and never begins another repetition
-    if (isStill) pose_->elapsed = 0;
-    while (!isStill && pose_->elapsed >= state.duration) {
+    while (pose_->elapsed >= state.duration) {
         const bool isLastRepetition = pose_->repetitionsLeft == 1;
         if (isLastRepetition) {
             pose_->elapsed = state.duration;
@@ -288,7 +301,8 @@ void Armature::advance(Ticks time) {
             return;
         }
         if (!isEndless) --pose_->repetitionsLeft;
-        if (state.duration > 0) pose_->elapsed -= state.duration;
+        pose_->elapsed -= state.duration;
+        const int playCallCount = pose_->playCallCount;
         dispatch(LOOP, state_);
         // The listener may have disposed of this armature, removed it from its clock, stopped it, or started another state.
         const bool wasRemovedFromClock = advanceAborted_;

@@ -212,17 +212,22 @@ int openAndLock(const std::string& path, int& file) {
     return ::flock(file, LOCK_EX | LOCK_NB) == 0 ? 0 : errno;
 }
 
+// Returns true if files in the folder can be locked. Some network drives do not support locks.
+bool supportsLocks(const std::string& folder) {
+    int unusedFile = -1; // no other process locks this file
+    const bool isLocked = openAndLock(folder + "/locks", unusedFile) == 0;
+    if (unusedFile >= 0) ::close(unusedFile);
+    return isLocked;
+}
+
 // Reserves the player's folder by locking a file in it. Returns false if another process, maybe on another computer, has locked
-// the file.
+// the file. Returns true if locking fails for any other reason, so that the game can still be played.
 bool reserveFolderByLock(const std::string& folder) {
     const int error = openAndLock(folder + "/running", folderLock);
     if (error == EWOULDBLOCK) return false;
-    if (error != EACCES) return true;
-    // On an SMB network drive, EACCES may also mean that locks are not supported. In this case, locking an unused file fails too.
-    int unusedFile = -1;
-    const bool supportsLocks = openAndLock(folder + "/locks", unusedFile) == 0;
-    if (unusedFile >= 0) ::close(unusedFile);
-    return !supportsLocks;
+    // On an SMB network drive, EACCES means that the file is locked, or that the drive does not support locks.
+    const bool isLockedOnNetworkDrive = error == EACCES && supportsLocks(folder);
+    return !isLockedOnNetworkDrive;
 }
 
 // Removes other users' access to the folder, because anyone who can read the saved data could play as this player.

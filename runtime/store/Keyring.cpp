@@ -77,18 +77,18 @@ bool set(std::string_view name, std::string_view secret) {
     const std::string session = openSession();
     if (session.empty()) return false;
     const std::string label = "Login: " + std::string(name);
-    // In the type strings below, "o" is a D-Bus path, "ay" an array of bytes, "s" a text, "b" a bool and "a{sv}" a dictionary.
-    // "@" means that the value is already a GVariant.
-    GVariantBuilder properties;
+    GVariantBuilder properties; // a dictionary, which D-Bus calls "a{sv}"
     g_variant_builder_init(&properties, G_VARIANT_TYPE("a{sv}"));
     g_variant_builder_add(&properties, "{sv}", "org.freedesktop.Secret.Item.Label", g_variant_new_string(label.c_str()));
     g_variant_builder_add(&properties, "{sv}", "org.freedesktop.Secret.Item.Attributes", secretAttributes(name));
     GVariant* const noParameters = g_variant_new_fixed_array(G_VARIANT_TYPE_BYTE, nullptr, 0, 1); // only for encrypted sessions
     GVariant* const bytes = g_variant_new_fixed_array(G_VARIANT_TYPE_BYTE, secret.data(), secret.size(), 1);
+    // The type string means: a path, two GVariants with bytes, and a text.
     GVariant* const value = g_variant_new("(o@ay@ays)", session.c_str(), noParameters, bytes, "text/plain");
     constexpr gboolean replaceOldSecret = TRUE;
-    const Handle<GVariant> answer = service.call(collectionPath, "org.freedesktop.Secret.Collection", "CreateItem",
-                                                 g_variant_new("(a{sv}@(oayays)b)", &properties, value, replaceOldSecret));
+    // The type string means: a dictionary, a GVariant with the type of `value`, and a bool.
+    GVariant* const arguments = g_variant_new("(a{sv}@(oayays)b)", &properties, value, replaceOldSecret);
+    const Handle<GVariant> answer = service.call(collectionPath, "org.freedesktop.Secret.Collection", "CreateItem", arguments);
     const char* item = "/";
     if (answer) g_variant_get(answer.get(), "(&o&o)", &item, nullptr);
     return std::string_view(item) != "/"; // "/": nothing was saved, because the service first wants to ask the player
