@@ -21,27 +21,29 @@ LevelSimulation playInSteps(const rt::Value& record, int seed, LevelSimulation::
     const Game& data = *level.main->gameState;
     const bool timed = data.type == Game::ON_TIME;
     LevelSimulation game;
-    // How long the field was locked and open since the last move. It is locked while pieces fall, and from the win to the end.
-    double lockedSeconds = 0, openSeconds = 0;
+    // Both times start at the last move. First the field is locked, because pieces fall. Then the player can think. If the move
+    // wins the level, the field stays locked until the level ends.
+    double lockedSeconds = 0, thinkingSeconds = 0;
     while (!level.hasEnded() && !game.hangs && !(game.won && rules.stopsWhenTargetsMet)) {
-        const bool hasThought = !timed || openSeconds >= LevelSimulation::THINKING_SECONDS;
+        const bool hasThought = !timed || thinkingSeconds >= LevelSimulation::THINKING_SECONDS;
         if (level.isOpen() && hasThought) {
             const bool isSkilled = rules.player == LevelSimulation::Player::Skilled;
             const bool hasMoved = isSkilled ? level.makeGoodMove() : level.makeRandomMove();
             game.hangs = !hasMoved;
-            openSeconds = lockedSeconds = 0;
+            lockedSeconds = thinkingSeconds = 0;
         }
         // After the win, advance by single frames to measure exactly when the level ends.
         const int framesNow = game.won ? 1 : frames;
         const double seconds = framesNow / 60.0;
         rt::app().step(framesNow * rt::ticksPerStep);
         game.seconds += seconds;
-        (level.isOpen() ? openSeconds : lockedSeconds) += seconds;
-        game.hangs |= lockedSeconds > (game.won ? maxFinaleSeconds : level.maxTurnSeconds());
-        const bool winsNow = !game.won && levelTargets().checkTargets();
-        if (!winsNow) continue;
-        game.won = true;
-        game.neededLimit = timed ? data.timeLimit - data.timeLeft() : data.movesUsed;
+        (level.isOpen() ? thinkingSeconds : lockedSeconds) += seconds;
+        const double maxLockedSeconds = game.won ? maxFinaleSeconds : level.maxTurnSeconds();
+        if (lockedSeconds > maxLockedSeconds) game.hangs = true;
+        if (!game.won && levelTargets().checkTargets()) {
+            game.won = true;
+            game.neededLimit = timed ? data.timeLimit - data.timeLeft() : data.movesUsed;
+        }
     }
     if (level.hasEnded()) game.won = level.main->endCode() == BubbleMain::END_GAME_WIN;
     game.score = data.score;

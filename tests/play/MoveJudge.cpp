@@ -37,6 +37,18 @@ double needForTarget(const std::string& key) {
 double needForPiece(int code) { return needForTarget(LevelTargets::getQuestBallKey(code)); }
 double needForCell(int code) { return needForTarget(LevelTargets::getQuestCellKey(code)); }
 
+// Returns how much it is worth to remove this piece, if the level asks for such pieces.
+double targetRating(const BaseBall& piece) {
+    if (piece.isFlask()) { // the level asks for the shards of the flask
+        const int shards = piece.type == BallType::FLASK_RED ? BallType::SHIVERS_RED : BallType::SHIVERS_GREEN;
+        return rarePieceRating * needForPiece(shards);
+    }
+    const double need = needForPiece(LevelTargets::targetCodeOf(piece));
+    if (piece.isBug()) return rarePieceRating * need;
+    const int countedPieces = 1 + piece.extraValueTotal(); // a piece with extra value counts several times
+    return countedPieces * need;
+}
+
 std::vector<BubblePosition> neighboursOf(BubblePosition at) {
     std::vector<BubblePosition> found{{at.x - 1, at.y}, {at.x + 1, at.y}, {at.x, at.y - 1}, {at.x, at.y + 1}};
     std::erase_if(found, [](BubblePosition beside) { return !beside.isValid(); });
@@ -119,13 +131,8 @@ void MoveJudge::rateRemoval(BubblePosition at) {
     if (!removed_.insert({at.x, at.y}).second) return;
     const BaseBall& piece = *pieceAt(at);
     const BubbleCell& cell = field_.getCellByPosition(at);
-    const double count = piece.isBug() ? rarePieceRating : 1 + piece.extraValueTotal();
     rating_ += anyPieceRating + ratingPerRow * at.y + urgency(field_, piece, at) + ingredientRating(at);
-    if (piece.isFlask())
-        rating_ +=
-            rarePieceRating * needForPiece(piece.type == BallType::FLASK_RED ? BallType::SHIVERS_RED : BallType::SHIVERS_GREEN);
-    else
-        rating_ += count * needForPiece(LevelTargets::targetCodeOf(piece));
+    rating_ += targetRating(piece);
     if (cell.isGlass()) rating_ += glassHitRating * needForCell(CellTarget::GLASS);
     if (cell.isSpiderWeb()) rating_ += obstacleRating(cell);
     if (piece.isSuper()) rateExplosion(piece, at);
@@ -152,7 +159,7 @@ void MoveJudge::rateExplodedCell(BubblePosition at) {
     const BubbleCell& cell = field_.getCellByPosition(at);
     const BallPtr& piece = pieceAt(at);
     if (piece && piece->isMiniBasket())
-        rating_ -= storedPieceRating;
+        rating_ -= storedPieceRating; // the collected vegetables fall out of the basket
     else if (piece && !cell.isFrozen() && (piece->isOfBaseType() || piece->isFlask()))
         rateRemoval(at);
     else if (!cell.isMushroom())

@@ -9,12 +9,14 @@ namespace {
 
 Value errorData(const char* why) { return Value::record({{"error", why}}); }
 
-// Returns true if the player is logged in to Facebook. The session ends when a test calls `addPlayer` for another Facebook
-// player.
-bool isLoggedIn(World& world) {
+// Returns the id of the player who is logged in to Facebook; empty: nobody. The session ends when a test calls `addPlayer` for
+// another Facebook player.
+std::string loggedInPlayerId(World& world) {
     const Value session = world.serverData("facebook")["session"];
-    return session.exists() && session.text() == idOfNextPlayerToLogIn(world, "fbm");
+    const bool isValid = session.exists() && session.text() == idOfNextPlayerToLogIn(world, "fbm");
+    return isValid ? session.text() : "";
 }
+bool isLoggedIn(World& world) { return !loggedInPlayerId(world).empty(); }
 
 void grantPermissions(World& world, const std::string& list) {
     for (const std::string& name : split(list)) world.serverData("facebook")["permissions"].set(name, true);
@@ -55,8 +57,8 @@ void sendGraphRequest(const ModuleCall& call) {
     const Value parameters = call.arguments[2];
     rt::HttpRequest request{.url = call.world.url("/fb/graph" + path + "?"), .method = method, .neverRetry = true};
     for (const auto& [name, value] : parameters.members()) request.url += name + "=" + urlEncoded(value.text()) + "&";
-    request.url += "access_token=";
-    if (isLoggedIn(call.world)) request.url += "secret-token-" + idOfNextPlayerToLogIn(call.world, "fbm");
+    const std::string playerId = loggedInPlayerId(call.world);
+    request.url += "access_token=" + (playerId.empty() ? "" : "secret-token-" + playerId);
     rt::http().send(std::move(request), &call.module, [&module = call.module, path](const rt::HttpResult& result) {
         if (result.ok)
             return module.dispatch("graph_response", Value::record({{"path", path}, {"data", parseJson(result.body)}}));
@@ -73,15 +75,17 @@ void openFacebookSession(World& world) {
 
 Value handleFacebookCall(const ModuleCall& call) {
     const std::string& function = call.function;
+    const bool mustNotAnswer = call.outcome() == "silent"; // a test has chosen this
     if (function == "isAuthenticated") return isLoggedIn(call.world);
     if (function == "isPermissionGranted")
         return isLoggedIn(call.world) && call.world.serverData("facebook")["permissions"].has(call.arguments[0].text());
     if (function == "login") login(call);
     if (function == "logout" && call.world.serverData("facebook").remove("session")) call.report("logged_out");
     if (function == "requestPermissions" || function == "refreshPermissions") changePermissions(call);
-    if (function == "graphRequest" && call.outcome() != "silent") sendGraphRequest(call);
+    if (function == "graphRequest" && !mustNotAnswer) sendGraphRequest(call);
     if (function == "showFeedDialog") showDialog(call, "feed", {});
-    if (function == "showRequestDialog") showDialog(call, "request", call.arguments[4].text());
+    constexpr std::size_t recipients = 4; // index of this argument of showRequestDialog
+    if (function == "showRequestDialog") showDialog(call, "request", call.arguments[recipients].text());
     return {};
 }
 

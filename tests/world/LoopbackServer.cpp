@@ -14,10 +14,12 @@ bool isComplete(const std::string& message) {
     constexpr std::string_view emptyLine = "\r\n\r\n", lengthHeader = "Content-Length: ";
     const std::size_t endOfHeaders = message.find(emptyLine);
     if (endOfHeaders == std::string::npos) return false;
-    const std::size_t length = message.find(lengthHeader);
-    const bool hasBody = length < endOfHeaders;
-    return !hasBody ||
-           message.size() >= endOfHeaders + emptyLine.size() + std::stoul(message.substr(length + lengthHeader.size()));
+    const std::size_t headerPosition = message.find(lengthHeader);
+    const bool hasBody = headerPosition < endOfHeaders;
+    if (!hasBody) return true;
+    const std::size_t bodyStart = endOfHeaders + emptyLine.size();
+    const std::size_t bodyLength = std::stoul(message.substr(headerPosition + lengthHeader.size()));
+    return message.size() >= bodyStart + bodyLength;
 }
 
 // Returns true if the connection can stay open after this reply. Otherwise, the server must close the connection to show where
@@ -99,19 +101,22 @@ std::string LoopbackServer::createResponse(const std::string& status, const std:
 }
 
 void LoopbackServer::serveConnection(int client) {
-    std::string request, reply;
-    do {
-        request.clear();
+    while (true) {
+        std::string request;
         while (!isComplete(request)) {
             const bool mustEndForFork = isPausedForFork_ && request.empty(); // first answer a request that has begun
             if (isStopping_ || mustEndForFork || !receive(client, request)) return;
         }
         ++requestCount_;
-        reply = answer_(request);
-        if (reply != closeConnection) send(client, reply.data(), reply.size(), MSG_NOSIGNAL);
-        // An empty reply means that the server never responds. Then only wait until the client disconnects.
+        const std::string reply = answer_(request);
+        if (reply == closeConnection) return;
         const bool neverResponds = reply.empty();
-        while (neverResponds && !isStopping_ && receive(client, request)) {
+        if (neverResponds) {
+            while (!isStopping_ && receive(client, request)) {
+            } // wait until the client disconnects
+            return;
         }
-    } while (keepsConnectionOpen(reply));
+        send(client, reply.data(), reply.size(), MSG_NOSIGNAL);
+        if (!keepsConnectionOpen(reply)) return;
+    }
 }

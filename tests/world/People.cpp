@@ -104,11 +104,12 @@ void updateExpiringItems(const Value& items) {
     }
 }
 
-// Marks all levels below `reached` as won. The score of a won level is at least 100.
-void passLevels(const Value& account, int reached, unsigned skill) {
+// Marks all levels below `reached` as won. The scores from 100 to 169 differ between the players.
+void passLevels(const Value& account, int reached) {
     account["user"].set("level", reached);
+    const unsigned n = numberFromId(account["user"]["user_id"].text());
     for (int level = 1; level < reached; ++level)
-        account["levels"].push(Value::record({{"level_id", level}, {"score", 100 + (skill * 37 + unsigned(level) * 23) % 70}}));
+        account["levels"].push(Value::record({{"level_id", level}, {"score", 100 + (n * 37 + unsigned(level) * 23) % 70}}));
 }
 
 void addPlayingFriend(World& world, const Player& player, const std::string& friendId) {
@@ -118,9 +119,24 @@ void addPlayingFriend(World& world, const Player& player, const std::string& fri
     // The levels of new friends are: the player's level, 1 above, 1 below, 2 above, 2 below and so on.
     const int distance = int(n % 40 / 2) * (n % 2 == 0 ? 1 : -1);
     Value friendAccount = account(world, player.network, friendId);
-    passLevels(friendAccount, std::clamp(player.level + distance, 1, highestLevel()), n);
+    passLevels(friendAccount, std::clamp(player.level + distance, 1, highestLevel()));
     friendAccount.set("last_visit", World::now() - n % 8 * day);
     friendAccount.set("paying", n % 4 == 0 ? 1 : 0);
+}
+
+// Adds friends who play this game until the player has `player.friends` of them. Players from earlier calls of addPlayer() become
+// friends first. Then new friends are created.
+void addMissingFriends(World& world, const Player& player) {
+    const Value profile = person(world, player.network, player.id);
+    int missingFriends = player.friends - int(friendIds(profile, world, player.network, PersonKind::Player).size());
+    const auto befriendIfMissing = [&](const std::string& id) {
+        if (missingFriends <= 0 || id == player.id || profile["friends"].indexOf(id) >= 0) return;
+        addPlayingFriend(world, player, id);
+        --missingFriends;
+    };
+    const Value earlierPlayers = getOrCreateRecord(world.serverData("players"), player.network);
+    for (const auto& [id, isPlayer] : earlierPlayers.members()) befriendIfMissing(id);
+    for (int id = firstFriendId; missingFriends > 0; ++id) befriendIfMissing(std::to_string(id));
 }
 
 } // namespace
@@ -140,25 +156,16 @@ void addPlayer(World& world, const Player& player) {
     const Value profile = getOrCreatePerson(world, player.network, player.id, PersonKind::Player);
     if (!hasAccount(world, player.network, player.id)) {
         const Value newAccount = account(world, player.network, player.id);
-        passLevels(newAccount, player.level, numberFromId(player.id));
+        passLevels(newAccount, player.level);
         newAccount["user"].set("coins", player.gold);
     }
-    int missingFriends = player.friends - int(friendIds(profile, world, player.network, PersonKind::Player).size());
-    const auto befriendIfMissing = [&](const std::string& id) {
-        if (missingFriends <= 0 || id == player.id || profile["friends"].indexOf(id) >= 0) return;
-        addPlayingFriend(world, player, id);
-        --missingFriends;
-    };
-    // Players from earlier calls become friends first. Then new friends are created.
-    Value earlierPlayers = getOrCreateRecord(world.serverData("players"), player.network);
-    for (const auto& [id, isPlayer] : earlierPlayers.members()) befriendIfMissing(id);
-    for (int id = firstFriendId; missingFriends > 0; ++id) befriendIfMissing(std::to_string(id));
+    addMissingFriends(world, player);
     for (int i = 0; i < player.invitableFriends; ++i) {
         const std::string id = std::to_string(firstInvitableFriendId + i);
         befriend(profile, getOrCreatePerson(world, player.network, id, PersonKind::Invitable));
     }
-    earlierPlayers.set(player.id, true);
-    world.serverData("next logins").set(player.network, player.id);
+    getOrCreateRecord(world.serverData("players"), player.network).set(player.id, true);
+    world.serverData("next logins").set(player.network, player.id); // see idOfNextPlayerToLogIn()
 }
 
 std::string idOfNextPlayerToLogIn(World& world, const std::string& network) {

@@ -14,23 +14,29 @@ void copyProgress(Value account, const Value& save) {
     for (const std::string_view list : {"user_boosters", "levels"}) account.set(list, save[list].copy());
 }
 
+// Returns true if the player must first choose between the uploaded save and a save from another device. `stored` is the last
+// save of a guest, with the guest's id as `guest`.
+bool mustChooseSave(const Value& stored, const Fields& form, const Value& sent) {
+    const Value stamp = stored["save"]["stamp"]; // only a save from another device has a stamp
+    if (!stamp.exists()) return false;
+    // uploadFromOtherDevice() stores a save without a guest's id. The save then belongs to the next guest who uploads one.
+    const bool belongsToOtherGuest = stored.has("guest") && stored["guest"].text() != form["gs_uid"];
+    if (belongsToOtherGuest) return false;
+    // When the player has chosen, the game sends the stamp or the field `rewrite`.
+    const bool hasChosen = sent["stamp"] == stamp || form["rewrite"] == "1";
+    return !hasChosen;
+}
+
 // Stores the uploaded save. If the server has a save from another device, returns that save instead, so that the player can
 // choose one of the two.
 Response save(World& world, const Fields& form, const Value& sent) {
     // This server does not store the saves of players who have logged in to a social network. The game server keeps their
     // progress.
     if (sent["user"]["sn"].text() != "no") return createAnswer("ok", 1);
-    Value stored = world.serverData("guest copy"); // the last save of a guest, and the guest's id as `guest`
-    const Value stamp = stored["save"]["stamp"], guest = form["gs_uid"];
-    // uploadFromOtherDevice() stores a save without an owner. The next guest who uploads a save becomes the owner of the stored
-    // save.
-    const bool belongsToGuest = !stored.has("guest") || stored["guest"] == guest;
-    stored.set("guest", guest);
-    // Only saves from another device contain a `stamp`. If the player has chosen one of the two saves, the upload contains the
-    // same `stamp` or the field `rewrite`.
-    const bool isFromOtherDevice = stamp.exists();
-    const bool hasChosen = sent["stamp"] == stamp || form["rewrite"] == "1";
-    if (belongsToGuest && isFromOtherDevice && !hasChosen)
+    Value stored = world.serverData("guest copy");
+    const bool mustChoose = mustChooseSave(stored, form, sent);
+    stored.set("guest", form["gs_uid"]);
+    if (mustChoose)
         return Response::withJson(
             Value::record({{"rewrite", 1}, {"save", stored["save"]}, {"device_is_tablet", stored["tablet"]}}));
     stored.set("save", sent);
@@ -47,15 +53,21 @@ Response transferGuestProgress(World& world, const Fields& form, const Value& se
     return createAnswer("upgraded", guestIsFurther);
 }
 
-// Returns the amount of gold that the player gets back. Each refund is paid only once.
+// Removes a member from a record and returns its value; absent: there is no such member.
+Value take(Value record, std::string_view member) {
+    const Value value = record[member];
+    record.remove(member);
+    return value;
+}
+
+// Returns the amount of gold that the player gets back. Each refund is paid only once. SaveServer.h describes where a test stores
+// the refunds.
 Response refundGold(World& world, const Fields& form, const Value& sent) {
     const std::string network = sent["user"]["sn"].text();
     const bool isGuest = network == "no";
-    Value refunds = isGuest ? world.serverData("refunds") : account(world, network, form["user_id"]);
-    const std::string_view member = isGuest ? "guest" : "refund";
-    const Value amount = refunds[member];
-    const bool hasRefund = refunds.remove(member);
-    return hasRefund ? createAnswer("money_back", amount) : Response::withJson("none");
+    const Value refund =
+        isGuest ? take(world.serverData("refunds"), "guest") : take(account(world, network, form["user_id"]), "refund");
+    return refund.isAbsent() ? Response::withJson("none") : createAnswer("money_back", refund);
 }
 
 Response answerRequest(World& world, const Request& request) {

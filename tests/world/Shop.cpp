@@ -82,9 +82,10 @@ void buyBooster(CommandCall& call) {
     Value user = call.account["user"], terms = catalogueEntry(call["booster_id"].text());
     if (!terms.exists()) return refusePurchase(call);
     int count = terms["count"].integer();
-    // The first VIP subscription has other terms (`first_buy`). `first_vip` is 1 if the player has already bought it.
-    const bool isFirstVip =
-        terms.has("first_buy") && user["first_vip"].integer() == 0 && user["first_vip_duration"].integer() > 0;
+    // New players can buy their first VIP subscription at special terms (`first_buy`).
+    const bool hasBoughtVip = user["first_vip"].integer() != 0;
+    const bool isNewPlayer = user["first_vip_duration"].integer() > 0; // seconds until the special terms end
+    const bool isFirstVip = terms.has("first_buy") && !hasBoughtVip && isNewPlayer;
     if (isFirstVip) terms = terms["first_buy"];
     int price = terms["price"].integer();
     // The game sends `stock_id` if the player buys the item in a sale. A running special offer replaces the price of the sale.

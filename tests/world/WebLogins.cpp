@@ -29,11 +29,14 @@ void openNextPage(World& world, rt::scripted::WebView& view, const std::string& 
     const std::string path = url.substr(pathStart, url.find('#') - pathStart); // browsers do not send the part after "#"
     const std::string request = "GET " + path + " HTTP/1.1\r\n\r\n";
     const std::string response = world.serve(request);
-    const std::string clickedLink = view.playerAnswers[Request::parse(request).name].text("ok");
     if (!response.starts_with("HTTP")) return view.dispatch(view.ERROR, "The page cannot be loaded");
-    std::string next = textBetween(response, "Location: ", "\r");
-    if (next.empty()) next = textBetween(response, "id=\"" + clickedLink + "\" href=\"", "\"");
-    if (!next.empty()) view.openPage(next);
+    const std::string redirect = textBetween(response, "Location: ", "\r");
+    if (!redirect.empty()) return view.openPage(redirect);
+    // The player clicks the link with the HTML id "ok", unless a test has chosen another link for this page.
+    const std::string pageName = Request::parse(request).name; // for example "authorize"
+    const std::string linkId = view.playerAnswers[pageName].text("ok");
+    const std::string link = textBetween(response, "id=\"" + linkId + "\" href=\"", "\"");
+    if (!link.empty()) view.openPage(link);
 }
 
 } // namespace

@@ -111,6 +111,7 @@ TEST_F(SimulatedGameServer, DeliversLifeToAnotherPlayer) {
         EXPECT_FALSE(MailDialog::existingInstance());
     };
     playAs(ann, [&] {
+        // Ben has not sent a life yet, so the server must not give Ann a life.
         Connection::acceptRequest(Value::record({{"user_id", ben}, {"request_id", Connection::FRIEND_REQUEST_SEND_LIFE}}));
         goToMap();
         EXPECT_EQ(Main::player.life, 0) << "the player must have no lives until the friend has sent one";
