@@ -30,25 +30,35 @@ void removeAllButAddresses(rt::Value settings) {
 
 } // namespace
 
+fs::path AssetHostFolder::folderFor(const std::string& device) const { return folder_ / "data" / HOLLYFEN_VERSION / device; }
+
+// Writes the archive NAME.zip, unless it is up to date. Returns the archive's version, which is a hash of its content.
+std::string AssetHostFolder::publishArchive(const std::string& device, const std::string& name,
+                                            const std::map<std::string, fs::path>& files) const {
+    std::vector<rt::zip::Entry> entries;
+    SourceDigest content;
+    for (const auto& [path, file] : files) {
+        entries.push_back({path, readFile(file)});
+        content.add(path, entries.back().data);
+    }
+    const std::string version = content.digest().substr(0, 12), archive = name + ".zip";
+    const fs::path archiveFile = folderFor(device) / archive;
+    const std::string product = HOLLYFEN_VERSION "/" + device + "/" + archive; // the archive's name in `storedDigests_`
+    if (fs::exists(archiveFile) && storedDigests_.isUpToDate(product, version)) return version;
+    storedDigests_.remove(product); // if writing fails, the archive must not seem up to date
+    writeFile(archiveFile, rt::zip::write(entries));
+    storedDigests_.set(product, version);
+    return version;
+}
+
 void AssetHostFolder::publishArchives(const std::string& device,
                                       const std::map<std::string, std::map<std::string, fs::path>>& archives) const {
-    const fs::path folder = folder_ / "data" / HOLLYFEN_VERSION / device;
+    const fs::path folder = folderFor(device);
     std::vector<std::string> lines(archives.size());
     runInParallel(archives.size(), [&](std::size_t i) {
         const auto& [name, files] = *std::next(archives.begin(), std::ptrdiff_t(i));
-        std::vector<rt::zip::Entry> entries;
-        SourceDigest content;
-        for (const auto& [path, file] : files) {
-            entries.push_back({path, readFile(file)});
-            content.add(path, entries.back().data);
-        }
-        const std::string version = content.digest().substr(0, 12), archive = name + ".zip";
-        const std::string product = HOLLYFEN_VERSION "/" + device + "/" + archive;
-        lines[i] = fmt::format("<file name=\"{}\" v=\"{}\"/>\n", rt::xml::escape(archive), version);
-        if (fs::exists(folder / archive) && storedDigests_.isUpToDate(product, version)) return;
-        storedDigests_.remove(product);
-        writeFile(folder / archive, rt::zip::write(entries));
-        storedDigests_.set(product, version);
+        const std::string version = publishArchive(device, name, files);
+        lines[i] = fmt::format("<file name=\"{}\" v=\"{}\"/>\n", rt::xml::escape(name + ".zip"), version);
     });
     for (const fs::path& old : filesBelow(folder, ".zip"))
         if (!archives.contains(old.stem().string())) fs::remove(old);

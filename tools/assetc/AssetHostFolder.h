@@ -20,6 +20,10 @@ public:
     void writeConfiguration(const fs::path& servers) const; // writes config_prod.json; `servers` is the path of data/servers.json
 
 private:
+    std::string publishArchive(const std::string& device, const std::string& name,
+                               const std::map<std::string, fs::path>& files) const;
+    fs::path folderFor(const std::string& device) const;
+
     fs::path folder_;
     StoredDigests storedDigests_;
 };

@@ -39,7 +39,46 @@ struct Settings {
     }
 };
 
+// The places of an atlas's pictures on the texture. Identical pictures share one cell.
+struct Arrangement {
+    std::vector<Cell> cells;
+    std::vector<std::size_t> cellOf; // for each picture, the index of its cell in `cells`
+    SheetSize sheet;
+
+    bool fits() const { return sheet.width > 0; }
+};
+
+Arrangement arrange(const std::vector<AtlasPicture>& pictures, int maxTextureSide) {
+    Arrangement result;
+    std::vector<const AtlasPicture*> different; // one picture for each cell
+    for (const AtlasPicture& picture : pictures) {
+        const auto same = std::find_if(different.begin(), different.end(),
+                                       [&](const AtlasPicture* other) { return picture.hasSamePixels(*other); });
+        result.cellOf.push_back(std::size_t(same - different.begin()));
+        if (same != different.end()) continue;
+        different.push_back(&picture);
+        result.cells.push_back(picture.cell());
+    }
+    result.sheet = arrangeCells(result.cells, maxTextureSide);
+    return result;
+}
+
 } // namespace
+
+// Returns the regions of a drawing: one region, or one region for each frame of its animation.
+std::vector<AtlasSource::Region> AtlasSource::regionsOf(const std::shared_ptr<const Drawing>& drawing, const std::string& name,
+                                                        double density) {
+    const Region still{.name = name, .drawing = drawing, .clip = nullptr, .density = density};
+    const fs::path clipFile = fs::path(drawing->file()).replace_extension(".clip.json");
+    const bool isAnimated = fs::exists(clipFile);
+    if (!isAnimated) return {still};
+    const auto clip = std::make_shared<const Clip>(clipFile, *drawing);
+    std::vector<Region> regions;
+    if (clip->needsStillPicture()) regions.push_back(still); // the game also shows the drawing without its animation
+    for (int frame = 0; frame < clip->frameCount(); ++frame)
+        regions.push_back({fmt::format("{}{:04}", name, frame + 1), drawing, clip, frame, density});
+    return regions;
+}
 
 AtlasSource::AtlasSource(const fs::path& folder, const std::vector<const FontRecipe*>& fonts, const fs::path& placeholder)
     : name_(folder.filename().string()), fonts_(fonts) {
@@ -48,18 +87,11 @@ AtlasSource::AtlasSource(const fs::path& folder, const std::vector<const FontRec
     const std::vector<fs::path> files = filesBelow(folder, ".svg");
     std::vector<std::vector<Region>> found(files.size());
     runInParallel(files.size(), [&](std::size_t i) {
-        const auto drawing = std::make_shared<const Drawing>(files[i]);
+        const auto drawing = std::make_shared<const Drawing>(files[i]); // also checks a drawing that is skipped below
         fs::path name = files[i].lexically_relative(folder).replace_extension();
         if (settings.skipped.contains(name.string())) return;
         if (name.filename() == "_") name.replace_filename(""); // the frames of "fly/_.svg" are called "fly/0001" and so on
-        const fs::path clipFile = fs::path(files[i]).replace_extension(".clip.json");
-        const auto clip = fs::exists(clipFile) ? std::make_shared<const Clip>(clipFile, *drawing) : nullptr;
-        const double density = settings.density(name.string());
-        if (!clip || clip->needsStillPicture())
-            found[i].push_back({.name = name.string(), .drawing = drawing, .clip = nullptr, .density = density});
-        const int frameCount = clip ? clip->frameCount() : 0;
-        for (int frame = 0; frame < frameCount; ++frame)
-            found[i].push_back({fmt::format("{}{:04}", name.string(), frame + 1), drawing, clip, frame, density});
+        found[i] = regionsOf(drawing, name.string(), settings.density(name.string()));
     });
     for (std::vector<Region>& regions : found) std::move(regions.begin(), regions.end(), std::back_inserter(regions_));
     for (const fs::path& clipFile : filesBelow(folder, ".clip.json"))
@@ -69,7 +101,9 @@ AtlasSource::AtlasSource(const fs::path& folder, const std::vector<const FontRec
     if (isEmpty) regions_.push_back({.name = name_, .drawing = std::make_shared<const Drawing>(placeholder), .clip = nullptr});
 }
 
-std::vector<AtlasPicture> AtlasSource::drawPictures(double scale, double shrinkFactor) const {
+// Draws the regions with `scale` pixels per game unit, multiplied by each region's density and by `shrinkFactor`. The atlas
+// contains the resulting density of each region, so the game always shows a region in the same size.
+std::vector<AtlasPicture> AtlasSource::drawRegions(double scale, double shrinkFactor) const {
     std::vector<std::optional<AtlasPicture>> drawn(regions_.size());
     runInParallel(regions_.size(), [&](std::size_t i) {
         const Region& region = regions_[i];
@@ -90,7 +124,12 @@ std::vector<AtlasPicture> AtlasSource::drawPictures(double scale, double shrinkF
             throw Fault(fmt::format("{}: the drawing is empty", region.drawing->file().string()));
     std::vector<AtlasPicture> pictures;
     for (auto& picture : drawn) pictures.push_back(std::move(*picture));
-    // Do not trim the pictures of fonts, because the font's descriptor contains positions relative to the picture's corner.
+    return pictures;
+}
+
+std::vector<AtlasPicture> AtlasSource::drawPictures(double scale, double shrinkFactor) const {
+    std::vector<AtlasPicture> pictures = drawRegions(scale, shrinkFactor);
+    // Do not shrink or trim the pictures of fonts, because the font's descriptor contains the position of each letter.
     for (const FontRecipe* font : fonts_) {
         const rt::Bitmap letters = font->draw(scale).picture;
         pictures.emplace_back(font->name(), letters, letters.width(), letters.height());
@@ -100,37 +139,23 @@ std::vector<AtlasPicture> AtlasSource::drawPictures(double scale, double shrinkF
 
 AtlasSource::MadeAtlas AtlasSource::draw(double scale) const {
     MadeAtlas made;
-    std::vector<AtlasPicture> pictures;
-    std::vector<Cell> cells;
-    std::vector<std::size_t> cellOf; // for each picture, the index of its cell in `cells`; identical pictures share one cell
-    SheetSize sheet;
-    while (true) { // until all pictures fit on the texture
-        pictures = drawPictures(scale, made.shrinkFactor);
-        cells.clear();
-        cellOf.clear();
-        std::vector<const AtlasPicture*> different; // one picture for each cell
-        for (const AtlasPicture& picture : pictures) {
-            const auto same = std::find_if(different.begin(), different.end(),
-                                           [&](const AtlasPicture* other) { return picture.hasSamePixels(*other); });
-            cellOf.push_back(std::size_t(same - different.begin()));
-            if (same != different.end()) continue;
-            different.push_back(&picture);
-            cells.push_back(picture.cell());
-        }
-        sheet = arrangeCells(cells, maxTextureSide_);
-        const bool fits = sheet.width > 0;
-        if (fits) break;
+    std::vector<AtlasPicture> pictures = drawPictures(scale, made.shrinkFactor);
+    Arrangement arrangement = arrange(pictures, maxTextureSide_);
+    while (!arrangement.fits()) {
         made.shrinkFactor *= 0.95;
         constexpr double least = 0.1; // without this limit, the loop might never end, because the letters of fonts do not shrink
         if (made.shrinkFactor < least)
             throw Fault(fmt::format("{}: the pictures do not fit on a texture with {} pixels per side", name_, maxTextureSide_));
+        pictures = drawPictures(scale, made.shrinkFactor);
+        arrangement = arrange(pictures, maxTextureSide_);
     }
 
-    rt::Bitmap texture(sheet.width, sheet.height);
+    rt::Bitmap texture(arrangement.sheet.width, arrangement.sheet.height);
     made.descriptor = "<atlas>\n";
     for (std::size_t i = 0; i < pictures.size(); ++i) {
-        pictures[i].copyTo(texture, cells[cellOf[i]]);
-        made.descriptor += pictures[i].regionXml(cells[cellOf[i]]);
+        const Cell& cell = arrangement.cells[arrangement.cellOf[i]];
+        pictures[i].copyTo(texture, cell);
+        made.descriptor += pictures[i].regionXml(cell);
     }
     made.descriptor += "</atlas>\n";
     made.texture = compress(texture);

@@ -34,6 +34,8 @@ private:
         double density = 1;               // multiplies the `scale` of draw(), to make this region sharper than the others
     };
 
+    static std::vector<Region> regionsOf(const std::shared_ptr<const Drawing>& drawing, const std::string& name, double density);
+    std::vector<AtlasPicture> drawRegions(double scale, double shrinkFactor) const;
     std::vector<AtlasPicture> drawPictures(double scale, double shrinkFactor) const;
 
     std::string name_;

@@ -16,9 +16,9 @@ namespace {
 constexpr int sheetWidth = 1600, sheetHeight = 4000, gap = 12, titleHeight = 20;
 // Longest side of a drawing and of a layout on the sheet, in pixels. Larger pictures are scaled down.
 constexpr int maxDrawingSide = 520, maxLayoutSide = 280;
-// Each drawing is also shown at the scale of the pieces in a level (`pieceScale`), and with a longest side of `smallDrawingSide`
-// pixels. The frames of an animation are shown at the scale of the pieces, but not larger than `maxFrameSide` pixels.
-constexpr double pieceScale = 0.5, smallDrawingSide = 40, maxFrameSide = 120;
+constexpr double pieceScale = 0.5;      // the scale at which the game shows the drawings of pieces in a level
+constexpr double smallDrawingSide = 40; // longest side of a drawing that is shown as small as an icon, in pixels
+constexpr double maxFrameSide = 120;    // longest side of an animation's frame, in pixels
 constexpr rt::Color backgroundColor = 0x8b6744, textColor = 0xfffbe6;
 
 struct Entry {
@@ -48,25 +48,29 @@ void drawText(rt::Bitmap& sheet, const std::string& text, const rt::Point& at) {
     sheet.draw(line, {1, 0, 0, 1, at.x, at.y});
 }
 
+// Shows a drawing in its own size, in the size of a piece in a level, and in the size of an icon. Shows each frame of an animated
+// drawing.
 Entry drawingEntry(const fs::path& file, const std::string& name) {
     const Drawing drawing(file);
-    const fs::path clipFile = fs::path(file).replace_extension(".clip.json");
     Entry entry{fmt::format("{}  {:g} x {:g}", name, drawing.width(), drawing.height()), {}};
     const double longestSide = std::max(drawing.width(), drawing.height());
     const double largeScale = std::min(1.0, maxDrawingSide / longestSide);
-    if (fs::exists(clipFile)) {
-        const Clip clip(clipFile, drawing);
-        // Show the first frame of the animation. Without the animation, all parts of the drawing would be visible at once and
-        // could cover each other.
-        entry.pictures.push_back(drawing.render(largeScale, clip, 0));
-        entry.title += fmt::format(", {} frames", clip.frameCount());
-        const double frameScale = std::min(pieceScale, maxFrameSide / longestSide);
-        for (int frame = 0; frame < clip.frameCount(); ++frame) entry.pictures.push_back(drawing.render(frameScale, clip, frame));
+    const fs::path clipFile = fs::path(file).replace_extension(".clip.json");
+    const bool isAnimated = fs::exists(clipFile);
+    if (!isAnimated) {
+        entry.pictures.push_back(drawing.render(largeScale));
+        const bool isLarge = longestSide >= maxDrawingSide; // such as a background
+        if (isLarge) return entry;
+        for (const double scale : {pieceScale, smallDrawingSide / longestSide}) entry.pictures.push_back(drawing.render(scale));
         return entry;
     }
-    entry.pictures.push_back(drawing.render(largeScale));
-    if (longestSide < maxDrawingSide)
-        for (const double scale : {pieceScale, smallDrawingSide / longestSide}) entry.pictures.push_back(drawing.render(scale));
+    const Clip clip(clipFile, drawing);
+    entry.title += fmt::format(", {} frames", clip.frameCount());
+    // The large picture shows the first frame of the animation. Without the animation, all parts of the drawing would be visible
+    // at once and could cover each other.
+    entry.pictures.push_back(drawing.render(largeScale, clip, 0));
+    const double frameScale = std::min(pieceScale, maxFrameSide / longestSide);
+    for (int frame = 0; frame < clip.frameCount(); ++frame) entry.pictures.push_back(drawing.render(frameScale, clip, frame));
     return entry;
 }
 
@@ -91,6 +95,59 @@ Entry layoutEntry(const fs::path& file) {
 
 bool isLayout(const fs::path& file) { return file.string().find("/layouts/") != std::string::npos; }
 
+// Fills sheets with entries, line by line. If the pictures of an entry do not fit into one line, they continue in the next line.
+class SheetWriter {
+public:
+    void add(const Entry& entry) { // `entry` must exist until finish() has been called
+        if (x_ > gap && x_ + entry.width() > sheetWidth) startNewLine();
+        titles_.push_back({entry.title, {double(x_), double(y_)}});
+        const int end = x_ + entry.width(); // the title may be wider than the pictures
+        lineHeight_ = std::max(lineHeight_, entry.height());
+        for (const rt::Bitmap& picture : entry.pictures) {
+            if (x_ > gap && x_ + picture.width() > sheetWidth) {
+                startNewLine();
+                lineHeight_ = picture.height() + titleHeight;
+            }
+            places_.push_back({&picture, x_, y_ + titleHeight});
+            x_ += picture.width() + gap;
+        }
+        x_ = std::max(x_, std::min(end, sheetWidth)) + gap;
+    }
+
+    std::vector<rt::Bitmap> finish() {
+        startNewLine();
+        if (y_ > gap) endSheet();
+        return std::move(sheets_);
+    }
+
+private:
+    struct Place {
+        const rt::Bitmap* picture;
+        int x, y;
+    };
+
+    void startNewLine() {
+        x_ = gap;
+        y_ += lineHeight_ + gap;
+        lineHeight_ = 0;
+        if (y_ >= sheetHeight) endSheet();
+    }
+    void endSheet() {
+        rt::Bitmap& sheet = sheets_.emplace_back(sheetWidth, y_);
+        sheet.fill(backgroundColor);
+        for (const Place& place : places_) sheet.drawUnsmoothed(*place.picture, {1, 0, 0, 1, double(place.x), double(place.y)});
+        for (const auto& [title, at] : titles_) drawText(sheet, title, at);
+        places_.clear();
+        titles_.clear();
+        y_ = gap;
+    }
+
+    std::vector<rt::Bitmap> sheets_; // the finished sheets
+    std::vector<Place> places_;      // the pictures and titles of the current sheet
+    std::vector<std::pair<std::string, rt::Point>> titles_;
+    int x_ = gap, y_ = gap, lineHeight_ = 0;
+};
+
 } // namespace
 
 std::vector<rt::Bitmap> drawContactSheets(const fs::path& folder) {
@@ -106,64 +163,36 @@ std::vector<rt::Bitmap> drawContactSheets(const fs::path& folder) {
     for (std::size_t i = 0; i < files.size(); ++i)
         if (isLayout(files[i])) entries[i] = layoutEntry(files[i]);
 
-    // Fill the sheets line by line. If the pictures of an entry do not fit into one line, they continue in the next line.
-    struct Place {
-        const rt::Bitmap* picture;
-        int x, y;
-    };
-    std::vector<Place> places;
-    std::vector<std::pair<std::string, rt::Point>> titles;
-    std::vector<rt::Bitmap> sheets;
-    int x = gap, y = gap, lineHeight = 0;
-    const auto endSheet = [&] {
-        rt::Bitmap& sheet = sheets.emplace_back(sheetWidth, y);
-        sheet.fill(backgroundColor);
-        for (const Place& place : places) sheet.drawUnsmoothed(*place.picture, {1, 0, 0, 1, double(place.x), double(place.y)});
-        for (const auto& [title, at] : titles) drawText(sheet, title, at);
-        places.clear();
-        titles.clear();
-        y = gap;
-    };
-    const auto startNewLine = [&] {
-        x = gap;
-        y += lineHeight + gap;
-        lineHeight = 0;
-        if (y >= sheetHeight) endSheet();
-    };
-    for (const Entry& entry : entries) {
-        if (x > gap && x + entry.width() > sheetWidth) startNewLine();
-        titles.push_back({entry.title, {double(x), double(y)}});
-        const int end = x + entry.width(); // the title may be wider than the pictures
-        lineHeight = std::max(lineHeight, entry.height());
-        for (const rt::Bitmap& picture : entry.pictures) {
-            if (x > gap && x + picture.width() > sheetWidth) {
-                startNewLine();
-                lineHeight = picture.height() + titleHeight;
-            }
-            places.push_back({&picture, x, y + titleHeight});
-            x += picture.width() + gap;
-        }
-        x = std::max(x, std::min(end, sheetWidth)) + gap;
-    }
-    startNewLine();
-    if (y > gap) endSheet();
-    return sheets;
+    SheetWriter writer;
+    for (const Entry& entry : entries) writer.add(entry);
+    return writer.finish();
 }
 
-rt::Bitmap drawMapSheet(const fs::path& art) {
-    // In the layouts of the map, each location is 760 units high, and its left edge is at x = -253.
-    constexpr double width = 1200, height = 720, pixelsPerUnit = height / 760, leftEdge = -253;
+namespace {
+
+// Returns the pictures of all landscapes on the map, scaled to the same height. The first landscape is the lowest on the map.
+std::vector<rt::Bitmap> drawLandscapes(const fs::path& art, double height) {
     std::vector<rt::Bitmap> landscapes;
-    const auto landscape = [&] { return art / fmt::format("atlases/map_loc{0}/map_loc{0}.svg", landscapes.size() + 1); };
-    while (fs::exists(landscape())) {
-        const Drawing drawing(landscape());
+    for (int location = 1;; ++location) {
+        const fs::path file = art / fmt::format("atlases/map_loc{0}/map_loc{0}.svg", location);
+        if (!fs::exists(file)) break;
+        const Drawing drawing(file);
         landscapes.push_back(drawing.render(height / drawing.height()));
     }
+    return landscapes;
+}
+
+} // namespace
+
+rt::Bitmap drawMapSheet(const fs::path& art) {
+    // In the layouts of the map, each location is 760 units high. Its left edge is at x = -253, and its lower edge is at y = 0.
+    constexpr double width = 1200, height = 720, pixelsPerUnit = height / 760, leftEdge = -253;
+    const std::vector<rt::Bitmap> landscapes = drawLandscapes(art, height);
     rt::Bitmap sheet(int(width), int(height) * int(landscapes.size()));
     double top = sheet.height();
-    for (const rt::Bitmap& landscapePicture : landscapes) { // from the bottom to the top
+    for (const rt::Bitmap& landscape : landscapes) { // from the bottom to the top
         top -= height;
-        sheet.draw(landscapePicture, {1, 0, 0, 1, 0, top});
+        sheet.draw(landscape, {1, 0, 0, 1, 0, top});
     }
     int level = 0;
     for (std::size_t location = 1; location <= landscapes.size(); ++location) {

@@ -11,7 +11,7 @@ namespace assetc {
 rt::Value readLevels(const fs::path& source) {
     std::map<int, rt::Value> byNumber;
     for (const fs::path& file : fs::is_directory(source) ? filesBelow(source, ".json") : std::vector{source}) {
-        std::string error = "this is not a JSON record of levels";
+        std::string error = "this is not a JSON record of levels"; // parse() replaces this text if the JSON is invalid
         const rt::Value levels = rt::json::parse(readFile(file), &error).value_or(rt::Value());
         if (!levels.isRecord()) throw Fault(fmt::format("{}: {}", file.string(), error));
         for (const auto& [key, level] : levels.members()) {

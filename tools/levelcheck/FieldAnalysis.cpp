@@ -170,10 +170,12 @@ int FieldAnalysis::removableObstacleCount(int target) const {
     };
     if (countCells(createsObstacles) > 0) return unlimited;
     return countCells([&](int row, int column) {
-        if (GroundCode::find(level_.groundMap[std::size_t(row)][std::size_t(column)])->targetCode == target)
-            return canMatchAt(row, column);
-        return isCell(row, column) && overlay(row, column).targetCode == target &&
-               !coveredCells_[std::size_t(row)][std::size_t(column)];
+        const GroundCode& ground = *GroundCode::find(level_.groundMap[std::size_t(row)][std::size_t(column)]);
+        if (ground.targetCode == target) return canMatchAt(row, column); // a match on the cell removes its ground, such as glass
+        if (!isCell(row, column) || overlay(row, column).targetCode != target) return false;
+        // A match beside the cell removes its overlay. findRemovableCovers() has already found out where this is possible.
+        const bool isRemovable = !coveredCells_[std::size_t(row)][std::size_t(column)];
+        return isRemovable;
     });
 }
 

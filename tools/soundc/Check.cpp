@@ -18,17 +18,19 @@ constexpr double maxFolderKilobytes = 12 * 1024; // kilobytes
 
 double decibels(double value) { return 20 * std::log10(value + 1e-6); }
 
-// Returns the length of the silence at the beginning or end of the sound, in seconds. To measure the beginning, `sample(n)` must
-// return n. To measure the end, `sample(n)` must return `audio.size() - 1 - n`.
-template <class Sample>
-double silenceSeconds(const Audio& audio, Sample sample) {
+enum class Side { Beginning, End };
+
+// Returns the length of the silence at the beginning or end of the sound, in seconds.
+double silenceSeconds(const Audio& audio, Side side) {
     constexpr float maxQuietSample = 0.003F; // 1 is full scale
-    const auto isQuiet = [&](std::size_t i) {
-        return std::max(std::abs(audio.left[i]), std::abs(audio.right[i])) < maxQuietSample;
-    };
-    std::size_t count = 0;
-    while (count < audio.size() && isQuiet(sample(count))) ++count;
-    return double(count) / Audio::sampleRate;
+    std::size_t quietCount = 0;
+    while (quietCount < audio.size()) {
+        const std::size_t i = side == Side::Beginning ? quietCount : audio.size() - 1 - quietCount;
+        const bool isQuiet = std::max(std::abs(audio.left[i]), std::abs(audio.right[i])) < maxQuietSample;
+        if (!isQuiet) break;
+        ++quietCount;
+    }
+    return double(quietCount) / Audio::sampleRate;
 }
 
 // Compares the step from the last sample to the first sample with the steps between neighbouring samples. If the result is above
@@ -58,8 +60,8 @@ bool checkSounds(const fs::path& folder, const std::vector<std::string>& wanted)
         const double size = double(fs::file_size(file)) / 1024;
         kilobytes += size;
         const double lufs = audio.size() > 0 ? loudness(audio) : -100, peakDecibels = decibels(peak(audio));
-        const double leadingSilence = silenceSeconds(audio, [](std::size_t i) { return i; });
-        const double trailingSilence = silenceSeconds(audio, [&](std::size_t i) { return audio.size() - 1 - i; });
+        const double leadingSilence = silenceSeconds(audio, Side::Beginning);
+        const double trailingSilence = silenceSeconds(audio, Side::End);
         const char* fault = "";
         if (lufs < silentLoudness)
             fault = "  SILENT";

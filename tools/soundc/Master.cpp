@@ -9,6 +9,7 @@ namespace {
 // Highest allowed peak; 1 is full scale. The limit is below full scale, because MP3 encoding can raise a peak by up to 2 dB.
 constexpr double maxPeak = 0.75;
 
+// Calculates each new sample from the current sample and the last two samples (a biquad filter).
 struct Filter {
     double b0, b1, b2, a1, a2;
 
@@ -94,6 +95,24 @@ Audio repeatOnce(const Audio& audio) {
 
 std::size_t millisecondsToSamples(double milliseconds) { return std::size_t(milliseconds * Audio::sampleRate / 1000); }
 
+// The sound gets louder during the first `length` samples.
+void fadeIn(Audio& audio, std::size_t length) {
+    for (std::size_t i = 0; i < std::min(length, audio.size()); ++i) {
+        audio.left[i] *= float(i) / float(length);
+        audio.right[i] *= float(i) / float(length);
+    }
+}
+
+// The sound gets quieter during the last `length` samples.
+void fadeOut(Audio& audio, std::size_t length) {
+    length = std::min(length, audio.size());
+    for (std::size_t i = 0; i < length; ++i) { // from the last sample to the first
+        const float gain = float(0.5 - 0.5 * std::cos(std::numbers::pi * double(i) / double(length)));
+        audio.left[audio.size() - 1 - i] *= gain;
+        audio.right[audio.size() - 1 - i] *= gain;
+    }
+}
+
 // Removes the silence at the beginning and end, and fades the sound in and out, because a sudden start or end would click. A
 // sound that is longer than `maxMilliseconds` ends after this time (0: no limit) and fades during the second half of it.
 Audio trimAndFade(const Audio& audio, double maxMilliseconds) {
@@ -106,24 +125,16 @@ Audio trimAndFade(const Audio& audio, double maxMilliseconds) {
     std::size_t begin = 0, end = audio.size();
     while (begin < end && !isLouder(begin, beginThreshold)) ++begin;
     while (end > begin && !isLouder(end - 1, endThreshold)) --end;
-    const std::size_t fadeIn = millisecondsToSamples(1);
-    begin -= std::min(begin, fadeIn);
-    std::size_t fadeOut = millisecondsToSamples(80);
+    const std::size_t fadeInLength = millisecondsToSamples(1);
+    begin -= std::min(begin, fadeInLength);
+    std::size_t fadeOutLength = millisecondsToSamples(80);
     if (maxMilliseconds > 0 && end - begin > millisecondsToSamples(maxMilliseconds)) {
         end = begin + millisecondsToSamples(maxMilliseconds);
-        fadeOut = millisecondsToSamples(maxMilliseconds * 0.5);
+        fadeOutLength = millisecondsToSamples(maxMilliseconds * 0.5);
     }
     Audio result = copyPart(audio, begin, end);
-    fadeOut = std::min(fadeOut, result.size());
-    for (std::size_t i = 0; i < fadeOut; ++i) {
-        const float gain = float(0.5 - 0.5 * std::cos(std::numbers::pi * double(i) / double(fadeOut)));
-        result.left[result.size() - 1 - i] *= gain;
-        result.right[result.size() - 1 - i] *= gain;
-    }
-    for (std::size_t i = 0; i < std::min(fadeIn, result.size()); ++i) {
-        result.left[i] *= float(i) / float(fadeIn);
-        result.right[i] *= float(i) / float(fadeIn);
-    }
+    fadeOut(result, fadeOutLength);
+    fadeIn(result, fadeInLength);
     return result;
 }
 

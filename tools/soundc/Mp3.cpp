@@ -20,19 +20,21 @@ static_assert(sizeof(Id3Tag) == 128);
 
 constexpr char album[] = "Hollyfen";
 
-Id3Tag createTag(const std::string& title, std::uint64_t mark) {
+// Stores the hash as text in the comment, where storedSoundHash() finds it.
+Id3Tag createTag(const std::string& title, std::uint64_t soundHash) {
     Id3Tag tag{};
     std::memcpy(tag.id, "TAG", 3);
     std::strncpy(tag.title, title.c_str(), sizeof tag.title - 1);
     std::memcpy(tag.album, album, sizeof album);
-    std::snprintf(tag.comment, sizeof tag.comment, "%016llx", static_cast<unsigned long long>(mark));
-    tag.genre = 255;
+    std::snprintf(tag.comment, sizeof tag.comment, "%016llx", static_cast<unsigned long long>(soundHash));
+    constexpr unsigned char noGenre = 255;
+    tag.genre = noGenre;
     return tag;
 }
 
 } // namespace
 
-void writeMp3(const std::filesystem::path& file, const Audio& audio, std::uint64_t mark) {
+void writeMp3(const std::filesystem::path& file, const Audio& audio, std::uint64_t soundHash) {
     const std::unique_ptr<lame_global_flags, int (*)(lame_global_flags*)> lame(lame_init(), lame_close);
     lame_set_in_samplerate(lame.get(), Audio::sampleRate);
     lame_set_out_samplerate(lame.get(), Audio::sampleRate);
@@ -52,7 +54,7 @@ void writeMp3(const std::filesystem::path& file, const Audio& audio, std::uint64
 
     const std::filesystem::path fresh = file.string() + ".new";
     std::ofstream out(fresh, std::ios::binary);
-    const Id3Tag tag = createTag(file.stem().string(), mark);
+    const Id3Tag tag = createTag(file.stem().string(), soundHash);
     out.write(reinterpret_cast<const char*>(bytes.data()), size);
     out.write(reinterpret_cast<const char*>(&tag), sizeof tag);
     out.close();

@@ -78,7 +78,7 @@ double readNumber(const std::string& text) {
 // Reads a note such as "c", "f#" or "bb" at the position `at`, and moves `at` behind the note. Returns the number of semitones
 // from c.
 int readPitchClass(const std::string& text, std::size_t& at) {
-    constexpr std::array classes{9, 11, 0, 2, 4, 5, 7};
+    constexpr std::array classes{9, 11, 0, 2, 4, 5, 7}; // semitones above c for the notes from a to g
     const char letter = at < text.size() ? char(std::tolower(text[at])) : '\0';
     if (letter < 'a' || letter > 'g') throw Fault("\"" + text + "\" is not a note");
     int result = classes[std::size_t(letter - 'a')];

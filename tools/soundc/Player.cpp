@@ -84,36 +84,75 @@ struct Synth {
 
 int secondsToSamples(double seconds) { return int(std::lround(seconds * Audio::sampleRate)); }
 
+// Adds the events that change the pitch of a note while it sounds. `key` is the MIDI key that is struck at its start.
+void addPitchBends(const Note& note, const Instrument& instrument, double length, int channel, int key,
+                   std::vector<MidiEvent>& events) {
+    const bool changesPitch = note.keys.size() > 1 || instrument.vibrato != 0;
+    // A note with a constant pitch also needs one event, because the previous note may have changed the pitch.
+    const double step = changesPitch ? bendStepSeconds : length;
+    for (double time = 0; time < length; time += step) {
+        constexpr int noBend = 8192, maxBend = 16383; // defined by MIDI
+        const double bend = noBend + noBend * (midiKeyAt(note, instrument, time) - key) / bendRangeSemitones;
+        events.push_back({secondsToSamples(note.start + time), MidiEvent::PitchBend, channel, key,
+                          std::clamp(int(std::lround(bend)), 0, maxBend)});
+    }
+}
+
 void addEvents(const Voice& voice, int channel, std::vector<MidiEvent>& events) {
     const Instrument& instrument = voice.instrument;
     std::vector<Note> notes = voice.notes;
     std::stable_sort(notes.begin(), notes.end(), [](const Note& a, const Note& b) { return a.start < b.start; });
     std::map<int, double> nextStart; // for each key: start of the next note; known because the loop begins with the last note
     for (const Note& note : notes | std::views::reverse) {
-        const int key = std::clamp(int(std::lround(note.keys.front())), 0, 127);
+        const double firstPitch = note.keys.front(); // if there are more keys, the note glides to them, see addPitchBends()
+        const int key = std::clamp(int(std::lround(firstPitch)), 0, 127);
         double length = std::max(note.length * instrument.lengthFactor, instrument.minLength);
         // End a note when the next note with the same key starts. Otherwise the end of the first note would stop the second note.
         if (const auto next = nextStart.find(key); next != nextStart.end()) length = std::min(length, next->second - note.start);
         nextStart[key] = note.start;
         events.push_back({secondsToSamples(note.start), MidiEvent::NoteOn, channel, key, std::clamp(int(note.velocity), 1, 127)});
         events.push_back({secondsToSamples(note.start + length), MidiEvent::NoteOff, channel, key, 0});
-        const bool changesPitch = note.keys.size() > 1 || instrument.vibrato != 0;
-        // A note with a constant pitch also needs one Bend event, because the previous note may have changed the pitch.
-        const double step = changesPitch ? bendStepSeconds : length;
-        for (double time = 0; time < length; time += step) {
-            constexpr int noBend = 8192, maxBend = 16383; // defined by MIDI
-            const double bend = noBend + noBend * (midiKeyAt(note, instrument, time) - key) / bendRangeSemitones;
-            events.push_back({secondsToSamples(note.start + time), MidiEvent::PitchBend, channel, key,
-                              std::clamp(int(std::lround(bend)), 0, maxBend)});
-        }
+        addPitchBends(note, instrument, length, channel, key, events);
     }
+}
+
+// Writes the samples of all events into `audio`.
+void playEvents(std::vector<MidiEvent> events, Synth& synth, Audio& audio) {
+    // At the same moment, first end the old notes, then set the pitch, and then start the new notes. MidiEvent::Kind has this
+    // order.
+    std::stable_sort(events.begin(), events.end(), [](const MidiEvent& a, const MidiEvent& b) {
+        return a.sampleIndex != b.sampleIndex ? a.sampleIndex < b.sampleIndex : a.kind < b.kind;
+    });
+    int rendered = 0; // number of samples
+    const auto renderUntil = [&](int sampleIndex) {
+        const int count = std::min(sampleIndex, int(audio.size())) - rendered;
+        if (count <= 0) return;
+        fluid_synth_write_float(synth.fluidSynth.get(), count, audio.left.data(), rendered, 1, audio.right.data(), rendered, 1);
+        rendered += count;
+    };
+    for (const MidiEvent& event : events) {
+        renderUntil(event.sampleIndex);
+        synth.apply(event);
+    }
+    renderUntil(int(audio.size()));
+}
+
+// Adds the sound of recorded instruments to `audio`. The index of an instrument is also its MIDI channel.
+void renderInstruments(const std::vector<Instrument>& instruments, std::vector<MidiEvent> events, Audio& audio) {
+    // Only one thread at a time may create or destroy a synthesizer, but several threads may play events.
+    std::unique_lock lock(synthMutex);
+    Synth synth(int(instruments.size()));
+    for (std::size_t i = 0; i < instruments.size(); ++i) synth.selectInstrument(int(i), instruments[i]);
+    lock.unlock();
+    playEvents(std::move(events), synth, audio);
+    lock.lock(); // because `synth` is destroyed at the end of this function
 }
 
 } // namespace
 
 Audio renderSound(const Sound& sound) {
     std::vector<MidiEvent> events;
-    std::vector<Instrument> recordedInstruments; // the index of an instrument is also its MIDI channel
+    std::vector<Instrument> recordedInstruments;
     double end = sound.length;
     for (const Voice& voice : sound.voices) {
         for (const Note& note : voice.notes) end = std::max(end, note.start + std::max(note.length, voice.instrument.minLength));
@@ -124,30 +163,7 @@ Audio renderSound(const Sound& sound) {
     }
     Audio audio(std::size_t(secondsToSamples(end + echoSeconds)));
 
-    if (!recordedInstruments.empty()) {
-        std::unique_lock lock(synthMutex);
-        Synth synth(int(recordedInstruments.size()));
-        for (std::size_t i = 0; i < recordedInstruments.size(); ++i) synth.selectInstrument(int(i), recordedInstruments[i]);
-        lock.unlock(); // several threads may render at the same time
-
-        std::stable_sort(events.begin(), events.end(), [](const MidiEvent& a, const MidiEvent& b) {
-            return a.sampleIndex != b.sampleIndex ? a.sampleIndex < b.sampleIndex : a.kind < b.kind;
-        });
-        int rendered = 0; // number of samples
-        const auto renderUntil = [&](int sampleIndex) {
-            const int count = std::min(sampleIndex, int(audio.size())) - rendered;
-            if (count <= 0) return;
-            fluid_synth_write_float(synth.fluidSynth.get(), count, audio.left.data(), rendered, 1, audio.right.data(), rendered,
-                                    1);
-            rendered += count;
-        };
-        for (const MidiEvent& event : events) {
-            renderUntil(event.sampleIndex);
-            synth.apply(event);
-        }
-        renderUntil(int(audio.size()));
-        lock.lock(); // lock the mutex again, because the synthesizer is destroyed at the end of this block
-    }
+    if (!recordedInstruments.empty()) renderInstruments(recordedInstruments, std::move(events), audio);
     for (const Voice& voice : sound.voices)
         if (!voice.instrument.waveform.empty()) addWaves(voice, audio);
     return audio;

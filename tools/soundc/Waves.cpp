@@ -30,6 +30,39 @@ private:
     double band_ = 0, low_ = 0;
 };
 
+class Noise {
+public:
+    explicit Noise(unsigned seed) : generator_(seed) {}
+    double next() { return distribution_(generator_); }
+
+private:
+    std::minstd_rand generator_;
+    std::uniform_real_distribution<double> distribution_{-1, 1};
+};
+
+// The sound wave of one note, without changes of its volume.
+class Wave {
+public:
+    Wave(const Instrument& instrument, Noise& noise) : instrument_(instrument), noise_(noise) {}
+
+    double nextSample(double hertz) {
+        phase_ += hertz / Audio::sampleRate;
+        phase_ -= std::floor(phase_);
+        if (instrument_.waveform == "sine") return std::sin(twoPi * phase_);
+        if (instrument_.waveform == "triangle") return 1 - 4 * std::abs(phase_ - 0.5);
+        // Use two filters, because a single filter leaves too much of the other frequencies.
+        const double filtered = secondFilter_(firstFilter_(noise_.next(), hertz, instrument_.focus), hertz, instrument_.focus);
+        constexpr double amplification = 3; // the filters make the noise quieter
+        return amplification * filtered;
+    }
+
+private:
+    const Instrument& instrument_;
+    Noise& noise_;
+    double phase_ = 0; // position in the current period of the wave, from 0 to 1
+    BandpassFilter firstFilter_, secondFilter_;
+};
+
 } // namespace
 
 double midiKeyAt(const Note& note, const Instrument& instrument, double time) {
@@ -51,28 +84,21 @@ void addWaves(const Voice& voice, Audio& audio) {
     const double attack = std::max(0.5, instrument.attack) / 1000, decay = instrument.decay / 1000;
     const double right = std::sin((instrument.pan + 1) * std::numbers::pi / 4),
                  left = std::cos((instrument.pan + 1) * std::numbers::pi / 4);
-    std::minstd_rand chance(unsigned(voice.notes.size()) + 7);
-    std::uniform_real_distribution<double> white(-1, 1);
+    Noise noise(unsigned(voice.notes.size()) + 7);
 
     for (const Note& note : voice.notes) {
         const double length = std::max(note.length * instrument.lengthFactor, instrument.minLength);
-        const double volume = 0.25 * std::pow(10, instrument.volume / 20) * std::pow(note.velocity / 100, 2);
+        constexpr double fullVolume = 0.25; // of a note with the velocity 100
+        const double volume = fullVolume * std::pow(10, instrument.volume / 20) * std::pow(note.velocity / 100, 2);
         const std::size_t first = std::size_t(note.start * Audio::sampleRate);
         const std::size_t last = std::min(audio.size(), first + std::size_t(length * Audio::sampleRate));
-        double phase = 0, hertz = 0;
-        BandpassFilter band, narrower;
+        Wave wave(instrument, noise);
+        double hertz = 0;
         for (std::size_t i = first; i < last; ++i) {
             const double time = double(i - first) / Audio::sampleRate;
-            if ((i - first) % 16 == 0) hertz = frequency(midiKeyAt(note, instrument, time));
-            phase += hertz / Audio::sampleRate;
-            phase -= std::floor(phase);
-            double value = 0;
-            if (instrument.waveform == "sine")
-                value = std::sin(twoPi * phase);
-            else if (instrument.waveform == "triangle")
-                value = 1 - 4 * std::abs(phase - 0.5);
-            else
-                value = 3 * narrower(band(white(chance), hertz, instrument.focus), hertz, instrument.focus);
+            const bool updatesPitch = (i - first) % 16 == 0; // not for every sample, to save time
+            if (updatesPitch) hertz = frequency(midiKeyAt(note, instrument, time));
+            double value = wave.nextSample(hertz);
             value *= volume * std::min(1.0, time / attack);
             if (decay > 0) value *= std::exp(-std::max(0.0, time - attack) / decay);
             value *= std::min(1.0, (length - time) / (length * fadingPart));
