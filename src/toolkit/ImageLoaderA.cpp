@@ -34,7 +34,7 @@ struct Download {
     ImageLoaderA::OnLoaded callback;
     std::function<bool()> isWanted;         // the download is dropped as soon as this returns false
     std::function<void()> onNoPicture = {}; // called if the server says that the picture does not exist
-    double earliestStartTime = 0;           // see rt::gameMilliseconds()
+    double earliestStartTime = 0;           // compared with rt::gameMilliseconds()
     double retryDelay = minRetryDelay;      // milliseconds to wait after the next failure
 };
 
@@ -94,6 +94,18 @@ void startNextDownloadLater(ServerQueue& queue) {
     queue.retryTimer = rt::timers().afterMilliseconds(minRetryDelay, &loader(), [&queue] { startNextDownload(queue); });
 }
 
+void startDownload(Download download, ServerQueue& queue) {
+    queue.isBusy = true;
+    rt::HttpRequest request;
+    request.url = download.url;
+    request.maxResponseSize = maxDownloadBytes;
+    rt::http().send(std::move(request), &loader(), [&queue, download = std::move(download)](const rt::HttpResult& result) {
+        queue.isBusy = false;
+        finishOrRetryDownload(download, result, queue);
+        startNextDownload(queue);
+    });
+}
+
 void startNextDownload(ServerQueue& queue) {
     if (queue.isBusy) return;
     std::erase_if(queue.downloads, [](const Download& each) { return !each.isWanted(); });
@@ -111,15 +123,7 @@ void startNextDownload(ServerQueue& queue) {
 
     Download download = std::move(*next);
     queue.downloads.erase(next);
-    queue.isBusy = true;
-    rt::HttpRequest request;
-    request.url = download.url;
-    request.maxResponseSize = maxDownloadBytes;
-    rt::http().send(std::move(request), &loader(), [&queue, download = std::move(download)](const rt::HttpResult& result) {
-        queue.isBusy = false;
-        finishOrRetryDownload(download, result, queue);
-        startNextDownload(queue);
-    });
+    startDownload(std::move(download), queue);
 }
 
 void addDownload(Download download) {

@@ -13,10 +13,11 @@ rt::Sprite& Root3d::frontLayer() {
         frontLayer_ = rt::make<rt::Sprite>();
         Sprite::addAt(frontLayer_, 1);
     }
-    setTouchable(true);
+    setTouchable(true); // the player must always be able to touch this layer
     return *frontLayer_;
 }
 
+// Puts the child into the game container. Only the game container itself becomes a child of the root.
 void Root3d::addAt(rt::DisplayPtr child, int index) {
     if (child == gameContainer_)
         Sprite::addAt(std::move(child), index);

@@ -26,7 +26,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int maxSheetHeight = 2048, frameGap = 2;
+constexpr int maxSheetHeight = 2048, frameGap = 2; // pixels
 
 std::map<std::string, LayoutRecordPtr, std::less<>>& recordsInUse() {
     // The records are never destroyed, because a window may outlive all static objects.
@@ -82,8 +82,9 @@ struct Sheet {
         // Extend the area to whole layout units, so that lines at whole units are drawn sharply.
         const double left = std::floor(area.left()), top = std::floor(area.top());
         area = {left, top, std::ceil(area.right()) - left, std::ceil(area.bottom()) - top};
-        scale *= UIParser::fitToPow2(width(), std::min(maxSheetHeight, height()), layout->classPath());
-        if (height() > maxSheetHeight) {
+        scale *= UIParser::fitToPow2(width(), std::min(maxSheetHeight, height()), layout->classPath()); // saves memory
+        const bool isTooHigh = height() > maxSheetHeight;
+        if (isTooHigh) {
             const int maxFrameHeight = maxSheetHeight / frameCount() - frameGap;
             scale = maxFrameHeight / area.height;
         }
@@ -109,20 +110,22 @@ struct Sheet {
     // left corner. Only this part of the frame is drawn on the screen.
     rt::Rect visiblePart(const rt::Bitmap& bitmap, int frame) const {
         const int width = bitmap.width();
+        const auto isVisible = [](std::uint32_t pixel) { return pixel != 0; };
         int left = width, right = 0, top = frameHeight(), bottom = 0; // `right` and `bottom` are just outside the rectangle
         for (int y = 0; y < frameHeight(); ++y) {
             const std::uint32_t* const row = bitmap.pixels() + std::size_t(frameTop(frame) + y) * std::size_t(width);
-            const auto isVisible = [](std::uint32_t pixel) { return pixel != 0; };
-            const int firstVisible = int(std::find_if(row, row + width, isVisible) - row);
-            if (firstVisible == width) continue; // the whole row is transparent
-            left = std::min(left, firstVisible);
-            int rowEnd = width; // search from the right for the last visible pixel, unless the rectangle already contains it
-            while (rowEnd > right && !isVisible(row[rowEnd - 1])) --rowEnd;
-            right = rowEnd;
+            const int rowLeft = int(std::find_if(row, row + width, isVisible) - row);
+            const bool isRowTransparent = rowLeft == width;
+            if (isRowTransparent) continue;
+            int rowRight = width;
+            while (!isVisible(row[rowRight - 1])) --rowRight;
+            left = std::min(left, rowLeft);
+            right = std::max(right, rowRight);
             top = std::min(top, y);
             bottom = y + 1;
         }
-        if (right <= left) return {0, 0, 1, 1}; // the frame is transparent, but a texture needs at least one pixel
+        const bool isFrameTransparent = right == 0;
+        if (isFrameTransparent) return {0, 0, 1, 1}; // a texture needs at least one pixel
         return {double(left), double(top), double(right - left), double(bottom - top)};
     }
 };
@@ -138,8 +141,9 @@ void drawFrames(LayoutRecord& record) {
     const rt::Bitmap bitmap = sheet.draw();
     if (bitmap.isTransparent()) return;
     const auto texture = rt::Texture::fromBitmap(bitmap, sheet.scale);
-    texture->onRestore([sheet](const rt::Texture& lost) { // called when the graphics card has lost its textures
-        unusedRecords().clear();                          // delete the unused textures instead of restoring them
+    // Called when the graphics card has lost its textures. Draws the frames again.
+    texture->onRestore([sheet](const rt::Texture& lost) {
+        unusedRecords().clear(); // unused textures need not be restored; `lost` stays valid even if its own record was unused
         lost.upload(sheet.draw());
     });
     record.textureBytes = std::size_t(bitmap.width()) * std::size_t(bitmap.height()) * sizeof(std::uint32_t);
@@ -233,10 +237,11 @@ rt::DisplayPtr buildNineSlice(const rt::Atlas& atlas, const char* prefix, double
     return background;
 }
 
-// Width and height are swapped, because the background is then rotated by -90 degrees.
+// Builds a nine-slice background that is rotated by -90 degrees. `width` and `height`: the size after the rotation.
 rt::DisplayPtr buildRotatedNineSlice(const rt::Atlas& atlas, const char* prefix, double width, double height) {
-    auto background = buildNineSlice(atlas, prefix, height, width);
-    background->setPivot(int(height / background->scaleX()), 0);
+    const double widthBefore = height, heightBefore = width; // before the rotation
+    auto background = buildNineSlice(atlas, prefix, widthBefore, heightBefore);
+    background->setPivot(int(widthBefore / background->scaleX()), 0); // the corner that is at the upper left after the rotation
     background->setRotation(TweenHelper::deg2rad(-90));
     return background;
 }
@@ -276,16 +281,22 @@ rt::DisplayPtr buildPlaceholder(const rt::LayoutChild& child) {
     return picture;
 }
 
-// Returns the last part of the child's class path, for example "title" for "ui.clips::Menu/title".
-std::string_view lastPartOfClassPath(const rt::LayoutChild& child) {
+// Returns the child's class path without the path of its parent: "title" for "ui.clips::Menu/title". A child with a layout file
+// of its own has no parent in its path, so "ui.clips::TabButton" stays as it is.
+std::string_view ownClassPath(const rt::LayoutChild& child) {
     return std::string_view(child.classPath).substr(child.classPath.rfind('/') + 1);
 }
 
-// The button also reacts to touches that are up to `wPadding` or `hPadding` away from its picture.
-rt::DisplayPtr buildButton(const rt::LayoutChild& child, double wPadding, double hPadding) {
-    auto button = Button::create(UIParser::acquireRecord(child.layout), lastPartOfClassPath(child));
-    button->wPadding = wPadding;
-    button->hPadding = hPadding;
+// A button also reacts to touches beside its picture, up to this distance.
+struct TouchMargin {
+    double horizontal, vertical;
+};
+constexpr TouchMargin normalMargin{Button::PADDING, Button::PADDING}, closeButtonMargin{40, 40}, settingsMargin{50, 20};
+
+rt::DisplayPtr buildButton(const rt::LayoutChild& child, TouchMargin margin) {
+    auto button = Button::create(UIParser::acquireRecord(child.layout), ownClassPath(child));
+    button->wPadding = margin.horizontal;
+    button->hPadding = margin.vertical;
     return button;
 }
 
@@ -294,26 +305,36 @@ rt::DisplayPtr build(const rt::LayoutChild& child) {
     return rt::make<Element>(UIParser::acquireRecord(child.layout));
 }
 
-// Builds a child that has its own layout. The child's class name can match several of the conditions below. The first match
-// decides.
+// Builds a child that has its own layout. The class path decides which kind of element is built. If it matches several of the
+// conditions below, the first match decides.
 rt::DisplayPtr buildNestedElement(const rt::LayoutChild& child) {
-    const std::string_view className = lastPartOfClassPath(child);
-    const auto nameContains = [className](const char* part) { return className.find(part) != std::string_view::npos; };
+    const std::string_view classPath = ownClassPath(child); // for example "ui.clips::TabButton"
+    const auto nameContains = [classPath](const char* part) { return classPath.find(part) != std::string_view::npos; };
     constexpr const char* settingsButtons[] = {"ExitButtonSettings", "MailButtonSetings", "BaseCheckBoxLang",
                                                "BaseCheckBoxMusic",  "BaseCheckBoxSound", "BaseCheckBoxNotif"};
 
-    if (nameContains("CloseButtonMobile")) return buildButton(child, 40, 40);
-    if (std::ranges::any_of(settingsButtons, nameContains)) return buildButton(child, 50, 20);
+    if (nameContains("CloseButtonMobile")) return buildButton(child, closeButtonMargin);
+    if (std::ranges::any_of(settingsButtons, nameContains)) return buildButton(child, settingsMargin);
     if (nameContains("DialogHeader")) return build<DialogHeader>(child);
-    if (child.baseClass == "ui.clips::BaseButton") return buildButton(child, Button::PADDING, Button::PADDING);
+    if (child.baseClass == "ui.clips::BaseButton") return buildButton(child, normalMargin);
     if (nameContains("SocNetworkPanel")) return Shell::get().loginPanel(); // all screens share a single login panel
     if (nameContains("VScroll")) return build<VScroll>(child);
     if (nameContains("HScroll")) return build<HScroll>(child);
     if (nameContains("MobileScrollElement")) return build<Container>(child);
     if (nameContains("MobileScroll")) return build<MobileScroll>(child);
-    if (className.starts_with("ui.clips::TabButton")) return build<TabButton>(child);
+    if (classPath.starts_with("ui.clips::TabButton")) return build<TabButton>(child);
     if (!UIParser::HELLOWEEN_DECORATION && nameContains("HelloweenDecoration")) return rt::make<Container>();
     return build<Container>(child);
+}
+
+bool isPlaceholder(const rt::LayoutChild& child) {
+    if (child.kind == rt::LayoutChild::Kind::Placeholder) return true;
+    return ownClassPath(child).find("PlaceHolder") != std::string_view::npos; // a normal element that is used as a placeholder
+}
+
+rt::DisplayPtr buildChild(const rt::LayoutChild& child) {
+    if (child.kind == rt::LayoutChild::Kind::Text) return UIParser::convertToGpuText(child);
+    return isPlaceholder(child) ? buildPlaceholder(child) : buildNestedElement(child);
 }
 
 // Returns the bitmap font for the text field `name`. Null: the text field uses a normal font.
@@ -323,14 +344,14 @@ const char* bitmapFontFor(std::string_view name) {
     return nullptr;
 }
 
-// Returns the factor that shrinks a side of `size` pixels to slightly less than a power of two, which saves memory. Returns 1 if
-// the side is so much longer that the picture would lose too much detail.
-double shrinkFactor(int size) {
+// Textures need less memory if their sides are slightly shorter than a power of two. Returns the factor that shrinks a side to
+// such a length. Returns 1 if the picture would lose too much detail.
+double shrinkFactor(int sideInPixels) {
     for (const int target : {1008, 504, 252, 126, 63}) {
-        if (size < target) continue;
-        const int excess = size % target;
-        const bool isSlightlyLonger = excess < target / 1.6;
-        return isSlightlyLonger ? double(target) / size : 1.0;
+        if (sideInPixels < target) continue;
+        const int excess = sideInPixels % target; // for a side above 2016 pixels, the excess over a multiple of 1008
+        const bool losesTooMuchDetail = excess >= target / 1.6;
+        return losesTooMuchDetail ? 1.0 : double(target) / sideInPixels;
     }
     return 1;
 }
@@ -362,16 +383,7 @@ NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<
     NamedChildren built;
     for (const rt::LayoutChild& child : children) {
         if (child.name == "ny2015_image") continue; // an old New Year picture that is no longer shown
-        // Some placeholders are normal elements whose class name contains "PlaceHolder".
-        const bool isPlaceholder = child.kind == rt::LayoutChild::Kind::Placeholder ||
-                                   lastPartOfClassPath(child).find("PlaceHolder") != std::string_view::npos;
-        rt::DisplayPtr object;
-        if (child.kind == rt::LayoutChild::Kind::Text)
-            object = convertToGpuText(child);
-        else if (isPlaceholder)
-            object = buildPlaceholder(child);
-        else
-            object = buildNestedElement(child);
+        const rt::DisplayPtr object = buildChild(child);
         // The login panel is shared by all screens. It may be missing, or disposed together with the previous screen.
         const bool isMissing = !object || object->isDisposed();
         if (isMissing) {
@@ -379,7 +391,7 @@ NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<
             continue;
         }
         object->setPosition(std::floor(child.x), std::floor(child.y));
-        if (!isPlaceholder) { // buildPlaceholder() has already scaled and rotated the object
+        if (!isPlaceholder(child)) { // placeholders have already been scaled and rotated
             object->setScaleX(child.scaleX);
             object->setScaleY(child.scaleY);
             object->setRotation(TweenHelper::deg2rad(child.rotation));
@@ -436,7 +448,7 @@ void UIParser::scaleTextField(rt::DisplayObject& text) {
 
 // Returns the factor by which a picture is shrunk, so that its width or height fits into a power of two.
 double UIParser::fitToPow2(int width, int height, std::string_view classPath) {
-    // Layouts whose pictures always keep their full size.
+    // Layouts whose pictures always keep their full size. Add a layout if shrinking makes its pictures look blurred.
     constexpr std::string_view neverShrunk[] = {"add5movesMobile",
                                                 "btnSettings",
                                                 "QuestItemView",

@@ -87,8 +87,9 @@ void buildTopBar() {
     currentPage->closeButton = button;
     button->setName("web_close");
     button->setScale(closeButtonScale * pixelsPerLayoutUnit);
-    // Leave a small margin between the button and the upper right corner of the screen.
-    button->setPosition(rt::stage().pixelWidth() - button->width() / 0.9, 0.1 * button->height());
+    const double widthWithMargin = button->width() / 0.9; // leaves a small gap between the button and the edge of the screen
+    const double topMargin = 0.1 * button->height();
+    button->setPosition(rt::stage().pixelWidth() - widthWithMargin, topMargin);
     if (auto* const animatedButton = dynamic_cast<ButtonAnim*>(button.get())) {
         animatedButton->tweenStop();
         animatedButton->tweenIsAllowed = false;
@@ -108,6 +109,18 @@ void setGameTouchable(bool on) {
     if (Root3d::instance) Root3d::instance->setTouchable(on);
 }
 
+void listenToPageEvents() {
+    WebView& view = *WebBrowser::webView;
+    view.on(WebView::ERROR, currentPage.get(), [](rt::Event& event) {
+        Log::add("[WebBrowser] ERROR:", rt::withoutQuery(event.data.text()));
+        if (const auto onFailed = currentPage->options.onFailed) onFailed();
+    });
+    view.on(WebView::FOCUS_IN, currentPage.get(), [] { Log::add("[WebBrowser] FOCUS_IN"); });
+    view.on(WebView::FOCUS_OUT, currentPage.get(), [] { Log::add("[WebBrowser] FOCUS_OUT"); });
+    view.on(WebView::LOCATION_CHANGE, currentPage.get(), [](rt::Event& event) { onLocationChange(event); });
+    view.on(WebView::LOCATION_CHANGING, currentPage.get(), [](rt::Event& event) { onLocationChanging(event); });
+}
+
 // Closes the page, if one is open. Returns the page's callback `onClosed`, which the caller must call at the very end, because
 // the callback may open another page.
 std::function<void()> closePage() {
@@ -119,8 +132,7 @@ std::function<void()> closePage() {
     view->hide();
     const std::function<void()> onClosed = currentPage->options.onClosed;
     currentPage.reset();
-    // Hide the spinner that was shown while the page was loading. The second call is needed for a spinner that was shown by
-    // showSuperImmortalSpinner(), because the first call does not hide it.
+    // Hide both kinds of spinners, because one of them may have been shown while the page was loading.
     LevelLoadingPanel::getInstance().hideWithoutCook();
     LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
     setGameTouchable(true);
@@ -145,15 +157,9 @@ void WebBrowser::show(const std::string& url, PageOptions options) {
     currentPage = std::make_unique<OpenPage>();
     currentPage->options = std::move(options);
     currentPage->lastReportedUrl = url;
-    webView->on(WebView::ERROR, currentPage.get(), [](rt::Event& event) {
-        Log::add("[WebBrowser] ERROR:", rt::withoutQuery(event.data.text()));
-        if (const auto onFailed = currentPage->options.onFailed) onFailed();
-    });
-    webView->on(WebView::FOCUS_IN, currentPage.get(), [] { Log::add("[WebBrowser] FOCUS_IN"); });
-    webView->on(WebView::FOCUS_OUT, currentPage.get(), [] { Log::add("[WebBrowser] FOCUS_OUT"); });
-    webView->on(WebView::LOCATION_CHANGE, currentPage.get(), [](rt::Event& event) { onLocationChange(event); });
-    webView->on(WebView::LOCATION_CHANGING, currentPage.get(), [](rt::Event& event) { onLocationChanging(event); });
-    if (webView->isEmbedded()) {
+    listenToPageEvents();
+    const bool coversGame = webView->isEmbedded(); // otherwise, the page opens in the player's web browser
+    if (coversGame) {
         onScreen = true;
         setGameTouchable(false);
         showPageBelowTopBar();
@@ -173,7 +179,7 @@ void WebBrowser::show(const std::string& url, PageOptions options) {
 
 void WebBrowser::close() {
     const auto onClosed = closePage();
-    setGameTouchable(true);
+    setGameTouchable(true); // also if no page was open
     if (onClosed) onClosed();
 }
 
@@ -184,7 +190,7 @@ void WebBrowser::closeIfOpen() {
 
 void WebBrowser::closeByBackKey() {
     const auto onClosed = closePage();
-    LevelLoadingPanel::getInstance().hideWithoutCook();
+    LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner, also if no page was open
     setGameTouchable(true);
     if (onClosed) onClosed();
 }

@@ -10,7 +10,7 @@ void BaseCheckBox::buildFromLayout(LayoutRecordPtr record) {
 
 void BaseCheckBox::showFrameAndLock(const char* frame) {
     setFrame(frame);
-    setDisabled(false); // locks the box, see the comment of the class
+    setDisabled(false); // locks the box, because `disabled` has the opposite meaning for check boxes
 }
 
 void BaseCheckBox::onTouch(rt::TouchEvent& event) {
@@ -29,14 +29,14 @@ void BaseCheckBox::onTouch(rt::TouchEvent& event) {
     } else if (event.moved() && isDown && isDraggedFar(touch)) {
         reset();
     } else if (event.ended() && isDown) {
-        constexpr bool clicksLater = false; // click() is called below
-        if (movesWhenPressed) aniUp(clicksLater);
         isDown = false;
-        // A touch that ends just beside the box also ticks it, but does not notify the listeners.
+        if (movesWhenPressed) aniOut(); // the box returns to its normal size
+        // The end of a press always changes the tick, even if the finger has moved off the box. But it is only a click if the
+        // finger is still on the box.
         isSelected_ = !isSelected_;
         showSelection();
-        const bool endedOnBox = hitArea().contains(toLocal(touch.globalPosition));
-        if (endedOnBox) click();
+        const bool isClicked = hitArea().contains(toLocal(touch.globalPosition));
+        if (isClicked) click();
     }
 }
 

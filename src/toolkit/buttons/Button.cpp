@@ -16,7 +16,7 @@ namespace {
 
 constexpr double springSeconds = 0.5;
 
-// Layouts of the buttons that must *not* move while they are idle. All other buttons are animated.
+// Layouts of the buttons that must *not* move while they are idle, in spite of the list's name. All other buttons are animated.
 constexpr std::string_view aniBtnClsList[] = {"ui.clips::SettingsPanelMobile",
                                               "ui.clips::btnSettings2",
                                               "ui.clips::btnSettings",
@@ -39,17 +39,19 @@ bool isIn(const auto& list, std::string_view classPath) { return std::ranges::fi
 } // namespace
 
 std::shared_ptr<Button> Button::create(LayoutRecordPtr record, std::string_view classPath) {
-    if (classPath == "ui.clips::BaseCheckBox" || classPath == "ui.clips::BaseCheckBoxMobile")
-        return rt::make<BaseCheckBox>(std::move(record));
-    if (classPath.find("BuyButton") != std::string_view::npos || classPath == "BuyExpensiveButton")
-        return rt::make<ButtonWithPrice>(std::move(record));
+    const bool isCheckBox = classPath == "ui.clips::BaseCheckBox" || classPath == "ui.clips::BaseCheckBoxMobile";
+    if (isCheckBox) return rt::make<BaseCheckBox>(std::move(record));
+    const bool hasPrice = classPath.find("BuyButton") != std::string_view::npos || classPath == "BuyExpensiveButton";
+    if (hasPrice) return rt::make<ButtonWithPrice>(std::move(record));
     if (classPath.starts_with("ui.clips::CheckRow")) return rt::make<CheckRow>(std::move(record));
-    const bool mustNotMove = isIn(aniBtnClsList, classPath); // in spite of its name, the list contains buttons without animation
-    const bool movesWhileIdle = Dim::HD && !mustNotMove;
+
+    // All other buttons are normal buttons, even if their names contain "CheckBox".
+    const bool mustNotMove = isIn(aniBtnClsList, classPath);
+    const bool movesWhileIdle = Dim::HD && !mustNotMove; // Dim::HD is false on small or old devices
     const std::shared_ptr<Button> button =
         movesWhileIdle ? rt::make<ButtonAnim>(std::move(record)) : rt::make<Button>(std::move(record));
     const bool keepsPictureWhenTouched = isIn(frameBtnClsList, classPath);
-    button->overrideFrameLabel = !keepsPictureWhenTouched; // a frame is one of the button's pictures
+    if (keepsPictureWhenTouched) button->overrideFrameLabel = false;
     if (classPath == "assets.mobile_ui::BaseCheckBoxMobile") button->movesWhenPressed = false;
     return button;
 }
@@ -85,10 +87,10 @@ void Button::buildFromLayout(LayoutRecordPtr record) {
 void Button::onFirstAddedToStage() {
     if (wasOnStage_) return;
     wasOnStage_ = true;
-    aniOut();
+    aniOut(); // starts the idle animation, if the button has one
 }
 
-void Button::onRemoved() { rt::clock().removeTweens(animatedHolder.get()); }
+void Button::onRemoved() { rt::clock().removeTweens(animatedHolder.get()); } // stops all animations
 
 void Button::resetHoveredButton() {
     if (hoveredButton) hoveredButton->reset();
@@ -165,7 +167,7 @@ void Button::click() {
 }
 
 void Button::setSelected(bool on) {
-    if (!disabled_) return; // see the declaration: this function only works while disabled() returns true
+    if (!disabled_) return; // this function only works while disabled() returns true, as for a new button
     setFrame(on ? OVER : UP);
     isSelected_ = on;
 }

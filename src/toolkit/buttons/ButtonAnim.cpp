@@ -6,13 +6,13 @@ namespace hollyfen {
 
 void ButtonAnim::buildFromLayout(LayoutRecordPtr record) {
     Button::buildFromLayout(std::move(record));
-    // At the start of the animation, the button is a few layout units wider and lower than normal.
-    constexpr double extraWidth = 4.096, missingHeight = 2.048;
+    // At the start of the animation, the button is stretched: a little wider and flatter than normal.
+    constexpr double extraWidth = 4.096, missingHeight = 2.048; // layout units
     const double width = animatedHolder->width(), height = animatedHolder->height();
     stretchX_ = width > 0 ? extraWidth / width : 0;
     stretchY_ = height > 0 ? missingHeight / height : 0;
-    // This position centres the wider button horizontally. A lower button would need a positive y to be centred. So the animated
-    // button is about two layout units too high, which is hardly visible.
+    // Half of the extra width is on the left, so the stretched button stays centred. Its y also becomes a little smaller, so the
+    // button is about two layout units too high on the screen. This is hardly visible.
     startPosition_ = {-width * stretchX_ / 2, -height * stretchY_ / 2};
 }
 
@@ -27,7 +27,7 @@ void ButtonAnim::tweenStart() {
     if (!tweenIsAllowed) return;
     tweenIsActive = true;
     showStartPose();
-    // The button becomes narrower and higher, and then wider and lower again.
+    // The button becomes narrower and taller, and then wider and flatter again. It also moves, so that its centre stays in place.
     constexpr double seconds = 0.5;
     rt::clock()
         .tween(animatedHolder.get(), seconds, rt::Ease::InOutQuad)

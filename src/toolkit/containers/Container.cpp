@@ -90,15 +90,15 @@ void Container::destruct() {
 
 void Container::disposeChildren() {
     isParsed_ = false;
-    container = this; // `container` may point to one of the children
-    // The following loops use copies of the lists, because listeners can change the lists themselves.
+    container = this; // `container` may point to one of the children, which are disposed now
+    // Both loops use copies of the lists, because listeners can change the lists themselves.
     const std::vector<rt::Weak<rt::DisplayObject>> shared = sharedObjects();
     for (const auto& object : shared) {
         const bool isDescendant = object && object.get() != this && object->isInside(*this);
         if (isDescendant) object->removeFromParent(); // do not dispose this object, because other containers will show it
     }
-    const std::vector<rt::DisplayPtr> all = childList();
-    for (const rt::DisplayPtr& child : all) {
+    const std::vector<rt::DisplayPtr> allChildren = childList();
+    for (const rt::DisplayPtr& child : allChildren) {
         try {
             child->dispose();
         } catch (const std::exception& error) {
@@ -106,7 +106,7 @@ void Container::disposeChildren() {
         }
     }
     bg.reset();
-    children.clear();
+    children.clear(); // this map finds the named children by their names
     if (layoutRecord_) UIParser::releaseRecord(layoutRecord_->classPath);
 }
 

@@ -37,7 +37,8 @@ void HScroll::setContentPosition() {
     for (int i = 0; i < int(items().size()); ++i) {
         rt::DisplayObject& item = *items()[std::size_t(i)];
         const rt::Point corner = itemPosition(i), pivot = pivotOffset(item);
-        const double y = placeContentEvenlyOnY_ ? corner.y : i * spaceHeight(); // the second form is for lists with one column
+        const double yBelowPreviousItem = i * spaceHeight();
+        const double y = placeContentEvenlyOnY_ ? corner.y : yBelowPreviousItem;
         item.setPosition(std::floor(corner.x) + pivot.x, std::floor(y + margin_) + pivot.y);
     }
     updateItemVisibility();

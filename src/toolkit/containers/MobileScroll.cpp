@@ -7,26 +7,8 @@ namespace hollyfen {
 
 namespace {
 
-// The position to which a list scrolls when the player taps a page dot.
-struct DotTarget {
-    enum Kind { NoDot, Position, Fraction } kind = NoDot; // Fraction: `value` is a fraction of `scrollMax`
-    double value = 0;
-};
-constexpr DotTarget noDot{}, start{DotTarget::Position, 0}, second{DotTarget::Position, 1}, third{DotTarget::Position, 2},
-    end{DotTarget::Fraction, 1};
-constexpr DotTarget fraction(double value) { return {DotTarget::Fraction, value}; }
-
-// A layout contains five page dots, one for each column. Dots with `noDot` are removed, because a short list needs fewer dots.
-constexpr DotTarget dotTargets[4][5] = {
-    {noDot, noDot, start, end, noDot},                                 // 4 items
-    {noDot, start, second, end, noDot},                                // 5 items
-    {noDot, start, second, third, end},                                // 6 items
-    {fraction(0), fraction(0.25), fraction(0.5), fraction(0.75), end}, // 7 and more items
-};
+constexpr int dotsInLayout = 5;
 constexpr const char *normalFrame = "1", *highlightedFrame = "2"; // names of the frames (pictures) of a page dot
-constexpr int usualVisibleItems = 3, minItemsWithDots = 4, maxItemsWithOwnRow = 7;
-
-const auto& dotTargetsFor(int itemCount) { return dotTargets[std::min(itemCount, maxItemsWithOwnRow) - minItemsWithDots]; }
 
 } // namespace
 
@@ -34,57 +16,56 @@ void MobileScroll::buildFromLayout(LayoutRecordPtr record) {
     PagedList::buildFromLayout(std::move(record));
     for (int number = 1; Container* const dot = findChild<Container>("shape_" + std::to_string(number)); ++number) {
         dots_.push_back(dot);
-        dot->on(TOUCH, this, [this, number](rt::Event& event) {
+        dot->on(TOUCH, this, [this, dot](rt::Event& event) {
             const auto* const touchEvent = dynamic_cast<rt::TouchEvent*>(&event);
             const bool isTap = touchEvent && touchEvent->ended() && !touchEvent->touch.cancelled;
-            if (isTap) scrollToDot(number);
+            if (isTap) scrollToDot(*dot);
         });
     }
 }
 
 void MobileScroll::setContent(rt::Sprite& aContainer, rt::Sprite& aContent, double /*step*/, int customW, int customH) {
     const int itemWidth = customW ? customW : int(aContent.width()), itemHeight = customH ? customH : int(aContent.height());
-    constexpr double wholeColumns = 0;
     attachContent(aContainer, aContent);
-    calculateGrid(itemWidth, itemHeight, wholeColumns);
-    // The number of items determines the number of page dots, but only in a usual list, which shows three items at once. If this
-    // list shows more items at once, it needs as many page dots as a usual list with the same number of scroll positions.
-    const int itemsInUsualList = int(scrollMax) + usualVisibleItems;
-    itemCountForDots_ = std::min(int(items().size()), itemsInUsualList);
-    removeUnneededDots(itemCountForDots_);
+    constexpr double scrollByWholeColumns = 0;
+    calculateGrid(itemWidth, itemHeight, scrollByWholeColumns);
+    removeUnneededDots();
     for (int i = 0; i < int(items().size()); ++i) {
         const rt::Point corner = itemPosition(i);
         items()[std::size_t(i)]->setPosition(std::floor(corner.x), std::floor(corner.y));
     }
 }
 
-// The layout contains enough page dots for a long list. This function removes the page dots that a shorter list does not need. In
-// a list with fewer than four items, all page dots are hidden.
-void MobileScroll::removeUnneededDots(int itemCount) {
+// A short list has fewer scroll positions than there are page dots in the layout. This function keeps one dot for each scroll
+// position, in the middle of the layout, and removes the other dots.
+void MobileScroll::removeUnneededDots() {
     if (isDisposed()) return;
-    if (itemCount < minItemsWithDots) return hideDots();
-    const auto& targets = dotTargetsFor(itemCount);
-    std::vector<rt::Weak<Container>> keptDots;
-    for (std::size_t i = 0; i < dots_.size(); ++i) {
-        const bool isUnneeded = i < std::size(targets) && targets[i].kind == DotTarget::NoDot;
-        if (isUnneeded)
-            dots_[i]->destruct();
+    if (scrollMax <= 0) return hideDots(); // the list cannot scroll
+    const int neededCount = std::min(int(scrollMax) + 1, dotsInLayout);
+    const int firstNeeded = (dotsInLayout - neededCount + 1) / 2;
+    std::vector<rt::Weak<Container>> neededDots;
+    for (int i = 0; i < int(dots_.size()); ++i) {
+        const rt::Weak<Container>& dot = dots_[std::size_t(i)];
+        const bool isNeeded = i >= firstNeeded && i < firstNeeded + neededCount;
+        if (isNeeded)
+            neededDots.push_back(dot);
         else
-            keptDots.push_back(dots_[i]);
+            dot->destruct();
     }
-    dots_ = std::move(keptDots);
+    dots_ = std::move(neededDots);
 }
 
 void MobileScroll::hideDots() {
     for (const auto& dot : dots_) dot->setVisible(false);
 }
 
-// `number`: the dot's number in the layout, from 1 to 5.
-void MobileScroll::scrollToDot(int number) {
-    if (itemCountForDots_ < minItemsWithDots || number > int(std::size(dotTargets[0]))) return;
-    const DotTarget& target = dotTargetsFor(itemCountForDots_)[number - 1];
+// The first dot stands for the beginning of the list, the last dot for its end, and the other dots for positions between them.
+void MobileScroll::scrollToDot(const Container& dot) {
+    const auto isTappedDot = [&dot](const rt::Weak<Container>& each) { return each.get() == &dot; };
+    const auto index = double(std::ranges::find_if(dots_, isTappedDot) - dots_.begin());
+    const double lastIndex = std::max(1.0, double(dots_.size()) - 1);
     stopSnap();
-    scrollTo(target.kind == DotTarget::Fraction ? target.value * scrollMax : target.value);
+    scrollTo(index * scrollMax / lastIndex);
     const bool isBetweenItems = scrollPos() != std::floor(scrollPos());
     if (isBetweenItems) snap();
 }
@@ -94,13 +75,13 @@ void MobileScroll::showScrollPosition() {
     placeContent();
     std::erase_if(dots_, [](const auto& dot) { return !dot; });
     if (scrollMax <= 0) return hideDots();
-    const double gapCount = double(dots_.size()) - 1;
     const double scrolledPart = scrollPos() / scrollMax; // from 0 to 1
+    const double gapCount = double(dots_.size()) - 1;    // number of gaps between the dots
+    const bool isOnlyDot = gapCount <= 0;
     Container* nearest = nullptr;
     for (std::size_t i = 0; i < dots_.size(); ++i) {
-        const bool isOnlyDot = gapCount <= 0;
         const double distance = isOnlyDot ? 0 : std::abs(double(i) / gapCount - scrolledPart); // from 0 to 1
-        const bool isNearest = isOnlyDot || distance < 0.5 / gapCount;
+        const bool isNearest = isOnlyDot || distance < 0.5 / gapCount;                         // less than half a gap away
         dots_[i]->setScale(MIN_SCALE + (1 - MIN_SCALE) * (1 - distance));
         dots_[i]->setFrame(isNearest ? highlightedFrame : normalFrame);
         if (isNearest) nearest = dots_[i].get();

@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// A list with page dots instead of a scroll bar. When the player taps a page dot, the list scrolls to the dot's position.
+// A list with page dots instead of a scroll bar. When the player taps a page dot, the list scrolls to the dot's position. There
+// is one dot for each scroll position, but at most five.
 class MobileScroll : public PagedList {
 public:
     static constexpr const char* VERTICAL = "VERTICAL";
@@ -28,15 +29,12 @@ protected:
     double snapSeconds() const override { return 0.5; }
 
 private:
-    void removeUnneededDots(int itemCount);
+    void removeUnneededDots();
     void hideDots();
-    void scrollToDot(int number);
+    void scrollToDot(const Container& dot);
 
     std::vector<rt::Weak<Container>> dots_;
     rt::Weak<Container> highlightedDot_;
-    // The list shows the page dots for this number of items. If more than three items are visible at once, the list needs fewer
-    // page dots, so this number is less than the real number of items.
-    int itemCountForDots_ = 0;
 };
 
 } // namespace hollyfen

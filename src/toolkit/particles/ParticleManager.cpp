@@ -52,9 +52,9 @@ void ParticleManager::init(rt::DisplayObject* root) {
     if (root == state.root.get()) return;
     if (state.root) state.root->off(state.frameListener);
     state.root = root;
-    state.textures.clear();
-    if (root && !state.activePacks.empty())
-        state.frameListener = root->on(rt::DisplayObject::FRAME, rt::permanentOwner(), onFrame);
+    state.textures.clear();                                    // the next effect loads the pictures for the new display tree
+    const bool areEffectsRunning = !state.activePacks.empty(); // if not, createParticles() adds the listener later
+    if (root && areEffectsRunning) state.frameListener = root->on(rt::DisplayObject::FRAME, rt::permanentOwner(), onFrame);
 }
 
 void ParticleManager::createParticles(rt::Sprite& container, std::string_view key, double x, double y, double rotation) {

@@ -20,34 +20,44 @@ void BasePopUp::show() {
 
 void BasePopUp::showNow() {
     Log::add("[BasePopUp] showWithDelay ::", className()); // the log keeps the old name of this function
-    Shell::get().freezeAll();
+    Shell::get().freezeAll();                              // disables touches on the map until the pop-up closes
     if (needsRebuild()) rebuildWindow();
     if (isClosingOrClosed()) return;
-    const bool wasAlreadyOpen = state_ == SHOWED;
-    state_ = SHOWING;
-    const rt::Rect bounds = dialogBounds();
-    const rt::Point place{(Dim::guiRect.width - bounds.width) / 2, (Dim::guiRect.height - bounds.height) / 2};
     topmostPopup_ = this;
-    setVisible(true);
-    setPosition(place.x, place.y - Dim::guiRect.height);
-    slide(place.y, SHOW_TIME, rt::Ease::OutBack, [this, wasAlreadyOpen] {
-        if (wasAlreadyOpen)
-            Dialog::onShowCompleteHandler(); // the handler of a subclass must be called only once
-        else
-            onShowCompleteHandler();
-    });
-    tweenClock().removeTweens(&shade()); // another window may be closing and fading out the shade
-    shade().setAlpha(SHADE_ALPHA);
-    shade().setTouchable(true);
-    enlargeShade();
+    slideIn();
     listenToResize();
-    layer()->add(shade().sharedPointer<rt::Quad>());
+    darkenWindowsBehind();
     layer()->add(sharedPointer<BasePopUp>());
     // Enter the pop-up into `createdDialogs()`, the list of all open windows. Remove it first, because the list already contains
     // the pop-up if it is shown again.
     removeManualFromCreatedDialogs(*this);
     addManualToCreatedDialogs(*this);
     onShow();
+}
+
+// Lets the pop-up slide from above the screen to the middle of the screen.
+void BasePopUp::slideIn() {
+    const bool wasAlreadyOpen = state_ == SHOWED;
+    state_ = SHOWING;
+    const rt::Rect bounds = dialogBounds();
+    const rt::Point middle{(Dim::guiRect.width - bounds.width) / 2, (Dim::guiRect.height - bounds.height) / 2};
+    setVisible(true);
+    setPosition(middle.x, middle.y - Dim::guiRect.height);
+    slide(middle.y, SHOW_TIME, rt::Ease::OutBack, [this, wasAlreadyOpen] {
+        if (wasAlreadyOpen)
+            Dialog::onShowCompleteHandler(); // without the handler of the subclass, which must be called only once
+        else
+            onShowCompleteHandler();
+    });
+}
+
+// Moves the shade, a dark area, in front of all windows that are already open.
+void BasePopUp::darkenWindowsBehind() {
+    tweenClock().removeTweens(&shade()); // another window may be closing and fading out the shade
+    shade().setAlpha(SHADE_ALPHA);
+    shade().setTouchable(true);
+    enlargeShade();
+    layer()->add(shade().sharedPointer<rt::Quad>());
 }
 
 void BasePopUp::hide() {

@@ -18,6 +18,8 @@ protected:
 
 private:
     void showNow();
+    void slideIn();
+    static void darkenWindowsBehind();
     void finishHiding() override;
 
     std::weak_ptr<rt::DelayedCall> pendingShow_;

@@ -95,7 +95,7 @@ void Dialog::clearQueue() {
 void Dialog::hideAll() {
     Log::add("Hide All");
     if (Shell::get().blocksHidingAllWindows()) return;
-    if (current_) current_->onCloseTriggeredHandler();
+    if (current_) current_->onCloseTriggeredHandler(); // as if the player had pressed the close button
     const List windows = queue_;
     clearQueue();
     for (const auto& window : windows)
@@ -150,6 +150,7 @@ void Dialog::onCreated() {
     initDialog();
 }
 
+// Returns for example "ShopDialog".
 std::string Dialog::className() const {
     const std::unique_ptr<char, decltype(&std::free)> demangled(
         abi::__cxa_demangle(typeid(*this).name(), nullptr, nullptr, nullptr), &std::free);
@@ -178,15 +179,17 @@ void Dialog::show() { showLater(isAlwaysShownNext() ? QueuePlace::Second : Queue
 // Like show(), but puts the window right after the current window, before all windows that are already waiting.
 void Dialog::showShifted() { showLater(QueuePlace::Second); }
 
-// Prepares the window before it appears. The function fillLayout() writes the window's texts and connects its buttons. If
-// fillLayout() throws an exception, the window still appears, so that the player can close it and `onHideComplete` is called.
+// The first call writes the window's texts and connects its buttons. If this fails with an exception, the window still appears,
+// so that the player can close it. Returns false if the window is closing or closed.
 bool Dialog::prepareToShow() {
-    if (state_ != CREATED) return !isClosingOrClosed();
-    state_ = WAITING;
-    if (needsRebuild())
-        rebuildWindow();
-    else
-        rt::runGuarded("filling a window", [this] { fillLayout(); });
+    const bool isFirstCall = state_ == CREATED;
+    if (isFirstCall) {
+        state_ = WAITING;
+        if (needsRebuild())
+            rebuildWindow(); // also calls fillLayout()
+        else
+            rt::runGuarded("filling a window", [this] { fillLayout(); });
+    }
     return !isClosingOrClosed();
 }
 
@@ -200,13 +203,16 @@ void Dialog::tryToShow(QueuePlace place) {
     if (state_ != WAITING) return; // the window is already on the screen or closed
     const bool areAllWindowsBlocked =
         LevelLoadingPanel::onScreen || LevelLoadingPanel::isSpinnerHeld() || Shell::get().blocksNewWindows();
-    const bool mustWaitForOtherScreen = (isBuiltForOldScreen_ && Shell::get().isPlaying()) || !canShowOnScreen();
+    // A window from the previous screen, for example from the map, must not interrupt a game that has begun since then.
+    const bool wouldInterruptGame = isBuiltForOldScreen_ && Shell::get().isPlaying();
+    const bool mustWaitForOtherScreen = wouldInterruptGame || !canShowOnScreen();
     if (mustWaitForOtherScreen) leaveQueue(); // so that other windows can appear on this screen
-    if (areAllWindowsBlocked || mustWaitForOtherScreen) {
-        const double retryDelay = areAllWindowsBlocked ? blockedRetryDelay : otherScreenRetryDelay;
-        rt::timers().afterMilliseconds(retryDelay, this, [self = sharedPointer<Dialog>(), place] { self->tryToShow(place); });
-        return;
-    }
+
+    const auto tryAgainAfter = [&](double milliseconds) {
+        rt::timers().afterMilliseconds(milliseconds, this, [self = sharedPointer<Dialog>(), place] { self->tryToShow(place); });
+    };
+    if (areAllWindowsBlocked) return tryAgainAfter(blockedRetryDelay);
+    if (mustWaitForOtherScreen) return tryAgainAfter(otherScreenRetryDelay);
     const bool isFirstInQueue = enterQueue(place);
     if (isFirstInQueue) appearAndNotify(); // otherwise, showNextInQueue() shows the window later
 }
@@ -216,10 +222,9 @@ bool Dialog::enterQueue(QueuePlace place) {
     const auto self = sharedPointer<Dialog>();
     const auto found = std::ranges::find(queue_, self);
     const bool isAlreadyInQueue = found != queue_.end();
-    // When it is a waiting window's turn, showNextInQueue() calls `show` again. So let this window appear now. Move it to the
-    // front of the queue, because `hide` only closes the first window in the queue.
     if (isAlreadyInQueue) {
-        std::rotate(queue_.begin(), found, found + 1);
+        // Now it is this window's turn: showNextInQueue() has called `show` again.
+        std::rotate(queue_.begin(), found, found + 1); // moves it to the front, because `hide` only closes the first window
         return true;
     }
     const bool wasQueueEmpty = queue_.empty();
@@ -248,7 +253,7 @@ void Dialog::appear() {
     state_ = SHOWING;
     if (topmostPopup_ && topmostPopup_->isVisible()) topmostPopup_->hide();
     enlargeShade();
-    showShadow();
+    showShadow(); // fades in the shade, the dark area behind the window
     layer()->add(sharedPointer<Dialog>());
     setVisible(true);
     setAlpha(1);
@@ -306,9 +311,9 @@ void Dialog::onCloseTriggeredHandler() {
 
 void Dialog::hide() {
     if (isClosingOrClosed()) return;
-    const bool isOtherWindowFirst = !queue_.empty() && queue_.front().get() != this;
-    if (isOtherWindowFirst) return Log::add("| ... not top");
-    Dim::autoOrient = false; // do not rotate the screen while the window slides out
+    const bool isBehindOtherWindow = !queue_.empty() && queue_.front().get() != this;
+    if (isBehindOtherWindow) return Log::add("| ... not top"); // only the window in front can close
+    Dim::autoOrient = false;                                   // do not rotate the screen while the window slides out
     slideOut(-Dim::guiRect.height, HIDE_TIME, rt::Ease::InBack);
     SoundManager::playSound(MSound::DIALOG_HIDE);
     addTweedShadowHide(); // fades out the dark area behind the window
@@ -320,8 +325,8 @@ void Dialog::slideOut(double y, double seconds, rt::Ease ease) {
     setTouchable(false);
     if (magicRays_) magicRays_->hide();
     slide(y, seconds, ease, [this] { finishHiding(); });
-    // This call only keeps the window alive until `finishHiding` is called. Otherwise, a window that has not appeared yet would
-    // be destroyed too early.
+    // This delayed call does nothing, but it owns the window until the slide has ended. A window that is not on the screen may
+    // have no other owner, and would be destroyed too early.
     rt::clock().afterSeconds(seconds + 0.1, this, [self = sharedPointer<Dialog>()] {});
 }
 
@@ -374,7 +379,7 @@ void Dialog::moveShadeToTopmostWindow() {
     Dialog* const topmost = topmostWindow<Dialog>();
     if (!topmost) return cleanAll();
     putShadeBelow(*topmost);
-    if (topmost->isSlidingOut()) return;
+    if (topmost->isSlidingOut()) return; // this window is closing too
     // Only the first window in the queue can be the current window, because `hide` does not close the others.
     const bool isFirstInQueue = !queue_.empty() && queue_.front().get() == topmost;
     if (isFirstInQueue) current_ = topmost;
@@ -410,9 +415,8 @@ void Dialog::onResize() {
     if (isSlidingIn()) setStartDefaultPosAndTween();
 }
 
-// Builds the window again, for example after a rotation of the screen. Then repeats the steps that the window has already passed
-// through, because the new children need them too: fillLayout() after `show`, beforeShow() when the window appears, and
-// finishShowing() when it has slid in.
+// Builds the window again from its layout, for example after a rotation of the screen. Then prepares the new children in the same
+// way as the old children.
 void Dialog::rebuildWindow() {
     if (isClosingOrClosed()) return;
     isBuiltForOldScreen_ = false;
@@ -424,8 +428,8 @@ void Dialog::rebuildWindow() {
     initDialog();
     rt::runGuarded("filling a window", [this] {
         const bool wasShowCalled = state_ != CREATED;
-        if (wasShowCalled) fillLayout();
-        if (hasAppeared()) beforeShow();
+        if (wasShowCalled) fillLayout(); // otherwise, show() calls fillLayout() later
+        if (hasAppeared()) beforeShow(); // otherwise, beforeShow() is called when the window appears
     });
     if (isClosingOrClosed()) return; // fillLayout() or beforeShow() may have closed the window
     if (hadRays && !magicRays_) addMagicRays();
@@ -462,18 +466,18 @@ void Dialog::destruct() {
     Container::destruct();
 }
 
-// Called whenever a window is destroyed, even if the window was never shown.
+// Called whenever a window is destroyed: after it has closed, while it is on the screen, or before it has appeared.
 void Dialog::removeFromScreenAndQueue() {
     const auto self = sharedPointer<Dialog>();
     const bool hasClosedNormally = state_ == HIDDEN;
-    state_ = HIDDEN;
     const bool wasOnScreen = parent() == layer().get();
     const bool wasFirstInQueue = !queue_.empty() && queue_.front() == self;
+    state_ = HIDDEN;
     std::erase(queue_, self);
     removeManualFromCreatedDialogs(*this); // removes the window from `createdDialogs()`, the list of all open windows
     if (hasClosedNormally) return;         // onHideCompleteHandler() has already done the rest
     if (wasOnScreen) {
-        Dim::autoOrient = true;
+        Dim::autoOrient = true; // allows rotations of the screen, which are disabled while a window slides
         removeFromParent();
         moveShadeToTopmostWindow();
     }

@@ -35,8 +35,9 @@ constexpr const char* spinnerLayout = "LoadingSpinner";
 LevelLoadingPanel& LevelLoadingPanel::getInstance() {
     static std::shared_ptr<LevelLoadingPanel> instance;
     if (!instance || instance->isDisposed()) {
-        // A new panel shows neither the loading screen (`onScreen`) nor the spinner (the other variables).
-        onScreen = shownWithoutCook = superImmortal = false;
+        onScreen = false;         // the loading screen is not shown
+        shownWithoutCook = false; // the spinner is not shown
+        superImmortal = false;    // showSuperImmortalSpinner() has not been called
         spinnerHolderCount_ = 0;
         instance = rt::make<LevelLoadingPanel>();
     }
@@ -194,12 +195,14 @@ void LevelLoadingPanel::moveOnTop() { Root3d::instance->gameContainer().add(shar
 
 // -- the spinner
 
-// Shows only the spinner (a rotating wait symbol), without the loading screen.
+// Shows the spinner, a rotating wait symbol. In the names of this class, "without cook" means: without the loading screen.
 void LevelLoadingPanel::showWithoutCook(SpinnerTimeout timeout) {
     const bool hasTimeout = timeout == SpinnerTimeout::SevenSeconds;
     Log::add(fmt::format("[LevelLoadingPanel] showWithoutCook :: Has shown: {}, immortal: {}", shownWithoutCook, !hasTimeout));
-    if (shownWithoutCook) return;
-    if (hasTimeout && !superImmortal && !hideTimer_)
+    const bool isAlreadyShown = shownWithoutCook;
+    if (isAlreadyShown) return;
+    const bool staysUntilReleased = superImmortal; // until hideSuperImmortalSpinner() is called
+    if (hasTimeout && !staysUntilReleased && !hideTimer_)
         hideTimer_ = rt::timers().afterMilliseconds(spinnerTimeoutMilliseconds, this, [this] { onHideTimer(); });
     shownWithoutCook = true;
     Dim::autoOrient = false; // do not rotate the screen while the spinner is shown
@@ -239,17 +242,21 @@ void LevelLoadingPanel::destroySpinner() {
 void LevelLoadingPanel::onHideTimer() {
     Log::add("[LevelLoadingPanel] onHideTimer");
     clearHideTimer();
-    if (!shownWithoutCook || WebBrowser::onScreen) return; // when a web page closes, it hides the spinner itself
+    const bool isSpinnerShown = shownWithoutCook;
+    if (!isSpinnerShown || WebBrowser::onScreen) return; // when a web page closes, it hides the spinner itself
     hideWithoutCook();
     Shell::get().refreshLoginPanel();
 }
 
-// Hides the spinner. If showSuperImmortalSpinner() has shown it, it stays, unless `action` is `discardSuperImmortal`.
+// Hides the spinner (the rotating wait symbol). Does nothing if another request still needs the spinner: after holdSpinner(), it
+// stays until releaseSpinner(). After showSuperImmortalSpinner(), it stays until hideSuperImmortalSpinner(), unless `action` is
+// `discardSuperImmortal`.
 void LevelLoadingPanel::hideWithoutCook(SuperImmortalSpinner action) {
     Log::add(fmt::format("[LevelLoadingPanel] hideWithoutCook :: Has shown: {}, discardSuperImmortal: {}, superImmortal: {}",
                          shownWithoutCook, action == discardSuperImmortal, superImmortal));
-    const bool mustStay = isSpinnerHeld() || (superImmortal && action == keepSuperImmortal);
-    if (!shownWithoutCook || mustStay) return;
+    const bool isSpinnerShown = shownWithoutCook;
+    const bool isStillNeeded = isSpinnerHeld() || (superImmortal && action == keepSuperImmortal);
+    if (!isSpinnerShown || isStillNeeded) return;
     shownWithoutCook = false;
     const bool isLoadingScreenShown = onScreen && !isHiding_;
     Dim::autoOrient = !isLoadingScreenShown;
@@ -261,7 +268,8 @@ void LevelLoadingPanel::hideWithoutCook(SuperImmortalSpinner action) {
 }
 
 void LevelLoadingPanel::destroySpinnerAndUpdateMap() {
-    if (shownWithoutCook) return; // showWithoutCook() was called again, so the spinner is still needed
+    const bool isShownAgain = shownWithoutCook;
+    if (isShownAgain) return;
     destroySpinner();
     // Update the map and its counters now, because they are not updated while the spinner is shown.
     Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_UPDATE_USER));
@@ -273,6 +281,7 @@ void LevelLoadingPanel::clearHideTimer() {
     rt::timers().cancel(hideTimer_);
 }
 
+// This spinner stays even if another request calls hideWithoutCook(), which usually hides the spinner.
 void LevelLoadingPanel::showSuperImmortalSpinner() {
     superImmortal = true;
     showWithoutCook(SpinnerTimeout::None);
@@ -283,6 +292,7 @@ void LevelLoadingPanel::hideSuperImmortalSpinner() {
     hideWithoutCook();
 }
 
+// The spinner stays until releaseSpinner() was called as often as holdSpinner().
 void LevelLoadingPanel::holdSpinner() {
     ++spinnerHolderCount_;
     showWithoutCook(SpinnerTimeout::None);

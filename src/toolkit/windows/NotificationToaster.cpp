@@ -32,7 +32,7 @@ void NotificationToaster::show(const std::string& message, const std::string& ma
     if (isShown_ && ifBusy == IfBusy::Drop) return;
     isShown_ = true;
     Shell::get().applicationDispatcher().on(Shell::RESIZE_RECALCULATION_COMPLETE, this, &NotificationToaster::onResize);
-    textKey_ = textKey;
+    textKey_ = textKey; // updateText() uses this key to translate the message again if the player changes the language
     getChild<rt::Text>("txt").setText(message);
     getChild(CHECK_MARK).setVisible(mark == CHECK_MARK);
     getChild(CROSS_MARK).setVisible(mark == CROSS_MARK);
