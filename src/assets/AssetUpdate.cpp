@@ -236,13 +236,15 @@ void AssetUpdate::onNetworkChecked(bool isReachable) {
     if (!isStageRunning_ && !waitsForRetry) startNextStage();
 }
 
+// Called five seconds after each check of the internet connection. If there is no connection, tells the player. Then starts the
+// next check.
 void AssetUpdate::onWatchdogTimer() {
-    // A running download can delay the response to the connection check. So also check whether the update still makes progress.
-    bool isStuck = false;
-    if (request_ != 0)
-        isStuck = rt::gameMilliseconds() - lastDataTime_ >= networkTimeout;
-    else if (!isStageRunning_)
-        isStuck = archiveIndex_ == 0; // the update waits, and has not even installed its first archive
+    // A running download can delay the response to the check. So the check only counts as failed if the download is stuck too.
+    const bool isDownloading = request_ != 0;
+    const bool isDownloadStuck = isDownloading && rt::gameMilliseconds() - lastDataTime_ >= networkTimeout;
+    const bool isWaiting = !isDownloading && !isStageRunning_;
+    const bool hasInstalledAnArchive = archiveIndex_ > 0; // if so, the update waits without telling the player
+    const bool isStuck = isDownloadStuck || (isWaiting && !hasInstalledAnArchive);
     if (!networkCheckSucceeded_ && isStuck) {
         rt::http().cancel(request_);
         isStageRunning_ = false;
@@ -307,7 +309,9 @@ void AssetUpdate::retryLater() {
     ++failureCount_;
     // After two failures, start with the installed assets. A broken host must not prevent the player from playing.
     if (failureCount_ >= 2 && isComplete()) return finish();
-    const double delay = failureCount_ == 1 ? 0 : std::min(maxRetryDelay, firstRetryDelay * std::pow(2, failureCount_ - 2));
+    const bool isFirstFailure = failureCount_ == 1;
+    const double doubledDelay = firstRetryDelay * std::pow(2, failureCount_ - 2); // doubles after each further failure
+    const double delay = isFirstFailure ? 0 : std::min(maxRetryDelay, doubledDelay);
     rt::timers().cancel(retryTimer_);
     retryTimer_ = rt::timers().afterMilliseconds(delay, this, [this] {
         retryTimer_ = 0;
@@ -331,8 +335,8 @@ void AssetUpdate::onConfiguration(const std::string& body) {
     failureCount_ = 0;
     const std::string networkCheckAddress = config["internet_static"].text();
     if (!networkCheckAddress.empty()) cachedResults().networkCheckUrl = urlFromConfiguration(networkCheckAddress);
-    // An attacker could have changed a configuration that was not loaded with HTTPS. So ignore its addresses of the game's
-    // servers, which receive the player's data. Only its address of the assets' host is used, see `host` below.
+    // The configuration can contain new addresses of the game's servers, which receive the player's data. Ignore these addresses
+    // if the configuration was not loaded with HTTPS, because an attacker could have changed it.
     const bool isTrusted = ServerConfig::isTrusted(configurationUrl_);
     Shell::get().onRemoteConfig(isTrusted ? ServerConfig::settingsUpdatedWith(config) : ServerConfig::settings());
     Shell::get().onLoadingStep("config_json_loaded");
@@ -369,7 +373,9 @@ void AssetUpdate::onHostFileList(const std::string& body) {
 void AssetUpdate::readInstalledFileList() {
     if (const auto xml = rt::storage().read(AssetVersions::FILE_NAME)) installedFileList_ = AssetVersions::parse(*xml);
     const bool isFirstDownload = !installedFileList_;
-    fileSync_ = isFirstDownload ? rt::Files::Sync::Later : rt::Files::Sync::Now; // see the declaration of `fileSync_`
+    // The first download does not wait until each file is on the disk, because this is faster. If the power fails, the next start
+    // downloads everything again.
+    fileSync_ = isFirstDownload ? rt::Files::Sync::Later : rt::Files::Sync::Now;
     if (isFirstDownload) Shell::get().onFirstLaunch();
     // With an empty list, all archives are downloaded.
     if (isFirstDownload || !hasWantedPictureSize()) installedFileList_.emplace();

@@ -19,10 +19,8 @@ constexpr std::array<int, 256> characterValues = [] {
     return table;
 }();
 
-} // namespace
-
-std::string Base64::Encode(std::string_view text) {
-    // The game server expects only the low byte of each UTF-16 unit, although this damages characters above U+00FF.
+// Converts the text to UTF-16, and returns only the low byte of each unit.
+std::string lowBytesOfUtf16(std::string_view text) {
     std::string bytes;
     for (const char32_t character : rt::utf8::decode(text)) {
         char32_t lastUnit = character;
@@ -34,8 +32,14 @@ std::string Base64::Encode(std::string_view text) {
         }
         bytes += char(lastUnit & 0xff);
     }
+    return bytes;
+}
 
-    // Each group of three bytes becomes four characters. If the last group is shorter, "=" fills the missing characters.
+} // namespace
+
+// Each group of three bytes becomes four characters. If the last group is shorter, "=" fills the missing characters.
+std::string Base64::Encode(std::string_view text) {
+    const std::string bytes = lowBytesOfUtf16(text); // the game server expects this, although it damages characters above U+00FF
     std::string encoded;
     int charactersInLine = 0;
     for (std::size_t start = 0; start < bytes.size(); start += 3) {

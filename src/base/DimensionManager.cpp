@@ -98,22 +98,27 @@ void rotateScreen(Orientation orientation) {
 bool mustNotRotate() { return WebBrowser::onScreen || Shell::get().blocksRotation(); }
 
 // Handles a request of the system to rotate the screen (`systemOrientOn`). Rotates the screen if two checks in a row have seen
-// the same new orientation of the device. Then ends the request.
+// the same new orientation of the device. This way, a short movement of the device does not rotate the screen.
 void checkOrientation() {
-    const bool isRotationRequested = screenWatcher->systemOrientOn;
+    bool& isRotationRequested = screenWatcher->systemOrientOn;
     if (!isRotationRequested || !Dim::autoOrient || mustNotRotate()) return;
     Log::add("Try Orient");
-    std::optional<Orientation>& lastSeen = screenWatcher->prevOrientation;
     const Orientation device = rt::device().info->deviceOrientation();
-    const auto wanted = screenOrientationFor(device); // empty if the device lies flat
-    const bool needsRotation = wanted && rt::device().info->screenOrientation() != *wanted;
+    const auto wanted = screenOrientationFor(device);
+    const bool isDeviceFlat = !wanted;
+    if (isDeviceFlat) { // any orientation of the screen is right
+        isRotationRequested = false;
+        return;
+    }
+    std::optional<Orientation>& lastSeen = screenWatcher->prevOrientation;
+    const bool needsRotation = rt::device().info->screenOrientation() != *wanted;
     if (needsRotation && !lastSeen) {
-        lastSeen = device; // the next check decides, so do not end the request yet
+        lastSeen = device; // the next check decides
         return;
     }
     if (needsRotation && lastSeen == device) rotateScreen(*wanted);
-    if (wanted) lastSeen.reset();
-    screenWatcher->systemOrientOn = false; // ends the request
+    lastSeen.reset();
+    isRotationRequested = false;
 }
 
 // The game rotates the screen itself, because a rotation by the operating system could interrupt an animation.

@@ -74,6 +74,7 @@ void GameUtils::activateGlobalTouch() {
     touchBlocker->dispose();
 }
 
+// Returns a random integer from `min` to `min + max`.
 int GameUtils::getRandom(double max, double min) {
     const double random = min + rt::visualRandom().fraction() * max;
     return int(std::floor(random + 0.5)); // rounded

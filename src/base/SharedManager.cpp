@@ -63,6 +63,27 @@ std::string sizeText(std::size_t bytes) {
     return fmt::format("{} {}", bytes, units[unit]);
 }
 
+void logUnsavedStores() {
+    for (const std::string& name : openedStores)
+        if (!isLoginStore(name))
+            Log::add("[SharedManager] flushData :: ERROR PENDING", name, ", size =", sizeText(rt::stores().size(name)));
+}
+
+bool wasAlertShown = false; // true if an alert has already told the player that saving fails
+
+void showSavingFailedAlert() {
+    wasAlertShown = true;
+    switch (rt::stores().flushError()) {
+    case rt::Stores::FlushError::FullDisk:
+        return StorageAlerts::showDiskFull(GameUtils::STORAGE_RESERVE, [] { // called when the player closes the alert
+            SharedManager::flushData(); // if this fails, no second alert follows immediately, because `wasAlertShown` is true
+            wasAlertShown = false;      // but a later failure shows the alert again
+        });
+    case rt::Stores::FlushError::ReadOnly: return StorageAlerts::showCannotSave();
+    case rt::Stores::FlushError::Locked: return StorageAlerts::showSaveLocked();
+    }
+}
+
 } // namespace
 
 void SharedManager::init() {
@@ -102,28 +123,14 @@ void SharedManager::clear(std::string_view store) {
 }
 
 void SharedManager::flushData() {
-    static bool wasAlertShown = false; // true if an alert has already told the player that saving fails
     saveLogins();
     const bool isSaved = rt::stores().flush();
     if (isSaved) {
         wasAlertShown = false;
         return;
     }
-    // The changes that could not be written stay in memory until the next flush.
-    for (const std::string& name : openedStores)
-        if (!isLoginStore(name))
-            Log::add("[SharedManager] flushData :: ERROR PENDING", name, ", size =", sizeText(rt::stores().size(name)));
-    if (wasAlertShown) return;
-    wasAlertShown = true;
-    switch (rt::stores().flushError()) {
-    case rt::Stores::FlushError::FullDisk:
-        return StorageAlerts::showDiskFull(GameUtils::STORAGE_RESERVE, [] { // called when the player closes the alert
-            flushData();           // if this fails, no second alert follows immediately, because `wasAlertShown` is still true
-            wasAlertShown = false; // but a later failure shows the alert again
-        });
-    case rt::Stores::FlushError::ReadOnly: return StorageAlerts::showCannotSave();
-    case rt::Stores::FlushError::Locked: return StorageAlerts::showSaveLocked();
-    }
+    logUnsavedStores(); // the unsaved changes stay in memory until the next flush
+    if (!wasAlertShown) showSavingFailedAlert();
 }
 
 } // namespace hollyfen

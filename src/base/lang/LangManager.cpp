@@ -62,6 +62,18 @@ void parseLang(const std::string& file) {
     announceLanguageReady();
 }
 
+// In Slavic languages, a noun has three forms after a number. Returns the form after `number`:
+// - 0: after 1, 21, 31 ...
+// - 1: after 2, 3, 4, 22 ...
+// - 2: after all other numbers, such as 5, 11, 12 and 20
+std::size_t pluralFormAfter(int number) {
+    const int lastDigit = number % 10, lastTwoDigits = number % 100;
+    const bool isTeen = lastTwoDigits >= 11 && lastTwoDigits <= 19;
+    if (lastDigit == 1 && !isTeen) return 0;
+    if (lastDigit >= 2 && lastDigit <= 4 && !isTeen) return 1;
+    return 2;
+}
+
 bool isLetter(char character) { return (character >= 'a' && character <= 'z') || (character >= 'A' && character <= 'Z'); }
 
 } // namespace
@@ -132,21 +144,19 @@ std::string LangManager::fillPlaceholders(const std::string& text, std::vector<r
 std::string LangManager::getSexText(std::string_view key, std::string_view sex) {
     static const std::regex groupPattern(R"(\[(.+?)\])"); // only matches if both brackets are in the same line
     const std::string text = get(key);
-    std::string result;
-    auto done = text.cbegin(); // everything before this position has been processed
+    std::string result, textAfterLastGroup = text;
     for (std::sregex_iterator group(text.begin(), text.end(), groupPattern), end; group != end; ++group) {
-        const auto &whole = (*group)[0], &content = (*group)[1]; // with and without the brackets
-        result.append(done, whole.first);
-        const std::string forms = content;
+        result += group->prefix().str();         // the text between the previous group and this group
+        const std::string forms = group->str(1); // without the brackets
         const std::size_t bar = forms.find('|');
         const bool hasOnlyOneForm = bar == std::string::npos;
         if (sex == maleSexCode || hasOnlyOneForm)
             result += forms.substr(0, bar);
         else
             result += forms.substr(bar + 1, forms.find('|', bar + 1) - bar - 1);
-        done = whole.second;
+        textAfterLastGroup = group->suffix().str();
     }
-    return result.append(done, text.cend());
+    return result + textAfterLastGroup;
 }
 
 std::string LangManager::getRandomTagFrom(const std::vector<std::string>& keys) {
@@ -168,26 +178,17 @@ std::string LangManager::getForms(int number, const std::vector<std::string>& ke
     for (const std::string& key : keys)
         if (const auto found = texts.find(key); found != texts.end() && !found->second.empty()) forms.push_back(get(key));
     if (forms.empty()) return {};
-    const int lastDigit = number % 10, lastTwoDigits = number % 100;
-    std::size_t form = 2;                                // 5, 11, 12, 20 ...
-    if (lastDigit == 1 && lastTwoDigits != 11) form = 0; // 1, 21, 31 ...
-    const bool endsLikeTwelve = lastTwoDigits >= 12 && lastTwoDigits <= 14;
-    if (lastDigit >= 2 && lastDigit <= 4 && !endsLikeTwelve) form = 1; // 2, 3, 4, 22 ...
+    const std::size_t form = pluralFormAfter(number);
     return form < forms.size() ? forms[form] : forms[0];
 }
 
 namespace {
 
-// Returns the text with the plural form that Slavic languages use after `count`.
-// - `one`: key of the form after 1, 21, 31 ...
-// - `few`: key of the form after 2, 3, 4, 22 ...
-// - `many`: key of the form after all other numbers
-std::string durationWord(int count, const char* one, const char* few, const char* many) {
-    const int lastTwoDigits = std::abs(count % 100), lastDigit = lastTwoDigits % 10;
-    const bool isTeen = lastTwoDigits >= 11 && lastTwoDigits <= 19;
-    if (lastDigit == 1 && !isTeen) return LangManager::get(one);
-    if (lastDigit >= 2 && lastDigit <= 4 && !isTeen) return LangManager::get(few);
-    return LangManager::get(many);
+// Returns the unit of a duration in the right form, for example "days" after 2. The arguments are the text keys of the unit as it
+// is used after the numbers 1, 2 and 5.
+std::string durationWord(int count, const char* afterOne, const char* afterTwo, const char* afterFive) {
+    const char* const keys[] = {afterOne, afterTwo, afterFive};
+    return LangManager::get(keys[pluralFormAfter(std::abs(count % 100))]);
 }
 
 } // namespace

@@ -7,6 +7,7 @@
 #include "runtime/data/Utf8.h"
 
 #include <cstdio>
+#include <fmt/ranges.h>
 #include <stdexcept>
 
 namespace hollyfen {
@@ -36,19 +37,13 @@ Logger& logger() {
 
 void Log::write(const char* tag, const std::vector<std::string>& parts) {
     if (parts.empty() || parts[0].empty()) return;
-    std::string message = tag;
-    std::size_t firstWord = 0;
-    // Without a tag, the first part is the tag if it is a single character.
-    const bool isFirstPartTag = message.empty() && rt::utf8::length(parts[0]) == 1;
-    if (isFirstPartTag) {
-        message = parts[0];
-        firstWord = 1;
-    }
-    if (!message.empty()) message += ":";
-    for (std::size_t i = firstWord; i < parts.size(); ++i) {
-        if (!message.empty()) message += " ";
-        message += parts[i];
-    }
+    std::string message = fmt::format("{}", fmt::join(parts, " "));
+    const bool hasTag = *tag != '\0';
+    const bool isFirstPartTag = !hasTag && rt::utf8::length(parts[0]) == 1; // a single character is a tag too
+    if (hasTag)
+        message = fmt::format("{}: {}", tag, message);
+    else if (isFirstPartTag)
+        message.insert(parts[0].size(), ":");
 
     logger().write(fmt::format("{:.3f} {}", rt::gameMilliseconds() / 1000, message));
     // Write errors to the file immediately, because the game may be about to crash.
