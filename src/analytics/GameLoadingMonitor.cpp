@@ -55,14 +55,16 @@ void GameLoadingMonitor::reportEvent(std::string_view name, std::string_view sub
     if (!isError && eventCounts.contains(key)) return; // a step of loading is only reported once
 
     const bool isReportEnabled = isOn("enabledkt");
-    const bool isOrvoEnabled = isOn("enabledorvo"); // only adds a word to the log, because nothing is sent to this service
     if (isError)
         analytics.trackError(name, name, subtype1); // `subtype1` describes the error
     else if (isReportEnabled)
         analytics.api.trackEvent(userId, std::string(name), rt::Value::record({{"subtype1", subtype1}, {"subtype2", subtype2}}),
                                  [key] { Log::add("[GameLoadingMonitor] onKTSentOK ::", key); });
+
+    // The settings also name a second service, "Orvo". The game sends nothing to it, but still counts and logs the event for it.
+    const bool isOrvoEnabled = isOn("enabledorvo");
     if (!isReportEnabled && !isOrvoEnabled) return;
-    const int count = ++eventCounts[key]; // from now on, this event counts as reported
+    const int count = ++eventCounts[key];
     Log::add(fmt::format("[GameLoadingMonitor] event :: {} #{} {}{}", key, count, isReportEnabled ? "KT " : "",
                          isOrvoEnabled ? "Orvo " : ""));
 }

@@ -21,7 +21,8 @@ bool canShowSale(const rt::Value& action) {
     if (std::ranges::none_of(items.items(), &Actions::showInAction)) return false;
     const auto isVip = [](const rt::Value& item) { return item["id"].integer() == ShopListItems::VIP_SUBSCRIPTION; };
     const bool containsVip = std::ranges::any_of(items.items(), isVip);
-    return !containsVip || !Booster::useFirst(); // a player who can use the offer for new VIPs does not see other VIP sales
+    const bool hasOfferForNewVips = Booster::useFirst();
+    return !containsVip || !hasOfferForNewVips; // a player with this offer does not see other VIP sales
 }
 
 // Creates a shop item from `item`, which is one of the items in a sale. `action` is the record of the sale. If the price or the

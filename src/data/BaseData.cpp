@@ -24,9 +24,7 @@ void BaseData::updateFromObject(const rt::Value& source) {
         return false;
     };
     const std::vector<Field> knownFields = fields();
-    // Copy the members, because `assign` below may change the record `source`.
-    const std::vector<rt::Value::Member> members = source.members();
-    for (const auto& [key, value] : members) {
+    for (const auto& [key, value] : source.members()) {
         const auto field = std::ranges::find(knownFields, key, &Field::name);
         if (field != knownFields.end() && hasType(value, field->type)) field->assign(value);
     }

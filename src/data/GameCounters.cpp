@@ -1,12 +1,11 @@
 #include "data/GameCounters.h"
 
+#include "base/Hash.h"
 #include "base/log/Log.h"
 #include "social/PellSocApi.h"
 
 #include <algorithm>
 #include <array>
-#include <map>
-#include <vector>
 
 namespace hollyfen {
 
@@ -14,8 +13,7 @@ namespace {
 
 constexpr std::array countedPieceTypes{1, 2, 3, 4, 5, 6, 10}; // types of pieces: the vegetables and the butterfly
 
-std::map<std::string, int> counts, highestCounts;
-std::vector<std::string> highestCountKeys; // the keys of `highestCounts`, in the order in which they were added
+Hash<std::string, int> counts; // the keys come from counterKeyOf()
 
 // Returns an empty text if this kind of event is not counted.
 std::string counterKeyOf(std::string_view kind, int type) {
@@ -34,20 +32,14 @@ void GameCounters::addToCounter(std::string_view kind, int amount, int type) {
         return;
     }
     counts[key] += amount;
-    int& highestCount = highestCounts[key];
-    const bool isFirstCount = highestCount == 0;
-    if (!isFirstCount && highestCount >= counts[key]) return;
-    highestCount = counts[key];
-    const bool isKeyKnown = std::ranges::find(highestCountKeys, key) != highestCountKeys.end();
-    if (!isKeyKnown) highestCountKeys.push_back(key);
 }
 
 void GameCounters::postBoosterCounts() {
     constexpr std::string_view prefix = USE_BOOSTER;
-    for (const std::string& key : highestCountKeys) {
+    for (const auto& [key, count] : counts) {
         if (!key.starts_with(prefix)) continue;
         const int boosterId = std::stoi(key.substr(prefix.size()));
-        PellSocApi::fbAction(FBAction::USE_A_BOOSTER, rt::Value::record({{"id", boosterId}, {"count", counts[key]}}));
+        PellSocApi::fbAction(FBAction::USE_A_BOOSTER, rt::Value::record({{"id", boosterId}, {"count", count}}));
     }
 }
 

@@ -165,7 +165,7 @@ bool areSpiderSettings(const rt::Value& value) {
     return value.size() == 3 && isNumber(period) && isValidDirection;
 }
 
-// Returns true if `value` tells how often new pieces of one kind appear, see LevelData::Supply.
+// Returns true if `value` tells how often new pieces of one kind appear during the level: all its settings must be numbers.
 bool isSupply(const rt::Value& value) {
     const auto hasNumber = [](const rt::Value::Member& member) { return isNumber(member.second); };
     return value.isRecord() && std::ranges::all_of(value.members(), hasNumber);
@@ -229,16 +229,18 @@ void readTutorial(const LevelReader& read, const rt::Value& record, LevelData& l
         if (text.isText()) level.helperTexts[i] = text.text();
     }
 
+    // `helper_elementsGUI` says which parts of the level's panel each step highlights, for example "panel_moves".
     const auto isStepNumber = [](std::string_view key) { return key.size() == 1 && key[0] >= '1' && key[0] <= '4'; };
-    const auto areNames = [](const rt::Value& names) {
+    const auto arePartNames = [](const rt::Value& names) {
         const bool isEmptyList = names.isList() && names.empty(); // the level file may contain [] instead of an empty record
         return names.isRecord() || isEmptyList;
     };
-    for (const auto& [stepNumber, names] : read.validEntries("helper_elementsGUI", isStepNumber, areNames))
+    for (const auto& [stepNumber, names] : read.validEntries("helper_elementsGUI", isStepNumber, arePartNames))
         for (const auto& [key, name] : names.members())
             level.helper_elementsGUI[std::size_t(parseCode(stepNumber) - 1)].push_back(name.text());
 
-    // `helper_cat` says in which corner of the screen a cook explains the step.
+    // In spite of its name, `helper_cat` is about the cook who explains a step. It says in which corner of the screen the cook
+    // stands.
     const auto isCorner = [](const rt::Value& corner) { return isNumber(corner) && corner.integer() <= lastCorner; };
     for (const auto& [stepNumber, corner] : read.validEntries("helper_cat", isStepNumber, isCorner))
         level.helper_cat[std::size_t(parseCode(stepNumber) - 1)] = corner.integer();

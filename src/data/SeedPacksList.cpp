@@ -20,9 +20,11 @@ namespace {
 
 // Key of a setting that contains the last argument of updateList(): the amounts of gold in the packs for the player's country.
 constexpr const char* goldAmountsKey = "locPrice";
-constexpr const char* packIdForSellOutAmount = "100"; // the sale pack "sell_out" contains as much gold as the pack with this id
+constexpr const char* packLikeSellOut = "100"; // id of the pack that contains as much gold as the sale pack "sell_out"
 
-rt::Value bankPacks, firstPurchasePacks, dayOffers; // three lists of packs, which initList() fills
+// Three lists of packs, which initList() fills. `dayOffers` contains the special offers: each of them begins a certain number of
+// days after the player's registration.
+rt::Value bankPacks, firstPurchasePacks, dayOffers;
 int offerSecondsLeft = 0;
 rt::TimerId offerTimer = 0;
 
@@ -80,17 +82,23 @@ void SeedPacksList::updateList(const rt::Value& list) {
         const std::string id = entry["id"].text();
         for (rt::Value& pack : bankPacks.items())
             if (pack["id"].text() == id) pack.set("count", entry["count"]);
-        if (id == packIdForSellOutAmount) Connection::ACTION_COINS_COUNT = entry["count"].integer();
+        // `ACTION_COINS_COUNT` is the amount of gold in the sale pack "sell_out", which is not part of any list.
+        if (id == packLikeSellOut) Connection::ACTION_COINS_COUNT = entry["count"].integer();
     }
 }
 
-rt::Value SeedPacksList::getList() { return needActionFirstPurchase() ? firstPurchasePacks : bankPacks; }
+// Returns the packs that the bank window shows.
+rt::Value SeedPacksList::getList() {
+    const bool canBuyCheaperPacks = needActionFirstPurchase();
+    return canBuyCheaperPacks ? firstPurchasePacks : bankPacks;
+}
 
 rt::Value SeedPacksList::getActionsList() { return dayOffers; }
 
 rt::Value SeedPacksList::getSeedPackById(std::string_view id) {
+    const bool canBuyCheaperPacks = needActionFirstPurchase();
     rt::Value pack;
-    if (needActionFirstPurchase()) pack = packWithId(firstPurchasePacks, id);
+    if (canBuyCheaperPacks) pack = packWithId(firstPurchasePacks, id);
     if (!pack.exists()) pack = packWithId(bankPacks, id);
     if (!pack.exists()) pack = packWithId(dayOffers, id);
     return pack;
@@ -104,15 +112,20 @@ rt::Value SeedPacksList::getActionPackByDay() {
     return latestOffer;
 }
 
+// Returns true if the player can buy a special offer. Each player can buy only one special offer.
 bool SeedPacksList::needActionPack() { return Main::player.canBuyActionCoinsPack() && NetworkChecker::isOnline(); }
 
-bool SeedPacksList::needActionFirstPurchase() { return Main::player.canBuyActionCoinsPack() && firstPurchasePacks.size() > 1; }
+// Returns true if the bank window shows the cheaper packs for the first purchase. It only shows them if there are several.
+bool SeedPacksList::needActionFirstPurchase() {
+    const bool hasBoughtSpecialOffer = !Main::player.canBuyActionCoinsPack();
+    return !hasBoughtSpecialOffer && firstPurchasePacks.size() > 1;
+}
 
 // Returns true when the delay is over: new players see no special offers in the first two days.
 bool SeedPacksList::delayBeforeShow() { return Main::player.dayAfterRegister() >= TWO_DAYS; }
 
-// Returns true if the sale window may show a countdown. There is no countdown between the ends of the days 17 and 20 after the
-// player's registration.
+// Returns true if the sale window may show a countdown. The special offer with a countdown ends 17 days after the player's
+// registration, and the next offer begins on day 20. In the time between them, there is nothing to count down.
 bool SeedPacksList::timeToShow() {
     const double daysSinceRegistration = Main::player.dayAfterRegister();
     return daysSinceRegistration <= SEVENTEEN_DAYS || daysSinceRegistration > TWENTY_DAYS;

@@ -52,7 +52,7 @@ std::vector<BaseData::Field> User::fields() {
         integerWithSetter("currentLevel", &User::setCurrentLevel),
         integerWithSetter("timeLeftForNewLife", &User::setTimeLeftForNewLife),
         integerWithSetter("coins", &User::setCoins),
-        integerWithSetter("action_seeds", &User::setHasBoughtOfferPack), // "seeds" is an old word for gold
+        integerWithSetter("action_seeds", &User::setHasBoughtOfferPack), // 1: has bought a special offer ("seeds" means gold)
         integer("life", life),
         integer("max_life", max_life),
         integer("life_time", life_time),

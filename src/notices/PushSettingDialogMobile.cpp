@@ -12,7 +12,8 @@ constexpr std::string_view notificationKinds[] = {"lives", "wheel", "quests", "p
 constexpr double disabledRowAlpha = 0.45;
 
 // Returns the key under which the setting of a row is stored. The setting is true if the row's notifications are switched off.
-// Without the row "quests", the following rows have lower numbers. CorvidCoreMobile, which reads these settings, does the same.
+// The key contains the number of the row, not its kind. So it is different if the row "quests" above is missing.
+// CorvidCoreMobile, which reads these settings, counts the rows in the same way.
 std::string settingKey(std::size_t row) { return "checkBox_" + std::to_string(row); }
 
 } // namespace
@@ -39,7 +40,7 @@ void PushSettingDialogMobile::fillLayout() {
         row->setName(kind);
         children[kind] = row; // lets onPress() and getChild() find the row by its name
         row->setPosition(room.x, room.y + step * double(i) + (step - row->height()) / 2);
-        for (const std::string_view picture : notificationKinds)
+        for (const std::string_view picture : notificationKinds) // the layout of a row contains the icons of all kinds
             row->getChild("icon_" + std::string(picture)).setVisible(picture == kind);
         onPress(kind, LangManager::get("push_" + kind), [this, i] {
             switches_[i].isOn = !switches_[i].isOn;

@@ -20,9 +20,9 @@ struct StartWindowsManager::Window {
     // shown.
     void (*opener)() = nullptr;
     bool (*exists)() = nullptr;
-    int DELAY_SHOW = 0; // after the window was shown, it is not shown again for this number of seconds
-    // `countsTowardsLimit`: see `MAX_WINDOWS_PER_RUN`. `waitsForMap`: true if the window can only open on the map.
-    bool countsTowardsLimit = true, waitsForMap = false;
+    int DELAY_SHOW = 0;             // after the window was shown, it is not shown again for this number of seconds
+    bool countsTowardsLimit = true; // the limit is `MAX_WINDOWS_PER_RUN`
+    bool waitsForMap = false;       // true if the window can only open on the map
 };
 
 namespace {
@@ -100,27 +100,30 @@ void StartWindowsManager::removeFrontWindow() {
     rt::timers().cancel(std::exchange(retryTimer_, 0));
 }
 
-// Opens the first window in the queue. Removes windows that cannot open.
+// Opens the first window in the queue that can open now. Removes the windows before it from the queue.
 void StartWindowsManager::showFrontWindow() {
-    for (; !queue_.empty(); removeFrontWindow()) {
+    while (!queue_.empty()) {
         const Window& window = *queue_.front();
-        if (window.countsTowardsLimit && shownCount_ >= MAX_WINDOWS_PER_RUN) continue;
+        const bool isLimitReached = window.countsTowardsLimit && shownCount_ >= MAX_WINDOWS_PER_RUN;
         const bool isTutorialOpen = HelperHF::onScreen;
         const bool mustWait = isTutorialOpen || (window.waitsForMap && !Display::isMap());
-        if (mustWait) {
+        if (!isLimitReached && mustWait) {
             if (isTutorialOpen && !retryTimer_) Log::i("Tutorial is active, skip to show " + std::string(window.name));
             retryTimer_ = rt::timers().afterMilliseconds(retryDelay, rt::permanentOwner(), [this] { showFrontWindow(); });
             return;
         }
-        const bool isOpenedByOtherCode = !window.opener;
-        if (isOpenedByOtherCode)
-            storeAsShown(window); // do not wait until this window closes, but continue with the next window in the queue
-        else if (open(window))
-            return; // close_window() continues with the next window
+        const bool hasOpened = !isLimitReached && open(window);
+        if (hasOpened) return; // when this window closes, close_window() continues with the next window
+        removeFrontWindow();
     }
 }
 
 bool StartWindowsManager::open(const Window& window) {
+    const bool isOpenedByOtherCode = !window.opener; // then only store that the window was shown
+    if (isOpenedByOtherCode) {
+        storeAsShown(window);
+        return false;
+    }
     frontState_ = FrontState::Opening;
     rt::runGuarded("a start window", window.opener);
     const bool hasOpened = window.exists();

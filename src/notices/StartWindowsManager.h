@@ -24,7 +24,9 @@ private:
     StartWindowsManager() = default;
     bool isQueued(std::string_view name) const;
     void showFrontWindow();
-    bool open(const Window& window); // returns false if the window has not opened, for example because an offer has ended
+    // Returns false if the queue does not need to wait for this window: it has not opened, for example because an offer has
+    // ended, or other code opens it.
+    bool open(const Window& window);
     void storeAsShown(const Window& window);
     void removeFrontWindow();
 

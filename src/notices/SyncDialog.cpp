@@ -29,6 +29,8 @@ void SyncDialog::compareSaves() {
     // changes in `serverSave`. The player then keeps the gold, whichever save they choose.
     const bool wasCalledBefore = bool(localSaveAtLastCall_);
     if (wasCalledBefore) localSaveAtLastCall_.addLocalChangesTo(serverSave, localSave_);
+    // In spite of its name, a KnownServerData can also remember the state of this device's save. The next call needs this state
+    // to find the changes.
     localSaveAtLastCall_ = KnownServerData(localSave_);
 
     const auto level = [](const rt::Value& save) { return save["user"]["level"].integer(); };
@@ -93,7 +95,7 @@ void SyncDialog::selectDevice(std::size_t index) {
 void SyncDialog::confirmSelection() {
     if (hasChosen_) return;
     hasChosen_ = true;
-    rewriteFromServer = {}; // removes the server's save, so that the player does not need to choose again
+    rewriteFromServer = {}; // no choice is needed any more; `onDevice2Callback` has its own reference to the server's save
     hide();
     const Connection::SaveTransaction transaction; // all following changes are written to disk in one step
     const bool keepsOwnSave = selectedIndex_ == 0;

@@ -50,21 +50,19 @@ struct AllowedNotifications {
     bool lives, wheel, quests, purchases, any;
 
     static AllowedNotifications fromSettings() {
-        // Each setting is stored under the number of its row in PushSettingDialogMobile. True: the player has switched this kind
-        // of notifications off.
-        int row = 0;
-        const auto isNextRowAllowed = [&row] {
+        // Each setting is stored under the number of its row in PushSettingDialogMobile. There is no row for disabled quests.
+        const auto isRowAllowed = [](int row) {
             const std::string key = "checkBox_" + std::to_string(row);
-            ++row;
-            return !SharedManager::getSetting(SharedManager::KEY_PUSH, key).boolean();
+            const bool isSwitchedOff = SharedManager::getSetting(SharedManager::KEY_PUSH, key).boolean();
+            return !isSwitchedOff;
         };
-        AllowedNotifications allowed{};
-        allowed.lives = isNextRowAllowed();
-        allowed.wheel = isNextRowAllowed();
-        allowed.quests = Connection::IS_QUESTS_ENABLE && isNextRowAllowed(); // there is no row for disabled quests
-        allowed.purchases = isNextRowAllowed();
-        allowed.any = isNextRowAllowed();
-        return allowed;
+        const bool hasQuests = Connection::IS_QUESTS_ENABLE;
+        const int rowAfterQuests = hasQuests ? 3 : 2;
+        return {.lives = isRowAllowed(0),
+                .wheel = isRowAllowed(1),
+                .quests = hasQuests && isRowAllowed(2),
+                .purchases = isRowAllowed(rowAfterQuests),
+                .any = isRowAllowed(rowAfterQuests + 1)};
     }
 };
 
@@ -139,7 +137,7 @@ void CorvidCoreMobile::planWheelReminder(ReminderPlan& plan) const {
     if (hasUsedFreeSpin)
         addDaytimeReminder(plan, LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY - secondsSinceFreeSpin);
     else
-        plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY); // if that is at night, `plan` drops the reminder
+        plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY); // a reminder at night is dropped, not moved to the morning
 }
 
 void CorvidCoreMobile::planQuestReminders(ReminderPlan& plan) const {
