@@ -74,7 +74,7 @@ void Chip3d::updateJammedFriends() {
             std::ranges::any_of(jammedFriends, [picture](const auto& user) { return user->network_id == picture->uid(); });
         picture->setState(FriendMapIcon::NOT_JAMMED);
         if (!isStillStuck) continue;
-        picture->setState(FriendMapIcon::JAMMED); // shows the call for help again
+        picture->setState(FriendMapIcon::JAMMED); // the friend's call for help appears again
         Log::add("[Chip3d] updateJammedFriends :: still stuck:", picture->uid());
     }
 }

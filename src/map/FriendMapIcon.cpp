@@ -84,7 +84,8 @@ void FriendMapIcon::createHelpText() {
 // bubble hangs upside down below the picture.
 void FriendMapIcon::placeHelpCall() {
     helpCall_->setMatrix(matrixTo(helpCallLayer_)); // gives the speech bubble the position and scale of this picture
-    const double pictureX = toGlobal(spiderWeb_->position()).x;
+
+    const double pictureX = toGlobal(spiderWeb_->position()).x; // the spider's web is in the middle of the friend's picture
     const bool isFriendOnScreen = pictureX > 0 && pictureX < Dim::pixelWidth;
     helpCall_->setVisible(isFriendOnScreen);
 

@@ -24,6 +24,8 @@ namespace hollyfen {
 namespace {
 
 constexpr double recoveryLifeTimerInterval = 1000; // milliseconds
+// These pictures replace the number of lives and the time until the next life while the player has endless lives.
+constexpr const char* infinitySigns[] = {"infinityLives", "infinityTime"};
 
 // Returns true while the panel must keep showing the old numbers of lives and gold:
 // - while the wheel of fortune turns, because the new numbers would reveal the prize
@@ -143,7 +145,6 @@ void MainPanel::addMagicToLivesPanel() {
 }
 
 void MainPanel::updateCounters() {
-    User& player = Main::player;
     const bool areEndless = SaveRecord::hasEndlessLives(UserBoosters::list());
     const bool haveEndlessLivesEnded = areLivesEndless_ && !areEndless;
     areLivesEndless_ = areEndless;
@@ -151,34 +152,29 @@ void MainPanel::updateCounters() {
         Map::updateLivesFromSave(); // reads the real number of lives
         startRecoveryLifeTimer();
     }
-    limitLives(player, areEndless);
+    limitLives(Main::player, areEndless);
 
     const bool isFirstUpdate = !areLivesFull_.has_value(); // the new panel still shows the texts of its layout
     if (!isFirstUpdate && areCountersPaused()) return;
-
-    panelSeeds_->setTextOf("tfTime", std::to_string(player.coins())); // in spite of its name, "tfTime" shows the gold here
-    showNumberOfLives(areEndless);
-    for (const char* const name : {"infinityLives", "infinityTime"}) {
-        rt::DisplayObject& infinitySign = panelLife_->getChild(name);
-        infinitySign.setVisible(areEndless);
-        if (haveEndlessLivesEnded) showIceParticles(infinitySign.bounds().centre());
-    }
-    const bool areFull = player.life == player.max_life;
-    if (areLivesFull_ != areFull) panelLife_->getChild<Button>("btnAdd").setDisabled(areFull);
-    areLivesFull_ = areFull;
+    panelSeeds_->setTextOf("tfTime", std::to_string(Main::player.coins())); // in spite of its name, "tfTime" shows the gold here
+    showLives();
+    if (haveEndlessLivesEnded)
+        for (const char* const sign : infinitySigns) showIceParticles(panelLife_->getChild(sign).bounds().centre());
 }
 
-void MainPanel::showNumberOfLives(bool areEndless) {
+void MainPanel::showLives() {
     const User& player = Main::player;
-    if (areEndless) { // infinity signs are shown instead of the texts
-        tfLives_->setText("");
-        panelLife_->setTextOf("tfTime", "");
-        return;
-    }
     const bool areFull = player.life == player.max_life;
-    tfLives_->setText(std::to_string(player.life));
-    panelLife_->setTextOf("tfTime", areFull ? fmt::format("{}/{}", player.life, player.max_life)
-                                            : GameUtils::getLifeTime(player.timeLeftForNewLife()));
+    std::string number, time;
+    if (!areLivesEndless_) {
+        number = std::to_string(player.life);
+        time = areFull ? fmt::format("{}/{}", player.life, player.max_life) : GameUtils::getLifeTime(player.timeLeftForNewLife());
+    }
+    tfLives_->setText(number);
+    panelLife_->setTextOf("tfTime", time);
+    for (const char* const sign : infinitySigns) panelLife_->getChild(sign).setVisible(areLivesEndless_);
+    if (areLivesFull_ != areFull) panelLife_->getChild<Button>("btnAdd").setDisabled(areFull);
+    areLivesFull_ = areFull;
 }
 
 void MainPanel::showIceParticles(rt::Point place) {
@@ -208,7 +204,7 @@ void MainPanel::recreateSlideOutPanels() {
     addMissingSlideOutPanels();
 }
 
-// Adds the slide-out panels and the Facebook button if they are missing. Display::switchScreen() removes some of them, even if
+// Adds the slide-out panels and the login button if they are missing. Display::switchScreen() removes some of them, even if
 // the new screen is the map again.
 void MainPanel::addMissingSlideOutPanels() {
     if (!Display::isMap()) return;
@@ -219,7 +215,8 @@ void MainPanel::addMissingSlideOutPanels() {
     };
     putBelow(Main::settingsPanelInstance, "btnSettings");
     putBelow(Main::gpgPanelInstance, "btnGPlay");
-    putBelow(getChild("socNetworkPanel").sharedPointer(), "btnGPlay");
+    const rt::DisplayPtr loginButton = getChild("socNetworkPanel").sharedPointer(); // getChild() also finds removed children
+    putBelow(loginButton, "btnGPlay");
 }
 
 } // namespace hollyfen

@@ -63,7 +63,7 @@ private:
     void onUserUpdated();
     void readRecoveredLifeFromSave();
     void updateCounters();
-    void showNumberOfLives(bool areEndless);
+    void showLives();
     void showIceParticles(rt::Point place);
     void addMagicToLivesPanel();
     void updateMailButton();

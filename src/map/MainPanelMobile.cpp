@@ -3,7 +3,6 @@
 #include "app/Display.h"
 #include "app/Main.h"
 #include "base/Dim.h"
-#include "base/Dispatchers.h"
 #include "base/lang/LangManager.h"
 #include "data/SeedPacksList.h"
 #include "map/GPGPanelMobile.h"
@@ -54,9 +53,7 @@ void MainPanelMobile::onCreated() {
     recreateSlideOutPanels();
     getChild("btnGPlay").setVisible(rt::device().gameServices->supported());
 
-    Dispatchers::network().on(NetworkEvent::AUTH_OK, this, &MainPanelMobile::notifyQuestProfileChange);
-    Dispatchers::network().on(NetworkEvent::UPDATE_USER, this, &MainPanelMobile::showFirstQuests);
-    notifyQuestProfileChange();
+    listenToQuestUpdates();
     saleBadge_ = std::make_unique<SaleBadge>(*panelSeeds_, [this] { updateQuestButtons(); });
     updateActionLabels();
     setTextOf("btnShop", LangManager::get("shop_title"));
@@ -65,11 +62,11 @@ void MainPanelMobile::onCreated() {
     setBtnMinesweeperVisible(MinerManager::isEnabled());
     listenToPlayerUpdates();
 
-    anchors_.recordPositions(*this, childAlign);
+    anchors_.recordPositions(*this, childAlign); // must come before onResize(), which moves the children
     setBtnWheelVisible(WheelOfFortuneManager::canShow());
     updateSocNetworkPanel();
     onResize();
-    addListenerFromBtn();
+    addListenerFromBtn(); // makes the buttons react to taps
     listenToSaleUpdates();
     hasInited = true;
 }
@@ -81,7 +78,6 @@ void MainPanelMobile::destruct() {
     MainPanel::destruct();
 }
 
-// Does not call Sprite::cacheAsTexture(), because drawing the whole panel into a texture would be slow.
 void MainPanelMobile::freeze() {
     if (instance && Display::isMap()) instance->setTouchable(false);
 }
@@ -103,15 +99,18 @@ void MainPanelMobile::onResize() {
     updateQuestButtons();
 }
 
-// On a narrow screen, moves the panels with the lives and the gold closer together, and moves the mail button below these panels.
+// If the screen is too narrow for the lives, the gold and the mail button side by side, moves the lives and the gold closer
+// together, and the mail button below them.
 void MainPanelMobile::placeTopRow() {
     const double goldPanelWidth = anchors_.recordedWidth(*panelSeeds_);
     const double margin = panelLife_->x(); // the space to the left of the lives; the gold needs the same space on its right
     const double neededWidth = std::trunc(margin + panelSeeds_->x() + goldPanelWidth);
     const double missingWidth = std::trunc(neededWidth - EdgeAnchors::visibleArea().width);
     if (missingWidth > 0) {
-        panelLife_->setX(panelLife_->x() - 0.25 * missingWidth);
-        panelSeeds_->setX(panelSeeds_->x() - 0.75 * missingWidth);
+        // Both margins become smaller by the same amount, and the gap between the panels by twice this amount.
+        const double marginReduction = missingWidth / 4;
+        panelLife_->setX(panelLife_->x() - marginReduction);
+        panelSeeds_->setX(panelSeeds_->x() - 3 * marginReduction);
     }
     rt::DisplayObject& mail = getChild("btnMail");
     const bool coversMailButton = panelSeeds_->x() + goldPanelWidth + mailGap > mail.x();

@@ -22,7 +22,7 @@ public:
     ~MainPanelMobile() override;
     void destruct() override;
 
-    std::shared_ptr<SocNetworkPanelMobile> socNetworkPanel; // the Facebook button; the main menu shows the same object
+    std::shared_ptr<SocNetworkPanelMobile> socNetworkPanel; // the login button; the main menu shows the same object
 
     // -- MainPanelMobile.cpp: layout
 
@@ -48,6 +48,7 @@ private:
     void placeTopRow();
     rt::Point questsPosition() const;
 
+    void listenToQuestUpdates();
     void listenToSaleUpdates();
     void onProductsLoaded();
     void showSaleDialogIfNeeded();

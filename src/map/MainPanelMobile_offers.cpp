@@ -3,6 +3,7 @@
 #include "app/Display.h"
 #include "app/Main.h"
 #include "base/BodyEvent.h"
+#include "base/Dispatchers.h"
 #include "base/GameConstants.h"
 #include "base/SharedManager.h"
 #include "base/lang/LangManager.h"
@@ -31,25 +32,25 @@ constexpr double questsReloadDelay = 2000; // milliseconds
 bool isShopLabelShown = false;
 std::weak_ptr<rt::DelayedCall> nextNetworkCheck;
 
-void requestSales() {
-    Connection::getStock();
-    // If the save server has a different save of this player, it answers the upload with this save. The player can then choose
-    // one of the two saves, unless they have already made this choice.
+// Uploads the save, unless the player has already chosen between two saves. If the save server has a different save of this
+// player, it answers the upload with this save, and the game lets the player choose one of them.
+void compareSaveWithServer() {
     const bool hasChosenSave = SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED).boolean();
-    if (!hasChosenSave)
-        rt::clock().afterSeconds(secondsUntilUpload, rt::permanentOwner(), [] { Connection::sendSaveToMobServer(); });
+    if (hasChosenSave) return;
+    rt::clock().afterSeconds(secondsUntilUpload, rt::permanentOwner(), [] { Connection::sendSaveToMobServer(); });
 }
 
-// Checks the internet connection every five seconds until it is available. Then requests the current sales from the server, even
-// if the player has left the map.
-void requestSalesWhenOnline() {
+// Checks the internet connection every five seconds until it is available. Then calls the servers, even if the player has left
+// the map.
+void callServersWhenOnline() {
     rt::clock().remove(nextNetworkCheck.lock());
     NetworkChecker::getInstance().checkNetwork([](bool isOnline) {
-        if (isOnline)
-            requestSales();
-        else
-            nextNetworkCheck =
-                rt::clock().afterSeconds(secondsBetweenNetworkChecks, rt::permanentOwner(), requestSalesWhenOnline);
+        if (isOnline) {
+            Connection::getStock(); // requests the current sales
+            compareSaveWithServer();
+        } else {
+            nextNetworkCheck = rt::clock().afterSeconds(secondsBetweenNetworkChecks, rt::permanentOwner(), callServersWhenOnline);
+        }
     });
 }
 
@@ -70,8 +71,8 @@ std::shared_ptr<QuestMobileLocalStorage> renewQuestStorage() {
 void MainPanelMobile::listenToSaleUpdates() {
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_SALES, this, &MainPanelMobile::updateActionLabels);
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, this, &MainPanelMobile::updateActionButtons);
-    if (!NetworkChecker::isOnline()) requestSalesWhenOnline(); // otherwise, the sales were already requested in the main menu
-    SeedPacksList::checkAction();
+    if (!NetworkChecker::isOnline()) callServersWhenOnline(); // otherwise, the main menu has already requested the sales
+    SeedPacksList::checkAction();                             // starts the countdown for today's special offer
     if (InAppPurchaseManger::gotProductsFromStore)
         showSaleDialogIfNeeded();
     else
@@ -120,6 +121,12 @@ void MainPanelMobile::updateShopLabel() {
 }
 
 // -- quests
+
+void MainPanelMobile::listenToQuestUpdates() {
+    Dispatchers::network().on(NetworkEvent::AUTH_OK, this, &MainPanelMobile::notifyQuestProfileChange);
+    Dispatchers::network().on(NetworkEvent::UPDATE_USER, this, &MainPanelMobile::showFirstQuests);
+    notifyQuestProfileChange(); // loads the quests after a short delay
+}
 
 void MainPanelMobile::notifyQuestProfileChange() {
     const bool isReloadPlanned = questsReloadTimer_ != 0;

@@ -28,6 +28,7 @@ constexpr int pulseRingCount = 3;
 constexpr double pulseSeconds = 2.4;
 // Updates per second of the rings around the player's level. The rings are blurred, so more updates would make no difference.
 constexpr double pulseUpdatesPerSecond = 30;
+constexpr double smallestRingScale = 0.6;
 constexpr double shineFramesPerSecond = 20;
 constexpr double currentLevelShineSeconds = 0.6; // duration of the fade-in
 
@@ -40,9 +41,7 @@ const rt::LayoutChild* findLayoutChild(const rt::Layout* layout, std::string_vie
     return found == children.end() ? nullptr : &*found;
 }
 
-// Returns the position of a level's button in the layout of its location.
-// - `group`: the layout's child that contains the positions of all buttons
-// - `place`: the level's number in the location, from 1
+// Looks for the button's position in the layout's child `group`, which contains the positions of all buttons.
 std::optional<rt::Point> buttonPositionIn(const rt::Layout* location, std::string_view group, int place) {
     const rt::LayoutChild* const positions = findLayoutChild(location, group);
     if (!positions) return std::nullopt;
@@ -53,9 +52,31 @@ std::optional<rt::Point> buttonPositionIn(const rt::Layout* location, std::strin
 
 rt::LayoutPtr loadLocationLayout(int location) {
     const std::string name = "Location_" + std::to_string(location);
-    if (rt::LayoutPtr layout = rt::layoutExists(name) ? rt::loadLayout(name) : nullptr) return layout;
+    const rt::LayoutPtr layout = rt::layoutExists(name) ? rt::loadLayout(name) : nullptr;
+    if (layout) return layout;
     Log::e("not_found: " + name);
     return rt::loadLayout("Location_dummy");
+}
+
+// Returns the position of a level's button in its location. `place`: the level's number in the location, from 1
+rt::Point buttonPosition(const rt::Layout* layout, int location, int place, int level) {
+    if (location >= firstLocationWithMobilePositions) {
+        if (const auto position = buttonPositionIn(layout, "levels_mob", place)) return *position;
+        Log::e(fmt::format("not_found: levels_{}_mob, use default config level {}", place, level - 1));
+    }
+    if (const auto position = buttonPositionIn(layout, "levels", place)) return *position;
+    Log::e("[Map] the layout of location", location, "has no position for level button", place);
+    return {};
+}
+
+// Draws one step of the ring's animation. While `progress` grows from 0 to 1, the ring grows and fades out.
+void showPulse(rt::Picture& ring, double progress) {
+    // Round the progress down, so that the ring changes only `pulseUpdatesPerSecond` times per second.
+    constexpr double updateCount = pulseSeconds * pulseUpdatesPerSecond;
+    constexpr double tolerance = 0.25; // without this, a rounding error could delay an update
+    const double roundedProgress = std::floor(progress * updateCount + tolerance) / updateCount;
+    ring.setScale(smallestRingScale + roundedProgress);
+    ring.setAlpha(1 - roundedProgress);
 }
 
 } // namespace
@@ -127,18 +148,9 @@ void Map::createLevelButtons() {
     for (int location = 1; location <= LOCNUM(); ++location) {
         const rt::LayoutPtr layout = loadLocationLayout(location);
         for (int place = 1; place <= LocationList::getInstance().numLevelOfLocation(location); ++place) {
-            std::optional<rt::Point> position;
-            if (location >= firstLocationWithMobilePositions) {
-                position = buttonPositionIn(layout.get(), "levels_mob", place);
-                if (!position)
-                    Log::e(fmt::format("not_found: levels_{}_mob, use default config level {}", place, levelButtons_.size()));
-            }
-            if (!position) position = buttonPositionIn(layout.get(), "levels", place);
-            if (!position) Log::e("[Map] the layout of location", location, "has no position for level button", place);
-
             const int level = int(levelButtons_.size()) + 1;
+            const rt::Point inLocation = buttonPosition(layout.get(), location, place, level);
             const auto button = levelButtons_.emplace_back(rt::make<MapLevel>(*this, level));
-            const rt::Point inLocation = position.value_or(rt::Point());
             button->setPosition(std::round(inLocation.x), std::round(inLocation.y - locationHeight * (location - 1)));
             lvlBacks->addAt(button, 0);
         }
@@ -151,20 +163,13 @@ void Map::initLevelPulseContainer() {
     for (int i = 0; i < pulseRingCount; ++i) {
         const auto ring = levelPulseContainer_->add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MAP, "smoke")));
         ring->setPivot(ring->width() / 2, ring->height() / 2);
-        ring->setScale(0.6);
-        // `progress` grows from 0 to 1. Round it down, so that the ring changes only `pulseUpdatesPerSecond` times per second.
-        const auto grow = [&ring = *ring](double progress) {
-            constexpr double updateCount = pulseSeconds * pulseUpdatesPerSecond;
-            // Adding 0.25 makes sure that a rounding error cannot delay an update.
-            const double roundedProgress = std::floor(progress * updateCount + 0.25) / updateCount;
-            ring.setScale(0.6 + roundedProgress);
-            ring.setAlpha(1 - roundedProgress);
-        };
-        const auto startValue = [] { return 0.0; };
+        ring->setScale(smallestRingScale);
+        const auto startProgress = [] { return 0.0; };
+        const auto setProgress = [&ring = *ring](double progress) { showPulse(ring, progress); };
         animationClock()
             .tween(ring.get(), pulseSeconds)
-            .delay(i * pulseSeconds / pulseRingCount)
-            .to(startValue, grow, 1)
+            .delay(i * pulseSeconds / pulseRingCount) // the rings appear one after the other
+            .to(startProgress, setProgress, 1)
             .repeatForever();
     }
 }
@@ -193,8 +198,8 @@ void Map::unloadData() {
     off(FRAME, this);
     drag_.reset();
     if (walkOwner_) endWalk();
-    levelOpeningOwner_.reset(); // cancels the automatic opening of the next level
-    walkTarget_ = nullptr;
+    cancelAutomaticLevelOpening();
+    hasMarkerWalked_ = false;
     IS_LEVEL_INFO_SHOWN = false;
     Root3dAsset::unloadMapBitmapFont();
 }
@@ -216,20 +221,18 @@ void Map::updateMap(bool now) {
     if (!isOnStage()) return; // the map is updated anyway when the player enters it
     const int level = Main::player.level();
     Log::add("[Map] updateMap :: now:", now, "level before:", previousPlayerLevel_, "level:", level);
-    placeClouds(MapClouds::scrollLimit);
+    setUpperScrollLimit(MapClouds::scrollLimit);
+    placeClouds();
     const bool hasReachedNewLevel = level != previousPlayerLevel_;
-    if (!hasReachedNewLevel) {
-        Log::add("[Map] updateMap :: FAIL"); // not an error, in spite of this text
-        mapOpen(NOW);                        // places the marker at its level again, without a walk
-        setNewStatusLevels(now);
-        return;
-    }
-    mapOpen(now); // the marker walks to the new level, unless `now` is true
+    if (!hasReachedNewLevel) Log::add("[Map] updateMap :: FAIL"); // the player's level is unchanged, which is not an error
+    const bool markerWalks = hasReachedNewLevel && !now;
+    mapOpen(/*now=*/!markerWalks); // moves the player's marker to the player's level
     setNewStatusLevels(now);
+    if (!hasReachedNewLevel) return;
+
     const LocationList& locations = LocationList::getInstance();
-    // In spite of its name, levelOfLocation() returns the location of a level.
-    const bool hasReachedNewLocation = locations.levelOfLocation(previousPlayerLevel_) != locations.levelOfLocation(level);
-    if (hasReachedNewLocation) { // create all decorations again, because the boss moves to the new location
+    const int previousLocation = locations.levelOfLocation(previousPlayerLevel_), location = locations.levelOfLocation(level);
+    if (location != previousLocation) { // create all decorations again, because the boss moves to the new location
         MapAnimatorHF::deleteAllAnimation();
         updateVisibleLocations();
     }
@@ -252,8 +255,8 @@ void Map::updateLevelButton(int level) {
     const bool isNearScreen = button && button->hasIcon();
     if (!isNearScreen) return; // the button is updated when the player scrolls to it
     button->update();
-    const bool isMarkerHere = button == curLevel && !walkTarget_;
-    if (isMarkerHere) meGo(*button, NOW); // moves the player's marker above the level's new stars
+    // Move the player's marker above the level's new stars. A marker that has walked to this level stays where it is.
+    if (button == curLevel && !hasMarkerWalked_) meGo(*button, NOW);
 }
 
 MapLevel* Map::getMapLevelByID(int level) const {
@@ -287,8 +290,7 @@ void Map::unfreezeMap() {
     if (hasInited && Display::isMap()) instance->setFrozen(false);
 }
 
-// Does not call Sprite::cacheAsTexture(), because drawing a texture as large as the screen would take longer than drawing the
-// map.
+// A frozen map is still drawn in the usual way. Sprite::cacheAsTexture() would not save time for such a large object.
 void Map::setFrozen(bool isFrozen) {
     frozen_ = isFrozen;
     if (isFrozen) {

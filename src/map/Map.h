@@ -103,8 +103,8 @@ public:
     void buildFriendChips(); // creates all friends' pictures again, each at the friend's current level
     // Loads the player's picture. `fromStore`: true to use only the picture that is stored on this device.
     void loadMe(bool fromStore = false);
-    void mapOpen(bool now = false); // moves the marker to the player's level; `now`: true to do so without an animation
-    bool isCurrentLevelEnabled(int level = 0) const;
+    void mapOpen(bool now = false);     // moves the marker to the player's level; `now`: true to do so without an animation
+    bool isCurrentLevelEnabled() const; // true if the player has reached the level at which the marker stands
 
 protected:
     void onCreated() override { setName("map"); }
@@ -133,7 +133,9 @@ private:
     void showLocation(int location);
     void disposeLocationPictures();
     void initClouds();
-    void placeClouds(double sight);
+    static double reachedHeight();
+    void setUpperScrollLimit(double distance);
+    void placeClouds();
     void scrollToLevel(int level, bool now);
     void hideUnreadableNumbers();
     void onTouch(rt::TouchEvent& event);
@@ -148,6 +150,7 @@ private:
     void fadeTouchShine(const MapLevel& button);
     void startCurrentLevel();
     void startLevelWhenWindowsAreClosed();
+    void cancelAutomaticLevelOpening() { levelOpeningOwner_.reset(); }
 
     void onMarkerTouch(rt::TouchEvent& event);
     void updateFriendChips();
@@ -176,7 +179,7 @@ private:
 
     std::shared_ptr<MapMarker> marker_;
     std::vector<std::shared_ptr<Chip3d>> friendChips_;
-    MapLevel* walkTarget_ = nullptr;     // the level to which the marker has walked last, or to which it walks
+    bool hasMarkerWalked_ = false;       // since the player entered the map; also true while the marker still walks
     std::optional<rt::Owner> walkOwner_; // owns the timers and callbacks of the marker's current walk
     bool opensLevelAfterWalk_ = true;
     std::optional<rt::Owner> levelOpeningOwner_; // owns the timer that opens the next level when all windows have been closed

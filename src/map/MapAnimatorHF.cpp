@@ -97,15 +97,14 @@ void createLevelConnectors(rt::Sprite& layer, int location) {
     const Map& map = Map::getInstance();
     const MapLevel* from = map.getMapLevelByID(first);
     if (!from) return;
+    // The dots are in `layer`, which begins at the location's upper edge. The buttons' positions are relative to the whole map.
+    const rt::Point layerPosition{0, -double(Map::locationHeight * location)};
     const rt::Point buttonCentre{std::trunc(from->width() / 2), std::trunc(from->height() / 2)};
-    // The buttons' positions are relative to the map, whose y = 0 is the lower edge of location 1. In `layer`, y = 0 is the upper
-    // edge of `location`. Between these edges are `location` times the height of a location.
-    const rt::Point fromMapToLayer = pivotYInMap * location;
-    const rt::Point offset = buttonCentre + fromMapToLayer;
+    const auto centreInLayer = [&](const MapLevel& button) { return button.position() + buttonCentre - layerPosition; };
     for (int level = first + 1; level <= last; ++level) {
         const MapLevel* const to = map.getMapLevelByID(level);
         if (!to) return;
-        drawDottedLine(layer, from->position() + offset, to->position() + offset);
+        drawDottedLine(layer, centreInLayer(*from), centreInLayer(*to));
         from = to;
     }
 }

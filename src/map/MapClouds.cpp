@@ -20,13 +20,13 @@ constexpr double smallestMovement = 0.25;            // in pixels, see setX()
 MapClouds::MapClouds() : Picture(textureOf(Root3dAsset::TEXTURE_CLOUDS, Root3dAsset::TEXTURE_CLOUDS)) {}
 
 void MapClouds::onCreated() {
-    constexpr rt::Rect size = Map::mapSize; // the clouds are drawn in the same size as the locations
-    constexpr double widening = (size.width + 2 * overhang) / size.width;
+    constexpr rt::Rect pixels = Map::mapSize; // the clouds' picture is as large as the picture of a location
+    constexpr double unitsPerPixel = Map::locationHeight / pixels.height;
+    constexpr double widening = (pixels.width + 2 * overhang) / pixels.width; // the clouds are slightly wider than a location
     setName("clouds");
     setTouchable(false);
-    setPivot(size.width / 2, 0);
-    // Scale the picture from pixels to map units, like the pictures of the locations, and make it slightly wider than a location.
-    setScale(widening * Map::locationHeight / size.height);
+    setPivot(pixels.width / 2, 0);
+    setScale(widening * unitsPerPixel);
     centre();
 }
 

@@ -20,7 +20,7 @@ struct Icons {
     std::string_view levelType;
     const char *current, *passed, *locked;
 };
-constexpr std::string_view hardLevelType = "tobrel";
+constexpr std::string_view hardLevelType = "tobrel"; // how the levels' data and the pictures name a hard level
 constexpr Icons icons[] = {
     {Game::ON_BOSS, "boss_unlock", "boss_select", "boss_lock"},
     {hardLevelType, "tobrel_unlock", "tobrel_select", "tobrel_lock"},
@@ -61,7 +61,7 @@ void animateNewStar(rt::Picture& star, double delay) {
         .tween(&star, 1, rt::Ease::OutBounce)
         .delay(delay)
         .alphaTo(1)
-        .moveYTo(0) // not exactly the star's place in `starRow`, but at most 3 units away
+        .moveYTo(0) // all new stars come to rest at the same height
         .scaleTo(1.5 * starScale)
         .onComplete([&star, finalScale] { rt::clock().tween(&star, 2, rt::Ease::OutBack).scaleTo(finalScale); });
 }
@@ -71,11 +71,11 @@ void animateNewStar(rt::Picture& star, double delay) {
 void MapLevel::onCreated() {
     const rt::Value record = Game::getLevelById(level_);
     type_ = record["type"].text();
-    hasHardLevelIcon_ = record["tobrel"].integer() == 1;
+    hasHardLevelIcon_ = record[hardLevelType].integer() == 1;
     setName(std::to_string(level_));
     updateTextures();
     setScale(mobileScale);
-    stars_ = rt::make<rt::Sprite>();
+    stars_ = rt::make<rt::Sprite>(); // showStars() puts the stars into this sprite and adds it to the map
     stars_->setName("stars_" + name());
 }
 
@@ -100,6 +100,7 @@ void MapLevel::update(bool instant) {
     on(TOUCH, this, &MapLevel::onTouch); // has no effect if the button already listens
     setAlpha(enabled ? 1 : 0.6);
     showNumber();
+    CompleteCheckers::checkStarsContract(); // the number of stars may have changed, and some quests count stars
     showStars(countStars(), instant);
     showHelpMarker();
 }
@@ -163,7 +164,6 @@ void MapLevel::showNumber() {
 // -- stars
 
 int MapLevel::countStars() const {
-    CompleteCheckers::checkStarsContract(); // the number of stars may have changed, and some quests count stars
     const bool isWon = level_ <= Main::player.level() && !isCurrent();
     return isWon ? Userlevels::starsOfLevel(level_) : 0;
 }

@@ -36,7 +36,7 @@ rt::Bitmap cropToSquare(const rt::Bitmap& photo) {
 rt::TexturePtr savePhotoAndCreateTexture(const MobileAvaLoader::Picture& picture) {
     const rt::Bitmap* const photo = std::get_if<rt::Bitmap>(&picture);
     if (!photo) return std::get<rt::TexturePtr>(picture);
-    Connection::savePhoto(*photo);
+    Connection::savePhoto(*photo); // for the next start of the game; a photo that was already stored is just stored again
     const rt::TexturePtr texture = rt::Texture::fromBitmap(cropToSquare(*photo));
     texture->onRestore([](const rt::Texture& lost) {
         if (const auto stored = Connection::getPhoto()) lost.upload(cropToSquare(*stored));
@@ -61,9 +61,9 @@ void MapMarker::loadMe(bool fromStore) {
         Root3dAsset::textures[PLAYER_PICTURE] = savePhotoAndCreateTexture(picture);
         showPicture();
     };
-    // Show the stored picture until the download has finished.
-    const bool needsStoredPicture = fromStore || !Root3dAsset::textures[PLAYER_PICTURE];
-    if (needsStoredPicture) MobileAvaLoader::loadFromSO(onLoaded);
+    // Show the photo that is stored on this device ("SO") until the download has finished.
+    const bool needsStoredPhoto = fromStore || !Root3dAsset::textures[PLAYER_PICTURE];
+    if (needsStoredPhoto) MobileAvaLoader::loadFromSO(onLoaded);
     if (!fromStore) MobileAvaLoader::loadAva(this, onLoaded); // starts the download
 }
 
@@ -117,17 +117,14 @@ void MapMarker::destroyTimer() {
 }
 
 void MapMarker::onRootTouch(rt::TouchEvent& event) {
-    if (event.began()) destroyTimer();
+    if (event.began()) postponeHopping();
 }
 
 void MapMarker::onIdle() {
     const bool isMapFrozen = !rt::clock().contains(Map::animationClock());
-    if (isMapFrozen) {
-        destroyTimer(); // starts the timer again, so that the marker hops later
-        return;
-    }
+    if (isMapFrozen) return postponeHopping();
     const auto onHopsEnded = [this] {
-        destroyTimer(); // starts the timer again for the next hops
+        postponeHopping(); // the marker hops again after some seconds
         figure_->playState(SkelObject::PAUSE);
     };
     figure_->playState(SkelObject::ACTION, onHopsEnded, hopCount);

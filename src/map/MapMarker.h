@@ -14,8 +14,8 @@ class MapMarker : public rt::Sprite {
 public:
     // Loads the player's picture and shows it. `fromStore`: true to use only the picture that is stored on this device.
     void loadMe(bool fromStore);
-    void showPicture();  // shows the picture that was loaded last; does nothing if no picture was loaded
-    void destroyTimer(); // in spite of its name, restarts the timer that makes the marker hop
+    void showPicture();                        // shows the picture that was loaded last; does nothing if no picture was loaded
+    void postponeHopping() { destroyTimer(); } // must be called when the player does something
 
 protected:
     void onCreated() override;
@@ -23,6 +23,7 @@ protected:
 private:
     void updateVipSticker();
     void createTimer();
+    void destroyTimer(); // in spite of its name, restarts the timer that makes the marker hop
     void onIdle();
     void onRootTouch(rt::TouchEvent& event);
 

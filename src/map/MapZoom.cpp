@@ -47,12 +47,11 @@ void MapZoom::onPinch(rt::PinchEvent& event) {
     Dim::mapScale = std::clamp(Dim::mapScale * event.scaleFactor, Dim::minMapScale, Dim::maxMapScale);
     container_->setScale(Dim::mapScale);
 
-    const rt::Point mapPosition = container_->toLocal(event.centre) - pinchedPoint_; // keeps this point between the fingers
-    map.updateMapBounds(); // the bounds depend on the zoom, and mapGo() needs the new bounds
+    map.updateMapBounds(); // the bounds depend on the zoom
+    // Keep the pinched point between the fingers.
+    const rt::Point mapPosition = container_->toLocal(event.centre) - pinchedPoint_;
     map.mapGo(mapPosition.y, mapPosition.x, Map::NOW);
-    // mapGo() also updates the visible locations, which resets the upper scroll limit to its usual value. Directly after a zoom,
-    // the player can scroll slightly further up, so set the limit again.
-    map.updateMapBounds();
+    map.updateMapBounds(); // mapGo() resets the upper bound, but after a zoom, the player can scroll slightly further up
 }
 
 } // namespace hollyfen

@@ -66,7 +66,7 @@ void Map::onLevelTriggeredHandler(rt::Event& event) {
     Main::player.setCurrentLevel(button.numberLevel());
     showLevelInfo(button.name());
     SoundManager::playSound(MSound::CLICK);
-    marker_->destroyTimer(); // in spite of its name, restarts the timer after which the marker hops
+    marker_->postponeHopping();
 }
 
 // Shows a beam of light on the button while the player touches it.
@@ -103,7 +103,7 @@ void Map::fadeTouchShine(const MapLevel& button) {
 
 void Map::showLevelInfo(const std::string& level, bool force) {
     if ((locked_ && !force) || !Display::isMap()) return;
-    getInstance().levelOpeningOwner_.reset(); // a level is being opened, so do not open the next level automatically
+    getInstance().cancelAutomaticLevelOpening(); // otherwise, the next level could open in addition to this level
     if (Main::player.life < 1) return NoMoreLivesDialog::getInstance().showAndStart(level, NoMoreLivesDialog::MAP_LEVEL);
     if (IS_LEVEL_INFO_SHOWN || MainPanelMobile::isShowingPopup) return;
     IS_LEVEL_INFO_SHOWN = true;
@@ -121,9 +121,9 @@ void Map::startLevelInfo(const std::string& level) {
 
 // Opens the level to which the player's marker has walked. If a window covers the map, waits until the window has closed.
 void Map::startCurrentLevel() {
-    levelOpeningOwner_.reset(); // cancels an earlier call that is still waiting until all windows have closed
+    cancelAutomaticLevelOpening(); // an earlier call may still be waiting until all windows have closed
     if (StartWindowsManager::instance().isPopupActive()) return;
-    marker_->destroyTimer(); // in spite of its name, restarts the timer after which the marker hops
+    marker_->postponeHopping();
     // Do not open the level later either if the player is busy with one of these things. They can still tap the level.
     const bool isTutorialShown = HelperHF::onScreen;
     if (isTutorialShown || WheelDialog::isOnScreen() || MinerDialog::isOpenOrOpening()) return;

@@ -44,8 +44,7 @@ void Map::initAvatars(bool showAfterWalk) {
     marker_ = mapChips_->add(rt::make<MapMarker>());
     marker_->setPosition(place.x, place.y);
     marker_->on(TOUCH, this, &Map::onMarkerTouch);
-    loadMe(); // must be called before buildFriendChips(), so that the player's photo is loaded before the friends'
-              // photos
+    loadMe(); // comes first, so that the player's photo is loaded before the friends' photos
     buildFriendChips();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::JAMMED_FRIENDS_UPDATED, this, &Map::updateJammedFriends);
     // If the player logs in on the map, the friends' levels arrive late. Create the friends' pictures again when AUTH_OK arrives.
@@ -88,13 +87,10 @@ void Map::updateJammedFriends() {
 void Map::onFriendsLoaded() {
     Log::add("[Map] onFriendsLoaded ");
     FriendsHelper::setLevelDataForAppFriendsBy(Connection::load()["friends_level"]);
-    // Do not open a level automatically while the player logs in, neither after the marker's walk nor when all windows are
-    // closed.
+    // The player may be logging in, so no level must open automatically.
+    cancelAutomaticLevelOpening();
     initAvatars(/*showAfterWalk=*/false);
-    levelOpeningOwner_.reset();
-    // initAvatars() has replaced the player's marker, possibly during a walk. Let the new marker complete this walk.
-    // `walkTarget_` is also set after a walk has ended, but the new marker then already stands at this level.
-    if (walkTarget_) startWalk();
+    if (hasMarkerWalked_) startWalk(); // initAvatars() has replaced the marker, perhaps in the middle of its walk
 }
 
 // -- the marker
@@ -103,7 +99,7 @@ void Map::loadMe(bool fromStore) {
     if (marker_) marker_->loadMe(fromStore);
 }
 
-bool Map::isCurrentLevelEnabled(int) const { return curLevel && curLevel->enabled; }
+bool Map::isCurrentLevelEnabled() const { return curLevel && curLevel->enabled; }
 
 void Map::onMarkerTouch(rt::TouchEvent& event) {
     // Usually, the marker reacts as soon as a finger touches it. But a second finger may begin a pinch, so its touch only counts
@@ -115,7 +111,8 @@ void Map::onMarkerTouch(rt::TouchEvent& event) {
     showLevelInfo(curLevel->name());
 }
 
-// Moves the player's marker to the highest level that the player has reached. Then scrolls to the level that was played last.
+// Moves the player's marker to the highest level that the player has unlocked. Scrolls to the level that the player has selected
+// last. After a win, the marker's walk begins there.
 void Map::mapOpen(bool now) {
     Log::add("mapOpen now =", now);
     const int level = Main::player.level();
@@ -128,7 +125,7 @@ void Map::mapOpen(bool now) {
         Log::add("meGo: !currentLevel ");
     }
     Log::add("[Map] currentLevel:", Main::player.currentLevel());
-    mapGoToCurrentLevel(now); // after a win, the marker starts its walk at this level
+    mapGoToCurrentLevel(now);
 }
 
 // Moves the player's marker to a level. If `now` is false, the marker walks there after a short delay, and the map is locked
@@ -136,26 +133,25 @@ void Map::mapOpen(bool now) {
 void Map::meGo(MapLevel& button, bool now) {
     curLevel = &button;
     if (now) {
-        if (walkTarget_) walkTarget_ = &button; // otherwise, onFriendsLoaded() would send the marker to the previous target
         const rt::Point position = markerPositionAt(button);
         marker_->setPosition(std::round(position.x), std::round(position.y));
         return;
     }
-    walkTarget_ = &button;
+    hasMarkerWalked_ = true;
     lockMap();
     rt::timers().afterMilliseconds(walkDelay, &walkOwner_.emplace(), [this] { startWalk(); });
 }
 
 void Map::startWalk() {
-    walkTarget_->update(); // the level's button must look different, because the player can now play this level
-    Log::add("tweenPlayerAvatar level:" + walkTarget_->name());
+    curLevel->update(); // the level's button must look different, because the player can now play this level
+    Log::add("tweenPlayerAvatar level:" + curLevel->name());
     playerAvaIsMoving = true;
     updateTouchable();
     rt::Owner& thisWalk = walkOwner_.emplace(); // also cancels the timers and callbacks of the previous walk
     Dim::autoOrient = false;                    // do not rotate the screen while the marker walks
     TimeoutUtil::callAfterFrames(&thisWalk, maxRotationLockFrames, [] { Dim::autoOrient = true; });
 
-    const rt::Point position = markerPositionAt(*walkTarget_);
+    const rt::Point position = markerPositionAt(*curLevel);
     rt::clock().removeTweens(marker_.get());
     rt::clock()
         .tween(marker_.get(), walkSeconds)

@@ -73,14 +73,18 @@ void Map::mapGoToCurrentLevel(bool now) {
 
 void Map::mapGoToCurrentBoss(bool now) { scrollToLevel(levelShownAsBoss, now); }
 
-// Scrolls until the lower right corner of the level's button is in the middle of the screen.
+// Scrolls to the level's button. Its lower right corner is then in the middle of the screen.
 void Map::scrollToLevel(int level, bool now) {
     Log::add("[Map] getLevelPosition :: name:", level);
     const MapLevel* const button = getMapLevelByID(level);
     if (!button) return;
     const rt::Point screenCentre = rt::Point{double(Dim::W_S), double(Dim::H_S)} * (0.5 / Dim::mapScale); // in map units
-    const int levelsX = Dim::isPortrait() ? 0 : sideMargin; // left edge of the column that contains the level buttons
-    mapGo(screenCentre.y - button->y() - button->height(), screenCentre.x - button->x() - button->width() - levelsX, now);
+    // The button's position is relative to the column of level buttons. In landscape orientation, there is a strip of the map to
+    // the left of this column.
+    const rt::Point columnPosition{Dim::isPortrait() ? 0.0 : sideMargin, 0};
+    const rt::Point buttonSize{button->width(), button->height()};
+    const rt::Point mapPosition = screenCentre - button->position() - buttonSize - columnPosition;
+    mapGo(mapPosition.y, mapPosition.x, now);
 }
 
 // Scrolls the map when the player drags it with one finger.
@@ -100,8 +104,8 @@ void Map::onTouch(rt::TouchEvent& event) {
         const rt::Point movement = touch.movementIn(*Root3d::instance);
         mapGo(scrollTarget_.y + movement.y, scrollTarget_.x + movement.x);
     }
-    marker_->destroyTimer();    // in spite of its name, restarts the timer after which the marker hops
-    levelOpeningOwner_.reset(); // the player is looking at the map, so do not open the next level automatically
+    marker_->postponeHopping();
+    cancelAutomaticLevelOpening(); // the player wants to look at the map
 }
 
 void Map::endDrag() {
@@ -118,23 +122,24 @@ int Map::locationAtTop() const { return int(std::ceil(y() / locationHeight)); }
 void Map::updateVisibleLocations() {
     const int topLocation = locationAtTop();
     topVisibleLocation_ = topLocation;
-    placeClouds(MapClouds::scrollLimit);
+    setUpperScrollLimit(MapClouds::scrollLimit);
+    placeClouds();
 
     // Use the screen's longer side, so that the result is the same in both orientations. Add one location, because the locations
     // at the upper and the lower edge are only partly visible.
     const int visibleCount = int(std::ceil(std::max(Dim::H_S, Dim::W_S) / (locationHeight * Dim::mapScale))) + 1;
-    // One more location below the visible locations stays loaded. Location 2 is always loaded together with location 1.
-    const int highestLoaded = std::max(2, topLocation);
-    const int lowestLoaded = std::max(1, highestLoaded - visibleCount);
-
+    const int lowestVisible = std::max(1, topLocation - visibleCount + 1);
     disposeLocationPictures();
-    for (int location = topLocation; location > topLocation - visibleCount && location >= lowestLoaded; --location)
-        showLocation(location);
+    for (int location = topLocation; location >= lowestVisible; --location) showLocation(location);
+
+    // Keep one more location below the screen in memory. Always keep locations 1 and 2 together.
+    const int highestLoaded = std::max(2, topLocation);
+    const int lowestLoaded = std::max(1, lowestVisible - 1);
     MapAnimatorHF::removeAnimationExceptLocation(lowestLoaded, highestLoaded);
     unloadDistantPictures(lowestLoaded, highestLoaded);
 
-    // Only levels near the screen get a button. The lowest loaded location is below the screen, unless it is location 1.
-    minActiveLevel_ = lowestLoaded == 1 ? 1 : LocationList::firstLevelOfLocation(lowestLoaded + 1);
+    // Only levels near the screen get a button. Location 1 counts as near if it is loaded.
+    minActiveLevel_ = lowestLoaded == 1 ? 1 : LocationList::firstLevelOfLocation(lowestVisible);
     maxActiveLevel_ = LocationList::lastLevelOfLocation(std::min(highestLoaded, LOCNUM()));
     updateMapElements();
 }
@@ -191,26 +196,30 @@ void Map::initClouds() {
     clouds_->setY(y);
 }
 
-// Places the clouds above the location that the player has reached. `sight`: how far the player can scroll up beyond this
-// location
-void Map::placeClouds(double sight) {
-    // In spite of its name, levelOfLocation() returns the location of a level.
+// Returns the distance from the map's lower end to the upper edge of the location that the player has reached.
+double Map::reachedHeight() {
     const int playerLocation = LocationList::getInstance().levelOfLocation(Main::player.level());
-    const double upperEdge = locationHeight * playerLocation; // distance from the map's lower end
-    scrollBounds_.maxY = std::max(upperEdge + sight, scrollBounds_.minY);
+    return locationHeight * playerLocation;
+}
+
+// Lets the player scroll up to `distance` map units beyond the location that they have reached.
+void Map::setUpperScrollLimit(double distance) { scrollBounds_.maxY = std::max(reachedHeight() + distance, scrollBounds_.minY); }
+
+// Places the clouds above the location that the player has reached.
+void Map::placeClouds() {
     if (!clouds_) initClouds();
-    // Use the constant MapClouds::scrollLimit, not the parameter `sight`. Otherwise, the clouds would jump when the player
-    // zooms.
-    const double usualMaxY = std::max(upperEdge + MapClouds::scrollLimit, scrollBounds_.minY);
-    const double cloudsStart = usualMaxY - MapClouds::scrollLimit; // the same as `upperEdge`, or higher on a very high screen
-    clouds_->setY(-cloudsStart - MapClouds::upperEdgeDistance);    // further up on the map means a smaller y
+    // If the screen is higher than the reached part of the map, place the clouds at the screen's upper edge.
+    const double height = std::max(reachedHeight(), scrollBounds_.minY - MapClouds::scrollLimit);
+    clouds_->setY(-height - MapClouds::upperEdgeDistance); // negative, because the map's lower end is at y = 0
 }
 
 void Map::updateMapBounds() {
-    scrollBounds_.minY = Dim::screen.height / Dim::mapScale; // the map's lower end is at the lower edge of the screen
-    scrollBounds_.maxX = Dim::W_S >= calcWidthMap ? 0 : sideMargin;
-    scrollBounds_.minX = scrollBounds_.maxX - calcWidthMap + Dim::W_S / Dim::mapScale;
-    placeClouds(MapClouds::scrollLimitAfterResize);
+    // At each of these bounds, an edge of the map is at the same edge of the screen.
+    scrollBounds_.minY = Dim::screen.height / Dim::mapScale;                           // lower edge
+    scrollBounds_.maxX = Dim::W_S >= calcWidthMap ? 0 : sideMargin;                    // left edge
+    scrollBounds_.minX = scrollBounds_.maxX - calcWidthMap + Dim::W_S / Dim::mapScale; // right edge
+    setUpperScrollLimit(MapClouds::scrollLimitAfterResize);
+    placeClouds();
     if (clouds_->needsCentring()) clouds_->centre();
     hideUnreadableNumbers();
 }

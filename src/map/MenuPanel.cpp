@@ -26,6 +26,7 @@ namespace hollyfen {
 namespace {
 
 constexpr const char* titleLayout = "MenuTitleFirstHalloweenInt";
+// The login button is hidden until the addresses of the servers have loaded, which may happen after the menu has opened.
 constexpr int loginButtonUpdateDelayFrames = 60; // in units of 1/30 s
 constexpr double touchReenableDelay = 6000;      // milliseconds
 
@@ -71,7 +72,7 @@ void MenuPanel::onFirstAddedToStage() {
     addAt(bgLandscape_, 0);
     addAt(bgPortrait_, 0);
     onResize();
-    addListenerFromBtn();
+    addListenerFromBtn(); // makes the buttons react to taps
     // Another part of the game may have disabled touches by mistake. Enable them after some seconds, even if the menu is closed.
     rt::timers().afterMilliseconds(touchReenableDelay, rt::permanentOwner(), [] { Root3d::instance->setTouchable(true); });
 }
@@ -101,7 +102,7 @@ void MenuPanel::onPlay() {
         SeeYouDialog::getInstance().hideForced(); // the quit dialog must not prevent the start of the game
     if (SyncDialog::hasInstance() || Dialog::hasAnyDialog()) return;
     if (!Dialog::queue().empty()) Dialog::cleanAll();
-    Connection::passingToMapScreen = true;
+    Connection::passingToMapScreen = true; // until the map is shown, the player is not asked to choose between two saves
     const auto openMapOrFirstLevel = [] { Display::getInstance().initLayers(); };
     LevelLoadingPanel::getInstance().show(openMapOrFirstLevel, 0, LevelLoadingPanel::Entrance::Immediate);
     KontagentApiWrapperMobile::instance().trackEvent("main_menu/start_game");
@@ -125,14 +126,17 @@ void MenuPanel::placeControls() {
     const double screenWidth = EdgeAnchors::visibleArea().width;
     const double settingsWidth = anchors_.recordedWidth(*btnSettings);
     if (Dim::isPortrait()) {
-        // The play button is in the middle. Centre the login button (`socNetworkPanel`) in the space to its left, and the
-        // settings button in the space to its right.
+        // The play button is in the middle of the screen, and the login button (`socNetworkPanel`) in the middle of the space to
+        // its left. The settings button is as far from the right edge as the login button is from the left edge.
         const double playX = (screenWidth - anchors_.recordedWidth(*btnPlay)) / 2;
         btnPlay->setX(playX);
         socNetworkPanel->setX((playX - anchors_.recordedWidth(*socNetworkPanel)) / 2);
-        btnSettings->setX(screenWidth - socNetworkPanel->x() - settingsWidth);
+        const double margin = socNetworkPanel->x();
+        btnSettings->setX(screenWidth - margin - settingsWidth);
     } else {
-        btnPlay->setX(btnPlay->x() + (screenWidth - Dim::MOB_GUI_WIDTH) / 2); // keep the button centred on very wide screens
+        // The play button is in the middle of the layout. Move it to the middle of the screen, which may be wider.
+        const double extraWidth = screenWidth - Dim::MOB_GUI_WIDTH;
+        btnPlay->setX(btnPlay->x() + extraWidth / 2);
     }
     Main::settingsPanelInstance->placeBehind(*btnSettings, settingsWidth);
 }

@@ -81,17 +81,16 @@ void RoadBlockDialog::showPurchaseOption() {
 
 void RoadBlockDialog::startCountdown() {
     stopLockTimer();
-    // Start one second early, so that the countdown reaches 0 before the location opens. -1: the location does not open by
-    // itself.
-    secondsLeft_ = LocationList::openLockTimer() - 1;
-    getChild("wait_text").setVisible(secondsLeft_ >= 0);
+    const int secondsUntilOpening = LocationList::openLockTimer(); // 0: the location does not open by itself
+    getChild("wait_text").setVisible(secondsUntilOpening > 0);
+    secondsLeft_ = secondsUntilOpening - 1; // so that the countdown reaches 0 before the location opens
     showTimeLeft();
     if (secondsLeft_ <= 0) return;
     const auto countDown = [this] {
         --secondsLeft_;
         showTimeLeft();
     };
-    countdownTimer_ = rt::timers().everyMilliseconds(1000, this, countDown, secondsLeft_);
+    countdownTimer_ = rt::timers().everyMilliseconds(1000, this, countDown, /*times=*/secondsLeft_);
 }
 
 void RoadBlockDialog::showTimeLeft() {

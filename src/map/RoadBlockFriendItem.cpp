@@ -19,7 +19,7 @@ void RoadBlockFriendItem::setData(Dialog& window, const SocApiUserPtr& user) {
     getChild("plus_btn").setVisible(canInvite && !user);
     getChild("vip_sticker").setVisible(canInvite && user && user->vip);
     if (!canInvite) {
-        setAlpha(0.5); // the player has no friend who could be invited to the game
+        setAlpha(0.5); // the item stays empty, even if there is a `user`
         return;
     }
     if (user) {
