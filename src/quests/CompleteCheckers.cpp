@@ -98,14 +98,14 @@ void CompleteCheckers::checkStarsContract() {
 }
 
 void CompleteCheckers::checkPlayersBehind() {
-    int& countedFriends = Main::player.friends_behind; // how many overtaken friends the quests have already counted
-    if (countedFriends < 0) return;                    // the player has not opened a quest that counts overtaken friends yet
+    const int countedFriends = Main::player.friends_behind; // how many overtaken friends the quests have already counted
+    if (countedFriends < 0) return;                         // the player has not opened a quest that counts overtaken friends yet
     const int friendsBehind = int(std::ranges::count_if(FriendsManager::instance().appFriends(), [](const auto& user) {
         return user->level > 0 && user->level < Main::player.level();
     }));
     const int newlyOvertaken = friendsBehind - countedFriends;
     if (newlyOvertaken <= 0) return;
-    countedFriends = friendsBehind; // must be updated first, because trackProgress() calls this function again
+    Main::player.friends_behind = friendsBehind; // must be updated first, because trackProgress() calls this function again
     quests().trackProgress(QuestEvent::BEAT_ON_MAP, newlyOvertaken);
 }
 

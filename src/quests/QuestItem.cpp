@@ -48,7 +48,7 @@ void QuestItem::setData(const rt::Value& record) {
 void QuestItem::mergeConditions(const rt::Value& records, Conditions& list) {
     const rt::Value::Items unchangedRecords = records.items(); // a copy, because a listener may change the original list
     for (const rt::Value& record : unchangedRecords) {
-        if (quest_id < 0) return; // a listener has destroyed this quest
+        if (isDestroyed()) return; // by a listener of an earlier condition
         const auto found = std::ranges::find(list, record["id"].integer(), &QuestConditionItem::id);
         if (found != list.end()) {
             const std::shared_ptr<QuestConditionItem> condition = *found; // a listener may remove the condition from `list`
@@ -87,7 +87,7 @@ void QuestItem::checkStart() {
 }
 
 void QuestItem::checkComplete() {
-    if (state_ != STATE_ACTIVE || quest_id < 0 || !areAllMet(complete_conditions)) return;
+    if (state_ != STATE_ACTIVE || isDestroyed() || !areAllMet(complete_conditions)) return;
     stopListeningToConditions();
     Log::i("[Quest]", quest_id, "is done");
     setState(STATE_DONE);

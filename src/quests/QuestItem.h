@@ -40,6 +40,7 @@ public:
     // Reads the quest from its stored data. Missing values do not change the members, except that `quest_id` and `skipPrice`
     // become 0.
     void setData(const rt::Value& record);
+    bool isDestroyed() const { return quest_id < 0; } // true after destroy()
     int state() const { return state_; }
     // Does nothing if `state` is lower than the current state. The listeners of QUEST_STATE_CHANGE can change the state again or
     // destroy this quest.

@@ -17,6 +17,7 @@ namespace hollyfen {
 namespace {
 
 using Storage = QuestMobileLocalStorage;
+using Message = Storage::Message;
 
 // Maximum number of rounds in runCheckers(). Two rounds are usually enough, but a wrongly configured condition could cause an
 // endless loop.
@@ -27,6 +28,14 @@ void changeGold(int amount) {
         Connection::addCoins(amount);
     else
         Connection::sendSeeds(amount, {}, PellSocApi::network());
+}
+
+// Ends the quest. Returns false if this was not stored, because another account's save has been opened since the quest was
+// loaded. This account must neither pay for the quest nor get its reward.
+bool completeAndStore(QuestItem& quest) {
+    const int id = quest.quest_id; // setState() destroys the quest
+    quest.setState(QuestItem::STATE_COMPLETE);
+    return QuestManager::instance().isPassed(id);
 }
 
 } // namespace
@@ -62,20 +71,16 @@ void QuestManager::buyQuest(int id) {
     const int price = std::max(0, quest->skipPrice);
     if (!Connection::canAfford(price)) return BuySeedsPopup::instance().show();
     const Connection::SaveTransaction together; // saves the quest's new state and the payment at the same time
-    quest->setState(QuestItem::STATE_COMPLETE); // ends the quest, and adds it to the list of passed quests in the save
-    // The quest's new state is not stored if another account's save has just been opened. The skipped quest then costs nothing.
-    const bool isStored = instance().isPassed(id);
-    if (price > 0 && isStored) changeGold(-price);
+    const bool isStored = completeAndStore(*quest);
+    if (isStored && price > 0) changeGold(-price);
 }
 
 void QuestManager::payReward(QuestItem& quest) {
     if (quest.state() != QuestItem::STATE_REWARD) return;
-    const int id = quest.quest_id, gold = quest.reward.count;
+    const int gold = quest.reward.count;
     const Connection::SaveTransaction together; // saves the quest's new state and the reward at the same time
-    quest.setState(QuestItem::STATE_COMPLETE);
-    // The quest's new state is not stored if another account's save has just been opened. This account must not get the reward.
-    const bool isStored = instance().isPassed(id);
-    if (gold > 0 && isStored) changeGold(gold);
+    const bool isStored = completeAndStore(quest);
+    if (isStored && gold > 0) changeGold(gold);
 }
 
 // -- reading the quests from the storage
@@ -120,12 +125,12 @@ void QuestManager::destroyQuests() {
     for (const auto& quest : std::exchange(activeQuests_, {})) quest->destroy();
 }
 
-// Reads the active quests from the storage, and reuses the existing quest objects.
-void QuestManager::reloadQuests() {
-    Quests newQuests;
-    rt::Value::Items records; // the stored data of `newQuests`, in the same order
-    const rt::Value storedQuests = localStorage_->activeQuests();
-    for (const rt::Value& record : storedQuests.items()) {
+// Returns the active quests with their stored data. Creates the quest objects that do not exist yet, but does not update the
+// others.
+std::vector<QuestManager::StoredQuest> QuestManager::readActiveQuests() {
+    std::vector<StoredQuest> storedQuests;
+    const rt::Value records = localStorage_->activeQuests();
+    for (const rt::Value& record : records.items()) {
         const int id = record["quest_id"].integer();
         if (isPassed(id) || id == justDeletedQuestId_) continue;
         std::shared_ptr<QuestItem> quest = activeQuest(id);
@@ -133,19 +138,23 @@ void QuestManager::reloadQuests() {
             quest = createWatchedQuest(record);
             quest->waitForComplete();
         }
-        newQuests.push_back(quest);
-        records.push_back(record);
+        storedQuests.push_back({quest, record});
     }
-    for (const auto& previousQuest : std::exchange(activeQuests_, newQuests)) {
-        const bool isStillActive = std::ranges::count(newQuests, previousQuest) > 0;
-        if (!isStillActive) previousQuest->destroy();
+    return storedQuests;
+}
+
+void QuestManager::reloadQuests() {
+    const std::vector<StoredQuest> storedQuests = readActiveQuests();
+    const Quests previousQuests = std::exchange(activeQuests_, {});
+    for (const StoredQuest& stored : storedQuests) activeQuests_.push_back(stored.quest);
+    for (const auto& quest : previousQuests) {
+        const bool isStillActive = std::ranges::count(storedQuests, quest, &StoredQuest::quest) > 0;
+        if (!isStillActive) quest->destroy();
     }
-    for (std::size_t i = 0; i < newQuests.size(); ++i) {
-        QuestItem& quest = *newQuests[i];
-        const bool isDestroyed = quest.quest_id < 0; // by a listener, after an earlier quest in this loop has changed
-        if (isDestroyed) continue;
-        quest.setData(records[i]);
-        quest.checkComplete();
+    for (const auto& [quest, record] : storedQuests) {
+        if (quest->isDestroyed()) continue; // a change of an earlier quest can end this quest
+        quest->setData(record);
+        quest->checkComplete();
     }
     runCheckers();
     dispatch(NetworkEvent::QUEST);
@@ -190,9 +199,8 @@ std::shared_ptr<QuestItem> QuestManager::createWatchedQuest(const rt::Value& rec
 }
 
 void QuestManager::onStateChange(QuestItem& quest) {
+    if (quest.isDestroyed()) return;
     const int state = quest.state();
-    const bool isDestroyed = quest.quest_id < 0;
-    if (isDestroyed) return;
     if (state == QuestItem::STATE_NEW) return startQuest(quest.shared_from_this());
     if (state == QuestItem::STATE_COMPLETE) return completeQuest(quest.shared_from_this());
     const bool isStored = std::ranges::count(QuestItem::updateStateList, state) > 0;
@@ -222,7 +230,8 @@ void QuestManager::completeQuest(const std::shared_ptr<QuestItem>& quest) {
 }
 
 void QuestManager::sendQuestState(const char* action, const QuestItem& quest) {
-    sendToStorage(rt::Value::record({{"a", action}, {"id", quest.quest_id}, {"st", quest.state()}}));
+    sendToStorage(
+        rt::Value::record({{Message::ACTION, action}, {Message::QUEST_ID, quest.quest_id}, {Message::STATE, quest.state()}}));
 }
 
 void QuestManager::sendToStorage(const rt::Value& message) {

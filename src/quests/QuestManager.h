@@ -1,6 +1,7 @@
 #pragma once
 
 #include "runtime/data/Event.h"
+#include "runtime/data/Value.h"
 
 #include <map>
 #include <memory>
@@ -80,12 +81,17 @@ private:
         auto operator<=>(const CountedEvent&) const = default;
     };
     using ProgressQueue = std::map<CountedEvent, int>; // the value is the sum of all reported values
+    struct StoredQuest {
+        std::shared_ptr<QuestItem> quest;
+        rt::Value record; // the quest's data in the storage
+    };
 
     QuestManager() = default;
     static bool areQuestsEnabled(const char* call);
     void init();
     void initInActiveQuests();
     void onStorageChange(const rt::Event& event);
+    std::vector<StoredQuest> readActiveQuests();
     void reloadQuests();
     void runCheckers();
     void destroyQuests();

@@ -10,19 +10,20 @@
 namespace hollyfen {
 namespace {
 
-// Creates a message that reports progress to QuestMobileLocalStorage, which explains the short names "a", "et", "c", "ii" and
-// "id".
+using Message = QuestMobileLocalStorage::Message;
+
+// Creates a message that reports progress for all active quests that count the event `key`.
 rt::Value progressMessage(std::string_view key, int value, int itemId) {
-    rt::Value message = rt::Value::record({{"a", QuestMobileLocalStorage::UPDATE}, {"et", key}, {"c", value}});
-    if (itemId != -1) message.set("ii", itemId);
+    rt::Value message =
+        rt::Value::record({{Message::ACTION, QuestMobileLocalStorage::UPDATE}, {Message::EVENT, key}, {Message::VALUE, value}});
+    if (itemId != -1) message.set(Message::ITEM_ID, itemId);
     return message;
 }
 
-// Creates a message that reports the progress of a single quest. It contains the quest's id. Without this id,
-// QuestMobileLocalStorage would change all active quests with the same condition.
+// Creates a message that reports progress for a single quest.
 rt::Value progressMessage(const QuestItem& quest, const QuestConditionItem& condition, int value) {
     rt::Value message = progressMessage(condition.type, value, condition.item_id);
-    message.set("id", quest.quest_id);
+    message.set(Message::QUEST_ID, quest.quest_id);
     return message;
 }
 
@@ -48,8 +49,8 @@ void QuestManager::trackProgress(std::string_view key, int value, int itemId) {
             condition->updateProgress(value);
         }
     }
-    // Must come last: when the save has changed, all quests are read from it again. updateProgress() may also have done this, but
-    // before the save contained the new progress.
+    // Store the progress last, because all quests then read their progress from the storage. Otherwise, the loop would count the
+    // new progress twice.
     if (hasAnyChanged) sendToStorage(progressMessage(key, value, itemId));
 }
 
@@ -81,7 +82,7 @@ void QuestManager::trackProgressOnLevel(std::string_view key, int level) {
 void QuestManager::countWonLevel(const QuestItem& quest, QuestConditionItem& condition) {
     // Create the message first, because setProgress() may complete and destroy the quest.
     rt::Value message = progressMessage(quest, condition, 1);
-    message.set("l", fmt::format("{}", fmt::join(condition.levels_required, ",")));
+    message.set(Message::LEVELS, fmt::format("{}", fmt::join(condition.levels_required, ",")));
     condition.setProgress(QuestConditionItem::newProgress(QuestConditionItem::ACCUMULATIVE, condition.progress(), 1));
     sendToStorage(message);
 }

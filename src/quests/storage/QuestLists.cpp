@@ -17,17 +17,19 @@ bool isReadable(const rt::Value& record) {
            !conditions.items().empty() && std::ranges::all_of(conditions.items(), &rt::Value::isRecord);
 }
 
-// Copies the progress of each condition from `source` to `target` if it is higher in `source`. Both are records of the same
-// quest. The progress consists of the number "have" and the list "levels_required", in which the won levels are marked.
-void copyHigherProgress(const rt::Value& source, rt::Value target) {
-    const rt::Value sourceConditions = source["complete_conditions"], targetConditions = target["complete_conditions"];
-    for (std::size_t i = 0; i < std::min(sourceConditions.size(), targetConditions.size()); ++i) {
-        const rt::Value from = sourceConditions[i];
-        rt::Value to = targetConditions[i];
-        if (from["have"].number() <= to["have"].number()) continue;
+// Returns a copy of `record`. If a condition has a higher progress in `other`, which describes the same quest, the copy gets this
+// progress. It consists of the number "have" and the list "levels_required", in which the won levels are marked.
+rt::Value withHigherProgress(const rt::Value& record, const rt::Value& other) {
+    const rt::Value result = record.copy();
+    const rt::Value conditions = result["complete_conditions"], otherConditions = other["complete_conditions"];
+    for (std::size_t i = 0; i < std::min(conditions.size(), otherConditions.size()); ++i) {
+        rt::Value condition = conditions[i]; // shares its data with `result`
+        const rt::Value otherCondition = otherConditions[i];
+        if (otherCondition["have"].number() <= condition["have"].number()) continue;
         for (const std::string_view member : {"have", "levels_required"})
-            if (from.has(member)) to.set(member, from[member]);
+            if (otherCondition.has(member)) condition.set(member, otherCondition[member]);
     }
+    return result;
 }
 
 } // namespace
@@ -45,8 +47,7 @@ QuestLists::QuestLists(rt::Value data) : data_(data.isRecord() ? std::move(data)
         } else if (stateOf(record) == QuestItem::STATE_COMPLETE) {
             markPassed(idOf(record));
         } else if (!isPassed(idOf(record))) {
-            // If two records have the same id, the later record is kept.
-            std::erase(activeQuests().items(), recordOf(idOf(record)));
+            removeActiveQuest(idOf(record)); // if two records have the same id, the later record is kept
             activeQuests().push(record);
         }
     }
@@ -58,8 +59,12 @@ rt::Value QuestLists::recordOf(int id) const {
     return found == records.items().end() ? rt::Value() : *found;
 }
 
-void QuestLists::markPassed(int id) {
+void QuestLists::removeActiveQuest(int id) {
     std::erase_if(activeQuests().items(), [id](const rt::Value& record) { return idOf(record) == id; });
+}
+
+void QuestLists::markPassed(int id) {
+    removeActiveQuest(id);
     if (!isPassed(id)) passedQuests().push(id);
 }
 
@@ -74,8 +79,7 @@ void QuestLists::merge(const QuestLists& other) {
         if (ownRecord == ownActiveQuests.items().end()) {
             ownActiveQuests.push(otherRecord);
         } else if (stateOf(otherRecord) == stateOf(*ownRecord)) {
-            copyHigherProgress(/*source=*/*ownRecord, /*target=*/otherRecord); // because `otherRecord` replaces `*ownRecord`
-            *ownRecord = otherRecord;
+            *ownRecord = withHigherProgress(otherRecord, *ownRecord);
         } else if (stateOf(otherRecord) > stateOf(*ownRecord)) {
             *ownRecord = otherRecord;
         }

@@ -11,6 +11,7 @@ public:
     explicit QuestLists(rt::Value data = {});
 
     const rt::Value& data() const { return data_; }
+    // These two functions return the lists themselves, not copies.
     rt::Value activeQuests() const { return data_["activeQuests"]; }
     rt::Value passedQuests() const { return data_["passedQuests"]; }
     rt::Value recordOf(int id) const; // returns the quest's record, or an absent value if the quest is not active
@@ -22,6 +23,8 @@ public:
     void merge(const QuestLists& other);
 
 private:
+    void removeActiveQuest(int id);
+
     rt::Value data_;
 };
 

@@ -14,6 +14,8 @@
 namespace hollyfen {
 namespace {
 
+using Message = QuestMobileLocalStorage::Message;
+
 constexpr std::string_view questsSaveKey = "questsData";
 
 // Reads the configuration of all quests from `json`, or from the game's file if `json` is empty.
@@ -22,6 +24,16 @@ rt::Value readConfig(const std::string& json) {
     const auto config = rt::json::parse(json.empty() ? rt::programFiles().read("data/quests.json").value_or("") : json, &error);
     if (!config) Log::e("[Quest] the configuration cannot be read:", error);
     return config.value_or(rt::Value::record());
+}
+
+// Adds the progress in the message to the condition. `condition` shares its data with the save.
+void addProgress(rt::Value condition, const rt::Value& message) {
+    const bool isLevelWon = message.has(Message::LEVELS); // the player has won one of the levels that the quest requires
+    // Won levels are always added up, whatever the condition's track type is.
+    const int trackType = isLevelWon ? QuestConditionItem::ACCUMULATIVE : condition["track_type"].integer(-1);
+    const int previousProgress = condition["have"].integer(), value = message[Message::VALUE].integer();
+    condition.set("have", QuestConditionItem::newProgress(trackType, previousProgress, value));
+    if (isLevelWon) condition.set("levels_required", message[Message::LEVELS]);
 }
 
 } // namespace
@@ -37,24 +49,23 @@ rt::Value QuestMobileLocalStorage::configOf(int id) const {
 std::string QuestMobileLocalStorage::checkUserName() { return PellSocApi::network(); }
 
 bool QuestMobileLocalStorage::isForCurrentSave() const {
-    const std::string currentNetwork = checkUserName(); // in spite of its name, returns the code of the player's social network
-    if (currentUserNameSave_ != currentNetwork) return false;
-    // The current save of the same network can also change, because the device has a separate save for each account.
-    const rt::Value storedQuests = Connection::load(currentUserNameSave_)[questsSaveKey];
-    if (!hasQuestsInSave_) return !storedQuests.isRecord();
-    return storedQuests.isSameObject(lists_.data()); // `lists_` shares its data with the save
+    const std::string network = checkUserName();
+    if (network != currentUserNameSave_) return false;
+    // Two accounts of the same network have different saves. `lists_` shares its data with its save, so compare the objects.
+    const rt::Value questsInSave = Connection::load(network)[questsSaveKey];
+    return hasQuestsInSave_ ? questsInSave.isSameObject(lists_.data()) : !questsInSave.isRecord();
 }
 
-// `lists_` contains the quests that were read from a save. If they do not belong to the current save, reads the quests from the
-// current save and returns true.
+// If `lists_` does not belong to the current save, reads the quests from the current save and returns true.
 bool QuestMobileLocalStorage::switchToCurrentSave() {
     if (!config_.exists()) config_ = readConfig(LOCAL_CONFIG);
     if (isForCurrentSave()) return false;
-    currentUserNameSave_ = checkUserName(); // in spite of both names, the code of the player's social network
-    const rt::Value storedQuests = Connection::load(currentUserNameSave_)[questsSaveKey];
-    hasQuestsInSave_ = storedQuests.isRecord();
-    lists_ = QuestLists(storedQuests);
-    if (!hasQuestsInSave_) migrateFromBinary();
+    const std::string network = checkUserName();
+    const rt::Value questsInSave = Connection::load(network)[questsSaveKey];
+    currentUserNameSave_ = network;
+    hasQuestsInSave_ = questsInSave.isRecord();
+    lists_ = QuestLists(questsInSave);
+    if (!hasQuestsInSave_) migrateFromBinary(); // an earlier version of the game may have stored the quests in a separate file
     return true;
 }
 
@@ -87,20 +98,19 @@ void QuestMobileLocalStorage::saveProgress(const rt::Value& message) {
     upload();
 }
 
-// Changes `lists_` as described in the message. The header explains the short names in the message. Returns false if the message
-// changes nothing.
+// Changes `lists_` as described in the message. Returns false if the message changes nothing.
 bool QuestMobileLocalStorage::applyMessage(const rt::Value& message) {
-    const std::string action = message["a"].text();
-    const int id = message["id"].integer(-1);
+    const std::string action = message[Message::ACTION].text();
+    const int id = message[Message::QUEST_ID].integer(-1);
     rt::Value activeQuest = lists_.recordOf(id);
     if (action == START) return !activeQuest.exists() && startQuest(id);
-    const bool reportsProgress = action == UPDATE && message.has("et");
-    if (reportsProgress) return message.has("c") && countProgress(message);
+    const bool reportsProgress = action == UPDATE && message.has(Message::EVENT);
+    if (reportsProgress) return message.has(Message::VALUE) && countProgress(message);
 
     if (!activeQuest.exists()) return false;
-    const bool reportsState = action == UPDATE && message.has("st");
+    const bool reportsState = action == UPDATE && message.has(Message::STATE);
     if (reportsState) {
-        activeQuest.set("state", message["st"].integer());
+        activeQuest.set("state", message[Message::STATE].integer());
         return true;
     }
     const bool isPassed = action == COMPLETE || action == BOUGHT;
@@ -116,30 +126,24 @@ bool QuestMobileLocalStorage::startQuest(int id) {
     return true;
 }
 
-// Adds the reported progress to the quest with the message's "id", or to all active quests if there is no "id". Returns false if
-// no quest counts the reported event. Further members of the message:
-// - "et" is the kind of event, and "ii" is the id of the item that the event is about.
-// - "c" is the reported value.
-// - "l" is the new list of the required levels, in which the won levels are marked.
+// Adds the reported progress to the quest that the message names, or to all active quests if it names none. Returns false if no
+// quest counts the reported event.
 bool QuestMobileLocalStorage::countProgress(const rt::Value& message) {
     const auto countsEvent = [&message](const rt::Value& condition) {
-        const bool isSameItem = !message.has("ii") || condition["item_id"].integer(-1) == message["ii"].integer();
-        return condition["type"] == message["et"] && isSameItem;
+        const bool isSameItem =
+            !message.has(Message::ITEM_ID) || condition["item_id"].integer(-1) == message[Message::ITEM_ID].integer();
+        return condition["type"] == message[Message::EVENT] && isSameItem;
     };
-    const bool isLevelWon = message.has("l"); // the player has won one of the levels that the quest requires
     bool hasCounted = false;
     const rt::Value quests = lists_.activeQuests();
     for (const rt::Value& quest : quests.items()) {
-        const bool isMeant = !message.has("id") || quest["quest_id"].integer() == message["id"].integer();
+        const bool isMeant =
+            !message.has(Message::QUEST_ID) || quest["quest_id"].integer() == message[Message::QUEST_ID].integer();
         if (!isMeant) continue;
         const rt::Value conditions = quest["complete_conditions"];
-        const auto found = std::ranges::find_if(conditions.items(), countsEvent);
-        if (found == conditions.items().end()) continue;
-        rt::Value condition = *found; // shares its data with the quest, so the following changes are made in the quest
-        // The member "have" is the condition's progress. Won levels are always added up, whatever the condition's track type is.
-        const int trackType = isLevelWon ? QuestConditionItem::ACCUMULATIVE : condition["track_type"].integer(-1);
-        condition.set("have", QuestConditionItem::newProgress(trackType, condition["have"].integer(), message["c"].integer()));
-        if (isLevelWon) condition.set("levels_required", message["l"]);
+        const auto condition = std::ranges::find_if(conditions.items(), countsEvent);
+        if (condition == conditions.items().end()) continue;
+        addProgress(*condition, message);
         hasCounted = true;
     }
     return hasCounted;
@@ -147,8 +151,8 @@ bool QuestMobileLocalStorage::countProgress(const rt::Value& message) {
 
 // Sends a guest's whole save to the save server, or an account's quests to the game server.
 void QuestMobileLocalStorage::upload() const {
-    if (!NetworkChecker::isOnline())
-        return; // the game sends an account's quests later, before the next command to the game server
+    // If the device is offline, the game uploads an account's quests later, before the next command to the game server.
+    if (!NetworkChecker::isOnline()) return;
     if (lockSaveToSever) {
         Log::i("[Quest] saveQuestsProgress lockSaveToSever!");
         return;
@@ -189,6 +193,7 @@ void QuestMobileLocalStorage::syncFromSave(const rt::Value& localSave, const rt:
     dispatchChange(anotherSave);
 }
 
+// Does not delete the old file. Merging the same quests again does no harm, because merge() keeps the higher progress.
 void QuestMobileLocalStorage::migrateFromBinary() {
     Log::i("[Quest] migrateFromBinary");
     const std::string& oldFile = currentUserNameSave_; // earlier versions named the file after the social network

@@ -14,17 +14,20 @@ public:
     // quests now come from another save.
     static constexpr const char* CHANGE = "change";
     static constexpr const char* ANOTHER_SAVE = "anotherSave";
-    // Each message from QuestManager is a record with these members:
-    // - "a": what has happened: START, UPDATE, COMPLETE, or BOUGHT (the player has skipped the quest for gold)
-    // - "id": id of the quest. If a message about progress has no "id", the progress counts for all active quests.
-    // A message with UPDATE reports either the quest's new state or some progress:
-    // - "st": the new state
-    // - "et": the event or value that the quest counts; a constant in QuestEvent
-    // - "c": the reported value, which replaces the old progress or is added to it; see QuestConditionItem::newProgress()
-    // - "ii" (optional): id of the item to which the progress belongs
-    // - "l" (optional): the levels that count for the quest; see QuestConditionItem::levels_required
-    static constexpr const char *START = "s", *UPDATE = "u", *COMPLETE = "rc", *BOUGHT = "b";
-    static inline std::string LOCAL_CONFIG; // JSON with the configuration of all quests; empty: use data/quests.json
+    // Each message from QuestManager is a record with these members.
+    struct Message {
+        static constexpr char ACTION[] = "a";    // what has happened: START, UPDATE, COMPLETE or BOUGHT
+        static constexpr char QUEST_ID[] = "id"; // if a message about progress has no id, it counts for all active quests
+        // A message with UPDATE contains either the quest's new state or the members for progress.
+        static constexpr char STATE[] = "st";
+        static constexpr char EVENT[] = "et";   // the event or value that the quest counts; a constant in QuestEvent
+        static constexpr char VALUE[] = "c";    // the reported progress, see QuestConditionItem::newProgress()
+        static constexpr char ITEM_ID[] = "ii"; // optional; the item to which the progress belongs
+        static constexpr char LEVELS[] = "l";   // optional; new value of QuestConditionItem::levels_required after a won level
+    };
+    static constexpr const char *START = "s", *UPDATE = "u", *COMPLETE = "rc";
+    static constexpr const char* BOUGHT = "b"; // the player has skipped the quest for gold
+    static inline std::string LOCAL_CONFIG;    // JSON with the configuration of all quests; empty: use data/quests.json
     // The save contains this key while the game server has not received the latest changes of the quests.
     static constexpr const char* UNSENT_CHANGES_KEY = "unheard_quests";
 

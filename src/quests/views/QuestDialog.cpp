@@ -39,7 +39,7 @@ constexpr double mainButtonXWithFriendsButton = 57;
 } // namespace
 
 void QuestDialog::showQuest(const std::shared_ptr<QuestItem>& quest) {
-    if (hasInstance() || !quest || quest->quest_id < 0) return;
+    if (hasInstance() || !quest || quest->isDestroyed()) return;
     QuestDialog& window = getInstance();
     window.setQuest(quest);
     if (!HelperHF::onScreen) return window.show();
@@ -59,19 +59,19 @@ void QuestDialog::setQuest(const std::shared_ptr<QuestItem>& quest) {
 // When the player opens the window of a quest about groups, amulets or friends, updates the quest's progress.
 void QuestDialog::updateProgress() {
     const std::string conditionType = quest_->firstConditionType();
-    if (quest_->state() == QuestItem::STATE_ACTIVE && conditionType == QuestEvent::IN_GROUP) CompleteCheckers::checkInGrop();
-    if (quest_->state() == QuestItem::STATE_ACTIVE && conditionType == QuestEvent::BUY_AMULET)
-        CompleteCheckers::checkPlayerAmulets();
+    const bool isActive = quest_->state() == QuestItem::STATE_ACTIVE;
+    if (isActive && conditionType == QuestEvent::IN_GROUP) CompleteCheckers::checkInGrop();
+    if (isActive && conditionType == QuestEvent::BUY_AMULET) CompleteCheckers::checkPlayerAmulets();
     onShowtQuest(); // updates the quest if it counts the friends who play the game
-    if (conditionType != QuestEvent::BEAT_ON_MAP) return;
+    if (conditionType == QuestEvent::BEAT_ON_MAP) updateOvertakenFriends();
+}
 
-    // The quest counts the friends whom the player has overtaken on the map. checkPlayersBehind() finds the friends who are not
-    // included in `countedFriends` yet, adds them to this number, and reports them to all active quests.
+// Updates the progress of a quest that counts the friends whom the player has overtaken on the map.
+void QuestDialog::updateOvertakenFriends() {
     const auto condition = quest_->complete_conditions.front();
-    int& countedFriends = Main::player.friends_behind;
-    countedFriends = condition->progress();
-    CompleteCheckers::checkPlayersBehind();
-    condition->setProgress(countedFriends); // needed if the quest is not active yet
+    Main::player.friends_behind = condition->progress(); // the friends whom this quest has already counted
+    CompleteCheckers::checkPlayersBehind();              // adds new friends to this number, and reports them to the active quests
+    condition->setProgress(Main::player.friends_behind); // needed if this quest is not active yet
 }
 
 // Updates the progress of a quest that counts the friends who play the game.

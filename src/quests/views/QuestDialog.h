@@ -27,6 +27,7 @@ private:
     void setQuest(const std::shared_ptr<QuestItem>& quest);
     void updateProgress();
     void onShowtQuest();
+    void updateOvertakenFriends();
 
     void showQuestState();
     void placeGiver();

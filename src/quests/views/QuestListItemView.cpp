@@ -70,7 +70,7 @@ void QuestListItemView::onTouch(rt::TouchEvent& event) {
 // If all conditions of a new quest are already met, a single tap starts the quest and offers its reward.
 void QuestListItemView::onTap() {
     const auto quest = quest_;
-    if (quest->quest_id < 0) return;
+    if (quest->isDestroyed()) return;
     if (quest->state() == QuestItem::STATE_NEW) quest->setState(QuestItem::STATE_ACTIVE);
     if (quest->state() == QuestItem::STATE_DONE) quest->setState(QuestItem::STATE_REWARD);
     QuestDialog::showQuest(quest);

@@ -13,7 +13,7 @@ namespace {
 
 constexpr double columnX = -250, startX = -500, gap = 11;
 constexpr double shiftSeconds = 0.5;
-constexpr int maxAppendedIcons = 3;       // further icons are inserted at the top
+constexpr int columnSize = 3;             // further icons are inserted at the top
 constexpr std::size_t yTweenProperty = 1; // index of the property y in a tween with moveTo(x, y)
 
 } // namespace
@@ -30,35 +30,32 @@ void QuestsListView::removeAllIcons() {
 }
 
 void QuestsListView::updateList() {
-    QuestManager& quests = QuestManager::instance();
+    const std::shared_ptr<QuestListItemView> newIcon = createMissingIcons();
+    const std::optional<int> freedSlot = removeIconsOfEndedQuests();
+    const bool hasTooManyIcons = std::ssize(icons_) > columnSize; // a new icon is then in slot 1, which was already occupied
+    if (freedSlot || hasTooManyIcons) rearrangeIcons(newIcon.get(), freedSlot);
+    updateTutorial();
+}
+
+// Returns the icon that was created last; null: none was missing.
+std::shared_ptr<QuestListItemView> QuestsListView::createMissingIcons() {
     std::shared_ptr<QuestListItemView> newIcon;
-    for (const auto& quest : quests.active_quests()) {
+    for (const auto& quest : QuestManager::instance().active_quests()) {
         const auto questIdOf = [](const Icon& icon) { return icon.view->quest().quest_id; };
         const bool hasIcon = std::ranges::count(icons_, quest->quest_id, questIdOf) > 0;
         if (hasIcon) continue;
         createIcon(quest);
         newIcon = icons_.back().view;
     }
-    const int freedSlot = removeIconsOfEndedQuests();
-    const bool isIconRemoved = freedSlot > 0; // the first slot has the number 1
-    // createIcon() puts the fourth icon and all later icons into slot 1, so the other icons must move down.
-    const bool mayShareSlot = std::ssize(icons_) > maxAppendedIcons;
-    if (isIconRemoved || mayShareSlot) rearrangeIcons(newIcon.get(), freedSlot);
-
-    quests.questsList.clear(); // the tutorial points at the pictures in this list
-    for (const Icon& icon : icons_) {
-        quests.questsList.push_back(icon.view->bg);
-        const bool isTutorialQuest = icon.view->quest().quest_id == HelperHF::QUEST_TUTORIAL_LEVEL;
-        if (isTutorialQuest && HelperHF::needTutorQuest()) isTutorialPending_ = true;
-    }
+    return newIcon;
 }
 
 void QuestsListView::createIcon(const std::shared_ptr<QuestItem>& quest) {
     Icon& icon = icons_.emplace_back();
     icon.view = listHolder_.add(QuestListItemView::create(quest));
     const int iconCount = int(icons_.size());
-    const bool isAppended = iconCount <= maxAppendedIcons; // later icons are inserted at the top, see rearrangeIcons()
-    assignSlot(icon, isAppended ? iconCount : 1);
+    const bool fitsBelowOthers = iconCount <= columnSize;
+    assignSlot(icon, fitsBelowOthers ? iconCount : 1); // if the icon gets slot 1, rearrangeIcons() moves the others down
     const double y = slotY(icon);
     const double seconds = 1 - 0.1 * iconCount; // each icon slides in slightly faster than the previous icon
     icon.view->setPosition(startX, y);
@@ -69,13 +66,13 @@ void QuestsListView::createIcon(const std::shared_ptr<QuestItem>& quest) {
                            .shared_from_this();
 }
 
-// Returns the slot of the last removed icon, or 0 if no icon was removed.
-int QuestsListView::removeIconsOfEndedQuests() {
+// Returns the slot of the last removed icon; empty: no icon was removed.
+std::optional<int> QuestsListView::removeIconsOfEndedQuests() {
     const auto hasEnded = [](const Icon& icon) {
         const QuestItem& quest = icon.view->quest();
         return quest.state() == QuestItem::STATE_COMPLETE || !QuestManager::instance().activeQuest(quest.quest_id);
     };
-    int freedSlot = 0;
+    std::optional<int> freedSlot;
     for (const Icon& icon : icons_) {
         if (!hasEnded(icon)) continue;
         freedSlot = icon.slot;
@@ -85,32 +82,35 @@ int QuestsListView::removeIconsOfEndedQuests() {
     return freedSlot;
 }
 
-// Puts the new icon into slot 1 and moves the other icons into the slots below it. Without a new icon, the other icons fill the
-// column from slot 1 on.
-void QuestsListView::rearrangeIcons(const QuestListItemView* newIcon, int freedSlot) {
-    // Usually, the icons are arranged in the order of their creation. But if the new icon replaces one of the first three icons,
-    // the other two keep their order: an icon above the gap moves down by one slot, and an icon below the gap stays in its slot.
-    const bool replacesIcon = newIcon && icons_.size() > 2 && freedSlot >= 1 && freedSlot <= maxAppendedIcons;
-    int nextSlot = newIcon ? 2 : 1;
+// Puts the new icon, if there is one, into slot 1, and the other icons below it in the order of their creation. But if the new
+// icon replaces one of the first three icons, the other icons keep their order, and only the icons above the gap move down.
+void QuestsListView::rearrangeIcons(const QuestListItemView* newIcon, std::optional<int> freedSlot) {
+    const bool fillsGap = newIcon && icons_.size() > 2 && freedSlot && *freedSlot <= columnSize;
+    int previousSlot = newIcon ? 1 : 0;
     for (Icon& icon : icons_) {
         if (icon.view.get() == newIcon) {
-            assignSlot(icon, 1);
-            icon.view->setY(slotY(icon));
-            icon.appearTween->setEndValue(yTweenProperty, slotY(icon)); // the icon is still sliding in
+            putNewIconOnTop(icon);
             continue;
         }
-        const bool isAboveGap = icon.slot < freedSlot;
-        const bool isBelowGap = icon.slot > freedSlot && icon.slot <= maxAppendedIcons;
-        if (replacesIcon && isAboveGap) nextSlot = icon.slot + 1;
-        if (replacesIcon && isBelowGap) nextSlot = icon.slot;
-        moveIconToSlot(icon, nextSlot);
-        ++nextSlot;
+        const bool isAboveGap = fillsGap && icon.slot < *freedSlot;
+        const bool isBelowGap = fillsGap && icon.slot > *freedSlot && icon.slot <= columnSize;
+        int slot = previousSlot + 1;
+        if (isAboveGap) slot = icon.slot + 1;
+        if (isBelowGap) slot = icon.slot;
+        moveIconToSlot(icon, slot);
+        previousSlot = slot;
     }
 }
 
+void QuestsListView::putNewIconOnTop(Icon& icon) {
+    assignSlot(icon, 1);
+    icon.view->setY(slotY(icon));
+    icon.appearTween->setEndValue(yTweenProperty, slotY(icon)); // the icon is still sliding in
+}
+
 void QuestsListView::moveIconToSlot(Icon& icon, int slot) {
-    // The icon may still be sliding in. Let this first tween run until the icon has arrived in its new slot. Then remove the
-    // tween, because it would move the icon back to its first slot.
+    // If the icon is still sliding in, both tweens run at the same time. The newer `shiftTween` determines the icon's position,
+    // because it is applied last. When it ends, also end `appearTween`, which would move the icon back to its first slot.
     const auto onArrived = [this, appearTween = icon.appearTween] {
         rt::clock().remove(appearTween);
         onIconArrived();
@@ -130,6 +130,17 @@ void QuestsListView::assignSlot(Icon& icon, int slot) {
 }
 
 double QuestsListView::slotY(const Icon& icon) { return (icon.slot - 1) * (icon.view->heightWithoutAnimation() + gap); }
+
+// The tutorial points at the pictures in `questsList`.
+void QuestsListView::updateTutorial() {
+    QuestManager& quests = QuestManager::instance();
+    quests.questsList.clear();
+    for (const Icon& icon : icons_) {
+        quests.questsList.push_back(icon.view->bg);
+        const bool isTutorialQuest = icon.view->quest().quest_id == HelperHF::QUEST_TUTORIAL_LEVEL;
+        if (isTutorialQuest && HelperHF::needTutorQuest()) isTutorialPending_ = true; // starts when the icon has arrived
+    }
+}
 
 void QuestsListView::onIconArrived() {
     if (!isTutorialPending_) return;

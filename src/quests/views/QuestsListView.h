@@ -3,6 +3,7 @@
 #include "runtime/anim/Clock.h"
 #include "runtime/display/Sprite.h"
 
+#include <optional>
 #include <vector>
 
 namespace hollyfen {
@@ -12,6 +13,7 @@ class QuestListItemView;
 
 // The column of icons for the active quests on the map. The first three icons fill the column from top to bottom. Each further
 // icon is inserted at the top, and moves the other icons down.
+// Usually, a fourth icon appears when a quest has ended and has started the next quest. It then replaces the ended quest's icon.
 class QuestsListView : public rt::Owner {
 public:
     // The holder must exist until `removeAllIcons` is called or this list is destroyed.
@@ -26,11 +28,13 @@ private:
         int slot = 0; // place in the column; 1 is the top
     };
 
+    std::shared_ptr<QuestListItemView> createMissingIcons();
     void createIcon(const std::shared_ptr<QuestItem>& quest);
-    // Returns the slot of the last removed icon, or 0 if no icon was removed.
-    int removeIconsOfEndedQuests();
-    void rearrangeIcons(const QuestListItemView* newIcon, int freedSlot);
+    std::optional<int> removeIconsOfEndedQuests();
+    void rearrangeIcons(const QuestListItemView* newIcon, std::optional<int> freedSlot);
+    void putNewIconOnTop(Icon& icon);
     void moveIconToSlot(Icon& icon, int slot);
+    void updateTutorial();
     static void assignSlot(Icon& icon, int slot);
     static double slotY(const Icon& icon); // returns the y position of the icon's slot
     void onIconArrived();
