@@ -48,6 +48,8 @@ namespace {
 // After the menu has opened, the game waits this many milliseconds. Then it loads the texture atlas of the map, so that the map
 // opens faster.
 constexpr double mapAtlasLoadDelay = 500;
+// Delays before the map or a new player's first level is created, in units of 1/30 s.
+constexpr int mapDelayFrames = 5, firstLevelDelayFrames = 60;
 
 rt::Sprite& scene() { return Root3d::instance->gameContainer(); }
 LevelLoadingPanel& loadingPanel() { return LevelLoadingPanel::getInstance(); }
@@ -145,15 +147,16 @@ void Display::activateMenuScreenTouch() {
 
 void Display::initLayers() {
     if (Main::player.level() <= 1) return startFirstLevel();
-    switchScreen(MAP_SCREEN, {.delayFrames = 5});
+    switchScreen(MAP_SCREEN, {.delayFrames = mapDelayFrames});
     // checkStartPermission() may open a dialog. Call this function last, because switchScreen() closes all dialogs that are not
     // visible yet.
     FacebookPermissionManager::getInstance().checkStartPermission();
 }
 
 void Display::startFirstLevel() {
-    const std::string player = PellSocApi::isNO() ? "no" : PellSocApi::network_user_id();
-    SharedManager::setSetting(SharedManager::KEY_COOKIES, player + "_firstRunComplete", true);
+    const bool isGuest = PellSocApi::isNO();
+    const std::string playerId = isGuest ? "no" : PellSocApi::network_user_id();
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, playerId + "_firstRunComplete", true);
     isOpeningFirstLevel_ = true;
     GamePanel::friendScores = {}; // forget the friends' scores, because a different player may have logged in
     loadingPanel().show();
@@ -162,7 +165,7 @@ void Display::startFirstLevel() {
     LevelNavigation::spendLifeForLevel([] {
         rt::Value level = Game::getLevelById(1);
         level.set("id", 1);
-        switchScreen(GAME_SCREEN, {.delayFrames = 60, .level = level, .amulets = rt::Value::record()});
+        switchScreen(GAME_SCREEN, {.delayFrames = firstLevelDelayFrames, .level = level, .amulets = rt::Value::record()});
     });
 }
 
@@ -194,6 +197,25 @@ void Display::enterMap(const ScreenParam& param) {
 
 void Display::showMap() {
     Log::add("initMap!!!!!!!!");
+    addMapToScene();
+    // Load this large picture now, so that the wheel of fortune opens without a delay.
+    if (Login::isPossible()) Root3dAsset::getAtlas(Root3dAsset::WHEEL_BACK);
+
+    if (!mapPanel_) mapPanel_ = rt::make<MainPanelMobile>();
+    scene().addAt(mapPanel_, 1); // in front of the map and behind the dialogs
+    scene().addAt(Dialog::layer(), 2);
+    // Enable touches here, because hide() does not enable them if the loading screen is already sliding out.
+    if (!Dialog::hasAnyDialog()) unfreezeAll();
+    loadingPanel().hide();
+    BubbleFieldMask* const levelBackdrop = BubbleFieldMask::instance();
+    if (levelBackdrop) levelBackdrop->disposeAll();
+    if (previousScreen_ != GAME_SCREEN) map_->startFromMenu(); // jumps to the player's level
+    EndGameDialogManager::showMissedUnlocks();
+    Connection::getSocialMail();
+}
+
+// Shows the map behind everything else. Creates the map if the player enters it for the first time.
+void Display::addMapToScene() {
     map_ = &Map::getInstance();
     Map::unlockMap(); // a locked map ignores taps, for example while the player's marker walks to the next level
     zoom_->prepare();
@@ -203,21 +225,6 @@ void Display::showMap() {
     map_->initAvatars();
     map_->onResize(Map::NOW);
     map_->redrawTextures(); // creates the clouds again, which hideMap() has removed
-    // Load this large picture now, so that the wheel of fortune opens without a delay.
-    if (Login::isPossible()) Root3dAsset::getAtlas(Root3dAsset::WHEEL_BACK);
-
-    if (!mapPanel_) mapPanel_ = rt::make<MainPanelMobile>();
-    scene().addAt(mapPanel_, 1); // in front of the map and behind the dialogs
-    scene().addAt(Dialog::layer(), 2);
-    // The map is frozen (paused) while a window or the loading screen covers it. Unfreeze the map here, because hide() below does
-    // not unfreeze it if the loading screen is already sliding out.
-    if (!Dialog::hasAnyDialog()) unfreezeAll();
-    loadingPanel().hide();
-    BubbleFieldMask* const levelBackdrop = BubbleFieldMask::instance();
-    if (levelBackdrop) levelBackdrop->disposeAll();
-    if (previousScreen_ != GAME_SCREEN) map_->startFromMenu(); // jumps to the player's level
-    EndGameDialogManager::showMissedUnlocks();
-    Connection::getSocialMail();
 }
 
 void Display::hideMap() {

@@ -70,6 +70,7 @@ private:
     void callLater(int frames, std::function<void()> step);
 
     void showMap();
+    void addMapToScene();
     void hideMap();
     void hideMapBehindLoadingScreen(int delayFrames);
     void loadGame(const ScreenParam& param);
@@ -77,6 +78,7 @@ private:
     void showGame();
     void onGameShown();
     void layOutLevel();
+    void placeLevel();
     void startFirstLevel();
     void onUpdateMap();
     void trackEndOfLevel(int result) const; // `result`: one of the constants BubbleMain::END_GAME_...

@@ -174,38 +174,40 @@ void Display::layOutLevel() {
     Log::i("onResize + game + gamePanel");
     // Lay out the panel first, because the position of the field depends on the score display in this panel.
     if (gamePanel_) gamePanel_->onResize();
-    const rt::SpritePtr frame = BubbleFieldMask::returnFieldImage();
-    if (game && game->gameState && frame) {
-        Log::add("Dim.fitScale", Dim::fitScale);
-        const LevelLayout::Screen screen{.hasPortraitFormat = Dim::isPortrait(),
-                                         .pixelWidth = Dim::pixelWidth,
-                                         .pixelHeight = Dim::pixelHeight,
-                                         .widthInUnits = Dim::W_S,
-                                         .heightInUnits = Dim::H_S,
-                                         .fitScale = Dim::fitScale,
-                                         .pixelsPerUnit = Root3d::instance->scaleX()};
-        // The game state's `empty_row` and `empty_col` tell how far the cells are from the middle of the field, for example the
-        // number of empty rows at the top minus the number of empty rows at the bottom.
-        LevelLayout::Level level{.emptyRowDifference = game->gameState->empty_row,
-                                 .emptyColumnDifference = game->gameState->empty_col,
-                                 .frameWidth = frame->width(),
-                                 .frameHeight = frame->height(),
-                                 .scorePanelPosition = 0};
-        const rt::DisplayObject* const scorePanel = gamePanel_ ? gamePanel_->panelPoints.get() : nullptr;
-        if (scorePanel) level.scorePanelPosition = Dim::isPortrait() ? scorePanel->y() : scorePanel->x();
-
-        const LevelLayout layout = LevelLayout::of(screen, level);
-        rt::clock().removeTweens(game.get()); // the level may still be sliding in
-        game->setScale(layout.scale);
-        game->setPosition(layout.x, layout.y);
-        Log::add("[onResize] game.xy", layout.x, layout.y);
-        if (gamePanel_) gamePanel_->setScale(layout.panelScale);
-        additionalScaleMob = layout.scale; // the tutorial needs this scale when it points at cells
-        levelFinalY_ = layout.y;
-        game->bgFieldMask->setPosition(0, 0);
-        game->redrawBubbleFieldMask();
-    }
+    placeLevel();
     if (gamePanel_) gamePanel_->setPosition(0, 0);
+}
+
+// Adapts the level's position and size to the screen.
+void Display::placeLevel() {
+    const rt::SpritePtr frame = BubbleFieldMask::returnFieldImage();
+    const bool isLevelCreated = game && game->gameState && frame;
+    if (!isLevelCreated) return;
+    Log::add("Dim.fitScale", Dim::fitScale);
+    const rt::DisplayObject* const scorePanel = gamePanel_ ? gamePanel_->panelPoints.get() : nullptr;
+    double scorePanelPosition = 0;
+    if (scorePanel) scorePanelPosition = Dim::isPortrait() ? scorePanel->y() : scorePanel->x();
+    const LevelLayout layout = LevelLayout::of({.hasPortraitFormat = Dim::isPortrait(),
+                                                .pixelWidth = Dim::pixelWidth,
+                                                .pixelHeight = Dim::pixelHeight,
+                                                .widthInUnits = Dim::W_S,
+                                                .heightInUnits = Dim::H_S,
+                                                .fitScale = Dim::fitScale,
+                                                .pixelsPerUnit = Root3d::instance->scaleX()},
+                                               {.emptyRowDifference = game->gameState->empty_row,
+                                                .emptyColumnDifference = game->gameState->empty_col,
+                                                .frameWidth = frame->width(),
+                                                .frameHeight = frame->height(),
+                                                .scorePanelPosition = scorePanelPosition});
+    rt::clock().removeTweens(game.get()); // the level may still be sliding in
+    game->setScale(layout.scale);
+    game->setPosition(layout.x, layout.y);
+    Log::add("[onResize] game.xy", layout.x, layout.y);
+    if (gamePanel_) gamePanel_->setScale(layout.panelScale);
+    additionalScaleMob = layout.scale; // the tutorial needs this scale when it points at cells
+    levelFinalY_ = layout.y;
+    game->bgFieldMask->setPosition(0, 0);
+    game->redrawBubbleFieldMask();
 }
 
 } // namespace hollyfen

@@ -105,7 +105,8 @@ void HollyfenLauncherMobile::onCreated() {
 
 void HollyfenLauncherMobile::startGame() {
     loadEmbeddedAssets();
-    setProgress(percents_ + 1);
+    setProgress(1); // shows the player that the game is loading
+    // After each loading step, the progress bar may move further.
     rt::stage().on(Main::PRELOADER_STEP, this, [this] { raiseMaxProgress(progressPerMainStep); });
     rt::stage().on(Main::PRELOADER_END, this, &HollyfenLauncherMobile::preloaderFinish);
     init();

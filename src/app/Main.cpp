@@ -167,7 +167,7 @@ void Main::initGui() {
     DimensionManager::dispatcher().on(DimensionManager::RESIZE, this, &Main::onResize);
     onResize();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::PRELOADER_END, this, &Main::startMenu);
-    notifyLauncher(PRELOADER_END);
+    notifyLauncher(PRELOADER_END); // the launcher removes the startup screen, and then dispatches NetworkEvent::PRELOADER_END
 }
 
 void Main::startMenu() {
@@ -187,7 +187,7 @@ void Main::update_user(rt::Event& event) {
     const int previousLevel = player.level();
     if (user["level"].integer() > MAX_LVL_AVAILABLE) user.set("level", MAX_LVL_AVAILABLE);
     player.updateFromObject(user);
-    // The player gets back the life that a won level has cost. Add this life here if the server has not confirmed the win yet.
+    // updateLivesFromSave() also counts the life that the player gets for a win, if the win was not reported to the server yet.
     if (user.has("life")) Map::updateLivesFromSave();
     player.ab_test = User::TEST_GROUP_DEFAULT; // ignores the test group in `user`, so that all players get the same game
     if (PellSocApi::socApiUser()) PellSocApi::socApiUser()->level = player.level();
@@ -238,12 +238,11 @@ void Main::onInvoke(rt::Event& event) {
     const auto link = std::ranges::find_if(arguments, isLink);
     if (link == arguments.end()) return;
     Connection::invokeArguments = link->text();
-    // sendAdLinkData() asks the server for the reward that an advertising link promises. The game also calls this function after
-    // each upload of the save. The first of these calls handles a link that has arrived during the start of the game.
-    const bool isPreviousCallFinished = Connection::IsSendAdLinkDataComplte; // false until the first call has finished
-    if (!isPreviousCallFinished) return;
+    // If the game is still starting, it asks for the link's reward later, after the first upload of the save.
+    const bool canAskNow = Connection::IsSendAdLinkDataComplte; // false during the start, and while another request is running
+    if (!canAskNow) return;
     Connection::IsSendAdLinkDataComplte = false;
-    Connection::sendAdLinkData();
+    Connection::sendAdLinkData(); // asks the server for the reward that an advertising link promises
 }
 
 void Main::onNotification(const rt::Value& argument) {

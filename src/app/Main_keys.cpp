@@ -61,11 +61,12 @@ bool isTutorialShown() { return HelperHF::onScreen || HelperHF::onScreenSessionH
 
 bool isBoosterSelected() { return GamePanel::instance && GamePanel::instance->boosterIslelected; }
 
-// Closes the current window or pop-up, but not a window that is still waiting to be shown.
+// Closes the current window, or the topmost pop-up if there is no window. At least one of them must exist.
 void closeWindow() {
     if (Dialog::queue().empty()) return Dialog::topmostPopup()->onBack();
-    const auto first = Dialog::queue().front(); // copy the pointer, because onBack() may remove the window from the queue
-    if (first->currentState() != Dialog::WAITING) first->onBack();
+    const auto window = Dialog::queue().front(); // copy the pointer, because onBack() may remove the window from the queue
+    const bool isVisible = window->currentState() != Dialog::WAITING;
+    if (isVisible) window->onBack();
 }
 
 // A rule for the back key. If `applies` returns true, the game calls `act`. Then it skips all following rules, unless

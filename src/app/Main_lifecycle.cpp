@@ -98,8 +98,9 @@ void Main::goToBackground() {
 }
 
 void Main::onActivate() {
+    const bool hasLastRunCrashed = checkActivatedFlagInSO(); // must be read before storeForegroundState() overwrites it
     storeForegroundState(true);
-    Log::add("[Main] onActivate :: Start, the last run ended in the foreground:", checkActivatedFlagInSO());
+    Log::add("[Main] onActivate :: Start, the last run ended in the foreground:", hasLastRunCrashed);
     if (!HollyfenLauncherMobile::isLoading()) {
         // Use two separate blocks, because the display engine must restart even if returnToForeground() fails. Otherwise, the
         // screen would stay black.
@@ -136,7 +137,7 @@ void Main::refillLives(std::int64_t secondsAway) {
     while (secondsToNextLife < 0) secondsToNextLife += User::DEFAULT_LIFE_REFILL_TIME;
     player.setTimeLeftForNewLife(int(secondsToNextLife));
     if (!hasNewLives) return;
-    Map::updateLivesFromSave(); // Connection::load() adds the new lives to the save when this function reads it
+    Map::updateLivesFromSave(); // reading the save also adds the new lives to it
     // Only a guest's save must be uploaded. For a player with an account, the game server counts the lives itself.
     const bool isGuest = PellSocApi::isNO();
     if (isGuest && NetworkChecker::isOnline()) Connection::sendSaveToMobServer();

@@ -75,7 +75,6 @@ void PreloaderMobInt::setProgress(int frame) {
     const auto* const bar = findChild<Container>("progressLoader");
     rt::DisplayObject* const fill = bar ? bar->findChild("fill") : nullptr;
     if (!fill) return;
-    fill->setClip(std::nullopt);
     const rt::Rect whole = fill->localBounds();
     fill->setClip(rt::Rect{whole.x, whole.y, minFillWidth + (whole.width - minFillWidth) * frame_ / 100, whole.height});
 }
