@@ -83,9 +83,9 @@ public:
     void applyToCell(const BubblePosition& position) {
         BubbleCell& cell = *cells_[position.y][position.x];
         BubbleActionPtr& cellAction = cellActions_[position.y][position.x];
-        const bool isClaimed = cellAction != nullptr; // another match or special piece already affects this cell
-        if (isClaimed && !isFlaskOrBox()) return;
-        if (!isPumpkin()) cellAction = claimedCellMark();
+        const bool isClaimed = cellAction != nullptr;     // another match or special piece already affects this cell
+        if (isClaimed && !isFlaskOrBox()) return;         // only flasks and boxes also affect claimed cells
+        if (!isPumpkin()) cellAction = claimedCellMark(); // a pumpkin leaves the cell free for other effects
         if (cell.isImmuneToSuperEffects()) return;
         const bool hasOverlay = cell.isLeaves() || cell.isSwamp() || cell.isSpiderWeb() || cell.isFlower() || cell.isCloud();
         if (hasOverlay && isPumpkin()) return;

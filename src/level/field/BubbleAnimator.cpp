@@ -49,7 +49,7 @@ struct AnimatorState : LevelPart {
     // if several pieces beside it were matched.
     std::set<BubblePosition, RowOrder> cellsToDamage;
     bool anyPieceCollected = false, anyPieceMoved = false;
-    int registeredActionCount = 0; // number of actions since the start of the level, with those that have already ended
+    int registeredActionCount = 0; // number of actions since the start of the level, including those that have ended
 
     void onComplete(BubbleActionCompleteEvent& report);
 };
@@ -200,7 +200,16 @@ void changePiece(const BubbleActionTransformVO& action, BubbleCell& cell, const 
     }
 }
 
-// Changes the piece in a cell, the cell's overlay (for example, adds swamp), or both.
+// Changes only the overlay of the cell, for example adds swamp.
+void changeOverlay(const BubbleActionTransformVO& action, BubbleCell& cell, const BallPtr& piece) {
+    cell.changeCellType(action.overlay);
+    if (cell.ball()) cell.ball()->affectedBySuperPower = false; // from now on, other effects can hit the piece
+    // The turn waits until the end of this action is reported. A changed piece reports it by itself, but here no piece changes.
+    BubbleAnimator::dispatcher().dispatch(BubbleActionCompleteEvent(field().ref(), cell.pos(), piece, BubbleAction::TRANSFORM,
+                                                                    "finalizeBubbleAction : " + action.toString()));
+}
+
+// Changes either the cell's overlay or its piece.
 void startTransform(const BubbleActionPtr& record, const BallPtr& piece) {
     const auto& action = static_cast<const BubbleActionTransformVO&>(*record);
     BubbleCell& cell = field().getCellByPosition(*action.from);
@@ -213,19 +222,13 @@ void startTransform(const BubbleActionPtr& record, const BallPtr& piece) {
         addCellsToDamageAround(cell);
     }
     const bool changesPiece = action.type != BallType::INHERIT || action.subtype != BallType::INHERIT;
-    const bool changesOverlay = action.overlay != CellType::INHERIT;
-    if (!action.transformParts.empty())
+    const bool absorbsOtherPieces = !action.transformParts.empty();
+    if (action.overlay != CellType::INHERIT)
+        changeOverlay(action, cell, piece);
+    else if (absorbsOtherPieces)
         absorbAndTransform(action, cell, piece);
     else if (changesPiece)
         changePiece(action, cell, piece);
-    if (changesOverlay) {
-        cell.changeCellType(action.overlay);
-        if (cell.ball()) cell.ball()->affectedBySuperPower = false; // a changed piece clears this flag itself
-    }
-    // A changed piece reports the end of the action by itself. Otherwise, report it here, because the turn waits for it.
-    if (changesOverlay && !changesPiece)
-        BubbleAnimator::dispatcher().dispatch(BubbleActionCompleteEvent(field().ref(), cell.pos(), piece, BubbleAction::TRANSFORM,
-                                                                        "finalizeBubbleAction : " + action.toString()));
 }
 
 BallPtr pieceOf(const BubbleActionVO& action) {
@@ -234,18 +237,17 @@ BallPtr pieceOf(const BubbleActionVO& action) {
 }
 
 void startAction(const BubbleActionPtr& action) {
-    if (action->actionType == BubbleAction::CHECK) return; // such an action changes nothing
     if (action->actionType == BubbleAction::UPGRADE_CELL) return field().getCellByPosition(*action->from).upgradeCellType();
     const BallPtr piece = pieceOf(*action);
-    if (!piece) return;
+    if (!piece) return; // for example, because the piece has disappeared since the action was queued
     switch (action->actionType) {
     case BubbleAction::ADD: return startAdd(action, piece);
     case BubbleAction::MOVE: return startMove(action, piece);
     case BubbleAction::JUMP: return startJump(action, piece);
     case BubbleAction::COLLECT: return startCollect(action, piece);
     case BubbleAction::TRANSFORM: return startTransform(action, piece);
-    case BubbleAction::UPGRADE_CELL:
-    case BubbleAction::CHECK: return;
+    case BubbleAction::UPGRADE_CELL: return; // handled above
+    case BubbleAction::CHECK: return;        // changes nothing
     }
 }
 
@@ -272,7 +274,7 @@ void playCollectionSounds() {
     SoundManager::playSound(std::string(MSound::VEGETABLE_YAHOO) + (rt::visualRandom().chance(0.5) ? "_1" : "_2"));
 }
 
-// Starts all actions of the next pack. The pack after it starts when all of these actions have ended.
+// Starts all actions of the next pack, unless an action of the previous pack is still running.
 void startNextPack() {
     if (!animator().runningActions.empty()) return;
     animator().cellsToDamage.clear();
@@ -288,23 +290,24 @@ void startNextPack() {
         if (BubbleLog::lineListener) BubbleLog::write("{}", descriptionOf(*action));
         startAction(action);
     }
-    // If an action has already ended, its end has also started the next pack. So count the actions instead of checking whether
-    // any action is still running.
-    const bool hadActionsToWaitFor = animator().registeredActionCount != oldActionCount;
+    const bool anyActionRegistered = animator().registeredActionCount > oldActionCount;
     playCollectionSounds();
     field().collectCompleteStorages();
     damageCells();
-    if (!hadActionsToWaitFor) BubbleAnimator::checkAndProcessNextAction(); // starts the next pack at once
+    // When the last registered action ends, onComplete() starts the next pack. This may already have happened in the loop above.
+    // If no action was registered, start the next pack here.
+    if (!anyActionRegistered) BubbleAnimator::checkAndProcessNextAction();
 }
 
-// Called when a piece reports the end of an action. If this was the last running action, starts the next pack.
+// Called when a piece reports the end of an action. After the last running action, starts the next pack of actions.
 void AnimatorState::onComplete(BubbleActionCompleteEvent& report) {
     if (report.field != field) return; // the report comes from a level that has ended
     const ActionKey key{report.actionType, report.pos.y, report.pos.x};
     const bool wasRegistered = runningActions.erase(key) > 0;
     if (!wasRegistered) Log::w("Attempt to delete unregistered action: " + key.toString());
-    const bool hasLanded = report.actionType != BubbleAction::COLLECT && report.actionType != BubbleAction::TRANSFORM;
-    if (hasLanded && report.piece && !report.piece->isDisposed())
+    const bool hasMoved = report.actionType == BubbleAction::ADD || report.actionType == BubbleAction::MOVE ||
+                          report.actionType == BubbleAction::JUMP;
+    if (hasMoved && report.piece && !report.piece->isDisposed()) // from now on, the new cell contains the piece
         BubbleField::getInstance()->bindBallToCell(report.pos.x, report.pos.y, report.piece);
     BubbleAnimator::checkAndProcessNextAction();
 }

@@ -8,6 +8,30 @@
 
 namespace hollyfen {
 
+namespace {
+
+const BaseBall& pieceAt(BubblePosition position) {
+    return *BubbleField::getInstance()->getBallByPosition(position.x, position.y);
+}
+
+// Returns how much the match counts towards the level's targets; 0: its pieces are not a target.
+int targetScoreOf(const BubbleCombination& match) {
+    const LevelTargets& targets = levelTargets();
+    // Only targets can have an extra value. It is enough to check one piece, because all pieces of a match have the same type.
+    const bool areTargets = targets.checkElementForExtraValue(pieceAt(match.cellCoordinates.back()));
+    if (!areTargets) return 0;
+    const bool areChrysalises = match.ballType == BallSubtype::WORM_TRANFORM_2;
+    if (areChrysalises) return 1; // together, they become one butterfly
+    int score = 0;
+    for (const BubblePosition& position : match.cellCoordinates) {
+        score += 1 + pieceAt(position).extraValueTotal();           // a piece with an extra value counts as several pieces
+        if (targets.isBossMode()) score += Game::extraDamageToBoss; // the player has bought this damage before the level
+    }
+    return score;
+}
+
+} // namespace
+
 std::string BubbleCombination::toString() const {
     std::string text = fmt::format("priority={}, generate={}, id: {}, cells: ", priority, generatedSubtype, ballType);
     for (std::size_t i = 0; i < cellCoordinates.size(); ++i) text += (i ? "," : "") + cellCoordinates[i].toString();
@@ -32,31 +56,15 @@ std::optional<BubbleCombination> BubbleCombination::checkTimerBomb(const CellGri
 // Shows how much the match counts towards the level's targets. The number appears at the middle piece of the match.
 void BubbleCombination::showScoreForCombination(const BubbleCombination& combination) {
     FloatingWordsLayer* words = FloatingWordsLayer::instance.get();
-    if (!words) return;
-    const LevelTargets& targets = levelTargets();
-    const BubbleField& field = *BubbleField::getInstance();
-    const auto pieceIn = [&](const BubblePosition& position) -> const BaseBall& {
-        return *field.getCellByPosition(position).ball();
-    };
-    // It is enough to check one piece, because all pieces of a match have the same type.
-    const bool areTargets = targets.checkElementForExtraValue(pieceIn(combination.cellCoordinates.back()));
-    if (!areTargets) return;
-    const int extraDamage = targets.isBossMode() ? Game::extraDamageToBoss : 0;
-    int value = 0;
-    for (const BubblePosition& position : combination.cellCoordinates) {
-        const int pieceValue = 1 + pieceIn(position).extraValueTotal(); // a piece with an extra value counts as several pieces
-        value += pieceValue + extraDamage;
-    }
-    const bool areChrysalises = combination.ballType == BallSubtype::WORM_TRANFORM_2;
-    if (areChrysalises) value = 1; // together, they become one butterfly
-
-    const BaseBall& middle = pieceIn(combination.cellCoordinates[combination.cellCoordinates.size() / 2]);
+    const int score = targetScoreOf(combination);
+    if (!words || score == 0) return;
+    const BaseBall& middle = pieceAt(combination.cellCoordinates[combination.cellCoordinates.size() / 2]);
     if (!middle.parent()) return;
     words->moveOnTop(); // must be called before toLocal(), because moveOnTop() may change the layer's coordinates
     constexpr rt::Point centreOfPiece{BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0};
     const rt::Point stagePoint = middle.parent()->toGlobal(middle.position() + centreOfPiece);
     const rt::Point place = words->toLocal(stagePoint);
-    words->showComboScore(value, place.x, place.y);
+    words->showComboScore(score, place.x, place.y);
 }
 
 } // namespace hollyfen

@@ -150,9 +150,8 @@ public:
     BubbleCell& getCellByPosition(BubblePosition position) const { return *fieldCells_[position.y][position.x]; }
     BubbleCell& cellAt(int column, int row) const { return *fieldCells_[std::size_t(row)][std::size_t(column)]; }
     const BallPtr& getBallByPosition(int column, int row) const { return cellAt(column, row).ball(); }
-    // Returns the cell at this point of the stage; null: the point is outside the field. Also converts `stagePoint` to field
-    // coordinates.
-    BubbleCell* getCellByCoords(rt::Point& stagePoint) const;
+    // Returns the cell at this point of the stage; null: the point is outside the field.
+    BubbleCell* getCellByCoords(rt::Point stagePoint) const;
     static constexpr int ANY = -1; // a type or subtype for the following two functions
     bool hasAnyBallOfType(int type = ANY, int subtype = ANY) const;
     Cells getCellsWithBallsOfType(int type = ANY, int subtype = ANY) const; // column order
@@ -216,7 +215,9 @@ private:
     void startGame();
     void generatePermutation();
     bool generateNewPermutation();
+    void removeOldCells();
     void createFieldCells();
+    void findTopCells();
     void setPredefinedBallsOnField();
     void initKeyCells();
     void addKeyCellIcon(int column, int row);
@@ -284,7 +285,7 @@ private:
                       void (BubbleField::*applyEffect)(BubbleCell&));
     void startHand(BoosterHand& hand);
     bool hitObstacleWithPick(BubbleCell& cell);
-    void hitPieceWithPick(BubbleCell& cell, BallPtr ball);
+    Balls hitPieceWithPick(BubbleCell& cell);
     void useBoosterPick(BubbleCell& cell);
     void useBoosterLocust(BubbleCell& cell);
     void useBoosterCat(BubbleCell& cell);
@@ -314,7 +315,7 @@ private:
 
     // -- BubbleField_hazards.cpp
     BubbleCell* expandSwampFromSwampGenerator();
-    void expandSwampFromSwamp(const BubbleCell* grown);
+    void expandSwampFromSwamp(const BubbleCell* newSwamp);
     BubbleCell* growSwampBeside(const Cells& sources);
     void initCherryBombsOnField();
     void updateCherryBombs();

@@ -157,10 +157,9 @@ void BubbleField::startHand(BoosterHand& hand) {
 void BubbleField::useBoosterPick(BubbleCell& cell) {
     if (cell.isSnowCovered()) cell.setSnowLevel(0); // clears the snow in addition to the obstacle or piece under it
     const bool hadObstacle = hitObstacleWithPick(cell);
-    if (!hadObstacle && cell.ball())
-        hitPieceWithPick(cell, cell.ball());
-    else
-        fullDown(); // lets pieces fall; the turn then ends, which unlocks the field
+    Balls removedPieces;
+    if (!hadObstacle && cell.ball()) removedPieces = hitPieceWithPick(cell);
+    useBoosterOnBalls(removedPieces); // collects the piece, refills the field and ends the turn
     SoundManager::playSound(MSound::BOOSTER_PICK);
 }
 
@@ -189,28 +188,29 @@ bool BubbleField::hitObstacleWithPick(BubbleCell& cell) {
     return true;
 }
 
-void BubbleField::hitPieceWithPick(BubbleCell& cell, const BallPtr ball) {
-    const bool isWorm = ball->type == BaseBall::WORM_TRANFORM_1, isChrysalis = ball->type == BaseBall::WORM_TRANFORM_2;
+// Returns the piece if the hit removes it. The caller must then collect it. Returns an empty list if the piece stays in the cell.
+BubbleField::Balls BubbleField::hitPieceWithPick(BubbleCell& cell) {
+    const BallPtr piece = cell.ball();
+    if (piece->isStorage() || piece->isPepperbox()) return {}; // the pick only clears the snow in front of them
+    if (piece->isSnail()) {
+        cell.upgradeElement(); // takes one of the snail's hit points
+        return {};
+    }
+    const bool isWorm = piece->type == BaseBall::WORM_TRANFORM_1, isChrysalis = piece->type == BaseBall::WORM_TRANFORM_2;
     if (isWorm) { // turns into a chrysalis
-        ball->transformWithoutReport(BaseBall::WORM_TRANFORM_2);
+        piece->transformWithoutReport(BaseBall::WORM_TRANFORM_2);
         if (cell.isSpiderWeb()) cell.destroySpiderWeb();
         if (cell.isGlass()) cell.updateGroundType();
-        return fullDown();
+        return {};
     }
-    if (ball->isSnail()) {
-        cell.upgradeElement(); // takes one of the snail's hit points
-        return fullDown();
-    }
-    // The pick can only clear the snow in front of storages (such as baskets) and pepperboxes.
-    if (ball->isStorage() || ball->isPepperbox()) return fullDown();
     if (isChrysalis) { // turns into a butterfly, which is then collected
         auto butterfly = std::make_shared<BubbleActionTransformVO>();
         butterfly->from = cell.pos();
         butterfly->subtype = BaseBall::WORM_TRANFORM_3;
         BubbleAnimator::addActionsPack({butterfly});
     }
-    if (ball->type == BallType::SAND_WORM_ATTACK) gameData.killSandWorm();
-    useBoosterOnBalls({ball});
+    if (piece->type == BallType::SAND_WORM_ATTACK) gameData.killSandWorm();
+    return {piece};
 }
 
 // Lets the booster "locust" clear the row of the chosen cell. It damages obstacles and snails by one hit (upgradeCellType(),
@@ -273,17 +273,18 @@ void BubbleField::useBoosterOnBalls(const Balls& balls) {
     cleanLastCombination();
 }
 
-// Returns the cell that a booster's cursor selects at this point: the nearest cell above it (except for the top row) that is not
-// empty. If there is none, searches downwards. Begins with the cell at this point. Returns null outside the field.
+// Returns the cell to which a booster's cursor moves if it is shown at this point. This is the cell at the point or, if that cell
+// is empty, another cell in the same column: the nearest cell above it that is not empty, or else the nearest below it. If all
+// these cells are empty, returns the bottom cell. Returns null outside the field.
 BubbleCell* BubbleField::getNeihgborCellNotEmptyByCoords(rt::Point stagePoint) const {
-    const BubbleCell* start = getCellByCoords(stagePoint);
+    const BubbleCell* const start = getCellByCoords(stagePoint);
     if (!start) return nullptr;
-    const int column = start->x;
-    for (int row = start->y; row > 0; --row)
+    const int column = start->x, bottomRow = FIELD_SIZE - 1;
+    for (int row = start->y; row >= 1; --row) // does not search the top row, which is row 0
         if (cellAt(column, row).isNonEmpty()) return &cellAt(column, row);
-    for (int row = start->y; row < FIELD_SIZE; ++row)
+    for (int row = start->y; row <= bottomRow; ++row)
         if (cellAt(column, row).isNonEmpty()) return &cellAt(column, row);
-    return &cellAt(column, FIELD_SIZE - 1);
+    return &cellAt(column, bottomRow);
 }
 
 // Returns the cell at which the locust's cursor starts. If there is no open cell at this point, scans the screen to the right and
@@ -298,8 +299,7 @@ BubbleCell* BubbleField::getCellByCoordsForLocust(rt::Point stagePoint) const {
             stagePoint = {0, stagePoint.y + scanStepInPixels};
             continue;
         }
-        rt::Point convertedPoint = stagePoint; // a copy, because getCellByCoords() converts the point to field coordinates
-        found = getCellByCoords(convertedPoint);
+        found = getCellByCoords(stagePoint);
         if (found && !found->isClosed()) break;
         stagePoint.x += scanStepInPixels;
     }

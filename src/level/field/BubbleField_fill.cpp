@@ -67,29 +67,39 @@ bool BubbleField::generateNewPermutation() {
     return !moveHint_->getSuggestedComboCells().empty();
 }
 
-void BubbleField::createFieldCells() {
-    // Dispose the pieces of the previous attempt to fill the field. Otherwise, parts of its baskets, cauldrons and pizzas would
-    // stay on the field.
+// Removes the result of the previous attempt to fill the field.
+void BubbleField::removeOldCells() {
     for (const auto& cell : cells_)
-        if (cell->ball()) cell->ball()->dispose();
+        if (cell->ball()) cell->ball()->dispose(); // otherwise, parts of baskets, cauldrons and pizzas would stay on the field
     layerKeyCells_->disposeChildren();
     cells_.clear();
     topCells_.clear();
     spawnBugCells_.clear();
     keyTypes_.clear();
-    std::array<bool, FIELD_SIZE> hasTopCell{}; // for each column
+}
+
+void BubbleField::createFieldCells() {
+    removeOldCells();
     for (std::size_t row = 0; row < FIELD_SIZE; ++row) {
         for (std::size_t column = 0; column < FIELD_SIZE; ++column) {
             BubbleCell& cell = *cells_.emplace_back(
                 std::make_unique<BubbleCell>(gameData.groundMap[row][column], gameData.cellMap[row][column]));
             cell.setPos(int(column), int(row));
             fieldCells_[row][column] = &cell;
-            if (!cell.isClosed() && !hasTopCell[column]) {
-                topCells_.push_back(&cell);
-                hasTopCell[column] = true;
-            }
             const bool isGrowingMushroom = cell.isMushroom() && cell.getCellType() != CellType::MUSHROOM_5;
             if (isGrowingMushroom) BubbleMain::getInstance()->gameWithMushrooms = true; // for a quest
+        }
+    }
+    findTopCells();
+}
+
+// Stores the highest open cell of each column in `topCells_`.
+void BubbleField::findTopCells() {
+    for (int column = 0; column < FIELD_SIZE; ++column) {
+        for (int row = 0; row < FIELD_SIZE; ++row) {
+            if (cellAt(column, row).isClosed()) continue;
+            topCells_.push_back(&cellAt(column, row));
+            break;
         }
     }
 }
@@ -190,17 +200,15 @@ int BubbleField::getRandBallType(const BubbleCell& cell) {
 // Returns the code of a random piece. In the level's list `elementsChances`, each piece has a weight. A piece with twice the
 // weight is drawn twice as often.
 int BubbleField::getRandomChanceFromElementsEnabled() {
+    auto chances = gameData.elementsChances;
     const bool canAddCherryBomb = CherryBombBall::createdCount() < gameData.cherryBombsMax;
-    const auto isEnabled = [&](const LevelData::Chance& chance) {
-        return canAddCherryBomb || !BallType::isCherryBombType(chance.code);
-    };
+    if (!canAddCherryBomb)
+        std::erase_if(chances, [](const LevelData::Chance& chance) { return BallType::isCherryBombType(chance.code); });
     double totalWeight = 0;
-    for (const LevelData::Chance& chance : gameData.elementsChances)
-        if (isEnabled(chance)) totalWeight += chance.weight;
+    for (const LevelData::Chance& chance : chances) totalWeight += chance.weight;
     const double drawnWeight = rt::gameplayRandom().fraction() * totalWeight;
     double weightSoFar = 0;
-    for (const LevelData::Chance& chance : gameData.elementsChances) {
-        if (!isEnabled(chance)) continue;
+    for (const LevelData::Chance& chance : chances) {
         weightSoFar += chance.weight;
         if (weightSoFar < drawnWeight) continue;
         lastRandomType_ = chance.code;
@@ -233,10 +241,10 @@ void BubbleField::placeBallAtCell(const BallPtr& ball, int column, int row) {
 void BubbleField::setBallToField(const BallPtr& ball, int column, int row) {
     const BallPtr oldBall = getBallByPosition(column, row);
     const bool replacesVisibleBall = oldBall && oldBall != ball && oldBall->parent() == this;
-    const int depthOfOldBall = replacesVisibleBall ? indexOf(*oldBall) : 0;
-    placeBallAtCell(ball, column, row);
     // By default, add the piece behind the layer that contains the clouds, because pieces fall behind clouds.
-    addAt(ball, replacesVisibleBall ? depthOfOldBall : indexOf(getForegroundCellsLayer()));
+    const int depth = replacesVisibleBall ? indexOf(*oldBall) : indexOf(getForegroundCellsLayer());
+    placeBallAtCell(ball, column, row); // disposes the old piece
+    addAt(ball, depth);
 }
 
 BallPtr BubbleField::addBall(int column, int row, int type, int subtype) {

@@ -46,29 +46,31 @@ std::vector<Hazard<CherryBombBall>> cherryBombsOf(const BubbleField& field) {
 
 // -- Swamp
 
-// Lets the swamp grow after a move that has not removed any swamp: first beside a frog (a swamp generator), then beside older
-// swamp.
+// Lets the swamp grow, unless the move has removed some swamp. The swamp grows into up to two cells: first into a cell beside a
+// frog, then into a cell beside older swamp.
 void BubbleField::startSwampExpansion() {
     const bool isAllowed = swampExpansionAllowed_ && !isGameFinished();
     swampExpansionAllowed_ = false; // the next move allows it again
     if (!isAllowed) return startNextAfterMoveStep(AfterMoveMechanicEvent::SWAMP_COMPLETE);
-    const BubbleCell* const swampBesideFrog = expandSwampFromSwampGenerator();
+    const BubbleCell* const swampBesideFrog = expandSwampFromSwampGenerator(); // null if the swamp has not grown there
+    const auto growBesideOlderSwamp = [this, swampBesideFrog] { expandSwampFromSwamp(swampBesideFrog); };
     if (swampBesideFrog)
-        rt::timers().afterMilliseconds(secondSwampDelay, this, [=, this] { expandSwampFromSwamp(swampBesideFrog); });
+        rt::timers().afterMilliseconds(secondSwampDelay, this, growBesideOlderSwamp);
     else
-        expandSwampFromSwamp(nullptr);
+        growBesideOlderSwamp();
 }
 
-// Returns the cell that has got new swamp; null: none.
+// Lets the swamp grow into a cell beside a frog (a "swamp generator"). Returns this cell; null: the swamp has not grown.
 BubbleCell* BubbleField::expandSwampFromSwampGenerator() {
     return growSwampBeside(getEffectTargetCandidates([](const BubbleCell& cell) { return cell.isSwampGenerator(); }));
 }
 
-// `newSwamp`: the cell into which the swamp has just grown in this turn. The swamp does not grow further from this cell.
+// Lets the swamp grow into a cell beside older swamp, but not beside `newSwamp`, which has appeared in this turn. Then starts the
+// next mechanic.
 void BubbleField::expandSwampFromSwamp(const BubbleCell* newSwamp) {
-    Cells sources = getCellsSnowFree(getEffectTargetCandidates([](const BubbleCell& cell) { return cell.isSwamp(); }));
-    std::erase(sources, newSwamp);
-    growSwampBeside(sources);
+    Cells olderSwamp = getCellsSnowFree(getEffectTargetCandidates([](const BubbleCell& cell) { return cell.isSwamp(); }));
+    std::erase(olderSwamp, newSwamp);
+    growSwampBeside(olderSwamp);
     startNextAfterMoveStep(AfterMoveMechanicEvent::SWAMP_COMPLETE);
 }
 
@@ -137,17 +139,16 @@ void BubbleField::spawnBug() {
         startNextMechanic();
 }
 
-// Lets all bugs climb or attack. When all bugs have finished, starts the next mechanic: the pizzas rotate. An attacking bug calls
-// bugAttack() before it finishes.
+// Lets all bugs climb or attack. When all bugs have finished, starts the next mechanic: the pizzas rotate.
 void BubbleField::moveBug() {
     BugBallActionManager& bugActions = BugBallActionManager::instance();
     bugActions.cleanMemoryAboutMove(); // forgets the bugs that have acted after the previous move
     const auto onAttackComplete = [field = rt::Weak<BubbleField>(this)] {
-        if (field) field->bugAttack();
+        if (field) field->bugAttack(); // takes the player's remaining moves or time
     };
     for (const auto& [cell, bug] : hazardsOf<BugBall>(*this, BallSubtype::BUG_BALL)) {
         const bool isHeld = cell->isFrozen() || cell->isSpiderWeb();
-        if (!isHeld) bug->climbOrAttack(topCells_, onAttackComplete);
+        if (!isHeld) bug->climbOrAttack(onAttackComplete);
         bug->levelUp(); // the bug is now one turn older
     }
     const auto startNextMechanic = makeNextStepCallback(AfterMoveMechanicEvent::PIZZA_ROTATE);
@@ -157,7 +158,8 @@ void BubbleField::moveBug() {
         startNextMechanic();
 }
 
-// The bug takes all remaining moves or all remaining time. The level is lost after this turn unless its targets are met.
+// Called when an attacking bug has reached the counter of the remaining moves or time. The bug takes all of them. So the level is
+// lost after this turn, unless its targets are met.
 void BubbleField::bugAttack() {
     Log::i("bug Attack complete, eat moves");
     BubbleLog::write("event bugAttack");

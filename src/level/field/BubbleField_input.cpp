@@ -65,9 +65,10 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
     // On a timed level, any touch of a piece starts the countdown, even if the touch is ignored below. But not during the
     // tutorial.
     if (!HelperHF::onScreen) level.startCountdown();
-    const bool isBlockedByTutorial =
-        HelperHF::noNoGodPleasesNoNoooooClick || (HelperHF::onScreen && !isTouchAllowedByTutorial(from, to));
-    if (level.isPaused() || !acceptsInput() || isBlockedByTutorial) return;
+    if (level.isPaused() || !acceptsInput()) return;
+    const bool tutorialBlocksAllTouches = HelperHF::noNoGodPleasesNoNoooooClick;
+    const bool tutorialBlocksThisTouch = HelperHF::onScreen && !isTouchAllowedByTutorial(from, to);
+    if (tutorialBlocksAllTouches || tutorialBlocksThisTouch) return;
 
     if (ball.isCauldron() && !isManualToolActive()) return takePotionFrom(static_cast<StorageBallPart&>(ball));
     if (!weCanMove() || !canBeSwapped(ball)) return; // in Phase::LastPotion, only cauldrons can be pressed

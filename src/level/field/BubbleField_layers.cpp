@@ -137,17 +137,17 @@ void BubbleField::drawCellGroundView(BubbleCell& cell) {
     view->setScale(atlasScale);
 }
 
-// Fades in the next stage of the glass. The turn waits until the fade has ended. `isGlassFull()`: the glass is full of cracks,
-// which is its last stage.
+// Fades in the next stage of the glass. The turn waits until the fade has ended. In its last stage, the glass then breaks by
+// itself, without another hit.
 void BubbleField::animateChangeGround(CellGround& view, BubbleCell& cell) {
     BubbleAnimator::setPaused(true);
     view.changeType(cell.getGroundType());
     view.setAlpha(glassStartAlpha);
     moveToTop(view);
-    // The last stage breaks without another hit. The level must not end before that, because the glass may be a target.
-    if (cell.isGlassFull()) addPendingWork(view);
+    const bool isLastStage = cell.isGlassFull(); // the glass is full of cracks
+    if (isLastStage) addPendingWork(view);       // the level must not end before the glass breaks, which may be a target
     rt::clock().tween(&view, glassFadeSeconds).alphaTo(1).onComplete(this, [this, &view, &cell] {
-        if (cell.isGlassFull()) cell.updateGroundType();
+        if (cell.isGlassFull()) cell.updateGroundType(); // breaks the glass
         removePendingWork(view);
         BubbleAnimator::setPaused(false);
     });

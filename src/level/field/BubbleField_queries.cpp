@@ -60,10 +60,10 @@ std::string textOf(const LevelData::TileMap& map) {
 
 } // namespace
 
-BubbleCell* BubbleField::getCellByCoords(rt::Point& stagePoint) const {
-    stagePoint = toLocal(stagePoint); // callers rely on this change of their point
-    const BubblePosition position{int(std::floor(stagePoint.x / BubbleCell::CELL_SIZE)),
-                                  int(std::floor(stagePoint.y / BubbleCell::CELL_SIZE))};
+BubbleCell* BubbleField::getCellByCoords(rt::Point stagePoint) const {
+    const rt::Point pointInField = toLocal(stagePoint);
+    const BubblePosition position{int(std::floor(pointInField.x / BubbleCell::CELL_SIZE)),
+                                  int(std::floor(pointInField.y / BubbleCell::CELL_SIZE))};
     return position.isValid() ? &getCellByPosition(position) : nullptr;
 }
 

@@ -91,12 +91,10 @@ void BubbleField::remix() {
     Log::i("remix");
     BubbleLog::write("event remix");
     enter(Phase::Locked);
-    Balls newOrder = std::exchange(savedRemixedBalls_, {}); // found by checkForPossibleMoves(); usually empty
     const Cells cells = getRemixableCells();
-    const auto isStillHere = [&](const BallPtr& ball) {
-        return std::ranges::find(cells, ball, &BubbleCell::ball) != cells.end();
-    };
-    const bool isOrderUsable = !newOrder.empty() && newOrder.size() == cells.size() && std::ranges::all_of(newOrder, isStillHere);
+    // checkForPossibleMoves() may already have found a new order. It is usable if the field still contains the same pieces.
+    Balls newOrder = std::exchange(savedRemixedBalls_, {});
+    const bool isOrderUsable = !newOrder.empty() && std::ranges::is_permutation(newOrder, ballsIn(cells));
     if (isOrderUsable)
         placeBallsToCells(newOrder, cells);
     else

@@ -78,7 +78,7 @@ void BubbleField::searchForMatches() {
         triggerBalls_.clear(); // these are the swapped pieces, which matter only for the first match of a turn
         queueStep("fullDown", &BubbleField::fullDown);
         lockField();
-        cleanLastCombination(); // only needed during a search, see affectElementsAdjacentToCombination()
+        cleanLastCombination(); // only needed while matches are collected
     } else {
         Log::i("No combinations found,", isGameFinished());
         if (!isGameFinished()) executeAftermoveMechanics();
@@ -114,15 +114,13 @@ bool BubbleField::checkInCombination(const BubbleCombination& combination, int c
     return ball && std::ranges::find(combination.balls, ball) != combination.balls.end();
 }
 
+// Lets the combination affect the pieces beside it. A second call for the same combination does nothing.
 void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& combination) {
-    // BubbleMatch::search() calls this function for each match, and at the end for the last combination. If this is a match,
-    // ignore the second call. The matches of a search have no common pieces, so a common piece means that it is the same match.
-    const bool wasApplied = lastCombination_ && haveCommonBall(*lastCombination_, combination);
-    if (!wasApplied) {
-        const bool anyExtraValue = applyMatchToNeighbours(combination);
-        if (anyExtraValue) SoundManager::addPostSound(MSound::EXTRA_BONUS);
-    }
+    const bool isSameAsLast = lastCombination_ && haveCommonBall(*lastCombination_, combination);
+    if (isSameAsLast) return;
     lastCombination_ = combination;
+    const bool anyExtraValue = applyMatchToNeighbours(combination);
+    if (anyExtraValue) SoundManager::addPostSound(MSound::EXTRA_BONUS);
 }
 
 // Lets a match affect the pieces beside it: storages (such as baskets) collect a matched vegetable, boxes get a crack, and
@@ -132,6 +130,10 @@ void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& c
 bool BubbleField::applyMatchToNeighbours(const BubbleCombination& combination) {
     const bool isMatch = !combination.isStrongTriggered;
     const int bonus = combination.shape == BubbleCombinationPattern::SHAPE_4LINE ? 2 : 1;
+    const auto canGainExtraValue = [&](const BubbleCell& cell) {
+        return !checkInCombination(combination, cell.x, cell.y) && !cell.isImmuneToExtraBonus() &&
+               levelTargets().checkElementForExtraValue(*cell.ball()); // true if the piece is a target of the level
+    };
     std::set<const StorageBall*> fedStorages;
     bool anyExtraValue = false;
     for (const BubblePosition& position : combination.cellCoordinates) {
@@ -147,11 +149,7 @@ bool BubbleField::applyMatchToNeighbours(const BubbleCombination& combination) {
                 if (isMatch && storage) feedStorage(*storage, combination.ballType, position, fedStorages);
             } else if (const auto box = std::dynamic_pointer_cast<BoxBall>(ball)) {
                 if (isMatch && !neighbour.isFrozen()) box->addCrack();
-            } else {
-                const bool isPartOfMatch = checkInCombination(combination, at.x, at.y);
-                if (isPartOfMatch || neighbour.isImmuneToExtraBonus()) continue;
-                const bool isTarget = levelTargets().checkElementForExtraValue(*ball);
-                if (!isTarget) continue;
+            } else if (canGainExtraValue(neighbour)) {
                 raiseExtraValue(neighbour, bonus);
                 anyExtraValue = true;
             }

@@ -44,21 +44,17 @@ std::string textOf(const Balls& balls) {
     return balls.empty() ? "null" : text;
 }
 
-// `triggerBalls` contains either the two pieces of a swap, or pieces that must be collected even without a match, for example
-// because a booster hits them (`strongTrigger`). In the second case, returns these pieces as one combination. Returns nullopt for
-// a swap or an empty list.
-std::optional<BubbleCombination> triggeredCombination(const Balls& triggerBalls, bool strongTrigger) {
-    const bool isSwap = !strongTrigger && triggerBalls.size() > 1;
-    if (triggerBalls.empty() || isSwap) return std::nullopt;
-    const BaseBall& firstBall = *triggerBalls.front();
+// Returns one combination that contains all pieces that a booster hits. These pieces are collected even without a match.
+BubbleCombination combinationHitByBooster(const Balls& balls) {
+    const BaseBall& firstBall = *balls.front();
     BubbleCombination combination;
-    for (const BallPtr& ball : triggerBalls) combination.cellCoordinates.push_back(*ball->pos());
-    combination.balls = triggerBalls;
+    for (const BallPtr& ball : balls) combination.cellCoordinates.push_back(*ball->pos());
+    combination.balls = balls;
     combination.ballType = firstBall.type;
     combination.x = firstBall.pos()->x;
     combination.y = firstBall.pos()->y;
-    combination.ignoreIntersect = strongTrigger; // true: do not drop the combination if it overlaps an earlier one
-    combination.isStrongTriggered = strongTrigger;
+    combination.ignoreIntersect = true; // the combination counts even if it overlaps an earlier one
+    combination.isStrongTriggered = true;
     return combination;
 }
 
@@ -100,10 +96,11 @@ Combinations searchForMatchCombinations(const CellGrid& cells) {
 // Shows the value of the match, and lets it affect the pieces beside it. BubbleAnimator collects the matched pieces later.
 void applyMatch(const BubbleCombination& combination) {
     BubbleField& field = *BubbleField::getInstance();
-    const bool isFirstMatchOfTurn = !field.somethingGoingOn; // this flag stays true until the end of the turn
-    const bool isMadeBySwap = field.phase() == BubbleField::Phase::Move && BubbleMatch::cascadeStep() == 1;
-    if (isFirstMatchOfTurn && isMadeBySwap) field.resetExtraValues(combination);
-    field.somethingGoingOn = true;
+    const bool isFirstMatchAfterSwap =
+        field.phase() == BubbleField::Phase::Move && BubbleMatch::cascadeStep() == 1 && !field.somethingGoingOn;
+    field.somethingGoingOn = true; // until the end of the turn
+    // A piece with an extra value counts as several pieces. The player's next match takes this value away from all other pieces.
+    if (isFirstMatchAfterSwap) field.resetExtraValues(combination);
     BubbleCombination::showScoreForCombination(combination);
     field.affectElementsAdjacentToCombination(combination);
 }
@@ -148,7 +145,8 @@ public:
         }
         const auto isTransform = [](const BubbleActionPtr& action) { return action->actionType == BubbleAction::TRANSFORM; };
         BubbleActionsPack transforms;
-        std::copy_if(actions_.rbegin(), actions_.rend(), std::back_inserter(transforms), isTransform);
+        for (const BubbleActionPtr& action : std::views::reverse(actions_))
+            if (isTransform(action)) transforms.push_back(action);
         std::erase_if(actions_, isTransform);
         if (!transforms.empty()) {
             Log::i("addActionsPack transfromActionsPack");
@@ -237,18 +235,13 @@ private:
     BubbleActionsPack actions_;
 };
 
-// Returns all pieces that must be collected in this step of the turn: first `triggered`, then either the timer bombs or, if there
-// are none, the matches. Also lets the matches affect the pieces beside them, see applyMatch().
-Combinations findCombinations(const CellGrid& cells, std::optional<BubbleCombination> triggered) {
-    Combinations combinations;
-    if (triggered) combinations.push_back(std::move(*triggered));
-    Combinations found = searchForTimerBombs(cells);
-    if (found.empty()) {
-        found = searchForMatchCombinations(cells);
-        for (const BubbleCombination& match : found) applyMatch(match);
-    }
-    std::ranges::move(found, std::back_inserter(combinations));
-    return combinations;
+// Returns the timer bombs. If there are none, returns the matches and lets them affect the pieces beside them.
+Combinations findTimerBombsOrMatches(const CellGrid& cells) {
+    Combinations timerBombs = searchForTimerBombs(cells);
+    if (!timerBombs.empty()) return timerBombs;
+    Combinations matches = searchForMatchCombinations(cells);
+    for (const BubbleCombination& match : matches) applyMatch(match);
+    return matches;
 }
 
 // Lets BubbleAnimator collect the pieces of these combinations. Also plays the praise and the sounds for this.
@@ -277,19 +270,20 @@ void collectCombinations(CellGrid& cells, const Combinations& combinations, cons
 
 int& BubbleMatch::cascadeStep() { return levelPart<Cascade>().step; }
 
-// Collects all matches. Returns false if there are none. If `collectMode` is false, changes nothing and only returns whether
-// there is a match. `triggerBalls`: the two pieces that the player has swapped. If `strongTrigger` is true: pieces that a booster
-// hits, which are collected even if they do not match.
+// Collects all matches. Returns false if there are none. If `collectMode` is false, only checks whether there is a match.
+// `triggerBalls`: the two pieces that the player has swapped; if `strongTrigger` is true, the pieces that a booster hits.
 bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& triggerBalls, bool strongTrigger) {
     Log::i(
         fmt::format("Search : {}, triggerBalls : {}, triggerCombination : {}", collectMode, textOf(triggerBalls), strongTrigger));
-    std::optional<BubbleCombination> triggered = triggeredCombination(triggerBalls, strongTrigger);
-    if (!collectMode) return triggered || BubbleSuggest::hasCombinations(cells);
+    if (!collectMode) return BubbleSuggest::hasCombinations(cells);
 
-    const Combinations combinations = findCombinations(cells, std::move(triggered));
+    Combinations combinations;
+    if (strongTrigger) combinations.push_back(combinationHitByBooster(triggerBalls));
+    std::ranges::copy(findTimerBombsOrMatches(cells), std::back_inserter(combinations));
     collectCombinations(cells, combinations, triggerBalls);
     if (combinations.empty()) return false;
-    // Matches have already affected the pieces beside them. This line is for pieces that are collected without a match.
+    // Timer bombs and boosters also affect the pieces beside them. For a match, this call does nothing, because applyMatch() has
+    // already done the same.
     BubbleField::getInstance()->affectElementsAdjacentToCombination(combinations.back());
     return true;
 }

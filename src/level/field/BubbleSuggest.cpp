@@ -21,22 +21,21 @@ constexpr int showSoonDelay = 10; // milliseconds
 struct Offset {
     int dx, dy;
 };
-// Describes a swap of two neighbouring cells, and all cells where a new line of three can start after this swap.
+// A swap of two neighbouring cells can complete a line of three pieces.
 struct SwapDirection {
-    Offset secondCellOffset; // distance from the first swapped cell to the second
-    // Possible first cells (leftmost or topmost) of a line of three that the swap can complete. Their positions are relative to
-    // the second swapped cell.
-    Offset lineStarts[7];
+    Offset secondCellOffset; // position of the second cell, relative to the first cell
+    Offset lineStarts[7];    // where such a line can begin (its left or top cell), relative to the second cell
 };
 constexpr SwapDirection swapDirections[] = {
     {{1, 0}, {{0, 0}, {-1, 0}, {-3, 0}, {0, -1}, {0, -2}, {-1, -1}, {-1, -2}}},
     {{0, 1}, {{0, 0}, {0, -1}, {0, -3}, {-1, 0}, {-2, 0}, {-1, -1}, {-2, -1}}},
 };
 
-// Returns the two patterns for a horizontal and a vertical line of three pieces. All other patterns contain such a line.
-std::span<const BubbleCombinationPattern> linesOfThree() {
+// Returns the patterns for a vertical and a horizontal line of three pieces, in this order. All other patterns contain such a
+// line.
+auto verticalAndHorizontalLine() {
     constexpr std::size_t count = BubbleCombinationAlt::FAST_SEARCH_START_PRIORITY + 1; // they have the lowest priorities
-    return std::span(BubbleCombinationAlt::PATTERNS).first(count);
+    return std::span(BubbleCombinationAlt::PATTERNS).first(count) | std::views::reverse;
 }
 
 // Returns the numbers of all rows or columns in random order.
@@ -51,10 +50,10 @@ bool areSwappable(const BubbleCell& a, const BubbleCell& b) {
     return a.isEnabledForMove() && b.isEnabledForMove() && a.ball()->type != b.ball()->type;
 }
 
-// Returns the cells of a line of three that two swapped cells have completed; empty: there is none. (`column`, `row`): the second
-// of the swapped cells.
+// Called after two cells have been swapped. Returns the three cells of a line that this swap has completed; empty: there is none.
+// (`column`, `row`) is the second cell of the swap.
 BubbleSuggest::Cells searchComboFromPoint(const CellGrid& cells, int column, int row, const SwapDirection& direction) {
-    for (const BubbleCombinationPattern& pattern : linesOfThree() | std::views::reverse) {
+    for (const BubbleCombinationPattern& pattern : verticalAndHorizontalLine()) {
         for (const auto [dx, dy] : direction.lineStarts) {
             const int x = column + dx, y = row + dy;
             const bool isInsideField = x >= 0 && y >= 0 && x <= fieldSize - pattern.width && y <= fieldSize - pattern.height;
@@ -123,7 +122,7 @@ void BubbleSuggest::startAnimation() {
 
 // Returns true if the field already contains a match, without another swap.
 bool BubbleSuggest::hasCombinations(const CellGrid& cells) {
-    for (const BubbleCombinationPattern& pattern : linesOfThree() | std::views::reverse) {
+    for (const BubbleCombinationPattern& pattern : verticalAndHorizontalLine()) {
         for (int y = 0; y <= fieldSize - pattern.height; ++y)
             for (int x = 0; x <= fieldSize - pattern.width; ++x)
                 if (BubbleCombinationAlt::matches(pattern, cells, x, y)) return true;

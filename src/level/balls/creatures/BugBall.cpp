@@ -36,7 +36,6 @@ BubbleField& field() { return *BubbleField::getInstance(); }
 void BugBall::onDispose() {
     constexpr int delay = 0;
     if (actionManager_) endAction(delay); // otherwise, the turn would wait for this bug forever
-    topCells_.clear();
     targetCell_ = nullptr;
     onAttackComplete_ = nullptr;
     BaseBall::onDispose();
@@ -51,10 +50,9 @@ void BugBall::createVisualEffectSpawn() {
 
 // The bug climbs one cell. If it was already in the top cell after the previous move, it attacks instead. `onAttackComplete` is
 // only called after an attack. The end of a climb or an attack is reported to BugBallActionManager.
-void BugBall::climbOrAttack(const std::vector<BubbleCell*>& topCells, std::function<void()> onAttackComplete) {
+void BugBall::climbOrAttack(std::function<void()> onAttackComplete) {
     const bool isNew = age_ == 0, isActing = bool(actionManager_);
     if (isNew || isActing) return;
-    topCells_ = topCells;
     const bool staysOnTop = wasInTopCell_ && isInTopCell();
     wasInTopCell_ = isInTopCell();
     if (staysOnTop) {
@@ -66,7 +64,10 @@ void BugBall::climbOrAttack(const std::vector<BubbleCell*>& topCells, std::funct
 }
 
 // Returns true if the bug is in the top cell of its column.
-bool BugBall::isInTopCell() const { return std::ranges::find(topCells_, *pos(), &BubbleCell::pos) != topCells_.end(); }
+bool BugBall::isInTopCell() const {
+    const BubbleField::Cells& topCells = field().topCells();
+    return std::ranges::find(topCells, &field().getCellByPosition(*pos())) != topCells.end();
+}
 
 // Returns the next cell above the bug. Gaps in the field are skipped. Returns null if the bug is in the top cell of its column.
 BubbleCell* BugBall::cellAbove() const {

@@ -2,8 +2,6 @@
 
 #include "level/balls/BaseBall.h"
 
-#include <vector>
-
 namespace hollyfen {
 
 class BubbleCell;
@@ -20,7 +18,7 @@ public:
 
     void levelUp() { ++age_; } // increases the bug's age by one turn
     // Lets the bug climb or attack. Does nothing while the bug's age is 0, so a new bug skips its first turn.
-    void climbOrAttack(const std::vector<BubbleCell*>& topCells, std::function<void()> onAttackComplete);
+    void climbOrAttack(std::function<void()> onAttackComplete);
     void moveUp();
     void startFlyAttack(); // lets the bug fly to the counter of the remaining moves or time
     void createVisualEffectSpawn();
@@ -46,7 +44,6 @@ private:
     int age_ = 0;
     bool wasInTopCell_ = false;                    // after the bug's last climb, or at the beginning of its last turn
     rt::Weak<BugBallActionManager> actionManager_; // null unless the bug is climbing or attacking
-    std::vector<BubbleCell*> topCells_;
     BubbleCell* targetCell_ = nullptr;
     std::function<void()> onAttackComplete_;
     rt::Point lastPosition_; // in the previous frame of the flight
