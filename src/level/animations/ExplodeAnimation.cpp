@@ -13,18 +13,18 @@ namespace {
 
 constexpr double cellSize = BaseBall::SIZE;
 constexpr double farBlastDistance = 5 * cellSize, nearBlastDistance = 2 * cellSize;
-constexpr double farBlastFactor = 0.3;
+constexpr double farBlastStrength = 0.3;
 // When a super watermelon explodes, a piece flies farther if it is closer to the centre. The direct neighbours would fly too far.
-// So blastDistanceFactor() calculates as if they were 81 pixels away from the centre, not 71.
+// So farBlastFactor() calculates as if they were 81 pixels away from the centre, not 71.
 constexpr double neighbourDistance = 81;
 
 constexpr double popTimeShare = 0.1, popScale = 1.2;
 
-// Returns the factor by which the blast increases the distance between a piece and the centre.
-double blastDistanceFactor(double distance, bool isFar) {
-    if (!isFar) return nearBlastDistance / distance;
+// The following two functions return the factor by which a blast increases the distance between a piece and the centre.
+double nearBlastFactor(double distance) { return nearBlastDistance / distance; }
+double farBlastFactor(double distance) {
     if (distance == cellSize) distance = neighbourDistance;
-    return farBlastFactor * farBlastDistance * farBlastDistance / (distance * distance);
+    return farBlastStrength * farBlastDistance * farBlastDistance / (distance * distance);
 }
 
 } // namespace
@@ -33,10 +33,8 @@ void ExplodeAnimation::defineVulnerableItems() {
     reservePiecesWhere([](const BaseBall& piece) { return piece.isPrimitive() || piece.isBug(); });
 }
 
-// Throws the surrounding pieces away from the centre. `coefficient` is not a number: with "default", each piece lands two cells
-// away from the centre; with SuperWaterwelonAnimation::BLAST_COEF, it flies farther.
-void ExplodeAnimation::blastNeighboursFromEpicentre(rt::Point centre, double seconds, std::string_view coefficient) {
-    const bool isFar = coefficient != "default";
+// Throws the surrounding pieces away from the centre.
+void ExplodeAnimation::blastNeighboursFromEpicentre(rt::Point centre, double seconds, BlastRange range) {
     rt::Clock& clock = BubbleMain::levelClock();
     // Each piece is moved to the front. Because of the reverse order, the pieces of the first cells end up in front.
     for (const BubblePosition& position : *affectedCells_ | std::views::reverse) {
@@ -47,8 +45,10 @@ void ExplodeAnimation::blastNeighboursFromEpicentre(rt::Point centre, double sec
         if (!mayMove(piece)) continue; // another animation is moving this piece, or the blast does not throw such pieces
         PivotPoint::setToPoint(*piece, {cellSize / 2, cellSize / 2});
         const rt::Point offset = piece->position() - centre;
-        if (offset.length() > 0) { // a piece exactly at the centre is not thrown, because it has no direction
-            const rt::Point target = centre + offset * blastDistanceFactor(offset.length(), isFar);
+        const double distance = offset.length();
+        if (distance > 0) { // a piece exactly at the centre is not thrown, because it has no direction
+            const double factor = range == BlastRange::Far ? farBlastFactor(distance) : nearBlastFactor(distance);
+            const rt::Point target = centre + offset * factor;
             clock.tween(piece.get(), seconds, rt::Ease::OutQuad).moveTo(target.x, target.y);
         }
         const double scale = piece->scaleX();

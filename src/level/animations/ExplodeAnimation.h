@@ -2,8 +2,6 @@
 
 #include "level/animations/powers/SuperPowerAnimation.h"
 
-#include <string_view>
-
 namespace hollyfen {
 
 // Base class for explosions that throw the surrounding pieces away from the centre.
@@ -12,9 +10,12 @@ public:
     using SuperPowerAnimation::SuperPowerAnimation;
 
 protected:
+    enum class BlastRange {
+        Near, // the pieces land two cells away from the centre
+        Far,  // the pieces fly farther, above all those that are close to the centre
+    };
     void defineVulnerableItems() override; // reserves plain vegetables and bugs, so that no other animation moves them
-    // `coefficient`: with "default", the pieces land two cells away from `centre`. With any other text, they fly farther.
-    void blastNeighboursFromEpicentre(rt::Point centre, double seconds = 1, std::string_view coefficient = "default");
+    void blastNeighboursFromEpicentre(rt::Point centre, double seconds, BlastRange range = BlastRange::Near);
 };
 
 } // namespace hollyfen

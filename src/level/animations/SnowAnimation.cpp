@@ -12,9 +12,7 @@
 namespace hollyfen {
 
 namespace {
-// The snow falls in front of the lowest layer of the screen, or in front of the two lowest layers if the screen has more layers
-// than this.
-constexpr int maxLayersBeforeRaisingSnow = 7;
+constexpr int manyLayers = 8;
 constexpr double startHeightAboveScreen = 20, smallestScale = 0.15, largestScale = 0.3;
 constexpr double maxFallDelay = 10, maxDrift = 1500, fallRotation = 10;
 } // namespace
@@ -25,8 +23,9 @@ SnowAnimation::SnowAnimation(int flakesPerWave)
     layer_->setTouchable(false);
     rt::Sprite& screen = Root3d::instance->gameContainer();
     const bool isScreenEmpty = screen.childCount() == 0;
-    screen.addAt(layer_, isScreenEmpty ? 0 : 1); // 1: directly in front of the lowest layer
-    if (screen.childCount() > maxLayersBeforeRaisingSnow) upLayer();
+    screen.addAt(layer_, isScreenEmpty ? 0 : 1);                  // 1: directly in front of the lowest layer
+    const bool hasManyLayers = screen.childCount() >= manyLayers; // the snow is also one of these layers
+    if (hasManyLayers) upLayer();                                 // the snow then falls in front of the two lowest layers
     startWave();
     // Use rt::clock(), not rt::timers(). While the game is in the background, the flakes do not fall, but a timer would still
     // create new flakes.

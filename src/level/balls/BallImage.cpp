@@ -55,10 +55,11 @@ constexpr PieceClip pieceClips[] = {
 
 bool isSandWorm(int type) { return type == BallType::SAND_WORM_ATTACK || type == BallType::SAND_WORM_HOLE; }
 
-// Returns true if a piece of this subtype looks like a plain piece of its type, apart from an aura.
-bool hasPlainImage(int subtype) {
+// Returns true if pieces of this subtype are shown with the still picture of their type. An L bomb made of a tomato, for example,
+// looks like a plain tomato with an aura.
+bool usesPictureOfType(int subtype) {
     return subtype == BallSubtype::DEFAULT || subtype == BallSubtype::SUPERBOMB || subtype == BallSubtype::L_BOMB ||
-           subtype == BallSubtype::T_BOMB ||
+           subtype == BallSubtype::T_BOMB || subtype == BallSubtype::WORM_TRANFORM_1 ||
            (subtype >= BallSubtype::SUPERBOMB_PUMPKIN && subtype <= BallSubtype::SUPERBOMB_AUBERGINE);
 }
 
@@ -113,16 +114,12 @@ std::shared_ptr<rt::DisplayObject> BallImage::makeIdleImage() {
     const std::string name = getClassName(type_);
     const auto definition = std::ranges::find(pieceClips, type_, &PieceClip::type);
     std::shared_ptr<rt::FrameClip> clip;
-    if (definition != std::end(pieceClips)) {
+    if (definition != std::end(pieceClips))
         clip = makeClip(pictures.frames(name + definition->nameSuffix), definition->frameRate, definition->playback);
-    } else if (subType == BallSubtype::BUG_BALL) {
+    else if (subType == BallSubtype::BUG_BALL)
         clip = makeClip(bugPictures.frames(bugFramePrefix(type_, "idle")), bugFrameRate, ClipPlayback::Loop);
-    } else {
-        // A worm has its own picture, too. Its type and its subtype are the same number, so hasPlainImage() does not know it.
-        const bool isWorm = type_ == BallSubtype::WORM_TRANFORM_1;
-        const bool usesPictureOfType = isWorm || hasPlainImage(subType);
-        return usesPictureOfType && !name.empty() ? makePicture(name) : nullptr;
-    }
+    else
+        return usesPictureOfType(subType) && !name.empty() ? makePicture(name) : nullptr;
     rt::clock().add(*clip);
     return clip;
 }

@@ -172,9 +172,11 @@ void BaseBall::reportTransformEndAfter(int delay) {
                                    [self = sharedPointer<BaseBall>()] { self->onActionTweenComplete(BubbleAction::TRANSFORM); });
 }
 
+// Changes the subtype, but does not report the end of the transformation to BubbleAnimator.
 void BaseBall::transformWithoutReport(int subtype) {
-    affectedBySuperPower = false;
-    if (subtype == BallType::INHERIT || subtype == subtype_) return;
+    affectedBySuperPower = false; // from now on, other effects can hit the piece
+    const bool keepsSubtype = subtype == BallType::INHERIT || subtype == subtype_;
+    if (keepsSubtype) return;
     if (pos_ && subtype == TIMER_BOMB_WATERMELON) // the animation of the super watermelon has enlarged the piece
         rt::clock().tween(this, shrinkSeconds, rt::Ease::OutQuad).scaleTo(1).onComplete([this] { correctPosition(); });
     else if (pos_)
@@ -219,7 +221,8 @@ void BaseBall::applySubtype(int oldSubtype) {
         draw(BallImage::ANIMATION_IDLE);
         return;
     case TIMER_BOMB_WATERMELON:
-        // The piece still looks like a super watermelon. ANIMATION_DIE has no images, but keeps the piece from shaking as a hint.
+        // The piece still looks like a super watermelon. But it must not shake as a hint any more: showHint() ignores pieces with
+        // ANIMATION_DIE. This animation has no images.
         draw(BallImage::ANIMATION_DIE, SUPERBOMB_WATERMELON);
         return;
     default: draw(BallImage::ANIMATION_IDLE);
@@ -284,10 +287,12 @@ void BaseBall::reportSwipe() {
     positionWhenPressed_.reset();                                        // each press can become only one swipe
     const bool hasFallenAway = movementSincePress.length() > SIZE / 2.0; // the piece is no longer under the finger
     if (hasFallenAway) return;
-    const bool isHorizontal = std::abs(dragOffset_.x) > std::abs(dragOffset_.y);
-    const int direction = (isHorizontal ? dragOffset_.x : dragOffset_.y) < 0 ? -1 : 1;
     constexpr bool swiped = true;
-    mouseDownCallback_(*this, swiped, isHorizontal ? direction : 0, isHorizontal ? 0 : direction);
+    const bool isHorizontal = std::abs(dragOffset_.x) > std::abs(dragOffset_.y);
+    if (isHorizontal)
+        mouseDownCallback_(*this, swiped, dragOffset_.x < 0 ? -1 : 1, 0);
+    else
+        mouseDownCallback_(*this, swiped, 0, dragOffset_.y < 0 ? -1 : 1);
 }
 
 } // namespace hollyfen

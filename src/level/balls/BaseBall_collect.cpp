@@ -31,8 +31,8 @@ void shrink(BaseBall& piece, std::function<void()> atEnd) {
 
 void BaseBall::collect() { finalizeBaseBallCollect(); }
 
-// A piece that is a target of the level flies to the target's counter, and is counted when it arrives. All other pieces shrink in
-// their cell, and are counted at once.
+// Lets the piece leave the field. A piece that is a target of the level flies to the target's counter, and is counted when it
+// arrives. All other pieces shrink in their cell, and are counted at once.
 void BaseBall::finalizeBaseBallCollect() {
     const int targetCode = LevelTargets::targetCodeOf(*this);
     const std::string targetKey = LevelTargets::getQuestBallKey(targetCode);
@@ -42,15 +42,17 @@ void BaseBall::finalizeBaseBallCollect() {
         // The top layer has the same origin as the field, so the piece keeps its coordinates.
         rt::Sprite& top = BubbleField::getInstance()->layerTop();
         if (parent() != &top) top.add(sharedPointer());
-        const auto onArrival = [this] { onCollectCompleteHandler(); };
+        const auto onArrival = [this] { onCollectCompleteHandler(); }; // counts and disposes the piece
         levelTargets().flyToCounter(*this, targetKey, onArrival, int(collectDelay));
         if (extraValueTotal() > 0 && BubbleMain::getInstance()->isAvailableForExtraTime()) collectExtraTime();
     } else {
         playDestroy();
-        LevelTargets::trackCollectedPiece(*this, targetCode, extraValueTotal() + 1);
+        const int amount = 1 + extraValueTotal(); // a piece with an extra value counts as several pieces
+        LevelTargets::trackCollectedPiece(*this, targetCode, amount);
     }
     trackGPQuests(); // the quests of the device's game services count all pieces at once
-    // The turn continues after this delay. It does not wait until the piece has arrived or disappeared.
+    // After this delay, tell BubbleAnimator that the turn can continue. The turn does not wait until the piece has arrived or
+    // disappeared.
     rt::timers().afterMilliseconds(collectReportDelay, BubbleField::getInstance(),
                                    [self = sharedPointer<BaseBall>()] { self->finalizeBubbleAction(BubbleAction::COLLECT); });
 }
@@ -68,6 +70,7 @@ void BaseBall::hideIngridentOnBottom() {
                                    [self = sharedPointer<BaseBall>()] { self->finalizeBubbleAction(BubbleAction::COLLECT); });
 }
 
+// Called when the piece has arrived at its counter, or has disappeared in its cell.
 void BaseBall::onCollectCompleteHandler() {
     LevelTargets& targets = levelTargets();
     const std::string targetKey = LevelTargets::getQuestBallKey(LevelTargets::targetCodeOf(*this));
@@ -105,7 +108,7 @@ void BaseBall::collectExtraTime() {
 
 // Counts the piece for the quests of the device's game services ("GP"). These are not the quests of the game itself.
 void BaseBall::trackGPQuests() {
-    const int amount = extraValueTotal() + 1;
+    const int amount = 1 + extraValueTotal();
     if (type == BallType::AUBERGINE) GP::incrementQuestData(GP::AUBERGINE_QUEST, amount);
     if (isOfBaseType()) GP::incrementQuestData(GP::VEGETABLES_QUEST, amount);
     if (BallType::isSuperType(subtype_)) GP::incrementQuestData(GP::SUPERBOMB_QUEST, amount);

@@ -147,9 +147,9 @@ bool BubbleCell::isVulnerableToBugSpawn(const BubbleCell& cell) {
 
 bool BubbleCell::isVulnerableToBugMove(const BubbleCell& cell) {
     const BallPtr& ball = cell.ball();
-    return ball && !ball->affectedByCatBooster && !ball->affectedBySuperPower &&
-           ((ball->isOfBaseType() && !ball->isBug()) || ball->isWorm()) && !cell.isFrozen() && !cell.isSpiderWeb() &&
-           !cell.isCloud() && !cell.isReserved;
+    if (!ball || ball->affectedByCatBooster || ball->affectedBySuperPower) return false;
+    const bool canChangePlacesWithBug = (ball->isOfBaseType() && !ball->isBug()) || ball->isWorm();
+    return canChangePlacesWithBug && !cell.isFrozen() && !cell.isSpiderWeb() && !cell.isCloud() && !cell.isReserved;
 }
 
 bool BubbleCell::isVulnerableToDarkMagic(const BubbleCell& cell) { return isVulnerableToLightMagic(cell) && !cell.isSpiderWeb(); }
@@ -293,25 +293,28 @@ void BubbleCell::collectItem(int code) {
     picture->setScale(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN);
     picture->setPosition(getCenterPoint().x, getCenterPoint().y);
     field->add(picture);
-    levelTargets().flyToCounter(*picture, LevelTargets::getQuestCellKey(code),
-                                [picture = picture.get(), code] { levelTargets().addCollectedFlower(*picture, code); });
+    const auto onArrival = [picture = picture.get(), code] {
+        levelTargets().addCollectedFlower(*picture, code); // despite its name, also counts clouds and glass
+    };
+    levelTargets().flyToCounter(*picture, LevelTargets::getQuestCellKey(code), onArrival);
 }
 
-// Removes the snow and the web from the cell, and collects the piece. Returns true if a piece has been collected now; false:
-// there is none, or it will be collected after the delay.
+// Collects the cell's piece, and removes its snow and web. Returns true if a piece has been collected now; false: there is none,
+// or it will be collected after the delay.
 //
-// The turn waits for a report that the piece has been collected. Usually, the piece itself sends it, see BaseBall::collect().
+// The turn waits until the end of this action is reported. A collected piece reports it by itself. If there is no piece to
+// collect any more, the cell reports it instead.
 bool BubbleCell::collectElement(int delay) {
-    if (isMushroom()) {
+    if (isMushroom()) { // a mushroom has grown in the cell, which has removed the piece
         Log::w("BubbleAnimator has collect Mushroom. Don't let him do it!!!");
         reportCollected();
         return false;
     }
     if (delay > 0) {
         rt::timers().afterMilliseconds(delay, this, [this] {
-            const bool wasPieceRemoved = !ball_ && !isMushroom(); // during the delay; a mushroom reports in the following call
-            if (wasPieceRemoved) reportCollected();
-            collectElement(); // also removes the snow and the web if there is no piece
+            const bool hasPieceDisappeared = !ball_ && !isMushroom(); // for a mushroom, collectElement() sends the report
+            if (hasPieceDisappeared) reportCollected();
+            collectElement(); // also removes the snow and the web
         });
         return false;
     }

@@ -27,8 +27,9 @@ constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), effectPictur
 constexpr double cellSize = FieldMeasures::CELL_SIZE;
 constexpr double bounceSeconds = 0.2, bounceScale = 1.2;
 constexpr double fadeSeconds = 0.5, fadeScale = 1.5;
-constexpr double changeFrameRate = 15, splashFrameRate = 24;
-constexpr const char* splashFramePrefix = "L-Bomb/leaves";
+constexpr double changeFrameRate = 15;
+constexpr double flyingLeavesFrameRate = 24;
+constexpr const char* flyingLeavesFramePrefix = "L-Bomb/leaves"; // in these frames, the leaves fly to the right
 
 // The pictures of an overlay.
 struct OverlayPictures {
@@ -102,12 +103,15 @@ void BubbleCellBackground::bounce() {
         .alternateDirection();
 }
 
+// Each kind of overlay disappears in its own way. All of them dispose this object in the end.
 void BubbleCellBackground::animateDestroy() {
     const bool isFadingOverlay = std::ranges::find(fadingOverlays, cellType) != std::end(fadingOverlays);
-    if (isFadingOverlay) return growAndFade();
-    if (BubbleCell::isLeavesType(cellType)) return animateUpgradeLeaves();
     const auto swamp = std::dynamic_pointer_cast<SwampCell>(cellForeground);
-    if (swamp)
+    if (isFadingOverlay)
+        growAndFade();
+    else if (BubbleCell::isLeavesType(cellType))
+        animateUpgradeLeaves(); // the leaves are torn off
+    else if (swamp)
         swamp->playRemove([this] { dispose(); });
     else
         dispose();
@@ -123,14 +127,14 @@ void BubbleCellBackground::growAndFade() {
 // Replaces the picture of the leaves by a clip in which they are torn off. Disposes this object at the end of the clip.
 void BubbleCellBackground::animateUpgradeLeaves() {
     if (const auto leaves = std::exchange(cellForeground, nullptr)) leaves->dispose();
-    const std::vector<rt::TexturePtr>& frames = effectPictures.frames(splashFramePrefix);
+    const std::vector<rt::TexturePtr>& frames = effectPictures.frames(flyingLeavesFramePrefix);
     if (frames.empty()) {
-        Log::e(std::string("can not find Texture ") + splashFramePrefix);
+        Log::e(std::string("can not find Texture ") + flyingLeavesFramePrefix);
         return dispose();
     }
-    const auto clip = playClip(*this, frames, splashFrameRate, {cellSize / 2, cellSize / 4});
-    clip->setRotation(-std::numbers::pi / 2);
-    rt::clock().afterSeconds(clip->totalSeconds(), this, [this] { dispose(); });
+    const auto flyingLeaves = playClip(*this, frames, flyingLeavesFrameRate, {cellSize / 2, cellSize / 4});
+    flyingLeaves->setRotation(-std::numbers::pi / 2); // a quarter turn, so that the leaves fly upwards
+    rt::clock().afterSeconds(flyingLeaves->totalSeconds(), this, [this] { dispose(); });
 }
 
 } // namespace hollyfen

@@ -51,7 +51,7 @@ void SuperMelonAnimation::sortCellsIntoRings() {
     const auto distance = [this](const BubblePosition& at) {
         return rt::Point{double(at.x) - epicentre_.x, double(at.y) - epicentre_.y}.length();
     };
-    double farthest = 0;
+    double farthest = 0; // becomes at least 1, because the melon's own cell is not one of the affected cells
     for (const BubblePosition& at : *affectedCells_) farthest = std::max(farthest, distance(at));
     for (const BubblePosition& at : *affectedCells_) {
         const double ring = (strikeCount - 1) * distance(at) / farthest; // 0 to strikeCount - 1

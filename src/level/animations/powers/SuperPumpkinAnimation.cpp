@@ -99,6 +99,7 @@ void SuperPumpkinAnimation::sortAffectedTargetsByType() {
     }
 }
 
+// Shows the spell for one type of vegetable. The spell rises, stays visible for a moment and fades.
 void SuperPumpkinAnimation::showSpellForType(int type) {
     const auto holder = fieldContainer_.add(rt::make<rt::Sprite>());
     holder->setTouchable(false);
@@ -114,12 +115,14 @@ void SuperPumpkinAnimation::showSpellForType(int type) {
         .onComplete([&clock, spell] { clock.tween(spell, fadeSeconds).delay(staySeconds).scaleTo(endScale).alphaTo(endAlpha); });
     clock.afterSeconds(riseSeconds + staySeconds + fadeSeconds, this, [this, holder] {
         holder->dispose();
-        // When all pieces have their bonus, continue the turn, even if some magic words are still visible.
-        if (cellsByType_.empty()) sendComplete();
-        if (--remainingSpellCount_ == 0) stopAndRelease();
+        const bool wereAllTypesBlessed = cellsByType_.empty(); // the last spells may still be visible
+        if (wereAllTypesBlessed) sendComplete();               // continues the turn; a second call does nothing
+        --remainingSpellCount_;
+        if (remainingSpellCount_ == 0) stopAndRelease();
     });
 }
 
+// Gives the vegetables of this type an extra value, so that each of them counts as several vegetables.
 void SuperPumpkinAnimation::applyBlessingToType(int type) {
     const auto typeAndCells = cellsByType_.extract(type); // removes the type: the turn continues when no type is left
     for (const BubblePosition& at : typeAndCells.mapped()) {

@@ -13,7 +13,7 @@ class SuperWaterwelonAnimation : public ExplodeAnimation {
 public:
     static constexpr const char* ABSORB = "absorb";
     static constexpr const char* EXPLODE = "explode";
-    static constexpr const char* BLAST_COEF = "watermelon";
+    static constexpr BlastRange BLAST_COEF = BlastRange::Far; // how far the blast throws the surrounding pieces
     using ExplodeAnimation::ExplodeAnimation;
     void start(std::string_view phase);
 

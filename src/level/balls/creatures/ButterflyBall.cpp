@@ -25,7 +25,7 @@ void ButterflyBall::doTransform(int subtype) {
 
 void ButterflyBall::collect() {
     BaseBall::collect();
-    const bool isButterfly = type == BallType::WORM; // otherwise, the piece is still a worm or a chrysalis
+    const bool isButterfly = type == BallType::WORM; // despite its name, WORM is the code of a butterfly
     if (!isButterfly) return;
     QuestManager::instance().QueueTrackProgress(QuestEvent::BUTTER_FLY, 1, BallType::WORM);
     // The chrysalis may still be opening. Then the butterfly flaps its wings later.

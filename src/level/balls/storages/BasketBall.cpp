@@ -23,7 +23,8 @@ constexpr const char* STAR_COLORS[] = { // one for each vegetable
 // Probability that a new star appears in a frame, for each kind of vegetable that the basket still needs.
 constexpr double starChance = 0.05;
 
-// Places of the vegetables in a basket. The three rows are for baskets that collect one, two or three kinds of vegetables.
+// Places of the vegetables in a basket. The three rows are for baskets that collect one, two or three kinds of vegetables. The
+// word "mock" has no special meaning.
 struct ItemPlace {
     double x, size, degrees;
 };
@@ -76,8 +77,8 @@ void BasketBall::emitStars() {
         const StorageListItem& item = items()[i];
         const bool isMissingVegetable = item.requiredLeft > 0 && BallType::isBaseType(item.ballType);
         if (!isMissingVegetable || !rt::visualRandom().chance(starChance)) continue;
-        const ItemPlace& placeInBasket = placeOf(MOCK_ITEMS, i);
-        const double x = placeInBasket.x + rt::visualRandom().between(-cellSize / 4, cellSize / 4);
+        const ItemPlace& place = placeOf(MOCK_ITEMS, i); // where this kind of vegetable lies in the basket
+        const double x = place.x + rt::visualRandom().between(-cellSize / 4, cellSize / 4);
         ParticleManager::createParticles(*starLayer_, STAR_COLORS[item.ballType - 1], x, 0);
     }
 }

@@ -130,12 +130,12 @@ void CauldronBall::beginUsePhase() {
 void CauldronBall::onStageTouch(rt::TouchEvent& event) {
     BubbleField& field = *BubbleField::getInstance();
     if (!Dialog::createdDialogs().empty() || BubbleMain::getInstance()->isPaused() || !field.waitsForPlayer()) return;
-    rt::Point point = event.touch.globalPosition;
-    // Ignore the cell if another object, such as the open settings panel, covers it.
-    const rt::DisplayObject* const touched = event.touch.target.get();
-    BubbleCell* const cell = touched && touched->isInside(field) ? field.getCellByCoords(point) : nullptr;
+    const rt::Point finger = event.touch.globalPosition;
+    // False if another object, such as the open settings panel, covers the field and receives the touch.
+    const bool isTouchOnField = event.touch.target && event.touch.target->isInside(field);
+    BubbleCell* const cell = isTouchOnField ? field.getCellByCoords(finger) : nullptr;
     const bool canPourHere = cell && BubbleCell::isVulnerableToCauldronPotion(*cell);
-    const rt::Point target = cell ? field.toGlobal(cell->getCenterPoint()) : event.touch.globalPosition;
+    const rt::Point target = cell ? field.toGlobal(cell->getCenterPoint()) : finger;
     const bool wasTapped = event.ended() && !event.touch.cancelled;
     if (wasTapped && canPourHere) {
         jugCursor_->moveTo(target);

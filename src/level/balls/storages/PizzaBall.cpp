@@ -24,7 +24,7 @@ constexpr double ROTATION_ONE_STEP = std::numbers::pi / 4;
 // Direction from the pizza's centre to the sticker of the first topping, before the pizza has turned.
 constexpr double START_ROTATION = -1.5 * ROTATION_ONE_STEP;
 constexpr double DISTANCE_FROM_CENTER = 46;
-// Number of the cell beside the first topping, before the pizza has turned. PizzaPattern numbers the cells around the pizza.
+// Number of the cell that the first topping faces before the pizza has turned. PizzaPattern numbers the cells around the pizza.
 constexpr int firstToppingSector = 2;
 
 constexpr double turnSeconds = 0.3, pulseScale = 1.05;
@@ -89,9 +89,11 @@ void PizzaBall::rotate() {
     if (isFrozen()) return;
     setRotationAndPositionStikers(); // ends the previous rotation, which may still be running
     ++sectorsTurned_;
-    // The stickers turn in the opposite direction, so that they stay upright.
-    for (std::size_t i = 0; i < items().size(); ++i)
-        rt::clock().tween(&stickerAt(i), turnSeconds, rt::Ease::OutBack).rotateTo(-ROTATION_ONE_STEP);
+    // The stickers are parts of the pizza and turn with it. So turn each sticker in the opposite direction to keep it upright.
+    for (std::size_t i = 0; i < items().size(); ++i) {
+        StorageSticker& sticker = stickerAt(i);
+        rt::clock().tween(&sticker, turnSeconds, rt::Ease::OutBack).rotateTo(sticker.rotation() - ROTATION_ONE_STEP);
+    }
     pulse(turnSeconds);
     rt::clock()
         .tween(view_.get(), turnSeconds, rt::Ease::OutBack)
@@ -109,22 +111,19 @@ void PizzaBall::pulse(double seconds) {
 
 void PizzaBall::emitSteam() { ParticleManager::createParticles(*steamOverPizza_, ParticlesPreset::PIZZA_STEAM); }
 
-// Returns the index of the topping that the pizza accepts from the cell `from`; nullopt: the pizza does not accept this piece.
-// Eight cells lie around the pizza, and each of them faces one of the eight toppings. When the pizza turns, the toppings move on
-// by one cell.
+// A pizza has eight toppings, and eight cells lie around it. From each cell, the pizza accepts only the topping that faces this
+// cell. When the pizza turns, each topping moves on to the next cell. Returns the index of the topping that the pizza accepts
+// from the cell `from`; nullopt: it does not accept a piece of this type from there.
 std::optional<std::size_t> PizzaBall::getItemIndex(int ballType, BubblePosition from) const {
-    const int cellNumber = PizzaPattern::getNumberSector(*pos(), from); // 0 to 7, clockwise
-    const bool isBesidePizza = cellNumber >= 0;
-    if (!isBesidePizza) return {};
-    constexpr int toppingCount = COUNT_PIECE; // 8
-    int item = (cellNumber - firstToppingSector - sectorsTurned_) % toppingCount;
-    if (item < 0) item += toppingCount; // the remainder of a negative number is negative
+    const int fromNumber = PizzaPattern::getNumberSector(*pos(), from); // 0 to 7, clockwise; -1: not beside the pizza
     // If the pizza needs a butterfly, it accepts a matched chrysalis, because matched chrysalises turn into a butterfly.
     constexpr int chrysalis = WORM_TRANFORM_2, butterfly = BallType::WORM;
     const int offeredType = ballType == chrysalis ? butterfly : ballType;
-    const auto index = std::size_t(item);
-    if (index >= items().size() || items()[index].ballType != offeredType) return {};
-    return index;
+    for (std::size_t topping = 0; topping < items().size(); ++topping) {
+        const int facedCellNumber = (firstToppingSector + int(topping) + sectorsTurned_) % COUNT_PIECE;
+        if (facedCellNumber == fromNumber && items()[topping].ballType == offeredType) return topping;
+    }
+    return {};
 }
 
 // Shows a complete topping on the pizza. `item`: the topping's index in items().
