@@ -26,6 +26,15 @@ constexpr double secondsBetweenTrailParticles = 0.1, trailLifeSeconds = 2; // se
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
+// Explains the button that uses the booster, and marks the lesson as shown. `wasShown` and `isCursorInRightPosition` are
+// references to variables of HelperHF, so these variables change.
+void explainAcceptButton(const BoosterLesson& lesson) {
+    lesson.isCursorInRightPosition = true;
+    HelperHF::addHintToAcceptBoosterBtn();
+    lesson.wasShown = true;
+    HelperHF::savePropertyToSO(lesson.wasShownKey, true);
+}
+
 } // namespace
 
 BoosterCursor::BoosterCursor(const Booster& booster, double framesPerSecond)
@@ -43,7 +52,7 @@ void BoosterCursor::onCreated() {
 
 rt::DisplayPtr BoosterCursor::makePicture() const {
     const double scale = pictureScale / Booster::atlasScale(boosterNumber_);
-    if (const rt::SpritePtr figure = BoosterCursorView::makeFigure(boosterNumber_, BoosterCursorView::LOCUST_OFFSET_X)) {
+    if (const rt::SpritePtr figure = BoosterCursorView::makeFigure(boosterNumber_)) { // only for the magic wand and the locust
         figure->setScale(scale * (boosterNumber_ == ShopListItems::BOOST_LOCUST ? locustScale : 1));
         return figure;
     }
@@ -64,9 +73,9 @@ rt::DisplayPtr BoosterCursor::makePicture() const {
 // removed.
 void BoosterCursor::leaveTrail() {
     off(ADDED_TO_STAGE, this, &BoosterCursor::leaveTrail);
-    if (boosterNumber_ == ShopListItems::BOOST_HAND) // the hand has no trail, but this line appears in the log instead
-        return Log::n("CookCollectsVegetables.createParticleEmitter");
-    if (boosterNumber_ == ShopListItems::BOOST_LOCUST) return; // the locust has no trail either
+    const bool isHand = boosterNumber_ == ShopListItems::BOOST_HAND, isLocust = boosterNumber_ == ShopListItems::BOOST_LOCUST;
+    if (isHand) Log::n("CookCollectsVegetables.createParticleEmitter"); // only a line in the log
+    if (isHand || isLocust) return;                                     // these cursors leave no particles behind
 
     const auto trail = rt::make<rt::Sprite>();
     trail->setTouchable(false);
@@ -110,27 +119,23 @@ void BoosterCursor::pointAt(BubbleCell* cell) {
     if (!cell) return;
     cell_ = cell;
     notifyTutorial();
-    const bool isAlreadyThere = cell_ == cellUnderCursor_;
-    if (cell_->isClosed() || isAlreadyThere) return; // closed cells are holes in the field, so the cursor stays where it is
-    cellUnderCursor_ = cell_;
+    if (cell->isClosed()) return;     // a hole in the field; the cursor stays where it is
+    if (cell == shownAtCell_) return; // the cursor is already there
+    shownAtCell_ = cell;
     glideToCell();
 }
 
-// In some levels, the tutorial teaches a booster. When the cursor is at the cell that the tutorial wants, this function chooses
+// In some levels, the tutorial teaches a booster. When the cursor reaches a cell that the lesson is about, this function chooses
 // the cell for the player. The first time, it also explains the button that uses the booster.
 void BoosterCursor::notifyTutorial() {
     const BoosterLesson* const lesson = BoosterLesson::ofLevel(field().gameData.level);
-    if (!lesson || lesson->booster != boosterNumber_ || !lesson->isWantedCell(*cell_)) return;
+    const bool isAtLessonCell = lesson && lesson->booster == boosterNumber_ && lesson->isLessonCell(*cell_);
+    if (!isAtLessonCell) return;
     const bool isFirstTime = !lesson->wasShown;
-    if (isFirstTime) {
-        // `isCursorInRightPosition` and `wasShown` are references to variables of HelperHF, so these variables change.
-        lesson->isCursorInRightPosition = true;
-        HelperHF::addHintToAcceptBoosterBtn();
-        lesson->wasShown = true;
-        HelperHF::savePropertyToSO(lesson->wasShownKey, true);
-    }
-    // The tutorial wants the player to aim the cat at any of several cells. So only the first of these cells is chosen for them.
-    const bool choosesCell = HelperHF::onScreen && (isFirstTime || boosterNumber_ != ShopListItems::BOOST_CAT);
+    if (isFirstTime) explainAcceptButton(*lesson);
+    // The lesson about the cat is about several cells. Only the first one is chosen for the player, who can then choose another.
+    const bool isCat = boosterNumber_ == ShopListItems::BOOST_CAT;
+    const bool choosesCell = HelperHF::onScreen && (isFirstTime || !isCat);
     if (choosesCell && GamePanel::instance) GamePanel::instance->markBoosterTarget(*cell_);
 }
 
@@ -145,7 +150,7 @@ void BoosterCursor::glideToCell() {
 }
 
 void BoosterCursor::onResize() {
-    cellUnderCursor_ = nullptr; // otherwise, pointAt() would not move the cursor, because the cell is the same
+    shownAtCell_ = nullptr; // otherwise, pointAt() would not move the cursor, because the cell is the same
     pointAt(cell_);
 }
 

@@ -33,8 +33,8 @@ private:
     const int boosterNumber_;
     const std::string atlas_;
     const double framesPerSecond_;
-    BubbleCell* cell_ = nullptr;                  // the cell that was last passed to pointAt(), even if this cell is closed
-    const BubbleCell* cellUnderCursor_ = nullptr; // the cell to which the cursor has moved; never a closed cell
+    BubbleCell* cell_ = nullptr;              // the cell that was last passed to pointAt(), even if this cell is closed
+    const BubbleCell* shownAtCell_ = nullptr; // the cell at which the player sees the cursor; never a closed cell
     std::shared_ptr<rt::Tween> glideTween_;
 };
 

@@ -18,7 +18,7 @@ public:
 
     // Creates the animated figure of the magic wand or the locust. Returns null for all other boosters. The locust is moved to
     // the right by `locustAhead` pixels.
-    static rt::SpritePtr makeFigure(int booster, double locustAhead);
+    static rt::SpritePtr makeFigure(int booster, double locustAhead = LOCUST_OFFSET_X);
     // Lets `actor` start with the position and size of the cursor's figure. So the cursor seems to turn into `actor`.
     static void animateFromCursor(SkelObject& actor);
 

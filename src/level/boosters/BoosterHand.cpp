@@ -126,8 +126,7 @@ void BoosterHand::holdPiece() {
 // Over the field, the hand moves from cell to cell. Outside the field, it follows the finger exactly.
 void BoosterHand::followFinger(rt::TouchEvent& event) {
     if (isBusy_ || secondCell_) return;
-    rt::Point point = event.touch.globalPosition;
-    const BubbleCell* cell = BubbleField::getInstance()->getCellByCoords(point);
+    const BubbleCell* cell = BubbleField::getInstance()->getCellByCoords(event.touch.globalPosition);
     if (cell && cell->isClosed()) cell = nullptr;
     const bool isStillInSameCell = cell && cell == cellUnderFinger_;
     if (isStillInSameCell) return;
@@ -138,13 +137,13 @@ void BoosterHand::followFinger(rt::TouchEvent& event) {
         levelClock().tween(holder_.get(), glideSeconds, rt::Ease::OutQuad).moveTo(int(to.x), int(to.y)).shared_from_this();
 }
 
-// Lets the hand disappear over the second cell. Then finish() sends the event COMPLETE, and BubbleField swaps the pieces of
-// firstCell() and secondCell(). So this function does not need its parameter.
+// Lets the hand disappear over the second cell. Then finish() sends the event COMPLETE, and BubbleField swaps the pieces of the
+// two cells. The parameter is not needed, because the player has already chosen both cells.
 void BoosterHand::applyToCell(BubbleCell*) {
-    ManualBooster::applyToCell(nullptr);
+    beginPlay(); // until finish() is called, the player cannot leave the level
     levelClock().remove(glideTween_);
     holder_->setPosition(pointInBoosterLayer(*secondCell_).x, pointInBoosterLayer(*secondCell_).y);
-    upCursor();
+    upCursor(); // moves the hand in front of everything else
     levelClock().tween(hand_.get(), TIME_HIDE, rt::Ease::InQuad).alphaTo(0).scaleTo(SCALE_BOOSTER / 2).onComplete(this, [this] {
         Log::add("BoosterHand.destruct ");
         finish();

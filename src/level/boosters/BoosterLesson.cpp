@@ -13,14 +13,14 @@ namespace hollyfen {
 
 namespace {
 
-// The tutorial wants the player to use the magic wand ("pick") on this cell, and the locust anywhere in this row.
-constexpr int wantedColumn = 3, wantedRow = 3;
-constexpr double wantedColumnCentre = (wantedColumn + 0.5) * BubbleCell::CELL_SIZE;
-constexpr double wantedRowCentre = (wantedRow + 0.5) * BubbleCell::CELL_SIZE;
+// The lesson about the magic wand ("pick") is about this cell, and the lesson about the locust is about this row.
+constexpr int lessonColumn = 3, lessonRow = 3;
+constexpr double lessonColumnCentre = (lessonColumn + 0.5) * BubbleCell::CELL_SIZE;
+constexpr double lessonRowCentre = (lessonRow + 0.5) * BubbleCell::CELL_SIZE;
 constexpr double leftEdge = 1;
 
-bool isInWantedRow(const BubbleCell& cell) { return cell.y == wantedRow; }
-bool isWantedCell(const BubbleCell& cell) { return cell.x == wantedColumn && isInWantedRow(cell); }
+bool isInLessonRow(const BubbleCell& cell) { return cell.y == lessonRow; }
+bool isLessonCell(const BubbleCell& cell) { return cell.x == lessonColumn && isInLessonRow(cell); }
 // Returns true if the tutorial highlights the piece in this cell ("hot item").
 bool isHighlighted(const BubbleCell& cell) { return cell.ball() && HelperHF::inHotItems(cell.ball()->currentImage.get()); }
 
@@ -34,24 +34,24 @@ bool containsLevelTarget(const BubbleCell& cell) {
 const BoosterLesson lessons[] = {
     {.level = 3,
      .booster = ShopListItems::BOOST_PICK,
-     .cursorStart = {wantedColumnCentre, wantedRowCentre},
-     .isWantedCell = isWantedCell,
-     .isAllowedCell = isWantedCell,
+     .cursorStart = {lessonColumnCentre, lessonRowCentre},
+     .isLessonCell = isLessonCell,
+     .isAllowedCell = isLessonCell,
      .wasShownKey = "pickInGameHintWasShown",
      .wasShown = HelperHF::pickInGameHintWasShown,
      .isCursorInRightPosition = HelperHF::pickIsInRightPosition},
     {.level = 5,
      .booster = ShopListItems::BOOST_LOCUST,
-     .cursorStart = {leftEdge, wantedRowCentre},
-     .isWantedCell = isInWantedRow,
-     .isAllowedCell = isInWantedRow,
+     .cursorStart = {leftEdge, lessonRowCentre},
+     .isLessonCell = isInLessonRow,
+     .isAllowedCell = isInLessonRow,
      .wasShownKey = "locustInGameHintWasShown",
      .wasShown = HelperHF::locustInGameHintWasShown,
      .isCursorInRightPosition = HelperHF::locustIsInRightPosition},
     {.level = 9,
      .booster = ShopListItems::BOOST_CAT,
-     .cursorStart = {leftEdge, wantedRowCentre},
-     .isWantedCell = containsLevelTarget,
+     .cursorStart = {leftEdge, lessonRowCentre},
+     .isLessonCell = containsLevelTarget,
      .isAllowedCell = isHighlighted,
      .wasShownKey = "catInGameHintWasShown",
      .wasShown = HelperHF::catInGameHintWasShown,

@@ -10,7 +10,7 @@ class BubbleCell;
 struct BoosterLesson {
     int level, booster;
     rt::Point cursorStart;                         // in field pixels
-    bool (*isWantedCell)(const BubbleCell& cell);  // true if the tutorial wants the player to aim at this cell
+    bool (*isLessonCell)(const BubbleCell& cell);  // true if the tutorial wants the player to aim at this cell
     bool (*isAllowedCell)(const BubbleCell& cell); // true if the tutorial allows the player to aim at this cell
     const char* wasShownKey;                       // the key under which `wasShown` is saved
     bool &wasShown, &isCursorInRightPosition;      // refer to variables of the tutorial class HelperHF

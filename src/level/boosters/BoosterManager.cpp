@@ -53,7 +53,8 @@ public:
     int useCount = 0;
 
 private:
-    bool tryUseInstantBooster();
+    void usePlusOne();
+    void useFiveMoves();
     void selectBooster();
     void listenToTouches();
     void highlightCells();
@@ -70,13 +71,14 @@ private:
 
 // Called when the player taps a booster. A second tap on the selected booster deselects it.
 void BoosterSelection::proceedTouch(const ShopListItems::Item& booster) {
-    const bool isLockedByTutorial = selectedBooster_ && HelperHF::onScreen;
-    if (isBuying_ || !BoosterUse::canUse(*booster) || isLockedByTutorial) return;
+    if (isBuying_ || !BoosterUse::canUse(*booster)) return;
+    const bool fieldIgnoresTouches = HelperHF::noNoGodPleasesNoNoooooClick;
+    const bool isSelectionLocked = HelperHF::onScreen || fieldIgnoresTouches; // by the tutorial
+    if (selectedBooster_ && isSelectionLocked) return;
 
     const bool wasSelected = selectedBooster_ == booster;
-    BoosterManager::deactivateManualBooster();
+    deselectBooster();
     if (wasSelected) return;
-    if (selectedBooster_) return; // the tutorial does not let the player deselect the other booster
 
     const bool isLastUseUnconfirmed = BoosterManager::purchaiseBoosterOnServer;
     if (isLastUseUnconfirmed) {
@@ -91,30 +93,33 @@ void BoosterSelection::proceedTouch(const ShopListItems::Item& booster) {
         if (!Main::player.canBuy(booster->getLevelPrice())) return;
     }
     selectedBooster_ = booster;
-    if (!tryUseInstantBooster()) selectBooster();
+    const int boosterNumber = booster->numericId();
+    if (boosterNumber == ShopListItems::BOOST_PLUS_1)
+        usePlusOne();
+    else if (boosterNumber == ShopListItems::FIVE_MOVES && !mustBuy_)
+        useFiveMoves();
+    else
+        selectBooster(); // also for five moves that the player must still buy
 }
 
-// Handles the boosters for which the player does not choose a cell. Returns false if the player must choose a cell. This also
-// happens with five moves that the player must still buy.
-bool BoosterSelection::tryUseInstantBooster() {
-    const int boosterNumber = selectedBooster_->numericId();
-    if (boosterNumber == ShopListItems::FIVE_MOVES && !mustBuy_) {
-        BoosterUse::giveFiveMoves();
-        selectedBooster_ = nullptr; // deselectBooster() is not needed, because selectBooster() has not shown the cursor yet
-        Connection::updateBooster(boosterNumber, updateDoneCallback());
-        return true;
-    }
-    if (boosterNumber != ShopListItems::BOOST_PLUS_1) return false;
+// Raises the value of all suitable pieces. If there are none, the player keeps the booster.
+void BoosterSelection::usePlusOne() {
     const bool hasSuitablePieces = BoosterUse::checkPiecesForPlusOne(); // if not, also shows a message
     if (!hasSuitablePieces) {
         selectedBooster_ = nullptr;
-        return true; // the player keeps the booster, and does not need to choose a cell
+        return;
     }
     buyIfNeededAndUse([this] {
         BoosterUse::applyPlusOneBooster();
         useBoosterComplete();
     });
-    return true;
+}
+
+void BoosterSelection::useFiveMoves() {
+    const int boosterNumber = selectedBooster_->numericId();
+    BoosterUse::giveFiveMoves();
+    selectedBooster_ = nullptr; // deselectBooster() is not needed, because selectBooster() has not shown the cursor yet
+    Connection::updateBooster(boosterNumber, updateDoneCallback());
 }
 
 // Shows the cursor of the booster and waits until the player chooses a cell.
@@ -148,8 +153,7 @@ void BoosterSelection::highlightCells() {
 void BoosterSelection::onTouch(rt::TouchEvent& event) {
     const bool isSpinnerShown = LevelLoadingPanel::shownWithoutCook;
     if (isBuying_ || isSpinnerShown || !BoosterUse::isFieldReady()) return;
-    rt::Point point = event.touch.globalPosition;
-    BubbleCell* const cell = field().getCellByCoords(point);
+    BubbleCell* const cell = field().getCellByCoords(event.touch.globalPosition);
     if (!cell || cell->isClosed()) return;
     if (cursor) cursor->pointAt(cell);
     if (!event.began()) return;
@@ -224,7 +228,7 @@ void BoosterSelection::deselectBooster() {
 
 } // namespace
 
-// Reports the last use of a booster to the server again, because the server has not confirmed the first report.
+// Called when the player taps a booster, but the server has not confirmed the last use of a booster. Reports this use again.
 void BoosterManager::refreshLastUseBooster() {
     Log::add("BoosterManager.refreshLastUseBooster");
     const bool canServerStillAnswer = reportPauseTimer != nullptr; // the first report was sent less than five seconds ago
@@ -233,7 +237,7 @@ void BoosterManager::refreshLastUseBooster() {
         onUpdateDone(); // there is nothing to report
     else
         Connection::reportBoosterUse(lastUsedBooster, &BoosterManager::onUpdateDone);
-    Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0); // tells the interface that no booster is selected
+    Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0); // 0: the booster that the player has tapped is not selected
 }
 
 void BoosterManager::startTimerWait() {
