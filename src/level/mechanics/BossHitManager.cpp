@@ -89,13 +89,13 @@ void BossHitManager::queueShots() {
     ++movesSinceAction_;
     candidates_ = field().getBossTargetCandidateCells();
     if (missesInARow_ == COUNT_MISSES_FOR_ACTION) {
-        doRandomAction(takeRandomCandidate());
+        doRandomAction();
         missesInARow_ = 0;
         movesSinceAction_ = 1; // this move counts, so the next regular obstacle comes one move earlier than usual
     }
     if (!wasHit) animateShootToCell(takeRandomCandidate(), Kind::Removal);
     if (movesSinceAction_ == COUNT_SHOOTS_FOR_ACTION) {
-        doRandomAction(takeRandomCandidate());
+        doRandomAction();
         movesSinceAction_ = 0;
     }
 }
@@ -109,9 +109,9 @@ BubbleCell* BossHitManager::takeRandomCandidate() {
     return cell;
 }
 
-// Queues a shot that puts a random obstacle into the cell. If this obstacle cannot be on the cell's glass, tries another cell and
-// another obstacle.
-void BossHitManager::doRandomAction(BubbleCell* cell) {
+// Queues a shot that puts a random obstacle into a random cell.
+void BossHitManager::doRandomAction() {
+    BubbleCell* const cell = takeRandomCandidate();
     // `bossActions` is sorted by level, so the actions that are allowed in this level come first.
     const auto allowedCount =
         std::ranges::count_if(bossActions, [](const BossAction& action) { return action.firstLevel <= field().gameData.level; });
@@ -119,7 +119,7 @@ void BossHitManager::doRandomAction(BubbleCell* cell) {
     const int chosen = rt::gameplayRandom().integerBelow(int(allowedCount));
     Log::i("Boss shoot", chosen + 1);
     const BossAction& action = bossActions[chosen];
-    if (cell->isGlass() && !action.canBeOnGlass) return doRandomAction(takeRandomCandidate());
+    if (cell->isGlass() && !action.canBeOnGlass) return doRandomAction(); // tries another cell and another obstacle
     const int code = action.kind == Kind::CherryBomb ? randomCherryBomb() : action.overlay;
     if (code != 0) animateShootToCell(cell, action.kind, code);
 }

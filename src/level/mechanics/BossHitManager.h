@@ -25,7 +25,7 @@ private:
     void takeTurn();
     void queueShots();
     BubbleCell* takeRandomCandidate();
-    void doRandomAction(BubbleCell* cell);
+    void doRandomAction();
     void animateShootToCell(BubbleCell* cell, BossShot::Kind kind, int code = 0);
     void doNextAction();
 

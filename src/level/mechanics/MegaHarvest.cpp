@@ -88,29 +88,17 @@ void MegaHarvest::announce() {
     SoundManager::playMusic(MSound::MUSIC_MAGAHARVESTER);
 }
 
-// Turns up to `count` random vegetables into bombs, one after another. If no vegetable can become a bomb, turns the remaining
-// moves or seconds into points instead.
+// Turns up to `count` random vegetables into bombs, one after another.
 void MegaHarvest::addBombs(int count) {
     BubbleField& field = *level().field();
     piecesToChange_.clear();
     for (const BubbleCell* cell : field.getEffectTargetCandidates(canBecomeBomb)) piecesToChange_.push_back(cell->ball());
     rt::gameplayRandom().shuffle(piecesToChange_);
     if (int(piecesToChange_.size()) > count) piecesToChange_.resize(std::size_t(count));
-
-    if (!piecesToChange_.empty()) {
-        isBatchRunning_ = true;
-        rt::clock().everySeconds(
-            stepSeconds, this, [this] { plantBomb(); }, int(piecesToChange_.size()));
-        return;
-    }
-    conversionsLeft_ = movesOrTimeUnitsLeft();
-    if (conversionsLeft_ > 0) {
-        isBatchRunning_ = true;
-        rt::clock().everySeconds(
-            stepSeconds, this, [this] { convertNextMoveOrTime(); }, conversionsLeft_);
-    } else {
-        level().checkEndGame();
-    }
+    if (piecesToChange_.empty()) return convertRemainingMovesOrTime();
+    isBatchRunning_ = true;
+    rt::clock().everySeconds(
+        stepSeconds, this, [this] { plantBomb(); }, int(piecesToChange_.size()));
 }
 
 // Turns the next vegetable into a bomb, which uses up one move. After the last vegetable, all bombs explode.
@@ -125,7 +113,17 @@ void MegaHarvest::plantBomb() {
     level().field()->explodeBombsOnField();
 }
 
-// Turns one remaining move, or up to SECONDS_FOR_BOMB remaining seconds, into points. Used if no piece can become a bomb.
+// Turns all remaining moves or seconds into points, one after another. Used if no vegetable can become a bomb, or if no move is
+// left.
+void MegaHarvest::convertRemainingMovesOrTime() {
+    conversionsLeft_ = movesOrTimeUnitsLeft();
+    if (conversionsLeft_ <= 0) return level().checkEndGame();
+    isBatchRunning_ = true;
+    rt::clock().everySeconds(
+        stepSeconds, this, [this] { convertNextMoveOrTime(); }, conversionsLeft_);
+}
+
+// Turns one remaining move, or up to SECONDS_FOR_BOMB remaining seconds, into points.
 void MegaHarvest::convertNextMoveOrTime() {
     convertMoveOrTimeToScore();
     if (--conversionsLeft_ > 0) return;

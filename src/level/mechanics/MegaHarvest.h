@@ -30,6 +30,7 @@ private:
     void announce();
     void addBombs(int count);
     void plantBomb();
+    void convertRemainingMovesOrTime();
     void convertNextMoveOrTime();
     void addExtraValues();
     void raisePieceValue();

@@ -21,6 +21,7 @@ namespace hollyfen {
 
 namespace {
 
+// Each move of the player starts the next phase. In the phases 0 to 2, the worm closes in on its target.
 constexpr int squareSizes[] = {6, 4, 2}; // width in cells of the square in which the worm moves in phases 0, 1 and 2
 constexpr int attackPhase = 3;           // the worm eats its target
 constexpr int holePhase = 4;             // the worm leaves a hole and chooses a new target; then phase 0 begins again
@@ -68,8 +69,20 @@ void animateSwallowing(BaseBall& piece) {
 
 } // namespace
 
+const SandWorm::Square SandWorm::wholeField{0, 0, BubbleField::FIELD_SIZE};
+
 bool SandWorm::Square::contains(const BubbleCell& cell) const {
     return cell.x >= left && cell.x < left + size && cell.y >= top && cell.y < top + size;
+}
+
+// Returns a random smaller square that lies in this square and contains the cell.
+SandWorm::Square SandWorm::Square::randomSquareInside(int smallerSize, const BubbleCell& cell) const {
+    Square square{0, 0, smallerSize};
+    do {
+        square.left = left + rt::gameplayRandom().integerBelow(size - smallerSize + 1);
+        square.top = top + rt::gameplayRandom().integerBelow(size - smallerSize + 1);
+    } while (!square.contains(cell));
+    return square;
 }
 
 // The worm eats vegetables that the player still has to collect. When the player has collected enough vegetables of all types,
@@ -109,25 +122,27 @@ void SandWorm::destroy() {
 void SandWorm::act() {
     ++phase_;
     shrinkHoles();
-    if (dead_) {
-        if (anyHoleClosed_)
-            rt::timers().afterMilliseconds(closingDelay, this, [this] { finishStep(); });
-        else
-            finishStep();
-        return;
-    }
+    if (dead_) return finishStepOfDeadWorm();
     if (phase_ == holePhase) {
-        retreat(); // calls finishStep() after an animation
-        chooseVictimAnywhere();
-        return;
+        phase_ = 0;  // from now on, the worm closes in on a new target
+        leaveHole(); // calls finishStep() after an animation
+        return chooseVictimAnywhere();
     }
     creep();
-    if (phase_ < attackPhase)
-        finishStep();
-    else if (victim_ && holdsFood(*victim_))
-        eat(); // calls finishStep() after an animation
+    if (phase_ < attackPhase) return finishStep();
+    bool hasFood = victim_ && holdsFood(*victim_); // false if the piece that the worm wanted to eat is gone
+    if (!hasFood) hasFood = chooseVictimNearby();
+    if (hasFood) return eat(); // calls finishStep() after an animation
+    finishStep();
+    if (isAlive()) chooseVictimFartherAway(); // false if finishStep() has ended the level
+}
+
+// Only the holes of a dead worm remain. If a hole closes, the turn waits for a moment, so that the player can see it.
+void SandWorm::finishStepOfDeadWorm() {
+    if (anyHoleClosed_)
+        rt::timers().afterMilliseconds(closingDelay, this, [this] { finishStep(); });
     else
-        chooseAnotherVictim(); // also calls finishStep()
+        finishStep();
 }
 
 // Reports that the worm has finished its step. The listeners can run the rest of the turn, and even end the level, before this
@@ -165,7 +180,7 @@ void SandWorm::eat() {
     creeper_->stop();
     const BallPtr food = victim_->ball();
     victim_->setBall(nullptr); // otherwise, addBall() would dispose the food before the worm has swallowed it
-    if (food->isCherryBomb()) --CherryBombBall::createdCount();
+    if (food->isCherryBomb()) --CherryBombBall::createdCount(); // this is the number of cherry bombs on the field
     animateSwallowing(*food);
     const BallPtr worm = field().addBall(victim_->x, victim_->y, BallType::SAND_WORM_ATTACK);
     finishAfterClipOf(*worm);
@@ -176,10 +191,9 @@ void SandWorm::eat() {
     if (isCovered) victim_->updateView(); // draws the leaves or the swamp again, now with the worm in the cell
 }
 
-// Replaces the worm, which has eaten in the previous step, by a hole.
-void SandWorm::retreat() {
+// Replaces the worm, which has eaten in the previous step, by a hole. From now on, the worm creeps under the ground again.
+void SandWorm::leaveHole() {
     const BallPtr hole = field().addBall(victim_->x, victim_->y, BallType::SAND_WORM_HOLE);
-    phase_ = 0;
     creeper_->start();
     finishAfterClipOf(*hole);
 }
@@ -196,57 +210,47 @@ bool SandWorm::chooseVictimIn(const Square& square) {
 
 void SandWorm::chooseVictimAnywhere() {
     victim_ = nullptr;
-    if (chooseVictimIn({0, 0, BubbleField::FIELD_SIZE})) planPhaseSquaresFrom(0);
+    if (!chooseVictimIn(wholeField)) return;
+    phaseSquares_.clear();
+    planApproach();
 }
 
-// Called if the worm attacks, but the piece that it wanted to eat is gone. If there is food in a neighbouring cell, the
-// worm eats this food. Otherwise, the worm chooses a new target in a larger area and closes in on it again.
-void SandWorm::chooseAnotherVictim() {
-    --phase_; // back to the phase before the attack, in which the worm moved in the smallest square
-    const Square* const smallestSquare = currentSquare(); // null if the worm has not had a target yet
-    if (smallestSquare && chooseVictimIn(*smallestSquare)) {
-        phase_ = attackPhase;
-        return eat();
-    }
-    finishStep();           // the worm does not eat in this turn
-    if (!isAlive()) return; // finishStep() has ended the level
+// Chooses a victim in the smallest square, in which the worm is when it attacks. Returns false if there is none.
+bool SandWorm::chooseVictimNearby() { return hasSquareForEachPhase() && chooseVictimIn(phaseSquares_.back()); }
+
+// Called if the worm has found no food for its attack. Chooses a new target, on which the worm then closes in.
+void SandWorm::chooseVictimFartherAway() {
+    phase_ = attackPhase - 1;
     // Go back phase by phase. The square of each earlier phase is larger, so it may contain food.
-    while (smallestSquare && phase_ > 0) {
+    while (hasSquareForEachPhase() && phase_ > 0) {
         --phase_;
-        if (chooseVictimIn(*currentSquare())) return planPhaseSquaresFrom(phase_);
+        if (!chooseVictimIn(phaseSquares_[std::size_t(phase_)])) continue;
+        phaseSquares_.resize(std::size_t(phase_)); // keeps the squares of the phases before this phase
+        return planApproach();
     }
     chooseVictimAnywhere();
 }
 
-// Before the attack, the worm closes in on its target cell. `phaseSquares_` contains a square for each phase of this approach.
-// Each square lies in the previous square and contains the target cell. This function keeps the squares of the phases before
-// `firstPhase` and chooses new squares for the remaining phases.
-void SandWorm::planPhaseSquaresFrom(int firstPhase) {
-    phaseSquares_.resize(std::size_t(firstPhase));
-    // `phase_` is the same as `firstPhase`, unless the worm had no target in the earlier phases. In this case, currentSquare()
-    // finds no square, and the worm attacks without closing in on its target.
+// Lets the worm close in on its target: adds a square to `phaseSquares_` for each phase until the attack. Each square lies in the
+// previous square and contains the target.
+void SandWorm::planApproach() {
     for (int phase = phase_; phase < attackPhase; ++phase) {
-        const Square outer = phaseSquares_.empty() ? Square{0, 0, BubbleField::FIELD_SIZE} : phaseSquares_.back();
-        Square square{0, 0, squareSizes[phase]};
-        do {
-            square.left = outer.left + rt::gameplayRandom().integerBelow(outer.size - square.size + 1);
-            square.top = outer.top + rt::gameplayRandom().integerBelow(outer.size - square.size + 1);
-        } while (!square.contains(*victim_));
-        phaseSquares_.push_back(square);
+        const Square outer = phaseSquares_.empty() ? wholeField : phaseSquares_.back();
+        phaseSquares_.push_back(outer.randomSquareInside(squareSizes[phase], *victim_));
     }
     moveToCurrentSquare();
 }
 
-// Returns the area in which the worm moves now; null: `phaseSquares_` contains no area for the current phase.
-const SandWorm::Square* SandWorm::currentSquare() const {
-    return phase_ < int(phaseSquares_.size()) ? &phaseSquares_[std::size_t(phase_)] : nullptr;
-}
+// Usually true. False if the worm had no target in the first phases, because the field contained no suitable piece.
+bool SandWorm::hasSquareForEachPhase() const { return phaseSquares_.size() == attackPhase; }
 
+// Lets the worm creep in a circle that fills the square of the current phase.
 void SandWorm::moveToCurrentSquare() {
-    const Square* const square = currentSquare();
-    if (!square) return;
-    const double half = square->size / 2.0;
-    const rt::Point centre{square->left + half, square->top + half};
+    const bool hasSquare = phase_ < int(phaseSquares_.size());
+    if (!hasSquare) return;
+    const Square& square = phaseSquares_[std::size_t(phase_)];
+    const double half = square.size / 2.0;
+    const rt::Point centre{square.left + half, square.top + half};
     const double radius = half - 0.5; // the circle runs through the middle of the outer cells
     creeper_->setCircle(centre * cellSize, radius * cellSize);
 }

@@ -30,24 +30,28 @@ private:
     struct Square { // a square area of the field, measured in cells
         int left, top, size;
         bool contains(const BubbleCell& cell) const;
+        Square randomSquareInside(int smallerSize, const BubbleCell& cell) const;
     };
+    static const Square wholeField;
 
     bool chooseVictimIn(const Square& square);
     void chooseVictimAnywhere();
-    void chooseAnotherVictim();
-    void planPhaseSquaresFrom(int firstPhase);
-    const Square* currentSquare() const;
+    bool chooseVictimNearby();
+    void chooseVictimFartherAway();
+    void planApproach();
+    bool hasSquareForEachPhase() const;
     void moveToCurrentSquare();
     void creep();
     void shrinkHoles();
     void eat();
-    void retreat();
+    void leaveHole();
     void finishAfterClipOf(const BaseBall& piece);
     void finishStep();
+    void finishStepOfDeadWorm();
 
     int phase_ = 0; // 0 to 2: the worm moves in circles around its target; 3: it eats; 4: it leaves a hole
     BubbleCell* victim_ = nullptr;
-    std::vector<Square> phaseSquares_; // for each phase, the area of the field in which the worm circles
+    std::vector<Square> phaseSquares_; // for each of the phases 0 to 2, the area of the field in which the worm circles
     bool dead_ = false, anyHoleClosed_ = false;
     std::shared_ptr<SandWormCreeper> creeper_;
 };

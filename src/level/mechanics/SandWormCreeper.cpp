@@ -49,8 +49,7 @@ void SandWormCreeper::creepOneStep() {
 void SandWormCreeper::raiseDust() {
     const BubbleField& field = *BubbleField::getInstance();
     const rt::Point head = headPosition();
-    rt::Point headOnStage = field.toGlobal(head);
-    const BubbleCell* cell = field.getCellByCoords(headOnStage);
+    const BubbleCell* cell = field.getCellByCoords(field.toGlobal(head));
     const bool isSoilVisible = cell && !cell->isClosed() && !cell->isCloud() && !cell->isGlass();
     if (!isSoilVisible) return;
     for (const char* preset : {ParticlesPreset::SAND_WORM_CREEPING_SOIL, ParticlesPreset::SAND_WORM_CREEPING_DUST})

@@ -17,13 +17,9 @@ constexpr int requiredBugs = 0; // not needed to calculate how many bugs are due
 SpawnBugManager::SpawnBugManager(const LevelData::Supply& quota)
     : bugQuota_(BallType::BUG_PEPPER, requiredBugs, quota.periodInMoves, quota.minCount) {}
 
-// Called after each move. Counts the moves that the player has really made: when a bug attacks and takes all remaining moves,
-// `movesUsed` jumps up, but `turn_` does not.
-void SpawnBugManager::updateTurn(int movesUsed) {
-    ++turn_;
-    const bool hasBoughtMoves = movesUsed < turn_; // bought moves make `movesUsed` smaller
-    if (hasBoughtMoves) turn_ = movesUsed;
-}
+// Called after each move. `turn_` follows `movesUsed`, which drops if the player buys moves. But `turn_` rises by at most 1. If a
+// bug takes all remaining moves, `movesUsed` jumps up, although the player has not made these moves.
+void SpawnBugManager::updateTurn(int movesUsed) { turn_ = std::min(turn_ + 1, movesUsed); }
 
 bool SpawnBugManager::spawnBug(const std::vector<BubbleCell*>& spawnCells, const std::vector<BubbleCell*>& bugCells) {
     const int bugsToCreate = bugQuota_.dueCount(int(bugCells.size()), turn_);

@@ -77,16 +77,17 @@ EasementManager::Phase EasementManager::phaseForScore(int score) const {
     return score <= upperScoreBorder_ ? MIDDLE : FINAL;
 }
 
-// Despite its name, this function returns nothing. It lets some types of pieces fall more often. `event.data`: the player's
-// score.
+// Lets some types of pieces fall more often. The function's name has no special meaning. `event.data`: the player's score.
 void EasementManager::getPercent(rt::Event& event) {
-    off(EasementEvent::CHANGE_GENERATION); // otherwise, the chances would rise again after every further move
+    off(EasementEvent::CHANGE_GENERATION); // otherwise, this function would be called again after every further move
     const int score = event.data.integer();
     const int favouredTypeCount = phaseForScore(score); // one type in the phase START, two in MIDDLE, three in FINAL
     for (const int type : chooseFavouredTypes(std::size_t(favouredTypeCount))) {
         const auto chance = std::ranges::find(game_->elementsChances, type, &LevelData::Chance::code);
-        if (chance == game_->elementsChances.end()) continue;            // this type does not fall in this level
-        const bool isAlreadyFavoured = chance->weight == favouredWeight; // usually because of an earlier call of this function
+        if (chance == game_->elementsChances.end()) continue; // this type does not fall in this level
+        // Usually true only if the player has fulfilled two conditions for the easement. Each of them leads to a call of this
+        // function.
+        const bool isAlreadyFavoured = chance->weight == favouredWeight;
         if (isAlreadyFavoured) continue;
         Log::add("Change generation:", type, BallType::isBaseType(type) ? vegetableNames[type - 1] : "");
         ++chance->weight; // the normal weight is 1
