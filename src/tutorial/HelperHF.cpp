@@ -10,13 +10,11 @@
 #include "base/lang/LangManager.h"
 #include "base/lang/TextKey.h"
 #include "base/log/Log.h"
-#include "base/sound/SoundManager.h"
 #include "level/BubbleMain.h"
 #include "level/field/BubbleField.h"
 #include "level/hud/GamePanel.h"
 #include "level/mechanics/MegaHarvest.h"
 #include "map/MainPanel.h"
-#include "map/Map.h"
 #include "runtime/display/Picture.h"
 #include "runtime/display/Touch.h"
 #include "social/PellSocApi.h"
@@ -57,7 +55,8 @@ void setCookOnPanelVisible(bool isVisible) {
     rt::clock().tween(cook, showSeconds).alphaTo(isVisible ? 1 : 0);
 }
 
-void resetRightPositionFlags() {
+// In a lesson about a booster, the player must move the booster to a certain cell. These flags tell that it is there.
+void resetBoosterPositionFlags() {
     HelperHF::pickIsInRightPosition = HelperHF::locustIsInRightPosition = HelperHF::catIsInRightPosition = false;
 }
 
@@ -105,10 +104,9 @@ void HelperHF::onCreated() {
 void HelperHF::dispose() {
     if (existingInstance() == this) {
         helper() = nullptr;
-        onScreen = false;                    // no step is visible
-        onScreenSessionHelper = false;       // the level's lesson has ended
-        noNoGodPleasesNoNoooooClick = false; // the field accepts touches again
-        resetRightPositionFlags();
+        onScreen = onScreenSessionHelper = false; // neither a step nor a lesson is shown
+        fieldIgnoresTouches = false;
+        resetBoosterPositionFlags();
     }
     stepOwner_ = nullptr;
     Sprite::dispose();
@@ -118,8 +116,7 @@ void HelperHF::dispose() {
 void HelperHF::show() {
     state_ = State::Shown;
     onScreen = true;
-    const bool isInLevel = bool(field_);
-    if (isInLevel) BubbleMain::getInstance()->pauseTimeForHelper(true);
+    if (isInLevel()) BubbleMain::getInstance()->pauseTimeForHelper(true);
     setCookOnPanelVisible(false);
 
     // Move the overlay in front of everything except the loading screen.
@@ -146,35 +143,23 @@ void HelperHF::animateHide() {
     HelperHF* const self = existingInstance();
     if (!self || self->state_ != State::Shown) return;
     try {
-        self->state_ = State::Hiding;
-        self->stepOwner_ = nullptr; // ends the timers and listeners of this step
-        onScreen = false;
-        resetRightPositionFlags();
-        self->setTouchable(false);
-        rt::clock().removeTweens(self);
-        rt::clock().tween(self, hideSeconds, rt::Ease::InQuad).alphaTo(0).onComplete([self] { self->onHidden(); });
-
-        const bool isInLevel = bool(self->field_), isOnMap = self->omMap_;
-        if (isInLevel) {
-            // The field ignores touches until the next step appears, unless the player must pour the jug of a cauldron.
-            const bool hasNextStep = self->currentStep_ < self->numSteps_;
-            const bool fieldIgnoresTouches = hasNextStep && !self->field_->isCauldronJugActive;
-            noNoGodPleasesNoNoooooClick = fieldIgnoresTouches;
-            BubbleMain::getInstance()->pauseTimeForHelper(false);
-        }
-        if (isOnMap) {
-            SoundManager::playSound(MSound::CLICK);
-            const bool isQuestLesson = self->cookPosition_ == CookPosition::AtQuest;
-            if (isQuestLesson) markQuestLessonDone();
-            if (self->needStart2Level_) { // the lesson has led the player to the second level
-                self->needStart2Level_ = false;
-                if (!LevelLoadingPanel::onScreen) Map::getInstance().showLevelInfo("2");
-            }
-        }
+        self->fadeOut();
+        if (self->isInLevel()) self->continueLevel();
+        if (self->isOnMap()) self->onStepEndedOnMap();
     } catch (const std::exception& error) {
         Log::e("[HelperHF] animateHide :: ERROR:", error);
         endLesson();
     }
+}
+
+void HelperHF::fadeOut() {
+    state_ = State::Hiding;
+    stepOwner_ = nullptr; // ends the timers and listeners of this step
+    onScreen = false;
+    resetBoosterPositionFlags();
+    setTouchable(false);
+    rt::clock().removeTweens(this);
+    rt::clock().tween(this, hideSeconds, rt::Ease::InQuad).alphaTo(0).onComplete([this] { onHidden(); });
 }
 
 void HelperHF::onHidden() {
@@ -195,7 +180,7 @@ void HelperHF::clearStep() {
     state_ = State::BetweenSteps;
     stepOwner_ = nullptr;
     onScreen = false;
-    resetRightPositionFlags();
+    resetBoosterPositionFlags();
     rt::clock().removeTweens(this);
     setVisible(false);
     mask_->cleanTexturesBG();
@@ -209,8 +194,7 @@ void HelperHF::finishLesson() {
     bool needsCompleteEvent = false;
     if (HelperHF* const self = existingInstance()) {
         needsCompleteEvent = self->needDispatchEvent_; // true if the lesson was shown in a level
-        const bool wasOnMap = self->omMap_;
-        if (wasOnMap && MainPanel::instance) MainPanel::instance->addListenerFromBtn(); // enables the panel's buttons again
+        if (self->isOnMap() && MainPanel::instance) MainPanel::instance->addListenerFromBtn(); // enables its buttons again
         setCookOnPanelVisible(true);
         self->dispose(); // before the event is dispatched, so that its listeners find no overlay
     }
@@ -238,21 +222,17 @@ void HelperHF::onResize() {
 // Called in every game step. Redraws the overlay when the highlighted objects have moved. This happens while the map is scrolling
 // or a window is sliding in.
 void HelperHF::onFrame() {
-    const bool isInLevel = bool(field_);
-    if (isInLevel) updateLevelLesson();
+    if (isInLevel()) updateLevelLesson();
     if (isDisposed() || state_ != State::Shown) return;
     try {
         // A lesson on the map highlights one button or icon. End the lesson if this object is no longer on the screen.
-        const bool isOnMap = omMap_;
-        if (isOnMap && !areaOf(hotItems_.front())) return endLesson();
-        // The lesson about quests ends when the player touches a quest on the map's panel. This is impossible while a window is
-        // opening, because the panel is then disabled. The window in turn only appears when no lesson is visible. So end the
-        // lesson, and show it again when the player has closed the window.
-        const bool isQuestLesson = cookPosition_ == CookPosition::AtQuest;
+        if (isOnMap() && !areaOf(hotItems_.front())) return endLesson();
+        // A window cannot appear while a lesson is visible. So if a window is about to open, end the lesson about quests. The
+        // window has then already disabled the map's panel.
         const bool isWindowOpening = MainPanel::instance && !MainPanel::instance->isTouchable();
-        if (isQuestLesson && isWindowOpening) {
+        if (isQuestLesson() && isWindowOpening) {
             endLesson();
-            return onQuestAppearHelper();
+            return onQuestAppearHelper(); // shows the lesson again when the window has closed
         }
         const bool haveHolesMoved = !drawnHoles_ || !std::ranges::equal(holes(), *drawnHoles_, isInsideHole);
         if (haveHolesMoved) redraw();
@@ -337,7 +317,8 @@ bool HelperHF::isTouchAllowed(rt::Point local) const {
         rt::DisplayObject* const object = item.active ? item.findObject() : nullptr;
         return object && object->hitTest(object->toLocal(toGlobal(local)));
     };
-    return (step_ && std::ranges::any_of(step_->cells, isOnCell)) || std::ranges::any_of(hotItems_, isOnItem);
+    if (step_ && std::ranges::any_of(step_->cells, isOnCell)) return true;
+    return std::ranges::any_of(hotItems_, isOnItem);
 }
 
 // From now on, a tap anywhere on the screen closes the current step.

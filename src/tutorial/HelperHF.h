@@ -99,6 +99,13 @@ private:
     // waits until the turn is over and all dialogs have closed.
     enum class State { Shown, Hiding, BetweenSteps };
 
+    static inline bool& fieldIgnoresTouches = noNoGodPleasesNoNoooooClick; // a clearer name for this flag
+
+    // A lesson is shown in a level or on the map. The explanation of the bonus round is neither of them.
+    bool isInLevel() const { return bool(field_); }
+    bool isOnMap() const { return omMap_; }
+    bool isQuestLesson() const { return cookPosition_ == CookPosition::AtQuest; } // the lesson on the map that explains quests
+
     // HelperHF.cpp
     static HelperHF* existingInstance();
     static HelperHF& getInstance();
@@ -106,6 +113,7 @@ private:
     static void destroyHelper(bool skipTutor = false);
     static void finishLesson();
     void show();
+    void fadeOut();
     void onHidden();
     void clearStep();
     void onFrame();
@@ -118,15 +126,19 @@ private:
     void onClickRoot3dMap(rt::TouchEvent& event);
 
     // HelperHF_level.cpp
+    static bool willShowLesson(const Game& level);
+    static bool startLevelLesson(BubbleField& field);
     static void markLevelLessonDone();
     bool prepareNextStep();
     void showStep();
+    void letPlayerEndStep();
+    void ignoreFirstTouches();
+    void continueLevel();
     void showNextStepHelper();
     void moveBallHandler();
     void updateLevelLesson();
     rt::Rect areaOf(const rt::Rect& inField) const;
     void placeCookInLevel(const std::vector<rt::Rect>& keepFree);
-
     void showSwipe(const std::vector<LessonStep::Cell>& pieces);
 
     // HelperHF_boosters.cpp
@@ -136,7 +148,7 @@ private:
     // HelperHF_map.cpp
     void startLessonOnMap(const char* hint, HotItem item, Overlay overlay, CookPosition cook);
     void placeCookOnMap(const std::vector<rt::Rect>& keepFree);
-    static void markQuestLessonDone();
+    void onStepEndedOnMap();
 
     ShadowMask* mask_ = nullptr;
     HelperPopup* popup_ = nullptr;

@@ -77,8 +77,8 @@ bool HelperHF::wasBoosterTaught(int level) {
     return hint && hint->wasShown;
 }
 
-// Returns true if the level's lesson explains a booster and begins with the booster's button, not with a cell. In the lesson
-// about the booster "pick", a cell is highlighted too.
+// Returns true if the level's lesson begins with a tap on a booster's button, and highlights no cell that the player can touch.
+// Only the lesson about the booster "pick" also highlights such a cell.
 bool HelperHF::startsWithoutActiveCell(int level) {
     const BoosterHint* const hint = boosterHintForLevel(level);
     return hint && hint->booster != ShopListItems::BOOST_PICK;

@@ -37,12 +37,10 @@ constexpr double swipeStartOffset = 5;
 // Levels for which the tutorial has special rules.
 constexpr int firstLevel = 1, stepWithCookBesideField = 3;
 constexpr int levelOfFirstHarvest = 2;
-constexpr int levelAlwaysTaught = 5;    // its lesson is shown again until the player has played the level
-constexpr int levelNeverTaught = 10;    // the first boss level
-constexpr int levelWithLowCook = 35;    // the cook stands in the lower right part of the screen
-constexpr int levelWithTapToClose = 46; // a tap closes each step, even if the player could make the suggested move
-// The hand always moves to the right, never down. At present, this level's only lesson asks for a horizontal swap anyway.
-constexpr int levelWithHorizontalSwipe = 50;
+constexpr int levelAlwaysTaught = 5;      // its lesson is shown again until the player has played the level
+constexpr int levelNeverTaught = 10;      // the first boss level
+constexpr int levelWithLowCook = 35;      // the cook stands in the lower right part of the screen
+constexpr int levelWithImmediateTap = 46; // a tap closes its lesson at once, without the usual short delay
 
 int levelToMarkAsTaught = 0; // when the present lesson ends, this level is marked as taught; 0: none
 
@@ -102,19 +100,21 @@ void adjustForSpecialSteps(HelperPopup::Placement& placement, int level, int ste
 
 // -- Conditions for showing a lesson
 
+bool HelperHF::willShowLesson(const Game& level) {
+    const BubbleField* const field = BubbleField::getInstance();
+    const bool isDue = seeHelperNow || isLessonDue(level.level);
+    const bool hasLesson = level.helperCellMaps[0].has_value();
+    if (!isDue || !field || !hasLesson) return false;
+    const LessonStep firstStep(*field, 1);
+    const bool asksForBooster = startsWithoutActiveCell(level.level); // the player must tap a booster, not a cell
+    const bool hasTask = firstStep.hasActiveCell() || asksForBooster;
+    return hasTask && !firstStep.lacksBooster();
+}
+
 // Returns true if the level will not show a lesson. In this case, also ends any previous lesson.
 bool HelperHF::absenceHelper(const Game& level) {
     try {
-        const BubbleField* const field = BubbleField::getInstance();
-        const bool isDue = seeHelperNow || isLessonDue(level.level);
-        const bool hasLesson = level.helperCellMaps[0].has_value();
-        if (isDue && field && hasLesson) {
-            const LessonStep firstStep(*field, 1);
-            const bool asksForBooster = startsWithoutActiveCell(level.level); // the player must tap a booster, not a cell
-            const bool hasTask = firstStep.hasActiveCell() || asksForBooster;
-            const bool willShowLesson = hasTask && !firstStep.lacksBooster();
-            if (willShowLesson) return false;
-        }
+        if (willShowLesson(level)) return false;
         endLesson();
         return true;
     } catch (const std::exception& error) {
@@ -127,8 +127,9 @@ bool HelperHF::absenceHelper(const Game& level) {
 bool HelperHF::needLearnGame(int level) {
     if (!isLessonDue(level) && !seeHelperNow) return false;
     levelToMarkAsTaught = level; // markLevelLessonDone() reads this variable when the lesson ends
-    if (Display::isMap()) Log::i("HelperHF.needLearnGame Display.MAIN_SCREEN. exit");
-    return !Display::isMap();
+    if (!Display::isMap()) return true;
+    Log::i("HelperHF.needLearnGame Display.MAIN_SCREEN. exit");
+    return false;
 }
 
 void HelperHF::markLevelLessonDone() {
@@ -148,9 +149,13 @@ bool HelperHF::learnGame(BubbleField& field, const Game& level) {
     }
     if (!level.helperCellMaps[0]) return refuseLesson("suggestCord_step1 == null > exit");
     if (LessonStep(field, 1).lacksBooster()) return refuseLesson("No booster > Exit");
+    return startLevelLesson(field);
+}
 
-    // If a previous lesson is still open, createNew() ends it and marks the level `levelToMarkAsTaught` as taught.
-    // needLearnGame() has already stored the new level in this variable. So set the variable to 0 during the call.
+// Returns false if none of the lesson's steps can be shown.
+bool HelperHF::startLevelLesson(BubbleField& field) {
+    // createNew() ends any previous lesson, which marks the level `levelToMarkAsTaught` as taught. But this variable already
+    // contains the level of the new lesson, so set it to 0 during the call.
     const int levelOfNewLesson = std::exchange(levelToMarkAsTaught, 0);
     HelperHF& self = createNew();
     levelToMarkAsTaught = levelOfNewLesson;
@@ -159,9 +164,9 @@ bool HelperHF::learnGame(BubbleField& field, const Game& level) {
     self.numSteps_ = LessonStep::countSteps(field);
     const bool hasStepToShow = self.prepareNextStep();
     if (!hasStepToShow) return refuseLesson();
-    LevelState::current().on(LevelState::END, &self, [] { endLesson(); });
-    self.needDispatchEvent_ = true; // TUTORIAL_COMPLETE must be dispatched when this lesson ends
     onScreenSessionHelper = true;   // the level's lesson has started
+    self.needDispatchEvent_ = true; // TUTORIAL_COMPLETE must be dispatched when the lesson ends
+    LevelState::current().on(LevelState::END, &self, [] { endLesson(); });
 
     if (!Dialog::isAnyOpenOrQueued()) {
         self.showStep();
@@ -202,27 +207,36 @@ void HelperHF::showStep() {
     currentHint_ = step_->textKey;
     cookPosition_ = currentHint_.empty() ? CookPosition::Hidden : CookPosition::InLevel;
 
-    // Decide how the player can end the step: with the move that the step explains, with any move, or with a tap anywhere.
+    letPlayerEndStep();
+    field_->forceSuggest(step_->shakingPieces); // these pieces shake, to show the player the right move
+    ignoreFirstTouches();
+    show();
+}
+
+// The player ends the step with a move or, depending on the step, with a tap anywhere on the screen.
+void HelperHF::letPlayerEndStep() {
     const LessonStep::EndCondition end = step_->endCondition();
     allowsAnyMove_ = end == LessonStep::EndCondition::MoveOrTap;
-    const bool canTapEndStep = end != LessonStep::EndCondition::Action;
-    needListenerClick_ = canTapEndStep; // show() then lets a tap end the step after a short delay
-    if (field_->gameData.level == levelWithTapToClose) {
-        if (currentStep_ == 1)
-            addListenerAfterTimeout(); // a tap ends the first step immediately
-        else
-            needListenerClick_ = true;
-    }
-    field_->forceSuggest(step_->shakingPieces); // these pieces shake, to show the player the right move
     field_->dispatcher.on(BubbleEvent::DO_MOVE, stepOwner_.get(), [this] { moveBallHandler(); });
+    const bool canTapEndStep = end != LessonStep::EndCondition::Action;
+    needListenerClick_ = canTapEndStep; // show() then listens for taps, after a short delay
+    if (field_->gameData.level == levelWithImmediateTap) addListenerAfterTimeout(); // without this delay
+}
 
-    // At first, neither the field nor the overlay reacts to touches, so that a tap that was meant for the previous step has no
-    // effect.
+// For a moment, neither the field nor the overlay reacts to touches. So a tap that was meant for the previous step has no effect.
+void HelperHF::ignoreFirstTouches() {
     passesTouches_ = false; // the overlay blocks touches, even on the highlighted cells
     rt::timers().afterMilliseconds(delayBeforeTouchesPass, stepOwner_.get(), [this] { passesTouches_ = true; });
-    noNoGodPleasesNoNoooooClick = true; // the field ignores touches
-    rt::timers().afterMilliseconds(clickLockTime, stepOwner_.get(), [] { noNoGodPleasesNoNoooooClick = false; });
-    show();
+    fieldIgnoresTouches = true;
+    rt::timers().afterMilliseconds(clickLockTime, stepOwner_.get(), [] { fieldIgnoresTouches = false; });
+}
+
+// Called when a step has ended and fades out.
+void HelperHF::continueLevel() {
+    // The field ignores touches until the next step appears. But if the player carries the jug of a cauldron, they can pour it.
+    const bool hasNextStep = currentStep_ < numSteps_;
+    fieldIgnoresTouches = hasNextStep && !field_->isCauldronJugActive;
+    BubbleMain::getInstance()->pauseTimeForHelper(false); // continues the countdown of a timed level
 }
 
 // The player has made a move, which ends the step.
@@ -285,24 +299,22 @@ rt::Rect HelperHF::areaOf(const rt::Rect& inField) const { return field_->matrix
 // Lets the cook stand opposite the pieces that the player must move, and shows the hand that moves them. The cook must not cover
 // the areas `keepFree`.
 void HelperHF::placeCookInLevel(const std::vector<rt::Rect>& keepFree) {
-    // Find everything that the player can touch in this step: boosters and active cells.
-    auto targetCount = std::ranges::count_if(hotItems_, &HotItem::active);
-    std::vector<LessonStep::Cell> activePieces;
+    // Add up the positions of everything that the player can touch. Boosters and cells without a piece count as if they were in
+    // the upper left corner of the screen, at (0, 0). So if the step only asks for a booster, the cook stands at the lower right.
     rt::Point positionSum;
+    std::vector<LessonStep::Cell> activePieces;
     for (const LessonStep::Cell& cell : step_->cells) {
-        if (!cell.active) continue;
-        ++targetCount;
-        if (!field_->getBallByPosition(cell.column, cell.row)) continue;
+        if (!cell.active || !field_->getBallByPosition(cell.column, cell.row)) continue;
         activePieces.push_back(cell);
         const rt::Rect area = areaOf(cell.area());
         positionSum = positionSum + rt::Point{area.x, area.y};
     }
+    const auto targetCount =
+        std::ranges::count_if(hotItems_, &HotItem::active) + std::ranges::count_if(step_->cells, &LessonStep::Cell::active);
 
     constexpr double defaultX = 530, defaultY = 285; // on a screen of 760 by 650 units
     HelperPopup::Placement placement{.centre = HelperPopup::designToScreen(defaultX, defaultY)};
     if (targetCount > 0) {
-        // `targetCount` also counts boosters and cells without a piece, but `positionSum` does not contain their positions. So
-        // with such targets, the average lies too far to the upper left, and the cook usually stands at the lower right.
         const rt::Point averagePosition = positionSum * (1.0 / double(targetCount));
         placement = placementOpposite(averagePosition, step_->cookCorner);
     }
@@ -316,8 +328,7 @@ void HelperHF::placeCookInLevel(const std::vector<rt::Rect>& keepFree) {
 void HelperHF::showSwipe(const std::vector<LessonStep::Cell>& pieces) {
     popup_->hideSwipe();
     if (pieces.size() != 2) return;
-    const bool isHorizontal = pieces[0].row == pieces[1].row || field_->gameData.level == levelWithHorizontalSwipe;
-    const bool isVertical = !isHorizontal && pieces[0].column == pieces[1].column;
+    const bool isHorizontal = pieces[0].row == pieces[1].row, isVertical = pieces[0].column == pieces[1].column;
     if (!isHorizontal && !isVertical) return;
     const rt::Rect firstPiece = areaOf(pieces[0].area());
     const double scale = firstPiece.width / BubbleCell::CELL_SIZE;

@@ -6,10 +6,12 @@
 #include "base/GuiEvent.h"
 #include "base/SharedManager.h"
 #include "base/lang/TextKey.h"
+#include "base/sound/SoundManager.h"
 #include "map/MainPanel.h"
 #include "map/Map.h"
 #include "quests/QuestManager.h"
 #include "toolkit/buttons/Button.h"
+#include "toolkit/windows/LevelLoadingPanel.h"
 #include "tutorial/HelperPopup.h"
 
 // This file contains the two lessons on the map. One lesson leads the player to the second level, and the other explains quests.
@@ -105,7 +107,12 @@ void HelperHF::onQuestAppearHelper() {
                                      CookPosition::AtQuest);
 }
 
-void HelperHF::markQuestLessonDone() { storeSetting(questLessonKey); }
+void HelperHF::onStepEndedOnMap() {
+    SoundManager::playSound(MSound::CLICK);
+    if (isQuestLesson()) storeSetting(questLessonKey); // the player has followed this lesson
+    const bool leadsToSecondLevel = std::exchange(needStart2Level_, false);
+    if (leadsToSecondLevel && !LevelLoadingPanel::onScreen) Map::getInstance().showLevelInfo("2");
+}
 
 // The window of the player's first quest has appeared. Points at its "begin" button until the player presses this button.
 void HelperHF::onQuestWindowAppearHelper(rt::DisplayObject& beginButton) {

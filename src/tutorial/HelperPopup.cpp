@@ -22,7 +22,8 @@ constexpr double wideBubble = 400, narrowBubble = 300;
 constexpr double minWidthShare = 0.5, widthTolerance = 4;
 // Size of a corner in the picture of the speech bubble, and the scale at which the corners are drawn.
 constexpr double bubbleCorner = 56, bubbleScale = 0.5;
-constexpr double gapForTail = 10, tailRoot = 40; // tailRoot: minimum distance between the bubble's tail and the bubble's corners
+constexpr double minBubbleHeight = 80;                 // the bubble's tail needs this space if it is in the middle of a side
+constexpr double gapBesideCook = 10, gapAboveCook = 5; // between the cook and the bubble; they leave space for the tail
 constexpr double faceHeight = 0.56; // vertical position of the face in the cook's picture: 0 is the top, 1 the bottom
 constexpr double margin = 6;        // minimum distance to the edge of the screen and to areas that must stay visible
 constexpr double helperScales[] = {1.15, 1, 0.85, 0.72};
@@ -155,34 +156,37 @@ void HelperPopup::setFrameMobile(Pose pose) {
     for (const Pose one : poses) helper_->getChild(pictureNameOf(one)).setVisible(one == pose);
 }
 
-// `beside`: true if the speech bubble must be beside the cook; false: above her. Returns the area that both fill together.
-rt::Rect HelperPopup::layOutBubbleAndCook(bool beside) {
-    // The speech bubble with its text. Its upper left corner is the origin of `helper_`.
+// Fits the speech bubble to its text. Its upper left corner is the origin of `helper_`. Returns the area of the bubble.
+rt::Rect HelperPopup::layOutBubble(double maxWidth) {
     Container& textHolder = helper_->getChild<Container>("mc_text");
     auto& words = textHolder.getChild<rt::Text>("text_helper");
-    const double maxTextWidth = (beside ? wideBubble : narrowBubble) - 2 * sidePadding;
+    const double maxTextWidth = maxWidth - 2 * sidePadding;
     const double textWidth = evenOutLines(words, maxTextWidth); // breaks the text into lines of about the same length
     const double textHeight = words.textBounds().height;
     const double width = textWidth + 2 * sidePadding;
-    constexpr double minHeight = 2 * tailRoot; // leaves enough space for the tail in the middle of the bubble's side
-    const rt::Rect bubble{0, 0, width, std::max(textHeight + extraBubbleHeight, minHeight)};
+    const double height = std::max(textHeight + extraBubbleHeight, minBubbleHeight);
     const auto* const picture = helper_->findChild<rt::Picture>("helper_bg");
-    stretchBubble(*speechBubble_, picture ? picture->texture() : nullptr, bubble.width, bubble.height);
+    stretchBubble(*speechBubble_, picture ? picture->texture() : nullptr, width, height);
     // positionHelper() may mirror `textHolder` around its origin, so put its origin into the middle of the bubble.
     words.setPosition(sidePadding - width / 2, 0);
-    textHolder.setPosition(width / 2, (bubble.height - textHeight) / 2);
+    textHolder.setPosition(width / 2, (height - textHeight) / 2);
+    return {0, 0, width, height};
+}
 
-    // The cook, and the tail of the bubble that points at her face.
+// Places the cook on the right of her speech bubble or below it, and lets the tail of the bubble point at her. Returns the area
+// that the cook and the bubble fill together.
+rt::Rect HelperPopup::layOutBubbleAndCook(bool beside) {
+    const rt::Rect bubble = layOutBubble(beside ? wideBubble : narrowBubble);
     rt::Rect cook = helper_->getChild(pictureNameOf(Pose::Plain)).bounds();
     rt::DisplayObject& tail = helper_->getChild("tail");
-    if (beside) {
-        cook.x = width + gapForTail;
+    if (beside) { // the tail is in the middle of the bubble's side, at the height of the cook's face
+        cook.x = bubble.width + gapBesideCook;
         cook.y = bubble.height / 2 - cook.height * faceHeight;
         tail.setRotation(TweenHelper::deg2rad(-90));
-        tail.setPosition(width, bubble.height / 2);
+        tail.setPosition(bubble.width, bubble.height / 2);
     } else {
-        cook.x = width - cook.width;
-        cook.y = bubble.height + gapForTail / 2;
+        cook.x = bubble.width - cook.width;
+        cook.y = bubble.height + gapAboveCook;
         tail.setRotation(0);
         tail.setPosition(cook.x, bubble.height);
     }

@@ -48,6 +48,7 @@ protected:
 private:
     // Places the speech bubble beside the cook or above her. Returns the area that contains the cook and the speech bubble.
     rt::Rect layOutBubbleAndCook(bool beside);
+    rt::Rect layOutBubble(double maxWidth);
     rt::Rect pointBigArrow(rt::Point tip, double degrees, rt::Point bob);
     void fadeOut(const char* name);
 

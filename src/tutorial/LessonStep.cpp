@@ -13,9 +13,10 @@ namespace hollyfen {
 namespace {
 
 constexpr int fieldSize = BubbleField::FIELD_SIZE;
-// On these two levels, the tutorial does not highlight the cells from the level's data. It highlights one row on level 5, and no
-// cells on level 35.
-constexpr int levelWithHighlightedRow = 5, highlightedRow = 3, levelWithoutHighlights = 35;
+// Level 5 explains a booster that clears a whole row. So its lesson highlights a row, instead of the cells from the level's data.
+constexpr int levelWithHighlightedRow = 5, highlightedRow = 3;
+// In the lesson of level 35, the player can move almost every piece. So no cells are highlighted.
+constexpr int levelWithoutHighlights = 35;
 
 struct PartOfPanel {
     std::string_view element;
@@ -46,11 +47,27 @@ bool marksAnyCell(const LevelData::TileMap& cellMap) {
     return std::ranges::any_of(cellMap, [&](const auto& row) { return std::ranges::any_of(row, isMarked); });
 }
 
-// Returns true if a swap of the two cells' pieces would create a match.
-bool makesMatch(const BubbleField& field, int column, int row, int otherColumn, int otherRow) {
+struct Swap {
+    BubblePosition cell, neighbour;
+};
+
+// Returns all swaps that the level's data allows in this step.
+std::vector<Swap> allowedSwaps(const LessonStep& step) {
+    std::vector<Swap> swaps;
+    for (int row = 0; row < fieldSize; ++row) {
+        for (int column = 0; column < fieldSize; ++column) {
+            if (!step.allowsMove(column, row)) continue;
+            if (step.allowsMove(column + 1, row)) swaps.push_back({{column, row}, {column + 1, row}});
+            if (step.allowsMove(column, row + 1)) swaps.push_back({{column, row}, {column, row + 1}});
+        }
+    }
+    return swaps;
+}
+
+bool makesMatch(const Swap& swap, const BubbleField& field) {
     CellGrid cells = field.cloneFieldCells();
-    BubbleCell*& one = cells[std::size_t(row)][std::size_t(column)];
-    BubbleCell*& other = cells[std::size_t(otherRow)][std::size_t(otherColumn)];
+    BubbleCell*& one = cells[swap.cell.y][swap.cell.x];
+    BubbleCell*& other = cells[swap.neighbour.y][swap.neighbour.x];
     if (!one->isEnabledForMove() || !other->isEnabledForMove()) return false;
     std::swap(one, other);
     return BubbleSuggest::hasCombinations(cells);
@@ -84,7 +101,7 @@ LessonStep::LessonStep(const BubbleField& field, int number) : field_(&field) {
         readCellMap();
 }
 
-// Finds the cells that are marked in the level's data.
+// Reads which cells the step highlights. The map in the level's data contains one of the HINT_CELL constants for each cell.
 void LessonStep::readCellMap() {
     for (int row = 0; row < fieldSize; ++row) {
         for (int column = 0; column < fieldSize; ++column) {
@@ -99,11 +116,13 @@ void LessonStep::readCellMap() {
 
 int LessonStep::countSteps(const BubbleField& field) {
     const Game& level = field.gameData;
-    if (!level.helperCellMaps[0]) return 0;
-    int steps = 1;
+    const bool hasLesson = level.helperCellMaps[0].has_value();
+    if (!hasLesson) return 0;
+    int steps = 1; // the first step always counts, even if it marks no cells, because it may explain a booster
     for (std::size_t i = 1; i < LevelData::TUTORIAL_STEPS; ++i) {
         const bool marksCells = level.helperCellMaps[i] && marksAnyCell(*level.helperCellMaps[i]);
-        if (level.helperTexts[i] || marksCells) ++steps;
+        const bool hasStep = level.helperTexts[i] || marksCells;
+        if (hasStep) ++steps;
     }
     return steps;
 }
@@ -145,22 +164,10 @@ LessonStep::EndCondition LessonStep::endCondition() const {
     };
     if (std::ranges::any_of(cells, isActiveCauldron)) return EndCondition::Action;
 
-    // Look for two neighbouring cells whose pieces the player may swap according to the level's data. allowsMove() reads this
-    // data. In contrast, hasActiveCell() is false if all these cells are empty now, or if the step highlights other cells
-    // instead.
-    const bool canTouchAnyCell = hasActiveCell();
-    bool asksForSwap = false;
-    for (int row = 0; row < fieldSize; ++row) {
-        for (int column = 0; column < fieldSize; ++column) {
-            for (const auto& [nextColumn, nextRow] : {std::pair{column + 1, row}, {column, row + 1}}) {
-                if (!allowsMove(column, row) || !allowsMove(nextColumn, nextRow)) continue;
-                asksForSwap = true;
-                if (canTouchAnyCell && makesMatch(*field_, column, row, nextColumn, nextRow)) return EndCondition::Action;
-            }
-        }
-    }
-    if (asksForSwap) return EndCondition::Impossible; // no allowed swap creates a match
-    return EndCondition::Tap;
+    const std::vector<Swap> swaps = allowedSwaps(*this);
+    if (swaps.empty()) return EndCondition::Tap; // the step only explains something
+    const bool canPlayerSwap = std::ranges::any_of(swaps, [this](const Swap& swap) { return makesMatch(swap, *field_); });
+    return canPlayerSwap ? EndCondition::Action : EndCondition::Impossible;
 }
 
 } // namespace hollyfen

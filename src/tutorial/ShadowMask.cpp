@@ -11,7 +11,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double alphaWithoutHoles = 0.6, alphaWithHoles = 0.7; // how dark the overlay is: 0 is invisible, 1 is black
-constexpr int plainExtraSize = 5, extraSize = 10; // the darkened area is larger than the screen by this number of interface units
+constexpr int extraSize = 10; // the darkened area is larger than the screen by this number of interface units
 constexpr double rectangleBlur = 2, circleBlur = 0.4;
 // The holes are drawn at a higher resolution than the darkened area. Otherwise, a dark line would remain between adjacent holes.
 constexpr int holeResolutionFactor = 2;
@@ -55,8 +55,7 @@ rt::Rect ShadowMask::squareAround(const rt::Rect& bounds) {
 void ShadowMask::build(const std::vector<rt::Rect>& holes, HoleShape shape) {
     cleanTexturesBG();
     if (holes.empty()) { // darken the whole screen
-        const int extra = shape == HoleShape::Circle ? extraSize : plainExtraSize;
-        const auto shade = add(rt::make<rt::Quad>(Dim::W_S + extra, Dim::H_S + extra, black));
+        const auto shade = add(rt::make<rt::Quad>(Dim::W_S + extraSize, Dim::H_S + extraSize, black));
         return shade->setAlpha(alphaWithoutHoles);
     }
     const int width = int((Dim::W_S + extraSize) * SCALE_BG), height = int((Dim::H_S + extraSize) * SCALE_BG);
