@@ -17,7 +17,8 @@ int passedLevel() { return Main::player.level() - 1; }
 } // namespace
 
 void BeatFriendOnMapDialog::showBeat(const SocApiUserPtr& passed) {
-    if (HelperHF::onScreen || !passed) return;
+    const bool isTutorialVisible = HelperHF::onScreen;
+    if (isTutorialVisible || !passed) return;
     // If such a dialog is still open, this one appears after it.
     BeatFriendOnMapDialog& window = isOpen() ? createAnother() : getInstance();
     window.friend_ = passed;

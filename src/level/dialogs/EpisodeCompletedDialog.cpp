@@ -46,11 +46,14 @@ void EpisodeCompletedDialog::fillLayout() {
     if (hasChild("play_button")) // despite its name in the layout, this button shares the success with friends
         SocialButtons::setUpShareButton(*this, "play_button", "button_share"_text, [this] { onShare(); });
     showLocationPicture();
+    setTextOf("header", LangManager::get(isLastLevel() ? "see_you_soon" : "congrats"));
+    // Despite their old names, "complex_filters_text_50" is an ordinary text field, and "congratulation_text_no_yellow" is the
+    // text for all locations except the last one.
     getChild<Container>("completed_text")
         .setTextOf("complex_filters_text_50", LangManager::getText("message_episode_completed", completedLocation()));
-    setTextOf("header", LangManager::get(isLastLevel() ? "see_you_soon" : "congrats"));
-    setTextOf("congratulation_text", isLastLevel() ? LangManager::get("congratulation_text_last_level")
-                                                   : LangManager::getText("congratulation_text_no_yellow", locationName()));
+    const std::string congratulation = isLastLevel() ? LangManager::get("congratulation_text_last_level")
+                                                     : LangManager::getText("congratulation_text_no_yellow", locationName());
+    setTextOf("congratulation_text", congratulation);
     getChild("twitter_icon").setVisible(false);
 }
 

@@ -29,17 +29,16 @@ std::string nameAndCountOf(const rt::Value& gift) {
     const auto timeLeft = [&id] {
         return fmt::format("{} {}", UserBoosters::getAmuletTime(id), UserBoosters::getAmuletTimeDimensions(id));
     };
-    // The text "time_passed" stands between the gift's name and the time. In Russian, it is "на срок" ("for a period of"), and
-    // its first two letters "на" ("for") are enough in most cases. In all other languages, it has only two characters: a dash and
-    // a space. So cutting the text changes nothing there.
+    // Stands between the gift's name and the time. In Russian, it is "на срок" ("for a period of"), and can be shortened to "на"
+    // ("for"). In all other languages, it is only a dash and a space, so shortening changes nothing.
     const std::string forPeriod = rt::utf8::lower(LangManager::get("time_passed"));
-    const std::string forOnly = rt::utf8::substring(forPeriod, 0, 2), forAndSpace = rt::utf8::substring(forPeriod, 0, 3);
     if (item == ShopListItems::VIP_SUBSCRIPTION) {
         if (!gift.has("days")) return name;
-        return fmt::format("{} {} {}", name, gift["days"].integer() > 1 ? forPeriod : forOnly, timeLeft());
+        const bool isShort = gift["days"].integer() <= 1;
+        return fmt::format("{} {} {}", name, isShort ? rt::utf8::substring(forPeriod, 0, 2) : forPeriod, timeLeft());
     }
     const bool expires = ShopListItems::isBoosterIsAmuletWithTime(item) && ShopListItems::getInstance().getBoosterById(item);
-    if (expires) return name + " " + forAndSpace + timeLeft();
+    if (expires) return name + " " + rt::utf8::substring(forPeriod, 0, 3) + timeLeft(); // also takes the space after "на"
     return name + " " + countText(gift["count"].integer());
 }
 

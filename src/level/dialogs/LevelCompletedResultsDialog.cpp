@@ -46,13 +46,11 @@ void LevelCompletedResultsDialog::fillLayout() {
     setTextOf("completed_text", LangManager::get("finish_lvl_text"));
     setTextOf("scoreText", LangManager::get("label_score"));
     setTextOf("scoreCountText", pointsText(score_));
-    for (const char* name : {"btnContinue", "next_button"})
-        if (hasChild(name)) onPress(name, LangManager::get("button_continue_2"), [this] { onCloseTriggeredHandler(); });
-    // The highest level that the player has unlocked. This win will unlock the next level later, when it is reported.
-    const int playerLevel = Main::player.level();
-    const bool hasShareButton = playerLevel >= firstLevelWithShareButton && Login::isPossible();
+    // The dialog has either a "share" button or a "continue" button. They are at the same place.
+    const bool hasShareButton = Main::player.level() >= firstLevelWithShareButton && Login::isPossible();
     onPress("btnShare", LangManager::get("button_say"), [this] { onShare(); }).setVisible(hasShareButton);
-    getChild("btnContinue").setVisible(!hasShareButton);
+    const auto close = [this] { onCloseTriggeredHandler(); };
+    onPress("btnContinue", LangManager::get("button_continue_2"), close).setVisible(!hasShareButton);
 }
 
 // -- Stars

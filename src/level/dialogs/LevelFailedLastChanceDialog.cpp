@@ -27,13 +27,18 @@ namespace hollyfen {
 namespace {
 
 constexpr int giftsForHelper[] = {ShopListItems::BOOST_CAT, ShopListItems::BOOST_PICK, ShopListItems::BOOST_PLUS_1};
-constexpr int requestTextCount = 13;
 // The "ask" button ignores further taps for this many milliseconds. It cannot wait for a response, because the social network
 // "OK" does not report failures.
 constexpr double askPauseMilliseconds = 2000;
 
 using Permissions = FacebookPermissionManager;
 bool isGranted(const char* permission) { return Permissions::getInstance().checkPermission(permission); }
+
+std::string randomRequestText() { // one of the texts "post_invite_1" to "post_invite_13"
+    constexpr int textCount = 13, firstNumber = 1;
+    const int number = GameUtils::getRandom(textCount - 1, firstNumber); // a random number from 1 to 13
+    return LangManager::get("post_invite_" + std::to_string(number));
+}
 
 void setButtonEnabled(rt::DisplayObject& button, bool on) {
     button.setTouchable(on);
@@ -139,9 +144,8 @@ void LevelFailedLastChanceDialog::onAsk() {
     if (!friendToAsk_ || isClosingOrClosed() || wasJustPressed || !NetworkChecker::getInstance().networkAvailable()) return;
     nextAskTime_ = rt::gameMilliseconds() + askPauseMilliseconds;
     using Ids = SocApiNetwork::Ids;
-    const std::string text = LangManager::get("post_invite_" + std::to_string(GameUtils::getRandom(requestTextCount - 1, 1)));
     const auto onSent = [this, id = friendToAsk_->network_id](const Ids&) { onRequestSent(id); };
-    const auto onFailed = [this](const Ids&) { // the social network has not sent the request, so the level is lost
+    const auto onFailed = [this](const Ids&) { // no friend can help, so close the dialog; the level is then lost
         ++nextFriendIndex_;
         if (!isTakingItem_) hide(); // during a purchase, the dialog must stay open until the purchase ends
     };
@@ -151,7 +155,7 @@ void LevelFailedLastChanceDialog::onAsk() {
         showSidePanel(SidePanel::Friend);
     };
     const std::string& recipient = friendToAsk_->needsInviteToken ? friendToAsk_->inviteToken : friendToAsk_->network_id;
-    PellSocApi::api->sendRequest(text, {recipient}, {this, onSent}, {this, onFailed}, {this, onCancelled});
+    PellSocApi::api->sendRequest(randomRequestText(), {recipient}, {this, onSent}, {this, onFailed}, {this, onCancelled});
 }
 
 // The social network has sent the request to the friend. Now tell the game server.

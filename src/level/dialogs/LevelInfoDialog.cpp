@@ -26,10 +26,9 @@ namespace {
 constexpr double showDelayMilliseconds = 30; // milliseconds between the creation of the dialog and the call of show()
 constexpr double connectButtonShift = 40; // horizontal distance by which the connect button is moved away from the "Start" button
 
-// The level that the player has chosen on the map. The dialog shows this level, and restartLevel() starts it again when the
-// player has lost. The dialog no longer exists at that time. The initial value is level 1, because a new player plays this level
-// without seeing this dialog.
-rt::Value chosenLevel = rt::Value::record({{"id", 1}});
+// The level that the next dialog shows. After a loss, restartLevel() starts this level again, although the dialog no longer
+// exists. The initial value is level 1, because a new player plays this level without seeing this dialog.
+rt::Value storedLevel = rt::Value::record({{"id", 1}});
 
 void hideLoadingScreen() {
     if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hide();
@@ -37,7 +36,7 @@ void hideLoadingScreen() {
 
 } // namespace
 
-void LevelInfoDialog::setLevelData(const rt::Value& level) { chosenLevel = level; }
+void LevelInfoDialog::setLevelData(const rt::Value& level) { storedLevel = level; }
 
 void LevelInfoDialog::createAndShow() {
     if (hasInstance()) return getInstance().showLevelInfo(); // the open dialog changes to the new level
@@ -54,8 +53,8 @@ void LevelInfoDialog::onCreated() {
 // to setLevelData().
 void LevelInfoDialog::showLevelInfo(const rt::Value& level) {
     if (isClosingOrClosed()) return;
-    if (level.exists()) chosenLevel = level;
-    shownLevel_ = chosenLevel;
+    if (level.exists()) storedLevel = level;
+    shownLevel_ = storedLevel;
     if (currentState() == CREATED) return show();
     // The dialog is already open, but for another level.
     hideLoadingScreen();
@@ -72,15 +71,15 @@ void LevelInfoDialog::show() {
 // -- content
 
 void LevelInfoDialog::fillLayout() {
-    const rt::Value record = Game::getLevelById(levelNumber());
-    setTextOf("header", levelTitle(levelNumber()));
+    const rt::Value record = Game::getLevelById(shownLevelNumber());
+    setTextOf("header", levelTitle(shownLevelNumber()));
     setTextOf("goals_text", LangManager::get("mission_text"));
     fillGoals(record["type"].text());
     if (const auto targets = QuestConditionsStat::getConditionsDataList(record); !targets.empty())
         QuestConditions::makeTargetConditions(targets, getChild<rt::Sprite>("conditions_holder"));
     fillStars();
     onPress("btnPlay", LangManager::get("button_start"), [this] { onPlay(); });
-    SocialButtons::setUpInviteButton(*this, "btnPlay", [this] { onInvite(); });
+    SocialButtons::setUpInviteButtonBeside(*this, "btnPlay", [this] { onInvite(); });
 }
 
 // Shows one or two lines that explain what the player has to do. The second line says "collect the items".
@@ -95,8 +94,8 @@ void LevelInfoDialog::fillGoals(const std::string& type) {
 }
 
 void LevelInfoDialog::fillStars() {
-    const bool wasWonBefore = Main::player.level() > levelNumber();
-    const int earnedStars = wasWonBefore ? Userlevels::starsOfLevel(levelNumber()) : 0;
+    const bool wasWonBefore = Main::player.level() > shownLevelNumber();
+    const int earnedStars = wasWonBefore ? Userlevels::starsOfLevel(shownLevelNumber()) : 0;
     for (int star = 1; star <= 3; ++star) getChild("star" + std::to_string(star)).setVisible(star <= earnedStars);
 }
 
@@ -110,11 +109,12 @@ void LevelInfoDialog::onPlay() {
 }
 
 void LevelInfoDialog::onInvite() {
-    // A guest must log in first, so replace the "invite" button with a connect button.
-    if (rt::DisplayObject* const connectButton = SocialButtons::offerConnectButton(*this, "btnInvite"))
-        return connectButton->setX(connectButton->x() - connectButtonShift);
     const bool isGuest = PellSocApi::isNO();
-    if (isGuest) return; // there is no connect button, because no social network is available
+    if (isGuest) { // a guest must log in first, so replace the "invite" button with a connect button
+        rt::DisplayObject* const connectButton = SocialButtons::offerConnectButton(*this, "btnInvite");
+        if (connectButton) connectButton->setX(connectButton->x() - connectButtonShift);
+        return;
+    }
     if (!NetworkChecker::getInstance().networkAvailable()) return;
     hide();
     InviteRequestDialogMobile::getInstance().show();
@@ -146,25 +146,25 @@ void LevelInfoDialog::destruct() {
 }
 
 void LevelInfoDialog::startLevel() {
-    chosenLevel = shownLevel_; // setLevelData() may have been called for another level since this dialog was opened
+    storedLevel = shownLevel_; // for restartLevel(), because `storedLevel` may be another level by now
     LevelNavigation::openLevel(shownLevel_);
     // A timed level begins with the dialog StartLevelOnTime. Create this dialog now, so that it can appear without a delay.
-    const bool isTimed = Game::getLevelById(levelNumber())["type"].text() == Game::ON_TIME;
+    const bool isTimed = Game::getLevelById(shownLevelNumber())["type"].text() == Game::ON_TIME;
     if (isTimed) StartLevelOnTime::getInstance();
     LevelNavigation::spendLifeForLevel();
     LevelLoadingPanel::getInstance().show();
     Display::getInstance().startLoadingLevel();
 }
 
-// Starts the same level again after a loss.
+// Starts the same level again after a loss. If the player has no lives, opens the map and offers lives instead.
 void LevelInfoDialog::restartLevel() {
-    if (LevelNavigation::hasLife()) return LevelNavigation::spendLifeForLevel([] { LevelNavigation::openLevel(chosenLevel); });
-    if (Display::isMap())
+    if (LevelNavigation::hasLife()) return LevelNavigation::spendLifeForLevel([] { LevelNavigation::openLevel(storedLevel); });
+    const bool isMapBehindLoadingScreen = Display::isMap();
+    if (isMapBehindLoadingScreen)
         hideLoadingScreen();
     else
-        Display::switchScreen(Display::MAP_SCREEN);
-    const std::string levelNumber = std::to_string(chosenLevel["id"].integer());
-    NoMoreLivesDialog::getInstance().showAndStart(levelNumber, NoMoreLivesDialog::GAME);
+        Display::switchScreen(Display::MAP_SCREEN); // also hides the loading screen
+    NoMoreLivesDialog::getInstance().showAndRestart(storedLevel["id"].integer());
 }
 
 } // namespace hollyfen

@@ -24,11 +24,11 @@ protected:
     void onCreated() override;
     void fillLayout() override;
     void onHideCompleteHandler() override;
-    TopFriendsData topFriendsData() const override { return {levelNumber()}; }
+    TopFriendsData topFriendsData() const override { return {shownLevelNumber()}; }
     void onConnected() override { hide(); }
 
 private:
-    int levelNumber() const { return shownLevel_["id"].integer(); }
+    int shownLevelNumber() const { return shownLevel_["id"].integer(); }
     void fillGoals(const std::string& type);
     void fillStars();
     void onPlay();

@@ -35,7 +35,7 @@ void RetryLevelDialog::fillLayout() {
     setTextOf("failed_text", LangManager::get("level_failed"));
     setTextOf("desc_text", LangManager::get(noPossibleMoves ? "no_combo_hint" : "retry_desk"));
     onPress("ok_button", LangManager::get("button_retry"), [this] { okHandler(); });
-    SocialButtons::setUpInviteButton(*this, "ok_button", [this] { onInvite(); });
+    SocialButtons::setUpInviteButtonBeside(*this, "ok_button", [this] { onInvite(); });
 }
 
 // -- buttons

@@ -52,14 +52,14 @@ void SocialButtons::post(Dialog& window, const Post& post) {
         FacebookPublishActionsPermissionDialog::getInstance().show(); // sends the post when the player has given the permission
 }
 
-void SocialButtons::setUpInviteButton(Dialog& window, const char* mainButton, std::function<void()> invite) {
+void SocialButtons::setUpInviteButtonBeside(Dialog& window, const char* neighbour, std::function<void()> invite) {
     if (!window.hasChild("btnInvite")) return;
     Button& button = window.onPress("btnInvite", LangManager::get("invite"), std::move(invite));
     if (Login::isPossible()) return;
     button.setVisible(false);
-    rt::DisplayObject& main = window.getChild(mainButton);
-    const double middle = button.bounds().united(main.bounds()).centre().x;
-    main.setX(middle - main.width() / 2);
+    rt::DisplayObject& remaining = window.getChild(neighbour);
+    const double middle = button.bounds().united(remaining.bounds()).centre().x;
+    remaining.setX(middle - remaining.width() / 2);
 }
 
 } // namespace hollyfen

@@ -34,9 +34,9 @@ public:
     // asks for this permission first.
     static void post(Dialog& window, const Post& post);
 
-    // Sets up the button "btnInvite". If the player cannot use a social network, hides this button and moves `mainButton` to the
+    // Sets up the button "btnInvite". If the player cannot use a social network, hides this button and moves its neighbour to the
     // middle.
-    static void setUpInviteButton(Dialog& window, const char* mainButton, std::function<void()> invite);
+    static void setUpInviteButtonBeside(Dialog& window, const char* neighbour, std::function<void()> invite);
 };
 
 } // namespace hollyfen

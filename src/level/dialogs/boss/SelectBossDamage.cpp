@@ -49,7 +49,7 @@ void startLevel() {
             LevelNavigation::openLevel(Connection::levelData);
         });
         LevelNavigation::spendLifeForLevel();
-    } else {
+    } else { // open the map, and offer lives there
         if (Display::isMap())
             loadingScreen.hide();
         else
