@@ -22,9 +22,10 @@ void BoosterButton::onCreated() {
     const rt::TexturePtr texture = textureOf(Root3dAsset::ATLAS_ICONS, "icon2_" + booster_->name());
     if (!texture) return Log::add("Booster icon texture not found");
     rt::Sprite& icon = getChild<rt::Sprite>("icon");
+    // `glow` is a second copy of the picture, which makes the picture brighter while the booster is selected.
     const auto picture = rt::make<rt::Picture>(texture), glow = rt::make<rt::Picture>(texture);
-    UIParser::scaleToCover(*glow, icon);
-    UIParser::fitIn(picture, icon);
+    for (const auto& layer : {picture, glow}) UIParser::scaleToCover(*layer, icon);
+    icon.add(picture);
     icon.add(glow);
     glow->setName("selected");
     glow->setAlpha(glowAlpha);

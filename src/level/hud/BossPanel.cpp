@@ -149,7 +149,8 @@ void BossPanel::showNextShootFrame() {
         return updateMoodClipVisibility();
     }
     const int stepsLeft = lastStep - step;
-    shootClip_->goToFrame(std::min({step, lastPicture, stepsLeft}));
+    const bool isSwingingBack = stepsLeft < lastPicture;
+    shootClip_->goToFrame(isSwingingBack ? stepsLeft : std::min(step, lastPicture));
     const bool hasArmJustStopped = step == lastPicture + 1;
     if (hasArmJustStopped) BossHitManager::startShootAnimate();
 }

@@ -39,8 +39,7 @@ namespace {
 constexpr const char* acceptButtons[] = {"boosterAcceptBtnLands", "boosterAcceptBtnPortr"};
 constexpr const char* declineButtons[] = {"boosterDeclineBtnLands", "boosterDeclineBtnPortr"};
 constexpr double buttonScale = 0.5, alphaWithoutTarget = 0.5;
-// Milliseconds after a tap on a booster until the player can choose a cell. Without this delay, the same tap could also choose a
-// cell.
+// Milliseconds after a tap on a booster until the player can choose a cell.
 constexpr int aimingDelayMilliseconds = 50;
 constexpr int boosterNameDelayMilliseconds = 200; // milliseconds until the name of the selected booster appears over the field
 constexpr double secondsAfterPurchase = 0.5;
@@ -164,8 +163,7 @@ void GamePanel::spendBooster(const Booster& booster) {
 void GamePanel::selectBooster(const std::shared_ptr<Booster>& booster) {
     selectedBooster_ = booster;
     SoundManager::playSound(MSound::SELECT_BOOSTER);
-    const bool wasJustBought = booster->isLevelBooster; // buyBooster() has set this flag for the purchase
-    if (wasJustBought) {
+    if (booster->isLevelBooster) { // the player has just bought the booster, so the purchase is over
         booster->isLevelBooster = false;
         updateBoosters();
     }
@@ -178,15 +176,16 @@ void GamePanel::selectBooster(const std::shared_ptr<Booster>& booster) {
     cursor_ = boosterLayer().add(rt::make<BoosterCursor>(*booster));
     cursor_->show();
     BubbleMain::getInstance()->fieldBackground->doLightAnim2(); // a wave of light over the field
+    BoosterUse::hideTutorialGuide();
 
-    // Wait for a touch on the field. These timers and listeners end with `aimingOwner_` when the booster is deselected.
+    // Listen for touches on the field, but not yet for the tap that has selected the booster. The timers and the listener end
+    // with `aimingOwner_` when the booster is deselected.
     aimingOwner_ = std::make_unique<rt::Owner>();
     aimingTouchBegan_ = false;
     rt::timers().afterMilliseconds(aimingDelayMilliseconds, aimingOwner_.get(), [this] {
         boosterLayer().on(TOUCH, aimingOwner_.get(),
                           [this](rt::Event& event) { onAimingTouch(static_cast<rt::TouchEvent&>(event)); });
     });
-    BoosterUse::hideTutorialGuide();
     rt::timers().afterMilliseconds(boosterNameDelayMilliseconds, aimingOwner_.get(),
                                    [booster] { FloatingWordsLayer::showBigText("booster_name_" + booster->id); });
 }

@@ -36,6 +36,13 @@ constexpr CounterLayout counterLayouts[] = {{0, 15}, {55, 35}, {30, 28}, {10, 15
 
 std::string counterName(int index) { return "count" + std::to_string(index + 1); }
 
+// On a screen that is longer than 3:2, the parts lie farther from the edge. Returns the additional distance for a part that lies
+// at the distance `space` on a 3:2 screen. `fit`: see Dim::fitScale.
+double additionalSpace(double space, double fit) { return space * fit - space; }
+
+// On a nearly square screen, the whole panel is scaled down.
+double panelScale() { return std::min(Dim::fitScale, 1.0); }
+
 } // namespace
 
 void GamePanel::placeChild(std::string_view name, double x, double y) { getChild(name).setPosition(x, y); }
@@ -48,23 +55,21 @@ int GamePanel::countTargets() const {
 
 void GamePanel::updateVegetablesPanel() { vegetablesPanel_->showPanel(countTargets(), isBossMode_); }
 
-// Places all parts of the panel. `fit` is 1 if the long side of the screen is 1.5 times its short side. On a longer screen, `fit`
-// is greater than 1, and `gap` moves a part farther away from the edge of the screen.
+// Places all parts of the panel. `fit` is 1 on a 3:2 screen, and greater on a longer screen.
 void GamePanel::onResize() {
     const double fit = Dim::fitScale;
-    const bool isPortrait = Dim::isPortrait();
+    const int movesY = isBossMode_ ? 155 : 135;
     placeSettings();
-    if (isPortrait) {
-        const double longFit = std::max(fit, 1.0);
-        const double gap = 23 * longFit - 23;
-        placeChild("panelPoints", 15, 22 * longFit); // leaves space for the lid of the jar that shows the score
-        placeChild("panelMoves", isBossMode_ ? 44 : 40, (isBossMode_ ? 155 : 135) + gap);
+    if (Dim::isPortrait()) {
+        const double topFit = std::max(fit, 1.0); // the lid of the jar with the score always needs this space at the top
+        placeChild("panelPoints", 15, 22 * topFit);
+        placeChild("panelMoves", isBossMode_ ? 44 : 40, movesY + additionalSpace(23, topFit));
+        if (findChild("cook")) placeChild("cook", 430, 20 * fit);
     } else {
-        const double gap = 25 * fit - 25;
         placeChild("panelPoints", 21 * fit, 22);
-        placeChild("panelMoves", (isBossMode_ ? 49 : 43) + gap, isBossMode_ ? 155 : 135);
+        placeChild("panelMoves", (isBossMode_ ? 49 : 43) + additionalSpace(25, fit), movesY);
+        if (findChild("cook")) placeChild("cook", 28, 222);
     }
-    if (findChild("cook")) placeChild("cook", isPortrait ? 430 : 28, isPortrait ? 20 * fit : 222);
     placeBoosters();
     if (isBossMode_)
         placeBossCounters();
@@ -85,10 +90,10 @@ void GamePanel::placeSettings() {
 
 // Places the booster buttons in a column at the right edge of a landscape screen, or in a row at the bottom of a portrait screen.
 void GamePanel::placeBoosters() {
-    // On a nearly square screen, the whole panel is scaled down. Positions must be divided by this scale, so that the buttons
-    // still lie at the edge of the screen.
-    const double panelScale = std::min(Dim::fitScale, 1.0);
-    const auto placeOnScreen = [&](const char* name, double x, double y) { placeChild(name, x / panelScale, y / panelScale); };
+    // Divide all positions by the panel's scale, so that the buttons lie at the edge of the screen even if the panel is smaller.
+    const auto placeOnScreen = [this](const char* name, double x, double y) {
+        placeChild(name, x / panelScale(), y / panelScale());
+    };
     // The width of a landscape screen and the height of a portrait screen depend on the screen's shape (`fitScale`).
     const double columnX = 882 * Dim::fitScale;
     placeOnScreen("boosterDeclineBtnLands", columnX, 164);
@@ -109,18 +114,18 @@ void GamePanel::placeBoosters() {
     placeBoosterButtons();
 }
 
-// Arranges the booster buttons in their row or column. If a booster is selected, only its button is visible, and lies between the
-// buttons "decline" and "accept". All other buttons are invisible, so their positions do not matter.
+// Arranges the booster buttons in their row or column. If a booster is selected, only its button is visible. This button lies
+// between "decline" and "accept", whose positions are also divided by the panel's scale.
 void GamePanel::placeBoosterButtons() {
-    const bool isPortrait = Dim::isPortrait();
-    const double panelScale = std::min(Dim::fitScale, 1.0);
-    // placeBoosters() divides the positions of "decline" and "accept" by the scale, so do the same here.
-    const double selectedOffset = (isPortrait ? selectedOffsetPortrait : selectedOffsetLandscape) / panelScale;
+    const bool isPortrait = Dim::isPortrait(), isBoosterSelected = boosterIslelected;
+    const double selectedOffset = (isPortrait ? selectedOffsetPortrait : selectedOffsetLandscape) / panelScale();
     const double buttonStep = isPortrait ? buttonStepPortrait : buttonStepLandscape;
     for (std::size_t i = 0; i < boosterButtons_.size(); ++i) {
-        const bool isBoosterSelected = boosterIslelected;
         const double offset = isBoosterSelected ? selectedOffset : double(i) * buttonStep;
-        boosterButtons_[i]->setPosition(isPortrait ? offset : 0, isPortrait ? 0 : offset);
+        if (isPortrait)
+            boosterButtons_[i]->setPosition(offset, 0);
+        else
+            boosterButtons_[i]->setPosition(0, offset);
     }
 }
 
@@ -156,13 +161,16 @@ void GamePanel::placeBossCountersInOneRow() {
     placeChild("boss_stand", 325, 154);
 }
 
-// Places the plate, and two counters in each row. If the last row contains only one counter, this counter lies in the middle.
+// Places the boss, the plate below him, and the counters on this plate: two in each row. If the last row contains only one
+// counter, this counter lies in the middle.
 void GamePanel::placeBossCountersInTwoRows() {
-    VegetablesPanel& plate = *vegetablesPanel_;
-    const int targetCount = plate.countVeg;     // only the first `targetCount` of the four counters are visible
-    const double gap = 22 * Dim::fitScale - 34; // on a longer screen, everything lies farther away from the edge
-    plate.setPosition(22 * Dim::fitScale - 8, 487);
-    const double firstX = 51 + gap;
+    const double margin = 22 * Dim::fitScale; // on a longer screen, all these parts lie farther from the left edge
+    const double left = margin - 34;
+    placeChild("boss_stand", left + 106, 456);
+    vegetablesPanel_->setPosition(margin - 8, 487);
+
+    const int targetCount = vegetablesPanel_->countVeg; // only the first `targetCount` of the four counters are visible
+    const double firstX = left + 51;
     const int firstY = targetCount > 2 ? 506 : 522; // the first row lies lower if it is the only row
     for (int i = 0; i < counterCount; ++i) {
         const int row = i / 2, column = i % 2;
@@ -170,7 +178,6 @@ void GamePanel::placeBossCountersInTwoRows() {
         const double offset = isAloneInRow ? bossCounterStepLandscape / 2 : column * bossCounterStepLandscape;
         placeChild(counterName(i), firstX + offset, firstY + row * bossCounterRowHeight);
     }
-    placeChild("boss_stand", 106 + gap, 456); // the boss stands on top of the plate with the target counters
 }
 
 } // namespace hollyfen

@@ -124,8 +124,8 @@ void GamePanel::addFriendAvatars() {
         if (id.empty() || id == Main::player.user_id) continue;
         const auto& friends = FriendsManager::instance().allFriendsHash();
         const auto found = friends.find(id);
-        // If the game does not know this friend, it also shows none of the following friends. The text in the log means "error
-        // while creating the friends' pictures in the game panel".
+        // An unknown friend is an error, so stop here. The text in the log means "error while creating the friends' pictures in
+        // the game panel".
         if (found == friends.end()) return Log::e("ошибка создания авок друзей в гейм панели");
         addFriend(*found->second, result["score"].integer());
         if (++added == maxFriends) return;

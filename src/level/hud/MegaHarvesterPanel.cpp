@@ -12,7 +12,6 @@
 #include "toolkit/particles/ParticlesPreset.h"
 #include "tutorial/HelperHF.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace hollyfen {
@@ -29,12 +28,8 @@ void MegaHarvesterPanel::show() {
     if (Display::isMap() || onScreen() || !prepareToShow()) return;
     Log::add("Show", className());
     LevelState::current().on(LevelState::END, this, &MegaHarvesterPanel::destruct);
-    // Only the first dialog of the queue is visible. When it closes, the queue calls show() of the next dialog.
-    const auto place = std::ranges::find(queue(), sharedPointer<Dialog>());
-    const bool isAlreadyWaiting = place != queue().end() && place != queue().begin();
-    if (isAlreadyWaiting) return;
-    const bool isFirstInQueue = enterQueue(QueuePlace::Last); // adds this panel to the queue, if it is not in the queue yet
-    if (!isFirstInQueue) return;
+    const bool canAppearNow = enterQueue(QueuePlace::Last);
+    if (!canAppearNow) return; // when the dialogs before this panel have closed, the queue calls show() again
     PanelOnScreen = true;
     appear();
     setTouchable(true);
@@ -55,10 +50,11 @@ void MegaHarvesterPanel::onShowCompleteHandler() {
     rt::timers().afterMilliseconds(millisecondsOnScreen, this, [this] { hide(); });
     const auto tinsel = rt::make<rt::Sprite>();
     addAt(tinsel, 0); // behind all other parts of the panel
-    const rt::Point middle{dialogBounds().width / 2.4, dialogBounds().height / 1.7};
-    for (const double y : {middle.y, middle.y - 50}) { // the tinsel flies to both sides, at two heights
-        ParticleManager::createParticles(*tinsel, ParticlesPreset::TINSEL_RIGHT, middle.x + 50, y);
-        ParticleManager::createParticles(*tinsel, ParticlesPreset::TINSEL_LEFT, middle.x - 50, y);
+    // The tinsel flies to both sides, at two heights. It starts near the middle of the panel.
+    const double startX = dialogBounds().width / 2.4, lowerY = dialogBounds().height / 1.7;
+    for (const double y : {lowerY, lowerY - 50}) {
+        ParticleManager::createParticles(*tinsel, ParticlesPreset::TINSEL_RIGHT, startX + 50, y);
+        ParticleManager::createParticles(*tinsel, ParticlesPreset::TINSEL_LEFT, startX - 50, y);
     }
 }
 
