@@ -90,22 +90,29 @@ void BubbleMain::onCreated() {
     Log::i("BubbleMain  constructor complete");
 }
 
-// Creates the field, and the layers behind and in front of it.
+// Creates the layers of the level, from back to front.
 void BubbleMain::createLayers() {
+    // The picture of the location. It must also lie behind the panel, so it is not a child of this sprite.
     bgFieldMask = rt::make<BubbleFieldMask>(gameState->groundMap);
-    add(bgFieldMask->fieldBG);
-    // Add `bgFieldMask` before the panel and the level, so that it lies behind both.
     if (Root3d::instance) Root3d::instance->gameContainer().add(bgFieldMask);
+
+    // The tiles behind the cells.
+    add(bgFieldMask->fieldBG);
+
+    // Usually invisible: squares flash here when the player selects a booster.
     fieldBackground = add(rt::make<BubbleBackground>(gameState->groundMap));
     fieldBackground->setTouchable(false);
+    fieldBackground->setPosition(FIELD_X, FIELD_Y);
+
     field_ = rt::make<BubbleField>(*gameState);
     field_->dispatcher.on(BubbleEvent::FIN_DO_STEP, this, &BubbleMain::onStepsFinished);
     field_->dispatcher.on(BubbleEvent::NO_MOVES, this, &BubbleMain::onNoMoves);
     add(field_);
-    setTouchable(false); // until showGameTypeMessage() lets the player begin
+    field_->setPosition(FIELD_X, FIELD_Y);
+
     floatingWords = add(rt::make<FloatingWordsLayer>());
-    for (const rt::SpritePtr& layer : {rt::SpritePtr(fieldBackground), rt::SpritePtr(field_), rt::SpritePtr(floatingWords)})
-        layer->setPosition(FIELD_X, FIELD_Y);
+    floatingWords->setPosition(FIELD_X, FIELD_Y);
+    setTouchable(false); // the level ignores touches until showGameTypeMessage() is called
 }
 
 void BubbleMain::init() {
@@ -165,7 +172,8 @@ void BubbleMain::initMoveOrTimeLimit() {
     gameState->setTimeLeft(gameState->timeLimit);
 }
 
-// The amulet of destruction is only used after the tutorial, because the amulet changes a piece that the tutorial may explain.
+// Uses the amulet of destruction now or, if the level has a tutorial, after the tutorial. The amulet changes a piece, which the
+// tutorial may have to explain.
 void BubbleMain::awaitTutorial() {
     const bool hasTutorial = !HelperHF::absenceHelper(*gameState);
     if (!hasTutorial) return useAmuletOfDestruction();
@@ -197,21 +205,23 @@ void BubbleMain::hideLoadingPanel() {
     if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hideNow();
 }
 
-// Lets the player begin. Despite its name, this function shows no message about the type of the level.
+// Lets the player begin, and shows the level's first message: a friend's help, the tutorial, or the time limit of a timed level.
 void BubbleMain::showGameTypeMessage() {
     Display::dispEvent(GuiEvent::UI_SHOW_BTN_CLOSE);
     startCountdown();
     setTouchable(true);
-    // Unlock the field before the tutorial starts, because unlocking resets the delay after which an idle player sees a hint. The
-    // tutorial then sets a shorter delay.
+    // Unlock the field before the tutorial starts. Unlocking resets the time until an idle player sees a hint, and the tutorial
+    // then shortens this time.
     field_->assurePossibleMoves();
     const bool hasFriendSentHelp = !Main::player.haveHelpOnJammedLevel.empty() && Main::player.level() == gameState->level;
     if (hasFriendSentHelp && gameState->type != Game::ON_TIME)
         checkJammed(); // shows the friend's help
     else
-        checkHelper(); // shows the tutorial
-    const bool hasTutorialStarted = HelperHF::onScreenSessionHelper;
-    if (awaitsTutorial_ && !hasTutorialStarted) { // the amulet was waiting for a tutorial that does not appear, so use it now
+        checkHelper(); // shows the tutorial or the time limit
+
+    // The amulet of destruction is used after the tutorial. If no tutorial has started, use the amulet now.
+    const bool isAmuletWaiting = awaitsTutorial_, hasTutorialStarted = HelperHF::onScreenSessionHelper;
+    if (isAmuletWaiting && !hasTutorialStarted) {
         stopAwaitingTutorial();
         useAmuletOfDestruction();
     }

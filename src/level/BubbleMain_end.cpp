@@ -19,10 +19,15 @@ namespace hollyfen {
 namespace {
 
 constexpr int endGameCheckDelayMilliseconds = 200;
-// Timed levels after this level have no bonus round (MegaHarvest). When the targets of such a timed level are met, the player can
-// keep playing until the time is up.
 constexpr int lastTimedLevelWithMegaHarvest = 10;
 constexpr int pointsPerMove = 5;
+
+// Returns true if the level ends with the bonus round (MegaHarvest), which turns the remaining moves or seconds into points. In
+// later timed levels, the player keeps playing until the time is up instead.
+bool hasBonusRound(const Game& game) {
+    const bool isLateTimedLevel = game.type == Game::ON_TIME && game.level > lastTimedLevelWithMegaHarvest;
+    return MegaHarvest::getInstance().isAllowed() && !isLateTimedLevel;
+}
 
 int endCodeOfLoss(const std::string& type) {
     if (type == Game::ON_TIME) return BubbleMain::END_GAME_LOSE_TIME;
@@ -35,8 +40,8 @@ bool BubbleMain::isOutOfMovesOrTime() const {
     return (gameState->type == Game::ON_TIME ? gameState->timeLeft() : gameState->movesLeft()) <= 0;
 }
 
-// Called after each turn. Ends the level, continues with the bonus round, or lets the player make the next move. `code`: the
-// reason why the level is lost; END_GAME_WIN (the default value): no reason is known, so this function checks who has won.
+// Called after each turn. Ends the level, continues with the bonus round, or lets the player make the next move.
+// `code`: END_GAME_NO_POSSIBLES if no swap is possible, even after a shuffle; otherwise 0.
 void BubbleMain::checkEndGame(int code) {
     if (!field_) return;
     rt::timers().cancel(endGameCheckTimer_);
@@ -47,54 +52,40 @@ void BubbleMain::checkEndGame(int code) {
         return;
     }
     if (field_->isGameFinished()) return;
-    const bool isKnownToBeLost = code != END_GAME_WIN;
-    if (isKnownToBeLost) return endGame(code);
-    // Despite their names, these two functions also call endGame() or start the bonus round. In this case, they return true.
-    if (conditionForWinner() || conditionForLoser()) return;
-    if (!MegaHarvest::isActive()) field_->assurePossibleMoves(); // unlocks the field, which stays locked during the bonus round
-}
+    if (code == END_GAME_NO_POSSIBLES) return endGame(END_GAME_NO_POSSIBLES);
 
-// If the targets are met, ends the level, or turns the remaining moves into points in the bonus round (MegaHarvest). Returns
-// false if the player can make the next move.
-bool BubbleMain::conditionForWinner() {
-    const bool isBoss = gameState->type == Game::ON_BOSS, isTimed = gameState->type == Game::ON_TIME;
-    if (isBoss) Display::dispEvent(GuiEvent::UPDATE_MOVES);
-    if (!levelTargets().checkTargets()) return false;
-    const bool hasUsedTooManyMoves = gameState->movesLeft() < 0;
-    if (isBoss && hasUsedTooManyMoves) return false;
-    EndGameDialogManager::saveWin(); // save the win again after each turn, because the score may be higher now
-
-    const bool isFirstLevel = gameState->level == 1 && !isTimed; // the first level has no bonus round
-    if (isOutOfMovesOrTime() || isFirstLevel) {
-        endGame(END_GAME_WIN);
-        return true;
+    if (gameState->type == Game::ON_BOSS) Display::dispEvent(GuiEvent::UPDATE_MOVES); // updates the level's panel
+    if (conditionForWinner()) {
+        EndGameDialogManager::saveWin(); // save the win again after each turn, because the score may be higher now
+        const bool isFirstLevel = gameState->level == 1 && gameState->type != Game::ON_TIME; // it has no bonus round
+        if (isOutOfMovesOrTime() || isFirstLevel) return endGame(END_GAME_WIN);
+        if (hasBonusRound(*gameState)) return MegaHarvest::getInstance().startOrContinue();
     }
-    const bool continuesUntilTimeIsUp = isTimed && gameState->level > lastTimedLevelWithMegaHarvest;
-    const bool hasBonusRound = MegaHarvest::getInstance().isAllowed() && !continuesUntilTimeIsUp;
-    if (hasBonusRound) MegaHarvest::getInstance().startOrContinue();
-    return hasBonusRound;
-}
-
-// Ends the level if the player has lost. Returns false if the level goes on.
-bool BubbleMain::conditionForLoser() {
-    if (isOutOfMovesOrTime() && !levelTargets().checkTargets()) {
+    if (conditionForLoser()) {
         // The next dialog offers extra moves, unless the end code says that no swap is possible.
         const bool canUseExtraMoves = field_->checkForPossibleMoves();
-        endGame(canUseExtraMoves ? endCodeOfLoss(gameState->type) : END_GAME_NO_POSSIBLES);
-        return true;
+        return endGame(canUseExtraMoves ? endCodeOfLoss(gameState->type) : END_GAME_NO_POSSIBLES);
     }
-    if (field_->hasExpiredCherryBomb()) {
-        endGame(END_GAME_CHERRY_BOOM);
-        return true;
-    }
-    return false;
+    if (field_->hasExpiredCherryBomb()) return endGame(END_GAME_CHERRY_BOOM);
+
+    const bool isBonusRound = MegaHarvest::isActive(); // the player cannot make moves in this round
+    if (!isBonusRound) field_->assurePossibleMoves();  // unlocks the field
 }
 
-// For a won level, this function is called up to three times:
+// Returns true if the targets are met. In a boss level, the player must not have used more moves than allowed.
+bool BubbleMain::conditionForWinner() {
+    const bool hasUsedTooManyMoves = gameState->type == Game::ON_BOSS && gameState->movesLeft() < 0;
+    return levelTargets().checkTargets() && !hasUsedTooManyMoves;
+}
+
+// Returns true if the player has run out of moves or time before the targets were met.
+bool BubbleMain::conditionForLoser() { return isOutOfMovesOrTime() && !levelTargets().checkTargets(); }
+
+// Ends the level. If the level is lost, the dialogs that follow the level open at once. If it is won, this function is called up
+// to three times:
 // 1. All special pieces explode. Then checkEndGame() calls this function again.
 // 2. The banner "level completed" appears. Then this function is called with Celebration::Skip.
-// 3. The dialogs with the results open.
-// On a boss level, the banner itself opens these dialogs. For a lost level, they open at once.
+// 3. The dialogs open. (In a boss level, the banner itself opens them.)
 void BubbleMain::endGame(int code, Celebration celebration) {
     if (!field_) return;
     Log::i("endGame:", code);
@@ -103,23 +94,23 @@ void BubbleMain::endGame(int code, Celebration celebration) {
     // Even without moves, the player can use the potion of a full cauldron. If the potion can still win the level, do not end the
     // level yet.
     if (code != END_GAME_WIN && field_->openForLastPotion()) return;
-    // If the targets are met, the player wins in spite of a cherry bomb whose countdown has reached 0.
-    if (code == END_GAME_CHERRY_BOOM && levelTargets().checkTargets()) code = END_GAME_WIN;
-    if (celebrates && code == END_GAME_WIN && field_->explodeBombsOnField()) return; // step 1
-    // If the targets are met, the player also wins although no swap is possible any more. This line comes after step 1, because
-    // the special pieces do not explode in this case.
-    if (code == END_GAME_NO_POSSIBLES && levelTargets().checkTargets()) code = END_GAME_WIN;
 
-    BubbleLog::write("event endGame {}", code);
-    typeEndGame_ = code;
+    // If the targets are met, the player also wins if a cherry bomb has expired, or if no swap is possible any more.
+    const bool isSwapImpossible = code == END_GAME_NO_POSSIBLES;
+    const bool isWonIfTargetsAreMet = code == END_GAME_CHERRY_BOOM || isSwapImpossible;
+    const bool isWon = code == END_GAME_WIN || (isWonIfTargetsAreMet && levelTargets().checkTargets());
+    const bool explodesSpecialPieces = isWon && celebrates && !isSwapImpossible;
+    if (explodesSpecialPieces && field_->explodeBombsOnField()) return; // step 1
+
+    const int finalCode = isWon ? END_GAME_WIN : code;
+    BubbleLog::write("event endGame {}", finalCode);
+    typeEndGame_ = finalCode;
     field_->stopGame();
     stopCountdown();
-    EndGameDialogManager::setEndGameData(gameState, code, field_->hasExpiredCherryBomb());
-    if (code != END_GAME_WIN)
-        endGameMobile();
-    else if (gameState->type == Game::ON_BOSS)
+    EndGameDialogManager::setEndGameData(gameState, finalCode, field_->hasExpiredCherryBomb());
+    if (isWon && gameState->type == Game::ON_BOSS)
         showLevelCompleteBoss();
-    else if (celebrates)
+    else if (isWon && celebrates)
         showLevelCompleteNormal(); // step 2
     else
         endGameMobile();

@@ -44,6 +44,13 @@ ExtraMovesOrTime readExtraMovesOrTime(const rt::Value& data, std::string_view ke
     return {amount, key == "Time" ? extraCherryBombTurns : amount};
 }
 
+// Returns true if the player can pause the level now, which opens the quit dialog.
+bool canPause(const BubbleField& field) {
+    if (!field.waitsForPlayer() || !Dialog::queue().empty() || MegaHarvest::isActive()) return false;
+    // A purchase dialog would close if the quit dialog opened. It has already stopped the countdown.
+    return !PurchaseProofPopUp::isOpen() && !BuySeedsPopup::isOpen();
+}
+
 // Runs `call` and logs its exceptions instead of passing them on, because the level must start even if the tutorial fails.
 template <class Call>
 void runAndLogErrors(const char* failure, Call&& call) {
@@ -90,12 +97,7 @@ void BubbleMain::setPaused(bool on) {
     Log::i("[BubbleMain] pause :: Try to set value:", on);
     const bool isTutorialOpen = HelperHF::onScreen || HelperHF::onScreenSessionHelper;
     if (isTutorialOpen || on == isPaused_ || !field_) return;
-    if (on) {
-        if (!field_->waitsForPlayer() || !Dialog::queue().empty() || MegaHarvest::isActive()) return;
-        // Do not open the quit dialog while a purchase dialog is open, because the purchase dialog would then close. The level
-        // does not need to be paused, because an open purchase dialog already stops the countdown.
-        if (PurchaseProofPopUp::isOpen() || BuySeedsPopup::isOpen()) return;
-    }
+    if (on && !canPause(*field_)) return;
     isPaused_ = on;
     if (on) {
         stopCountdown();
@@ -147,21 +149,21 @@ void BubbleMain::onAddMoves(rt::Event& event) {
 void BubbleMain::onAddTime(rt::Event& event) {
     const ExtraMovesOrTime extra = readExtraMovesOrTime(event.data, "Time");
     gameState->setTimeLeft(gameState->timeLeft() + extra.amount);
-    continueLevel(extra.cherryBombTurns, true);
+    constexpr bool couldNotMove = true; // the time was up
+    continueLevel(extra.cherryBombTurns, couldNotMove);
     startCountdown();
 }
 
-// Continues the level after the player has received extra moves or time. `unlocksField`: true if the field may be locked, because
-// the player could not make another move until now.
+// Continues the level after the player has received extra moves or time. `unlocksField`: true if the player could not make
+// another move until now.
 void BubbleMain::continueLevel(int cherryBombTurns, bool unlocksField) {
     const bool hadEnded = typeEndGame_ >= 0;
     typeEndGame_ = -1; // the level is running again
     SoundManager::playMusic(MSound::getGamePlayTrackName());
     field_->addTimeToCherryBombs(cherryBombTurns);
-    // If a turn is still running, leave the field locked. The turn unlocks the field when it ends.
-    const bool isTurnRunning = !field_->acceptsInput();
-    const bool canUnlockNow = hadEnded || (unlocksField && !isTurnRunning);
-    if (canUnlockNow) field_->assurePossibleMoves(); // unlocks the field; if no swap is possible, shuffles the pieces first
+    // Let the player make the next move. But if a turn is still running, the turn itself does this when it ends.
+    const bool isTurnRunning = !hadEnded && !field_->acceptsInput();
+    if ((hadEnded || unlocksField) && !isTurnRunning) field_->assurePossibleMoves(); // unlocks the field
 }
 
 // A friend can send extra moves or extra time to a player who is stuck ("jammed") on a level. If this has happened, shows the

@@ -118,11 +118,11 @@ rt::Value questProgressOfWin(const BubbleMain& level) {
     rt::Value progress = quests().queuedProgress();
     const auto count = [&progress](const char* key, int item = -1) { progress.push(rt::Value::list({key, 1, item})); };
     if (level.gameState->type == Game::ON_BOSS) {
-        // Despite its name, BOSS_HARD counts wins for which the player has chosen extra damage to the boss. If the shop sells the
-        // VIP subscription, there is no such distinction: all wins count as BOSS_ANY.
+        // Despite its name, BOSS_HARD means a win with extra damage to the boss. Such wins are only counted separately if the
+        // shop's catalogue contains no VIP subscription. At present, it always contains one, so all wins count as BOSS_ANY.
         const bool hadExtraDamage = Game::extraDamageToBoss > 0;
-        const bool sellsSubscription = ShopListItems::getInstance().getBoosterById(ShopListItems::VIP_SUBSCRIPTION) != nullptr;
-        count(hadExtraDamage && !sellsSubscription ? QuestEvent::BOSS_HARD : QuestEvent::BOSS_ANY);
+        const bool hasVipInCatalogue = ShopListItems::getInstance().getBoosterById(ShopListItems::VIP_SUBSCRIPTION) != nullptr;
+        count(hadExtraDamage && !hasVipInCatalogue ? QuestEvent::BOSS_HARD : QuestEvent::BOSS_ANY);
         count(QuestEvent::BOSS_ON_LEVEL, level.gameState->level);
     }
     // Despite its name, MUSHROOM_INFECTED counts wins in which no mushroom has infected another cell.

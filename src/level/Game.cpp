@@ -65,9 +65,8 @@ bool isEmpty(const std::vector<int>& row) {
     return std::ranges::all_of(row, [](int code) { return code == 0; });
 }
 
-// Returns the number of empty rows at the top minus the number of empty rows at the bottom. For columns, pass the transposed map.
-// LevelLayout uses the result to move the visible part of the field to the middle of the screen.
-int emptyRowsAtTopMinusBottom(const LevelData::TileMap& rows) {
+// Returns how many more empty rows the field has at the top than at the bottom. Negative: there are more at the bottom.
+int emptyRowDifference(const LevelData::TileMap& rows) {
     const auto emptyAtTop = std::ranges::find_if_not(rows, isEmpty) - rows.begin();
     const auto emptyAtBottom = std::find_if_not(rows.rbegin(), rows.rend(), isEmpty) - rows.rbegin();
     return int(emptyAtTop - emptyAtBottom);
@@ -97,8 +96,9 @@ rt::Value Game::getLevelById(int number) {
 
 Game::Game(const rt::Value& start)
     : LevelData(readLevel(start["level"])), currentLevelObj(start["level"]), amulets_(start["amulets"]) {
-    empty_row = emptyRowsAtTopMinusBottom(groundMap);
-    empty_col = emptyRowsAtTopMinusBottom(transposed(groundMap));
+    // Despite their names, these members are differences. LevelLayout needs them to centre the visible part of the field.
+    empty_row = emptyRowDifference(groundMap);
+    empty_col = emptyRowDifference(transposed(groundMap));
     for (const Chance& chance : elementsChances)
         if (BallType::isBaseType(chance.code)) enabledBaseTypes_.push_back(chance.code);
     if (hasIngredientGeneration()) ingredientsManager_ = std::make_shared<IngredientsManager>(ingredients, questRequirements);

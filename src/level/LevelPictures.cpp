@@ -20,15 +20,17 @@ struct PictureCache : LevelPart {
 } // namespace
 
 const rt::TexturePtr& LevelPictures::texture(std::string_view name) const {
-    auto& stills = levelPart<PictureCache>().atlases[atlas_].textures;
-    const auto known = stills.find(name);
-    return known != stills.end() ? known->second : stills.emplace(name, textureOf(atlas_, name)).first->second;
+    auto& textures = levelPart<PictureCache>().atlases[atlas_].textures;
+    auto cached = textures.find(name);
+    if (cached == textures.end()) cached = textures.emplace(name, textureOf(atlas_, name)).first;
+    return cached->second;
 }
 
 const std::vector<rt::TexturePtr>& LevelPictures::frames(std::string_view prefix) const {
-    auto& clips = levelPart<PictureCache>().atlases[atlas_].animationFrames;
-    const auto known = clips.find(prefix);
-    return known != clips.end() ? known->second : clips.emplace(prefix, framesOf(atlas_, prefix)).first->second;
+    auto& animations = levelPart<PictureCache>().atlases[atlas_].animationFrames;
+    auto cached = animations.find(prefix);
+    if (cached == animations.end()) cached = animations.emplace(prefix, framesOf(atlas_, prefix)).first;
+    return cached->second;
 }
 
 } // namespace hollyfen

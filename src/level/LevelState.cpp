@@ -29,19 +29,21 @@ void LevelState::reset() {
     const std::shared_ptr<LevelState> old = currentState();
     old->dispatch(END);
     while (!old->parts_.empty()) { // end the newest part first, because it may use older parts
-        const std::shared_ptr<LevelPart> part = old->parts_.back();
-        part->stopAndRelease();  // ends the part's timers and listeners, and calls releasePart()
-        old->releasePart(*part); // only has an effect if the part had been stopped before, so that stopAndRelease() did nothing
+        const std::shared_ptr<LevelPart> part = std::move(old->parts_.back());
+        old->parts_.pop_back();
+        part->stopAndRelease(); // ends the part's timers and listeners
+        rt::releaseLater(part); // do not destroy the part immediately, because one of its functions may still be running
     }
     currentState() = std::make_shared<LevelState>();
-    rt::releaseLater(old); // `old->singleParts_` still holds some parts, and their functions may still be running
+    rt::releaseLater(old); // for the same reason: `old` also holds the parts that levelPart() has created
 }
 
 void LevelState::addPart(std::shared_ptr<LevelPart> part) { parts_.push_back(std::move(part)); }
 
+// Called when a part ends before its level.
 void LevelState::releasePart(LevelPart& part) {
     const auto held = std::ranges::find(parts_, &part, &std::shared_ptr<LevelPart>::get);
-    if (held == parts_.end()) return;
+    if (held == parts_.end()) return;   // the level itself is ending, and reset() releases the part
     rt::releaseLater(std::move(*held)); // do not destroy the part immediately, because one of its functions may still be running
     parts_.erase(held);
 }

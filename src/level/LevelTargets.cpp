@@ -63,6 +63,12 @@ void trackItem(int type, int amount) {
     GameCounters::addToCounter(GameCounters::BALL, amount, type);
 }
 
+void trackFlaskShard(const BaseBall& shard) {
+    const bool isRed = shard.type == BallType::SHIVERS_RED;
+    quests().queueTrackProgressWinLevel(isRed ? QuestEvent::COLLECT_SHIVERS_RED : QuestEvent::COLLECT_SHIVERS_GREEN, 1);
+    quests().queueTrackProgressWinLevel(QuestEvent::COLLECT_SHIVERS, 1);
+}
+
 // Reports the piece to the quests that count only pieces from won levels.
 void trackPieceForWonLevel(int type, int amount) {
     const auto rule = std::ranges::find(collectRules, type, &QuestRule::type);
@@ -87,12 +93,10 @@ void LevelTargets::start(Game& game) {
     for (const RequiredItemVO& item : requiredItems_) {
         requiredTotal_ += item.requiredCount;
         if (!item.ballPrimeType) continue; // the player must remove glass or an overlay, not collect pieces
-        // `type` is the kind of vegetable, `subtype` is what makes the piece special, and `primeCode` is one code for both.
         const BallPrimeType& pieces = *item.ballPrimeType;
-        // The type of a bug is the vegetable on which it sits. The player needs the bug, but not this vegetable.
-        const bool isBug = pieces.subtype == BallSubtype::BUG_BALL;
-        requiredTypes_.insert(isBug ? pieces.primeCode : pieces.type);
-        const bool isPlainVegetable = BallType::isBaseType(pieces.primeCode);
+        const bool isBug = pieces.subtype == BallSubtype::BUG_BALL; // its type is the vegetable below it, which is not required
+        if (!isBug) requiredTypes_.insert(pieces.type);
+        const bool isPlainVegetable = BallType::isBaseType(pieces.primeCode); // this code combines the type and the subtype
         if (isPlainVegetable) requiredVegetableTypes_.push_back(pieces.type);
     }
     std::ranges::stable_sort(requiredItems_, {}, &RequiredItemVO::primeType);
@@ -117,13 +121,12 @@ void LevelTargets::registerFlyingToCounterElement(rt::DisplayObject& object) {
     // If the item is removed from the stage before it arrives, treat it as arrived. Otherwise, the turn would wait forever.
     object.on(rt::DisplayObject::REMOVED_FROM_STAGE, this, [this, &object] {
         const auto markArrivedIfRemoved = [this, item = &object, itemRef = object.ref()] {
-            const auto flight = flyingItems_.find(item);
-            // The entry may belong to a new item at the same memory address. In this case, its OwnerRef is different.
-            const bool isFlying = flight != flyingItems_.end() && flight->second == itemRef;
             const bool isOnStage = itemRef.isAlive() && item->isOnStage();
-            if (isFlying && !isOnStage) markArrived(item);
+            if (isOnStage) return; // the item has only moved to another layer
+            const auto flight = flyingItems_.find(item);
+            // If the item was destroyed, a new item may already fly from the same memory address. Its OwnerRef is different.
+            if (flight != flyingItems_.end() && flight->second == itemRef) markArrived(item);
         };
-        // An item that moves to another layer is also removed, but it is on the stage again when this timer runs.
         rt::timers().afterMilliseconds(0, this, markArrivedIfRemoved);
     });
 }
@@ -190,28 +193,27 @@ int LevelTargets::getRandomTransformColorForGreenFlask() const {
 
 // -- Counting
 
-// Called when a collected piece has arrived at its counter. Counts the piece for the level's targets (which functions such as
-// getQuestBallKey() call "quest"), and for the player's quests.
+// Called when a collected piece has arrived at its counter. Counts the piece for the level's target, and for the player's
+// quests (the functions whose names begin with "track").
 void LevelTargets::addCollectedItem(BaseBall& piece) {
     const bool isBonusRound = MegaHarvest::isActive();
-    if (piece.isShivers()) { // a shard of a flask; all shards were already counted when the flask broke
-        const bool red = piece.type == BallType::SHIVERS_RED;
-        quests().queueTrackProgressWinLevel(red ? QuestEvent::COLLECT_SHIVERS_RED : QuestEvent::COLLECT_SHIVERS_GREEN, 1);
-        quests().queueTrackProgressWinLevel(QuestEvent::COLLECT_SHIVERS, 1);
+    if (piece.isShivers()) { // the target was already updated when the flask broke into these shards
+        trackFlaskShard(piece);
         return unregisterFlyingToCounterElement(piece);
     }
     if (!isBonusRound) trackSpecialPiece(piece);
 
     const int type = targetCodeOf(piece);
+    const std::string target = getQuestBallKey(type);
+    if (!checkKeyRequiredForQuest(target)) return; // the piece is not a target, so it has not flown to a counter
     const int amount = 1 + piece.extraValueTotal();
-    const std::string key = getQuestBallKey(type);
-    if (!checkKeyRequiredForQuest(key)) return; // only pieces that the level asks for fly to a counter
     const auto* const box = dynamic_cast<const BoxBall*>(&piece);
     const bool wasAlreadyCounted = box && box->wasActivated(); // a box is counted when it opens
-    if (!wasAlreadyCounted) addCollectedCount(key, amount);
+    if (!wasAlreadyCounted) addCollectedCount(target, amount);
     unregisterFlyingToCounterElement(piece);
-    trackCollectedPiece(piece, type, amount);               // for quests that also count pieces from lost levels
-    if (!isBonusRound) trackPieceForWonLevel(type, amount); // for quests that only count pieces from won levels
+
+    trackCollectedPiece(piece, type, amount);               // these quests also count pieces from lost levels
+    if (!isBonusRound) trackPieceForWonLevel(type, amount); // these quests only count pieces from won levels
 }
 
 void LevelTargets::trackCollectedPiece(const BaseBall& piece, int type, int amount) {
@@ -270,13 +272,14 @@ void LevelTargets::addCollectedShivers(const FlaskBall& flask) { addCollectedCou
 void LevelTargets::addCollectedCount(const std::string& key, int amount) {
     const auto item = std::ranges::find(requiredItems_, key, &RequiredItemVO::key);
     if (item == requiredItems_.end()) return;
-    if (isBossMode_) amount += Game::extraDamageToBoss;
+    if (isBossMode_) amount += Game::extraDamageToBoss; // the boss loses health with each item that is counted
     const bool wereTargetsMetBefore = checkTargets();
     item->collectedCount += amount;
     collectedTotal_ += amount;
     updateScore();
     game_->updateElement(item->primeType, item->requiredCount, item->collectedCount);
-    if (isBossMode_) BossHitManager::hitOnBoss(true);
+    constexpr bool wasBossHit = true;
+    if (isBossMode_) BossHitManager::hitOnBoss(wasBossHit); // so he removes no piece after this move
     if (view_) view_->showCount(*item);
     if (!wereTargetsMetBefore && checkTargets() && onTargetsMet) onTargetsMet();
 }
