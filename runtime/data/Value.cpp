@@ -137,7 +137,8 @@ double Value::number(double fallback) const {
 int Value::integer(int fallback) const { return clampedInteger<int>(number(fallback), fallback); }
 
 std::int64_t Value::longInteger(std::int64_t fallback) const {
-    // NaN stands for "not a number". `fallback` itself may be too long for a double.
+    // Do not pass `fallback` to number(), because a double cannot store every 64-bit integer exactly. clampedInteger() returns
+    // `fallback` if it gets NaN.
     return clampedInteger<std::int64_t>(number(std::numeric_limits<double>::quiet_NaN()), fallback);
 }
 

@@ -126,7 +126,7 @@ struct BitmapText::Lines {
     // Arranges the text in rows that are at most `maxWidth` wide after scaling. Sets the size of `bounds`.
     void arrange(const std::vector<char32_t>& text, double newScale, double maxWidth) {
         scale = newScale;
-        rows = arrangeInRows(text, maxWidth / scale);
+        fillRows(text, maxWidth / scale);
         bounds.width = 0;
         for (const Row& row : rows) bounds.width = std::max(bounds.width, row.width * scale);
         bounds.height = double(rows.size()) * font->lineHeight * scale;
@@ -134,18 +134,19 @@ struct BitmapText::Lines {
 
     // Moves the letters of each row, which all start at x = 0 after arrange().
     void alignRows(Align align) {
-        const double maxWidth = bounds.width / scale;
+        const double widestRow = bounds.width / scale;
         for (std::size_t i = 0; i < rows.size(); ++i) {
-            const double offset = alignedOffset(align, maxWidth - rows[i].width);
+            const double offset = alignedOffset(align, widestRow - rows[i].width);
             const std::size_t rowEnd = i + 1 < rows.size() ? rows[i + 1].firstLetter : letters.size();
             for (std::size_t k = rows[i].firstLetter; k < rowEnd; ++k) letters[k].x += offset;
         }
     }
 
-    // Places all letters in rows. If a row gets wider than `maxWidth`, moves its last word to a new row. Returns the rows.
-    std::vector<Row> arrangeInRows(const std::vector<char32_t>& text, double maxWidth) {
+    // Places all letters in rows. If a row gets wider than `maxWidth`, moves its last word to a new row. `maxWidth` is not
+    // scaled, like the width of a row.
+    void fillRows(const std::vector<char32_t>& text, double maxWidth) {
         letters.clear();
-        std::vector<Row> rows{{.firstLetter = 0, .width = 0}};
+        rows = {{.firstLetter = 0, .width = 0}};
         double x = 0; // where the next letter begins
         char32_t previousLetter = 0;
         // The last word of the current row, and the width of the row without this word.
@@ -189,7 +190,6 @@ struct BitmapText::Lines {
             }
             rows.back().width = x;
         }
-        return rows;
     }
 };
 

@@ -15,7 +15,7 @@ constexpr std::size_t maxCacheBytes = std::size_t(8) << 20;
 // A part of a letter, such as the dot of an "i". y grows downwards.
 struct LetterPart {
     double top = HUGE_VAL, bottom = -HUGE_VAL;
-    std::vector<double*> yCoordinates; // of all points in the path
+    std::vector<double*> yCoordinates; // point to the y coordinates in the letter's path
     double height() const { return bottom - top; }
 };
 
@@ -47,8 +47,8 @@ void keepPartsApart(cairo_t* cr, double boldStroke) {
     for (const LetterPart& part : partsFromBottomToTop(*path)) {
         const double gap = topOfLowerParts - part.bottom;               // negative: the part lies beside or inside a lower part
         if (gap > 0) shift = std::clamp(minGap - gap, shift, maxShift); // at least as far as the lower parts
-        // The tallest part, such as the stem of "!", becomes shorter: its bottom moves up, but its top stays. Any other part,
-        // such as the dot of "i", moves as a whole.
+        // A part that is taller than all lower parts, such as the stem of "!", becomes shorter: its bottom moves up, but its top
+        // stays. Any other part, such as the dot of "i", moves as a whole.
         const bool becomesShorter = part.height() > maxHeightOfLowerParts;
         for (double* y : part.yCoordinates) *y -= becomesShorter ? shift * (*y - part.top) / part.height() : shift;
         topOfLowerParts = std::min(topOfLowerParts, part.top);

@@ -46,7 +46,7 @@ struct Text::RenderCache {
     }
 
     // Returns true if the texture can be shown at this scale without drawing it again.
-    bool isSharpEnoughAt(double paintedScale, bool isScaleChanging) const {
+    bool isTextureUsableAt(double paintedScale, bool isScaleChanging) const {
         const double stretch = paintedScale / scale;
         // While the text grows or shrinks, nobody notices that its texture is stretched a little.
         if (isScaleChanging) return stretch >= minStretch && stretch <= maxStretch;
@@ -188,7 +188,7 @@ void Text::paint(Painter& painter) const {
 
     RenderCache& cache = *renderCache_;
     const bool isScaleChanging = cache.updateLastScale(scale);
-    if (cache.needsRedraw || !cache.isSharpEnoughAt(scale, isScaleChanging)) {
+    if (cache.needsRedraw || !cache.isTextureUsableAt(scale, isScaleChanging)) {
         // A text that has grown this much probably keeps growing. Draw it larger than needed, so that the texture lasts longer.
         const bool hasGrownMuch = !cache.needsRedraw && scale > cache.scale * maxStretch;
         const TexturePtr oldTexture = cache.texture;

@@ -327,7 +327,7 @@ Point offsetOf(const TextEffect& effect) {
 Point reachOf(const TextEffect& effect, double twoPixels) {
     const bool isOutline = effect.kind == TextEffect::Kind::Outline;
     if (isOutline) return {effect.blurX, effect.blurX}; // blurX is the width of the outline
-    constexpr double blurReach = 1.25;
+    constexpr double blurReach = 1.25;                  // a blur extends slightly further than blurX and blurY
     return {effect.blurX * blurReach + twoPixels, effect.blurY * blurReach + twoPixels};
 }
 

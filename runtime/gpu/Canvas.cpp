@@ -567,7 +567,7 @@ void Canvas::setClip(const PixelBox& clip, const Pass& pass) {
     const double scaleY = double(pass.target.height) / (area.bottom - area.top);
     const int width = std::max(0, visible.right - visible.left), height = std::max(0, visible.bottom - visible.top);
     glEnable(GL_SCISSOR_TEST);
-    // OpenGL starts to count at the lowest row. This is the picture's top row, because pictures are stored upside down.
+    // OpenGL counts the rows from the bottom. But the picture is stored upside down, so its top row is OpenGL's lowest row.
     glScissor(int((visible.left - area.left) * scaleX), int((visible.top - area.top) * scaleY), int(width * scaleX),
               int(height * scaleY));
 }

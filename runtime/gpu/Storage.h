@@ -44,7 +44,8 @@ struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
     std::vector<RestoreAction> restoreActions;
 
 private:
-    bool hasTextureIn(const Gpu& gpu) const;                   // false if the texture was lost with an older graphics context
+    // Returns false if the OpenGL texture was not created yet, or if it was lost with an older graphics context.
+    bool hasTextureIn(const Gpu& gpu) const;
     void createTexture(Gpu& gpu, const std::uint32_t* pixels); // transparent if `pixels` is null
     void noteOpaquePixels(int x, int y, int width, int height, const std::uint32_t* pixels);
     Rect largestOpaqueArea() const;

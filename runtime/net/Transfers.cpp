@@ -146,13 +146,13 @@ struct Transfers::Transfer {
         return request.idleTimeout - idleTime.count();
     }
 
-    // Explains why the transfer has failed; empty: it has succeeded. `code` is libcurl's result, and `result` contains the
-    // status.
+    // Returns the reason why the transfer has failed; empty: it has succeeded. `code` is libcurl's result. The other members of
+    // `result` must already be set.
     std::string errorText(int code, const HttpResult& result) const {
         if (result.timedOut) return "timeout: no data received";
         if (tooLarge) return "the response is too large";
         const bool isTlsError = code == CURLE_PEER_FAILED_VERIFICATION || code == CURLE_SSL_CONNECT_ERROR;
-        if (isTlsError && *detail) return detail;
+        if (isTlsError && *detail) return detail; // says what is wrong with the server's certificate or TLS
         if (code != CURLE_OK) return curl_easy_strerror(CURLcode(code));
         return result.ok ? "" : fmt::format("status {}", result.status);
     }

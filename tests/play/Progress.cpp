@@ -24,7 +24,8 @@ Value embeddedJson(const std::string& file) {
     return rt::json::parse(rt::programFiles().read("data/" + file).value_or("")).value_or(Value());
 }
 
-// Marks the lessons of all levels below `level` as seen. The class HelperHF reads these marks. It uses the same names.
+// Marks the lessons of all levels below `level` as seen. The class HelperHF reads these marks, so their names must be the same
+// there.
 void markLessonsSeenBelow(const std::string& playerId, int level) {
     Value seen = rt::stores().open("Helper" + playerId), cookies = rt::stores().open(SharedManager::KEY_COOKIES);
     for (int won = 1; won < level; ++won) seen.set(std::to_string(won) + "_t_", true);

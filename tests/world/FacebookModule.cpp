@@ -75,13 +75,13 @@ void openFacebookSession(World& world) {
 
 Value handleFacebookCall(const ModuleCall& call) {
     const std::string& function = call.function;
-    const bool mustNotAnswer = call.outcome() == "silent"; // a test has chosen this
     if (function == "isAuthenticated") return isLoggedIn(call.world);
     if (function == "isPermissionGranted")
         return isLoggedIn(call.world) && call.world.serverData("facebook")["permissions"].has(call.arguments[0].text());
     if (function == "login") login(call);
     if (function == "logout" && call.world.serverData("facebook").remove("session")) call.report("logged_out");
     if (function == "requestPermissions" || function == "refreshPermissions") changePermissions(call);
+    const bool mustNotAnswer = call.outcome() == "silent"; // for all other functions, report() checks this
     if (function == "graphRequest" && !mustNotAnswer) sendGraphRequest(call);
     if (function == "showFeedDialog") showDialog(call, "feed", {});
     constexpr std::size_t recipients = 4; // index of this argument of showRequestDialog

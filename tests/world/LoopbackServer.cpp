@@ -112,8 +112,8 @@ void LoopbackServer::serveConnection(int client) {
         if (reply == closeConnection) return;
         const bool neverResponds = reply.empty();
         if (neverResponds) {
-            while (!isStopping_ && receive(client, request)) {
-            } // wait until the client disconnects
+            bool isConnected = true;
+            while (isConnected && !isStopping_) isConnected = receive(client, request);
             return;
         }
         send(client, reply.data(), reply.size(), MSG_NOSIGNAL);

@@ -26,8 +26,8 @@ rt::Color parseColor(const rt::Value& value) {
 } // namespace
 
 FontRecipe::FontRecipe(const fs::path& file) : file_(file), name_(file.stem().string()) {
-    std::string error =
-        "the keys \"atlas\", \"size\" and \"letters\" are required"; // parse() replaces this if the JSON is invalid
+    // parse() replaces this text if the JSON is invalid.
+    std::string error = "the keys \"atlas\", \"size\" and \"letters\" are required";
     const std::optional<rt::Value> recipe = rt::json::parse(readFile(file), &error);
     if (recipe) {
         atlas_ = (*recipe)["atlas"].text();

@@ -137,7 +137,7 @@ void playEvents(std::vector<MidiEvent> events, Synth& synth, Audio& audio) {
     renderUntil(int(audio.size()));
 }
 
-// Adds the sound of recorded instruments to `audio`. The index of an instrument is also its MIDI channel.
+// Plays the recorded instruments and writes their sound into `audio`. The index of an instrument is also its MIDI channel.
 void renderInstruments(const std::vector<Instrument>& instruments, std::vector<MidiEvent> events, Audio& audio) {
     // Only one thread at a time may create or destroy a synthesizer, but several threads may play events.
     std::unique_lock lock(synthMutex);
