@@ -64,7 +64,8 @@ struct BubbleActionUpgradeCellVO : BubbleActionVO {
 struct BubbleActionCheckVO : BubbleActionVO {
     BubbleActionCheckVO() : BubbleActionVO(BubbleAction::CHECK) {}
 };
-// At least one member of this struct must be set. Otherwise, the action never reports its end, and the turn waits forever.
+// Changes either the overlay or the piece of a cell: set only `overlay`, or set at least one of the other members. If no member
+// is set, the action never reports its end, and the turn waits forever.
 struct BubbleActionTransformVO : BubbleActionVO {
     BubbleActionTransformVO() : BubbleActionVO(BubbleAction::TRANSFORM) {}
     int type = BallType::INHERIT, subtype = BallType::INHERIT;

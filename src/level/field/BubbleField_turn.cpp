@@ -116,6 +116,7 @@ bool BubbleField::checkInCombination(const BubbleCombination& combination, int c
 
 // Lets the combination affect the pieces beside it. A second call for the same combination does nothing.
 void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& combination) {
+    // Two different matches never have common pieces.
     const bool isSameAsLast = lastCombination_ && haveCommonBall(*lastCombination_, combination);
     if (isSameAsLast) return;
     lastCombination_ = combination;

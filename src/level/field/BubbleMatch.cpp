@@ -282,8 +282,8 @@ bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& trigger
     std::ranges::copy(findTimerBombsOrMatches(cells), std::back_inserter(combinations));
     collectCombinations(cells, combinations, triggerBalls);
     if (combinations.empty()) return false;
-    // Timer bombs and boosters also affect the pieces beside them. For a match, this call does nothing, because applyMatch() has
-    // already done the same.
+    // The last combination always affects the pieces beside it, even if it is a timer bomb or was hit by a booster. For a match,
+    // this call does nothing, because applyMatch() has already done the same.
     BubbleField::getInstance()->affectElementsAdjacentToCombination(combinations.back());
     return true;
 }

@@ -77,7 +77,8 @@ EasementManager::Phase EasementManager::phaseForScore(int score) const {
     return score <= upperScoreBorder_ ? MIDDLE : FINAL;
 }
 
-// Lets some types of pieces fall more often. The function's name has no special meaning. `event.data`: the player's score.
+// Despite its name, this function calculates no percentage: it lets some types of pieces fall more often. `event.data`: the
+// player's score.
 void EasementManager::getPercent(rt::Event& event) {
     off(EasementEvent::CHANGE_GENERATION); // otherwise, this function would be called again after every further move
     const int score = event.data.integer();
