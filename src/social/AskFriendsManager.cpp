@@ -33,11 +33,16 @@ int dayOfMonth() {
 void AskFriendsManager::init() {
     today_ = dayOfMonth();
     Value list = storedRequests();
-    for (Value& record : list.items())
-        if (record.isRecord() && record["day"].integer() != today_) record.set("canAsk", true);
+    for (Value& record : list.items()) {
+        const bool wasAskedOnAnotherDay = record.isRecord() && record["day"].integer() != today_;
+        if (wasAskedOnAnotherDay) record.set("canAsk", true);
+    }
 }
 
-bool AskFriendsManager::canAskFriendOnLevel(int level) { return storedRequests()[std::size_t(level)]["canAsk"].boolean(true); }
+bool AskFriendsManager::canAskFriendOnLevel(int level) {
+    constexpr bool canAskIfNothingIsStored = true;
+    return storedRequests()[std::size_t(level)]["canAsk"].boolean(canAskIfNothingIsStored);
+}
 
 void AskFriendsManager::setCanAskOnLevel(int level, bool canAsk) {
     if (level < 0 || level > maxStoredLevel) return;

@@ -28,18 +28,18 @@ SocApiUser* findAppFriend(const rt::Value& id, const char* operation) {
     return nullptr;
 }
 
-// Returns the friend's group, from 1 to 10. When the player can ask a friend for extra moves, the game first suggests the friends
-// in group 1, and the friends in group 10 last. Returns no value if the game should not suggest this friend.
+// Returns the friend's place in the list of friends whom the player can ask for extra moves: 1 is at the top, 10 at the bottom.
+// Returns no value if the friend must not be in the list.
 std::optional<int> priorityFor3Moves(const SocApiUser& user) {
-    constexpr int recent = 3, longAway = 5; // days
-    // Groups 3 and 6 are for friends who do not play the game.
-    if (!FriendsManager::instance().appFriendsHash().contains(user.network_id)) return user.online ? 3 : 6;
-    if (user.last_days_visit < recent) return {}; // an unknown last visit (-1) counts as recent
-    const bool isPaying = user.paying > 0, isLongAway = user.last_days_visit >= longAway;
-    if (!isLongAway && user.online) return isPaying ? 1 : 2;
-    if (!isLongAway) return isPaying ? 4 : 5;
-    if (user.online) return isPaying ? 7 : 8;
-    return isPaying ? 9 : 10;
+    const bool playsTheGame = FriendsManager::instance().appFriendsHash().contains(user.network_id);
+    if (!playsTheGame) return user.online ? 3 : 6;
+
+    const int daysAway = user.last_days_visit; // -1: unknown
+    const bool hasPlayedRecently = daysAway < 3, isLongAway = daysAway >= 5;
+    if (hasPlayedRecently) return {};
+    const int placesBehind = user.paying > 0 ? 0 : 1; // paying friends come directly before the others
+    if (isLongAway) return (user.online ? 7 : 9) + placesBehind;
+    return (user.online ? 1 : 4) + placesBehind;
 }
 
 } // namespace
@@ -58,10 +58,10 @@ SocApiUsers FriendsHelper::getJammedFriends(const SocApiUsers& friends) {
 }
 
 SocApiUsers FriendsHelper::getListFor3MovesRequests() {
-    std::array<SocApiUsers, 11> groups; // the index is the number from priorityFor3Moves()
+    std::array<SocApiUsers, 11> groups; // groups[n]: the friends with priority n
     for (const SocApiUserPtr& user : FriendsManager::instance().allFriends()) {
         Log::i("[FriendsHelper] getListFor3MovesRequests ::", user->online, user->last_name);
-        if (const auto group = priorityFor3Moves(*user)) groups[std::size_t(*group)].push_back(user);
+        if (const auto priority = priorityFor3Moves(*user)) groups[std::size_t(*priority)].push_back(user);
     }
     SocApiUsers list;
     for (const SocApiUsers& group : groups) list.insert(list.end(), group.begin(), group.end());

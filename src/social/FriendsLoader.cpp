@@ -47,14 +47,19 @@ void FriendsLoader::loadAppFriends() {
         Log::i("[FriendsLoader] friends who play ::", users.size());
         for (const SocApiUserPtr& user : users) FriendsManager::instance().addAppFriend(user);
 
-        const std::string player = PellSocApi::KT_network_user_id();
-        const SocApiUserPtr& me = FriendsManager::instance().playerProfile;
-        auto& analytics = KontagentApiWrapperMobile::instance();
-        analytics.trackUserInformation(player, std::atoi(me->birthYear().c_str()), me->sex, int(users.size()));
-        if (!PellSocApi::isNO()) analytics.api.trackPageRequest(player);
+        reportPlayerToAnalytics(int(users.size()));
         PellSocApi::GLOBAL_DISPATCHER().dispatch(NetworkEvent::FRIENDS_APP_LIST_LOADED);
         loadAllFriends();
     }));
+}
+
+void FriendsLoader::reportPlayerToAnalytics(int friendCount) {
+    const std::string playerId = PellSocApi::KT_network_user_id();
+    const SocApiUserPtr& me = FriendsManager::instance().playerProfile;
+    auto& analytics = KontagentApiWrapperMobile::instance();
+    analytics.trackUserInformation(playerId, std::atoi(me->birthYear().c_str()), me->sex, friendCount);
+    const bool isGuest = PellSocApi::isNO();
+    if (!isGuest) analytics.api.trackPageRequest(playerId);
 }
 
 void FriendsLoader::loadAllFriends() {

@@ -26,6 +26,7 @@ private:
     template <class Step>
     auto ignoreIfOutdated(Step step);
     void loadAppFriends();
+    static void reportPlayerToAnalytics(int friendCount);
     void loadAllFriends();
 
     const std::shared_ptr<SocApiNetwork> api_;

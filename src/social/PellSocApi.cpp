@@ -45,9 +45,10 @@ void PellSocApi::init(const rt::Value& startParams, OwnedCallback<> callback) {
     onInitComplete = std::move(callback);
     // `storedStartParams` must always be a record, because FBMNetwork stores the player's id in this record.
     storedStartParams = startParams.isRecord() ? startParams : rt::Value::record();
-    // If the code of the social network is unknown, getNetworkNameByKey() returns NO, and the player becomes a guest.
-    if (startParams.has("network")) setNetwork(getNetworkNameByKey(startParams["network"].text()));
-    applyNetworkSettings();
+    if (startParams.has("network"))
+        setNetwork(getNetworkNameByKey(startParams["network"].text())); // if the code is unknown, the player becomes a guest
+    else
+        applyNetworkSettings();
     FriendsLoader::abandonLoad();
 
     GLOBAL_DISPATCHER().off(NetworkEvent::API_READY, &apiReadyListener);
@@ -82,34 +83,36 @@ void PellSocApi::loadFriends() {
     friendsLoader = loader;
     loader->on(FriendsLoader::FRIENDS_LOADED, loader.get(), [] {
         GLOBAL_DISPATCHER().dispatch(NetworkEvent::INIT_OK);
-        const OwnedCallback<> callback =
-            onInitComplete; // a copy, because `callback` may call init(), which replaces the original
+        // Call a copy, because the callback may call init(), which replaces the original.
+        const OwnedCallback<> callback = onInitComplete;
         callback();
     });
     loader->load();
 }
 
 std::string PellSocApi::network_user_id() {
-    // If the player's login to the social network is not valid at the moment, return the id from the save.
-    const bool isLoggedOut = !isNO() && isApiNO();
-    if (isLoggedOut) return SharedManager::getStoreData("as/" + currentNetwork)["user"]["uid"].text();
+    const bool isGuest = isNO();
+    const bool isWaitingForLogin = !isGuest && isApiNO(); // after the start, until the last login has been restored
+    if (isWaitingForLogin) return SharedManager::getStoreData("as/" + currentNetwork)["user"]["uid"].text(); // from the save
     return api ? api->getUserNetworkId() : std::string();
 }
 std::string PellSocApi::loginData() { return api ? api->loginData() : std::string(); }
 const SocApiUserPtr& PellSocApi::socApiUser() { return FriendsManager::instance().playerProfile; }
 // Returns the id that Facebook gives the player for use by other companies, its "third-party id".
 std::string PellSocApi::third_part_id() { return socApiUser() ? socApiUser()->third_party_id : std::string(); }
-// isNO() returns true for guests. isApiNO() also returns true for a player whose login to the social network is not restored yet.
+// Returns true while the game is connected to no social network: for guests, and until a player's last login has been restored.
 bool PellSocApi::isApiNO() { return dynamic_cast<const NoNetwork*>(api.get()) != nullptr; }
 
-// Returns the player's id for the statistics services. It is a checksum of the player's id on the social network. For a guest, it
-// is a checksum of the device's id.
+// Returns the player's id for the statistics services, such as KontagentApi ("KT"): a checksum of the player's id on the social
+// network. Guests have no such id, so a checksum of the device's id is returned for them.
 std::string PellSocApi::KT_network_user_id() {
     const rt::Value save = Connection::load();
     const bool isGuest = isNO();
     std::string id;
-    if (!isGuest) id = third_part_id(); // only Facebook sends this id
-    if (!isGuest && id.empty()) id = save["user"]["uid"].text();
+    if (!isGuest) {
+        id = third_part_id(); // only Facebook sends this id
+        if (id.empty()) id = save["user"]["uid"].text();
+    }
     if (id.empty()) id = MobileDevicePropertiesUtil::getSomeID();
     return std::to_string(CRC32::checkSum(id));
 }

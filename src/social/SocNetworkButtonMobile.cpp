@@ -22,7 +22,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr int screenSwitchDelayFrames = 30; // frames
+constexpr int screenSwitchDelayFrames = 30; // in units of 1/30 s
 
 void hideLevelWindows() {
     // While BossLooseDialog is open, the boss level has already ended. So the game returns to the map instead of this level.

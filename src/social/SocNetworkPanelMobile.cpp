@@ -15,7 +15,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double loggedInAlpha = 0.5;
-constexpr int ignoreTapsFrames = 10;
+constexpr int ignoreTapsFrames = 10; // in units of 1/30 s
 
 } // namespace
 
@@ -44,7 +44,7 @@ void SocNetworkPanelMobile::updateBtnsFrames() {
 
 void SocNetworkPanelMobile::onTap() {
     if (ignoresTaps_) return;
-    const bool isLoggedIn = mainButton->alpha() == loggedInAlpha; // see updateBtnsFrames()
+    const bool isLoggedIn = mainButton->alpha() == loggedInAlpha; // the button is dimmed while the player is logged in
     if (isLoggedIn)
         logOut();
     else

@@ -24,9 +24,9 @@ namespace {
 
 using rt::Value;
 
-constexpr int requestPauseFrames = 300;                         // in units of 1/30 s
-constexpr double fadeOutSeconds = 3, secondsBetweenPuffs = 0.2; // seconds
-constexpr int puffCount = 3;
+constexpr int requestPauseFrames = 300; // in units of 1/30 s
+constexpr double fadeOutSeconds = 3, secondsBetweenClouds = 0.2;
+constexpr int cloudCount = 3;
 
 SocApiUserPtr friendById(const std::string& uid) {
     const auto& friends = FriendsManager::instance().allFriendsHash();
@@ -45,31 +45,31 @@ void receiveHelp(const std::string& helper) {
     if (BubbleMain* const level = BubbleMain::getInstance(); level && Display::isGame()) level->checkJammed();
 }
 
-void fadeOut(rt::DisplayObject& part) {
+// Enlarges the object while it fades out. Then hides it and restores its size and alpha, so that the game can show it again.
+void fadeOut(rt::DisplayObject& object) {
+    const auto hideAndRestore = [&object, scaleX = object.scaleX(), scaleY = object.scaleY(), alpha = object.alpha()] {
+        object.setVisible(false);
+        object.setScaleX(scaleX);
+        object.setScaleY(scaleY);
+        object.setAlpha(alpha);
+    };
     rt::clock()
-        .tween(&part, fadeOutSeconds, rt::Ease::OutQuad)
-        .scaleTo(2 * part.scaleX())
+        .tween(&object, fadeOutSeconds, rt::Ease::OutQuad)
+        .scaleTo(2 * object.scaleX())
         .alphaTo(0)
-        // Restore the old size and alpha, because the object is shown again if the friend gets stuck a second time.
-        .onComplete([&part, oldScaleX = part.scaleX(), oldScaleY = part.scaleY(), oldAlpha = part.alpha()] {
-            part.setVisible(false);
-            part.setScaleX(oldScaleX);
-            part.setScaleY(oldScaleY);
-            part.setAlpha(oldAlpha);
-        });
+        .onComplete(hideAndRestore);
 }
 
-// Shows some clouds of dust beside the spider's web. Calculates the position of the clouds before the first cloud appears,
-// because clouds enlarge the web's bounds.
+// Shows some clouds of dust beside the spider's web, one after another.
 void showDustClouds(rt::DisplayObject& web) {
-    auto* const inside = dynamic_cast<rt::Sprite*>(&web);
-    if (!inside) return;
-    const rt::Rect box = web.localBounds();
-    const rt::Point place{box.x + 1.2 * box.width, box.y + box.height / 3};
-    for (int puff = 0; puff < puffCount; ++puff)
-        rt::clock().afterSeconds(puff * secondsBetweenPuffs, inside, [inside, place] {
-            ParticleManager::createParticles(*inside, ParticlesPreset::WEB_DUST, place.x, place.y);
-        });
+    auto* const sprite = dynamic_cast<rt::Sprite*>(&web);
+    if (!sprite) return;
+    const rt::Rect bounds = web.localBounds(); // must be read before the first cloud appears, because clouds enlarge the bounds
+    const rt::Point place{bounds.x + 1.2 * bounds.width, bounds.y + bounds.height / 3};
+    const auto showCloud = [sprite, place] {
+        ParticleManager::createParticles(*sprite, ParticlesPreset::WEB_DUST, place.x, place.y);
+    };
+    for (int cloud = 0; cloud < cloudCount; ++cloud) rt::clock().afterSeconds(cloud * secondsBetweenClouds, sprite, showCloud);
 }
 
 } // namespace
@@ -82,17 +82,18 @@ StuckManager& StuckManager::instance() {
 // -- the list of friends who are stuck on a level
 
 void StuckManager::updateStuckList() {
-    if (requestPause_ || PellSocApi::isNO() || PellSocApi::isRUSoc()) return;
-    // Do not send another request in the next ten seconds, unless this request fails.
+    const bool isOnFacebook = !PellSocApi::isNO() && !PellSocApi::isRUSoc();
+    if (requestPause_ || !isOnFacebook) return;
     pauseRequests();
-    Connection::loadJammedFriends({this, [this](const Value& answer) { onStuckList(answer); }},
-                                  {this, [this] { requestPause_.reset(); }});
+    const auto endPause = [this] { requestPause_.reset(); }; // after a failure, the next request can be sent immediately
+    Connection::loadJammedFriends({this, [this](const Value& answer) { onStuckList(answer); }}, {this, endPause});
 }
 
+// Prevents further requests for ten seconds. If there is already a pause, the ten seconds begin again.
 void StuckManager::pauseRequests() {
-    rt::Owner& newPause = requestPause_.emplace(); // destroys the previous pause, and with it the timer that would end it
-    TimeoutUtil::callAfterFrames(
-        &newPause, requestPauseFrames, [this] { requestPause_.reset(); }, TimeoutUtil::OnClear::Keep);
+    rt::Owner& pause = requestPause_.emplace(); // replaces the previous pause, and thereby cancels its timer
+    const auto endPause = [this] { requestPause_.reset(); };
+    TimeoutUtil::callAfterFrames(&pause, requestPauseFrames, endPause, TimeoutUtil::OnClear::Keep);
 }
 
 void StuckManager::onStuckList(const Value& answer) {
@@ -101,21 +102,26 @@ void StuckManager::onStuckList(const Value& answer) {
     if (const Value helper = answer["help_jammed_level"]; helper.isText() || helper.isNumber()) receiveHelp(helper.text());
 }
 
-void StuckManager::setStuckList(const Value& list) {
-    std::vector<StuckFriend> fresh;
+std::vector<StuckManager::StuckFriend> StuckManager::readStuckFriends(const Value& list) {
+    std::vector<StuckFriend> friends;
     for (const Value& entry : list.items()) {
         if (entry.isRecord())
-            fresh.push_back({entry["user_id"].text(), entry["level"].integer()});
+            friends.push_back({entry["user_id"].text(), entry["level"].integer()});
         else
             Log::w("StuckManager.setStuckList: List of stuck friends is not valid, broken object=" + rt::json::write(entry));
     }
-    // `isStuck` marks a friend who is stuck on a level. A login creates new profiles for all friends, without this mark. So set
-    // the marks again after a login, even if the server has sent the same list as before.
+    return friends;
+}
+
+// Marks the friends in the game server's list as stuck.
+void StuckManager::setStuckList(const Value& list) {
+    const std::vector<StuckFriend> newList = readStuckFriends(list);
+    // The levels on which the friends are stuck are not compared.
+    const bool areSameFriends = std::ranges::equal(newList, stuckFriends_, {}, &StuckFriend::uid, &StuckFriend::uid);
+    // Each login creates new profiles for all friends. These profiles have no marks yet, even if the list is the same as before.
     const bool isSameLogin = profileAtUpdate_.lock() == FriendsManager::instance().playerProfile;
-    // Compares only the friends, not their levels. So a new level is ignored until another friend is added or removed.
-    const bool areSameFriends = std::ranges::equal(fresh, stuckFriends_, {}, &StuckFriend::uid, &StuckFriend::uid);
-    if (isSameLogin && areSameFriends) return;
-    stuckFriends_ = std::move(fresh);
+    if (areSameFriends && isSameLogin) return;
+    stuckFriends_ = newList;
     profileAtUpdate_ = FriendsManager::instance().playerProfile;
     for (const SocApiUserPtr& user : FriendsManager::instance().allFriends()) user->isStuck = false;
     for (const StuckFriend& entry : stuckFriends_)
@@ -130,12 +136,11 @@ std::string StuckManager::getLevelType(const std::string& uid) const {
 
 // -- helping a stuck friend
 
-void StuckManager::helpFriend(const std::string& uid, const std::string& gameType, const std::vector<rt::DisplayPtr>& gui,
+void StuckManager::helpFriend(const std::string& uid, const std::string& /*gameType*/, const std::vector<rt::DisplayPtr>& gui,
                               OwnedCallback<> callback) {
     if (!isStuck(uid)) return Log::i("StuckManager.unstuck: this friend is not stuck:", uid);
     PendingHelp help; // removeSpiderWeb() needs this data when the game server has responded
     for (const rt::DisplayPtr& part : gui) help.objectsToFadeOut.emplace_back(part.get());
-    help.gameType = gameType.empty() ? getLevelType(uid) : gameType;
     help.callback = std::move(callback);
     pendingHelp_[uid] = std::move(help);
 
@@ -155,24 +160,27 @@ void StuckManager::sendHelp(const std::string& uid) {
 }
 
 void StuckManager::onHelpResponse(const Value& status) {
-    // The response contains the friend's id, either as "ok" or as "error_help_jammed_level".
     const Value response = status.isText() ? rt::json::parse(status.text()).value_or(Value()) : status;
-    const bool helped = response.has("ok");
-    const char* const result = helped ? "ok" : "error_help_jammed_level";
-    if (!response.has(result)) return Log::w("StuckManager: the game server's response to the help is invalid");
-    NotificationToaster::getInstance().show(LangManager::getText(helped ? "help_send" : "jammed_oooops"),
-                                            helped ? NotificationToaster::CHECK_MARK : NotificationToaster::CROSS_MARK);
-    // Remove the web even after an error, which means that somebody else has already helped this friend.
-    removeSpiderWeb(response[std::string_view(result)].text(), helped);
+    if (response.has("ok")) {
+        NotificationToaster::getInstance().show(LangManager::getText("help_send"), NotificationToaster::CHECK_MARK);
+        removeSpiderWeb(response["ok"].text(), Dust::Show);
+    } else if (response.has("error_help_jammed_level")) {
+        // Somebody else has already helped this friend, so the friend is no longer stuck.
+        NotificationToaster::getInstance().show(LangManager::getText("jammed_oooops"), NotificationToaster::CROSS_MARK);
+        removeSpiderWeb(response["error_help_jammed_level"].text(), Dust::None);
+    } else {
+        Log::w("StuckManager: the game server's response to the help is invalid");
+    }
 }
 
 // Fades out the spider's web that covers the picture of a friend who is stuck on a level.
-void StuckManager::removeSpiderWeb(const std::string& uid, bool withDust) {
+void StuckManager::removeSpiderWeb(const std::string& uid, Dust dust) {
     const auto help = pendingHelp_.find(uid);
     if (!isStuck(uid) || help == pendingHelp_.end()) return;
     friendById(uid)->isStuck = false;
-    const auto& objects = help->second.objectsToFadeOut; // the first object is the web
-    if (withDust && !objects.empty() && objects.front()) showDustClouds(*objects.front().get());
+    const auto& objects = help->second.objectsToFadeOut;
+    const bool hasWeb = !objects.empty() && objects.front(); // the first object is the web
+    if (dust == Dust::Show && hasWeb) showDustClouds(*objects.front().get());
     for (const auto& object : objects)
         if (object) fadeOut(*object.get());
     // Use a timer instead of the tween's `onComplete`, because `onComplete` is never called if the spider's web is disposed

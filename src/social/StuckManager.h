@@ -21,7 +21,7 @@ public:
     void updateStuckList();
     void setStuckList(const rt::Value& list);
     // Sends help to a friend who is stuck on a level. While a friend is stuck, a spider's web covers the friend's picture.
-    // - `gameType`: type of the level on which the friend is stuck; empty: getLevelType() is used
+    // - `gameType`: type of the level on which the friend is stuck; not used
     // - `gui`: the web and other objects that show that the friend is stuck; they fade out when the server has responded
     // - `callback`: called after the fade-out
     void helpFriend(const std::string& uid, const std::string& gameType, const std::vector<rt::DisplayPtr>& gui,
@@ -34,16 +34,17 @@ private:
         int level;
     };
     struct PendingHelp {
-        std::vector<rt::Weak<rt::DisplayObject>> objectsToFadeOut;
-        std::string gameType;
+        std::vector<rt::Weak<rt::DisplayObject>> objectsToFadeOut; // the first object is the spider's web
         OwnedCallback<> callback;
     };
 
+    static std::vector<StuckFriend> readStuckFriends(const rt::Value& list);
     void pauseRequests();
     void onStuckList(const rt::Value& answer);
     void sendHelp(const std::string& uid);
     void onHelpResponse(const rt::Value& status);
-    void removeSpiderWeb(const std::string& uid, bool withDust);
+    enum class Dust { Show, None };
+    void removeSpiderWeb(const std::string& uid, Dust dust);
 
     std::vector<StuckFriend> stuckFriends_;
     // The player's profile when `stuckFriends_` was last updated. Each login creates a new object, so a different object means

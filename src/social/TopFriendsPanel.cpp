@@ -31,6 +31,10 @@ namespace {
 constexpr int framesUntilSlideIn = 2; // in units of 1/30 s
 constexpr rt::Point portraitLoginButtonPosition{418, 275};
 constexpr double permissionRequestOffset = 100; // in landscape format, the request for the permission is this much further left
+// In landscape format, the panel's background does not cover the panel's left end. So the background's centre is this much
+// further right than the panel's centre.
+constexpr double backgroundCentreOffset = 20;
+constexpr double loginButtonRise = 1.9; // distance from the login button's top to the panel's lower edge, in button heights
 
 bool canSeeFriends() { return FacebookPermissionManager::getInstance().checkPermission(FacebookPermissionManager::USER_FRIENDS); }
 
@@ -62,9 +66,9 @@ TopFriendsPanel::TopFriendsPanel(const rt::Value& level, bool afterLevel)
 void TopFriendsPanel::init(Dialog& window) {
     window_ = &window;
     setName("topFriends");
-    getChild("gizmo").setTouchable(false);
+    getChild("gizmo").setTouchable(false); // this invisible object only marks the panel's bounds
     rankFriends();
-    const rt::Point place = positionAtEdge(Side::OnScreen);
+    const rt::Point place = shownPosition();
     setPosition(place.x, place.y);
     showLoginOrPermissionRequest();
     showRows();
@@ -72,20 +76,28 @@ void TopFriendsPanel::init(Dialog& window) {
 
 void TopFriendsPanel::show(Dialog& window) {
     init(window);
-    const rt::Point from = positionAtEdge(Side::OffScreen), to = positionAtEdge(Side::OnScreen);
+    const rt::Point from = hiddenPosition(), to = shownPosition();
     setPosition(from.x, from.y);
-    TimeoutUtil::callAfterFrames(this, framesUntilSlideIn,
-                                 [this, to] { rt::clock().tween(this, TWEEN_DURATION, rt::Ease::OutBack).moveTo(to.x, to.y); });
+    const auto slideIn = [this, to] { rt::clock().tween(this, TWEEN_DURATION, rt::Ease::OutBack).moveTo(to.x, to.y); };
+    TimeoutUtil::callAfterFrames(this, framesUntilSlideIn, slideIn);
 }
 
-// Returns the panel's position at the bottom edge (portrait) or right edge (landscape) of the screen, either just inside or just
-// outside the screen.
-rt::Point TopFriendsPanel::positionAtEdge(Side side) const {
-    const rt::Rect panel = getChild("gizmo").bounds(), screen = Dim::guiRect; // "gizmo" marks the bounds of the panel
-    const double visibleShare = side == Side::OnScreen ? 1 : 0;
-    const rt::Point place = isPortrait_
-                                ? rt::Point{(screen.width - panel.width) / 2, screen.height - visibleShare * panel.height}
-                                : rt::Point{screen.width - visibleShare * panel.width, (screen.height - panel.height) / 2};
+// The panel's layout contains an invisible object with the name "gizmo", which marks the panel's bounds.
+rt::Rect TopFriendsPanel::panelBounds() const { return getChild("gizmo").bounds(); }
+
+// The panel's place on the screen: in the middle of the lower edge (portrait format) or of the right edge (landscape format).
+rt::Point TopFriendsPanel::shownPosition() const {
+    const rt::Rect panel = panelBounds(), screen = Dim::guiRect;
+    const rt::Point place = isPortrait_ ? rt::Point{(screen.width - panel.width) / 2, screen.height - panel.height}
+                                        : rt::Point{screen.width - panel.width, (screen.height - panel.height) / 2};
+    return Dialog::layer()->convertPoint(place, *parent());
+}
+
+// The panel's place before it slides in: just outside the same edge of the screen.
+rt::Point TopFriendsPanel::hiddenPosition() const {
+    const rt::Rect panel = panelBounds(), screen = Dim::guiRect;
+    const rt::Point place = isPortrait_ ? rt::Point{(screen.width - panel.width) / 2, screen.height}
+                                        : rt::Point{screen.width, (screen.height - panel.height) / 2};
     return Dialog::layer()->convertPoint(place, *parent());
 }
 
@@ -107,13 +119,18 @@ void TopFriendsPanel::rankFriends() {
     const rt::Value& table = Main::instance->getTopScoresByLevel(levelId_);
     const std::string& id = Main::player.user_id; // empty until the game server has sent the player's data
     const int oldScore = scoreIn(table, id.empty() ? PellSocApi::network_user_id() : id);
-    if (oldScore > 0 || newScore_) {
-        FriendData& player = friendsData_.emplace_back(Main::player.socData ? FriendData(*Main::player.socData) : FriendData());
+    const bool hasPlayerScore = oldScore > 0 || newScore_;
+    if (hasPlayerScore) {
+        FriendData player = Main::player.socData ? FriendData(*Main::player.socData) : FriendData();
         player.isPlayer = true;
         player.currentLevelScore = std::max(oldScore, newScore_.value_or(0));
+        friendsData_.push_back(player);
     }
-    for (const SocApiUserPtr& user : friends)
-        friendsData_.emplace_back(*user).currentLevelScore = scoreIn(table, user->network_id);
+    for (const SocApiUserPtr& user : friends) {
+        FriendData data(*user);
+        data.currentLevelScore = scoreIn(table, user->network_id);
+        friendsData_.push_back(data);
+    }
     std::ranges::stable_sort(friendsData_, std::greater(), &FriendData::currentLevelScore);
     friendsData_.resize(std::min(friendsData_.size(), MAX_ROWS));
     storeTopScoringFriends();
@@ -144,8 +161,8 @@ void TopFriendsPanel::showRows() {
     scroll.orientation = isPortrait_ ? MobileScroll::HORIZONTAL : MobileScroll::VERTICAL;
     scroll.setContent(area, *rows);
     scroll.scrollTo(0);
-    const bool isCentred = isPortrait_ && scroll.scrollMax == 0; // all rows fit on the panel
-    if (isCentred) area.setX(getChild("gizmo").bounds().centre().x - rows->width() / 2);
+    const bool doAllRowsFit = scroll.scrollMax == 0;
+    if (isPortrait_ && doAllRowsFit) area.setX(panelBounds().centre().x - rows->width() / 2); // centres the rows
     area.setTouchable(!friendsData_.empty());
 }
 
@@ -179,11 +196,13 @@ void TopFriendsPanel::showLoginOrPermissionRequest() {
 void TopFriendsPanel::showLoginButton() {
     const auto button = rt::make<SocNetworkButtonMobile>();
     button->init(*this);
-    const rt::Rect plate = getChild("gizmo").bounds();
-    const rt::Point place = isPortrait_
-                                ? portraitLoginButtonPosition
-                                : rt::Point{plate.centre().x - button->width() / 2 + 20, plate.bottom() - 1.9 * button->height()};
-    button->setPosition(place.x, place.y);
+    if (isPortrait_) {
+        button->setPosition(portraitLoginButtonPosition.x, portraitLoginButtonPosition.y);
+    } else {
+        const rt::Rect panel = panelBounds();
+        button->setPosition(panel.centre().x - button->width() / 2 + backgroundCentreOffset,
+                            panel.bottom() - loginButtonRise * button->height());
+    }
     button->on(SocNetworkButtonMobile::CONNECTED_EVENT, this, [this] { dispatch(SocNetworkButtonMobile::CONNECTED_EVENT); });
 }
 

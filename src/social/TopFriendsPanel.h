@@ -41,8 +41,9 @@ private:
     void showRows();
     void onSendLife(rt::Event& event);
 
-    enum class Side { OnScreen, OffScreen };
-    rt::Point positionAtEdge(Side side) const;
+    rt::Rect panelBounds() const;
+    rt::Point shownPosition() const;
+    rt::Point hiddenPosition() const;
     void showLoginOrPermissionRequest();
     void showLoginButton();
     void onAllow();

@@ -78,7 +78,7 @@ void TopListItem::setEnabled(bool on) {
     enabled_ = on;
     UserIdSelector::instance().unSelectOnly(friendData_.network_id);
     heart_->setAlpha(on ? 1 : 0.6);
-    heart_->setFrame(UserIdSelector::instance().isSelected(friendData_.network_id) ? SELECTED : UNSELECTED);
+    heart_->setFrame(UNSELECTED);
 }
 
 // Must be called for each event of a touch. Returns true if the touch has just ended and the finger has hardly moved. Compares

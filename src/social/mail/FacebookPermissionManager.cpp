@@ -12,6 +12,15 @@
 #include <sstream>
 
 namespace hollyfen {
+namespace {
+
+// Sends the post that waits for the permission to publish it, or drops the post if the player has not granted the permission.
+void sendOrDropWaitingPost(bool canPublish) {
+    if (!canPublish) return PostingManager::resetPostData();
+    if (PostingManager::hasUnsentPost()) PostingManager::sendPendingPost();
+}
+
+} // namespace
 
 FacebookPermissionManager& FacebookPermissionManager::getInstance() {
     static FacebookPermissionManager manager;
@@ -24,15 +33,10 @@ bool FacebookPermissionManager::checkPermission(std::string_view name) const {
 }
 
 void FacebookPermissionManager::updatePermission(const std::string& names, OwnedCallback<> answered) {
-    const auto onAnswer = [this, names, answered](bool done) {
-        if (done) announceGrantedPermissions(names);
-        if (names.find(PUBLISH_ACTIONS) != names.npos) {
-            const bool canPublish = done && checkPermission(PUBLISH_ACTIONS);
-            if (!canPublish)
-                PostingManager::resetPostData();
-            else if (PostingManager::hasUnsentPost())
-                PostingManager::sendPendingPost();
-        }
+    const auto onAnswer = [this, names, answered](bool hasPlayerAnswered) { // false after an error
+        if (hasPlayerAnswered) announceGrantedPermissions(names);
+        const bool isAboutPublishing = names.find(PUBLISH_ACTIONS) != names.npos;
+        if (isAboutPublishing) sendOrDropWaitingPost(hasPlayerAnswered && checkPermission(PUBLISH_ACTIONS));
         answered();
     };
     FacebookModule::instance().requestPermissions(names, {rt::permanentOwner(), onAnswer});

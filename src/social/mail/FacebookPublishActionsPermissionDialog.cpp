@@ -13,7 +13,7 @@ void FacebookPublishActionsPermissionDialog::show() {
         PostingManager::sendPendingPost();
     else
         PostingManager::resetPostData();
-    destruct();
+    destruct(); // this window is never shown
 }
 
 PermissionDialog::Wording FacebookPublishActionsPermissionDialog::wording() const {

@@ -49,7 +49,8 @@ void FriendPickerDialog::onCreated() {
 }
 
 void FriendPickerDialog::destruct() {
-    if (isParsed_) UserIdSelector::instance().clear();
+    const bool isFirstCall = isParsed_; // a later call must not clear the selection of a newer window
+    if (isFirstCall) UserIdSelector::instance().clear();
     ListDialog::destruct();
 }
 

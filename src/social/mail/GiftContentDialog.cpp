@@ -11,6 +11,7 @@ namespace hollyfen {
 
 std::string GiftContentDialog::headerText() const { return LangManager::get("gift_title"); }
 
+// Gifts from friends are opened on the map. But the device's game services ("GPG") can deliver a gift on every screen.
 bool GiftContentDialog::canShowOnScreen() const { return isGPGgift_ || Display::isMap(); }
 
 void GiftContentDialog::fillLayout() {
@@ -21,7 +22,11 @@ void GiftContentDialog::fillLayout() {
         onAccept();
         hide();
     });
+    showItems();
+}
 
+// Shows the gift's items side by side, scaled to the size of the layout's object "gift_img".
+void GiftContentDialog::showItems() {
     const auto row = rt::make<rt::Sprite>();
     const rt::Value content = giftContent_["content"];
     double width = 0;

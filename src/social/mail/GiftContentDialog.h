@@ -22,7 +22,10 @@ protected:
     virtual void onAccept() {} // called once, when the player has pressed the button and before the window closes
 
     const rt::Value giftContent_;
-    const bool isGPGgift_;
+    const bool isGPGgift_; // true if the gift has come through the device's game services
+
+private:
+    void showItems();
 };
 
 } // namespace hollyfen

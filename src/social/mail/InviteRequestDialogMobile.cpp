@@ -23,6 +23,21 @@ void trackInvitations(const Ids& invited) {
     PellStatistics::trackRequest(Main::player.user_id, fmt::format("{}", fmt::join(invited, ",")));
 }
 
+// Called after a Facebook dialog with which the player has invited friends. `group`: the friends in the dialog. `reached`: ids of
+// the friends who were really invited.
+void onInvitedOnFacebook(const SocApiUsers& group, const Ids& reached, const std::string& message) {
+    if (!reached.empty()) {
+        Connection::sendFriendsRequests(reached, inviteRequestType, message);
+        Connection::addLock(reached, inviteRequestType); // so that the game does not offer to invite these friends again
+        trackInvitations(reached);
+    }
+    // Facebook reports the friends with `needsInviteToken` under other ids, so the game cannot recognise them in `reached`. If
+    // the whole group was invited, they were invited too.
+    if (reached.size() != group.size()) return;
+    for (const SocApiUserPtr& user : group)
+        if (user->needsInviteToken) FriendsLock::instance().addToLock(user->network_id, inviteRequestType);
+}
+
 // Invites the friends in groups, because each Facebook dialog can only invite 30 friends. The next dialog opens when the previous
 // dialog has succeeded.
 void inviteOnFacebook(SocApiUsers friends) {
@@ -33,16 +48,7 @@ void inviteOnFacebook(SocApiUsers friends) {
 
     const std::string message = LangManager::getText("trythisapp");
     const auto onSent = [group, rest, message](const Ids& reached) {
-        if (!reached.empty()) {
-            Connection::sendFriendsRequests(reached, inviteRequestType, message);
-            Connection::addLock(reached, inviteRequestType); // so that the game does not offer to invite these friends again
-            trackInvitations(reached);
-        }
-        // If `needsInviteToken` is true, the ids in `reached` differ from `network_id`, so the game cannot tell which of these
-        // friends were invited. Mark them as invited only if the whole group was invited.
-        if (reached.size() == group.size())
-            for (const SocApiUserPtr& user : group)
-                if (user->needsInviteToken) FriendsLock::instance().addToLock(user->network_id, inviteRequestType);
+        onInvitedOnFacebook(group, reached, message);
         if (!rest.empty()) inviteOnFacebook(rest);
     };
     PellSocApi::api->sendInvite(message, addresses, {PellSocApi::api.get(), onSent});
@@ -58,7 +64,8 @@ SocApiUsers InviteRequestDialogMobile::candidates() const {
 
 void InviteRequestDialogMobile::sendRequests(const SocApiUsers& chosen) {
     if (PellSocApi::isFb()) return inviteOnFacebook(chosen);
-    Connection::sendRequestsToFriends(idsOf(chosen), inviteRequestType, 1, trackInvitations);
+    constexpr int invitationsPerFriend = 1;
+    Connection::sendRequestsToFriends(idsOf(chosen), inviteRequestType, invitationsPerFriend, trackInvitations);
 }
 
 } // namespace hollyfen

@@ -21,6 +21,10 @@ namespace {
 
 constexpr int sendLifeRequestType = Connection::FRIEND_REQUEST_SEND_LIFE;
 
+// In spite of its name, `request_id` is the kind of letter.
+bool containsLife(const Letter& letter) { return letter.request_id == sendLifeRequestType; }
+bool asksForLife(const Letter& letter) { return letter.request_id == Connection::FRIEND_REQUEST_LIFE; }
+
 // Returns true if the player can accept another life. Also counts lives that the server has not confirmed yet, so that quick taps
 // cannot exceed the maximum.
 bool hasRoomForLife() {
@@ -33,10 +37,22 @@ bool hasRoomForLife() {
 void replyTo(const Letter& letter) {
     constexpr int count = 1;
     const bool hasSentLife = FriendsLock::instance().isLocked(letter.user_id, sendLifeRequestType);
-    if (letter.request_id == Connection::FRIEND_REQUEST_LIFE)
+    if (asksForLife(letter))
         Connection::friendRequest(letter.user_id, sendLifeRequestType, count);
-    else if (letter.request_id == sendLifeRequestType && hasSentLife)
+    else if (containsLife(letter) && hasSentLife)
         Connection::friendRequest(letter.user_id, Connection::FRIEND_SEND_LIFE_THANKS, count);
+}
+
+// Returns a different name for the row of each letter. A friend may send several equal letters, so each of them gets one more
+// plus sign than the previous one.
+std::vector<std::string> rowNamesOf(const std::vector<Letter>& letters) {
+    std::vector<std::string> names;
+    for (auto letter = letters.begin(); letter != letters.end(); ++letter) {
+        const auto equalLettersBefore = std::count(letters.begin(), letter, *letter);
+        names.push_back(fmt::format("mail_{}_{}_{}{}", letter->user_id, letter->request_id, letter->value,
+                                    std::string(std::size_t(equalLettersBefore), '+')));
+    }
+    return names;
 }
 
 } // namespace
@@ -74,18 +90,16 @@ void MailDialog::showMail() {
     if (isClosingOrClosed()) return;
     const std::vector<Gift> gifts = GiftManager::instance().gifts();
     const std::vector<Letter> letters = UserMail::unacceptedLetters();
-    std::vector<std::string> names;
-    for (const Gift& gift : gifts) names.push_back(fmt::format("gift_{}", gift.r_id));
-    for (auto letter = letters.begin(); letter != letters.end(); ++letter) {
-        // Each row needs its own name. So add a plus sign for each equal letter that comes earlier in the list.
-        const auto equalLettersBefore = std::count(letters.begin(), letter, *letter);
-        names.push_back(fmt::format("mail_{}_{}_{}{}", letter->user_id, letter->request_id, letter->value,
-                                    std::string(std::size_t(equalLettersBefore), '+')));
+    std::vector<std::string> rowNames; // the gifts come first, then the letters
+    for (const Gift& gift : gifts) rowNames.push_back(fmt::format("gift_{}", gift.r_id));
+    for (const std::string& name : rowNamesOf(letters)) rowNames.push_back(name);
+    showRows(rowNames,
+             [&](std::size_t i) { return i < gifts.size() ? createRow(gifts[i]) : createRow(letters[i - gifts.size()]); });
+    for (std::size_t i = 0; i < gifts.size(); ++i) {
+        const bool isAlreadyOpened = openedGiftIds_.contains(gifts[i].r_id);
+        static_cast<MailRow&>(*rows()[i]).getChild<Button>("btnAccept").setDisabled(isAlreadyOpened);
     }
-    showRows(names, [&](std::size_t i) { return i < gifts.size() ? createRow(gifts[i]) : createRow(letters[i - gifts.size()]); });
-    for (std::size_t i = 0; i < gifts.size(); ++i)
-        static_cast<MailRow&>(*rows()[i]).getChild<Button>("btnAccept").setDisabled(openedGiftIds_.contains(gifts[i].r_id));
-    if (names.empty() && currentState() == SHOWED) hide();
+    if (rowNames.empty() && currentState() == SHOWED) hide();
 }
 
 rt::DisplayPtr MailDialog::createRow(const Letter& letter) {
@@ -118,7 +132,7 @@ rt::DisplayPtr MailDialog::createRow(const Gift& gift) {
 
 bool MailDialog::tryToAccept(const Letter& letter) {
     if (isClosingOrClosed() || !NetworkChecker::getInstance().networkAvailable()) return false;
-    if (letter.request_id == sendLifeRequestType) {
+    if (containsLife(letter)) {
         if (!hasRoomForLife()) {
             NotificationToaster::getInstance().show(LangManager::get("cant_get_gift"), NotificationToaster::CROSS_MARK);
             return false;

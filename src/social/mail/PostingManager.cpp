@@ -95,10 +95,11 @@ void PostingManager::sendPendingPost() {
         return Log::e("Error posting! Not create Posting Object! PostObject: " + sourceWindow);
     Log::i("[PostingManager] posting ::", sourceWindow);
     pendingPost->sent = true;
-    const Post post = *pendingPost; // a copy, because sendNoticeOnWall() may call resetPostData()
+    const Post post = *pendingPost;                                // a copy, because sendNoticeOnWall() may delete `pendingPost`
+    const OwnedCallback<> whenPosted{pendingPost.get(), onPosted}; // never called if `pendingPost` has been deleted
     constexpr int noPhotoId = 0;
-    PellSocApi::api->sendNoticeOnWall(PellSocApi::network_user_id(), post.message, post.picture, noPhotoId,
-                                      {pendingPost.get(), onPosted}, post.imageKey);
+    PellSocApi::api->sendNoticeOnWall(PellSocApi::network_user_id(), post.message, post.picture, noPhotoId, whenPosted,
+                                      post.imageKey);
 }
 
 void PostingManager::resetPostData() { pendingPost.reset(); }

@@ -48,6 +48,7 @@ std::vector<Letter> UserMail::unacceptedLetters() {
     return letters;
 }
 
+// In spite of its name, returns the number of letters and gifts.
 int UserMail::hasMail() { return int(unacceptedLetters().size() + GiftManager::instance().gifts().size()); }
 
 void UserMail::accept(const Letter& letter, OwnedCallback<> accepted) {

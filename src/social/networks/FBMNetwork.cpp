@@ -90,7 +90,8 @@ void FBMNetwork::start() {
     sendGetRequest("/me/apprequests", Value::record(), [this](const Value& answer) {
         const Value requests = answer["data"], openedRequestId = startParams_["request_ids"];
         for (const Value& request : requests.items()) {
-            if (!openedRequestId.exists() || request["id"].text() != openedRequestId.text()) continue;
+            const bool hasOpenedGame = openedRequestId.exists() && request["id"].text() == openedRequestId.text();
+            if (!hasOpenedGame) continue;
             const std::string friendId = request["from"]["id"].text();
             referrer_ = int(std::uint32_t(std::strtoull(friendId.c_str(), nullptr, 10))); // keeps the lowest 32 bits of the id
             break;
@@ -211,19 +212,18 @@ void FBMNetwork::showInviteWindow() {
     openRequestDialog(LangManager::getText("trythisapp"), noRecipients, ignoreResult, ignoreResult, ignoreResult);
 }
 
-SocApiNetwork::Ids FBMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk, IdsCallback onFail,
-                                           IdsCallback onCancel) {
-    return sendInvite(message, ids, {rt::permanentOwner(), [ids, onOk](const Ids&) { onOk(ids); }}, onFail, onCancel);
+void FBMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk, IdsCallback onFail,
+                             IdsCallback onCancel) {
+    const auto reportAllIds = [ids, onOk](const Ids& /*reached*/) { onOk(ids); };
+    sendInvite(message, ids, {rt::permanentOwner(), reportAllIds}, onFail, onCancel);
 }
 
-SocApiNetwork::Ids FBMNetwork::sendInvite(const std::string& message, const Ids& ids, IdsCallback onOk, IdsCallback onFail,
-                                          IdsCallback onCancel) {
-    // Without an internet connection, networkAvailable() shows a message to the player. So no other message is needed here.
-    if (NetworkChecker::getInstance().networkAvailable())
-        openRequestDialog(message, ids, onOk, onFail, onCancel);
-    else
-        Log::w("FBMNetwork.sendRequest:: no have available network, uids=" + joined(ids));
-    return ids;
+// Without an internet connection, the player only sees a message, and none of the callbacks is called.
+void FBMNetwork::sendInvite(const std::string& message, const Ids& ids, IdsCallback onOk, IdsCallback onFail,
+                            IdsCallback onCancel) {
+    const bool isConnected = NetworkChecker::getInstance().networkAvailable(); // shows the message if it returns false
+    if (!isConnected) return Log::w("FBMNetwork.sendRequest:: no have available network, uids=" + joined(ids));
+    openRequestDialog(message, ids, onOk, onFail, onCancel);
 }
 
 void FBMNetwork::openRequestDialog(const std::string& message, const Ids& ids, IdsCallback onFinished, IdsCallback onFail,

@@ -33,11 +33,12 @@ public:
     void showInviteWindow() override;
     void sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image, int photoId = 0,
                           OwnedCallback<> onOK = {}, const std::string& imageKey = {}) override;
-    Ids sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk = {}, IdsCallback onFail = {},
+    // Opens a Facebook dialog with the message. After a success, `onOk` always gets all of `ids`.
+    void sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk = {}, IdsCallback onFail = {},
+                     IdsCallback onCancel = {}) override;
+    // Opens the same dialog. `onOk` gets only the ids of the users who were really invited.
+    void sendInvite(const std::string& message, const Ids& ids, IdsCallback onOk = {}, IdsCallback onFail = {},
                     IdsCallback onCancel = {}) override;
-    // `onOk` gets the ids of the users who were really invited.
-    Ids sendInvite(const std::string& message, const Ids& ids, IdsCallback onOk = {}, IdsCallback onFail = {},
-                   IdsCallback onCancel = {}) override;
     std::string getLanguage() const override;
     std::string loginData() const override { return "FB"; }
 

@@ -135,6 +135,7 @@ void FacebookModule::sendFirstRequest(const std::string& name) {
     module_->call(std::string(request.function), Value(request.arguments));
 }
 
+// Starts the time limit for the current request, unless it has started already.
 void FacebookModule::startTimeout(const std::string& name, double timeout) {
     std::uint64_t& timer = queues_[name].requests.front().timeoutTimer;
     const bool isRunning = timer != 0;
@@ -142,37 +143,35 @@ void FacebookModule::startTimeout(const std::string& name, double timeout) {
 }
 
 // Handles a result from the device's Facebook module. `name`: the key in `queues_` of the requests that wait for such a result.
-//
-// The result of a request that has timed out can still arrive. `lateReportCount` is the number of these late results. A result
-// does not tell to which request it belongs. So as long as late results can arrive, each result is doubtful: it may belong to the
-// current request or to an earlier request.
+// A result does not tell to which request it belongs. It may be the late result of a request that has already timed out.
 void FacebookModule::onReport(const std::string& name, const Report& report) {
     const auto found = queues_.find(name);
     if (found == queues_.end()) return;
     RequestQueue& queue = found->second;
-    // To refresh the granted permissions, any result about permissions is good enough, even the result of an earlier request.
-    if (!queue.requests.empty() && queue.requests.front().function == refreshFunction) queue.lateReportCount = 0;
-    const bool isDoubtful = queue.lateReportCount > 0;
-    if (isDoubtful) --queue.lateReportCount;
-    if (queue.requests.empty()) {
-        if (queue.lateReportCount == 0) queues_.erase(found);
-    } else if (isDoubtful) {
-        // Keep this result. onTimeout() uses it if no other result arrives in time. Most requests have started their timeout
-        // already, but a request that waits for the player had no time limit until now.
+    const bool isRequestRunning = !queue.requests.empty();
+
+    // To refresh the permissions, any result about permissions is good enough, even a late one.
+    const bool acceptsLateResults = isRequestRunning && queue.requests.front().function == refreshFunction;
+    if (acceptsLateResults) queue.lateReportCount = 0;
+
+    const bool mayBeLate = queue.lateReportCount > 0;
+    if (!mayBeLate) return finishFirstRequest(name, report); // there is a request, because unused queues are removed
+    --queue.lateReportCount;
+    if (isRequestRunning) {
+        // Wait for a better result. If there is none in time, onTimeout() uses this one.
         queue.requests.front().doubtfulReport = report;
         startTimeout(name, responseTimeout);
-    } else {
-        finishFirstRequest(name, report);
     }
+    if (queue.isUnused()) queues_.erase(found);
 }
 
 // Called if no result has arrived that certainly belongs to the current request.
 void FacebookModule::onTimeout(const std::string& name) {
     RequestQueue& queue = queues_[name];
-    // A doubtful result may belong to an earlier request that has timed out. Use it now, because there is no better result.
     const std::optional<Report> doubtfulReport = queue.requests.front().doubtfulReport;
     if (doubtfulReport) {
-        queue.lateReportCount = 0; // from now on, every result belongs to the current request again
+        // Assume that this result belongs to the current request, and that the results of earlier requests will never arrive.
+        queue.lateReportCount = 0;
         return finishFirstRequest(name, *doubtfulReport);
     }
     if (isSupported()) ++queue.lateReportCount; // the result of this request may still arrive
@@ -185,11 +184,9 @@ void FacebookModule::finishFirstRequest(const std::string& name, const Report& r
     Request request = std::move(queue.requests.front());
     rt::timers().cancel(request.timeoutTimer);
     queue.requests.pop_front();
-    // Keep an empty queue while results of timed-out requests can still arrive. onReport() must not use them for a new request.
-    const bool areLateResultsExpected = queue.lateReportCount > 0;
     if (!queue.requests.empty())
         sendFirstRequest(name);
-    else if (!areLateResultsExpected)
+    else if (queue.isUnused())
         queues_.erase(name);
     rt::runGuarded("Facebook's answer", [&] { request.done(report.outcome, report.data); });
 }

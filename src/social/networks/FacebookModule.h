@@ -82,11 +82,13 @@ private:
         rt::Value arguments;
         ReportCallback done;
         std::uint64_t timeoutTimer = 0;
-        std::optional<Report> doubtfulReport = {}; // a result that may belong to this request or to an earlier request
+        std::optional<Report> doubtfulReport = {}; // a result that belongs either to this request or to an earlier request
     };
     struct RequestQueue {
         std::deque<Request> requests; // the first request has been sent; the others are waiting
         int lateReportCount = 0;      // number of timed-out requests whose results may still arrive
+        // A queue is kept until no late results can arrive. Otherwise, they would be taken for the results of new requests.
+        bool isUnused() const { return requests.empty() && lateReportCount == 0; }
     };
 
     FacebookModule();
@@ -100,7 +102,8 @@ private:
     void finishFirstRequest(const std::string& name, const Report& report);
 
     const std::shared_ptr<rt::devices::NativeModule> module_;
-    // The queues of requests. The key is the path in the Graph API, the kind of dialog, or "permissions".
+    // The queues of requests. The key is the path in the Graph API, the kind of dialog, or "permissions". Unused queues are
+    // removed.
     std::map<std::string, RequestQueue> queues_;
 };
 

@@ -20,8 +20,7 @@ std::string setting(std::string_view name) { return PellSocApi::settingsOf(PellS
 
 void MMConnect::resumeSession(LoginCallback done) {
     // These error codes mean that the player must log in again. Without an access token, every error code means this.
-    // sessionOutcome() expects an empty list in this case.
-    const std::vector<int> endingCodes = access_token.empty() ? std::vector<int>() : std::vector{authorizationFailedCode};
+    const std::vector<int> endingCodes = access_token.empty() ? RestAnswer::allErrorCodes : std::vector{authorizationFailedCode};
     callApi("users.getInfo", Value::record({{"uids", uid}}),
             [done, endingCodes](const RestAnswer& answer) { done(answer.sessionOutcome(answer.value, endingCodes)); });
 }

@@ -69,19 +69,19 @@ void MMMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
     trackPost(trackingTag(message, userId));
 }
 
-SocApiNetwork::Ids MMMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk, IdsCallback onFail,
-                                           IdsCallback /*onCancel*/) {
-    if (ids.empty()) return ids;
+// Mail.ru can send a message to only one friend at a time. So only the first friend in `ids` gets the message.
+void MMMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk, IdsCallback onFail,
+                             IdsCallback /*onCancel*/) {
+    if (ids.empty()) return;
+    const std::string recipient = ids.front();
     const std::string text = message + " " + setting("site") + "/apps/" + rt::urlEncode(getUserNetworkId());
-    const Ids firstRecipient{ids.front()}; // only this friend gets the message
-    const auto onAnswer = [onOk, onFail, firstRecipient](const RestAnswer& answer) {
+    const auto onAnswer = [onOk, onFail, recipient](const RestAnswer& answer) {
         if (answer.kind == RestAnswer::Good)
-            onOk(firstRecipient);
+            onOk({recipient});
         else
-            onFail(firstRecipient);
+            onFail({recipient});
     };
-    callApi("messages.post", Value::record({{"uid", ids.front()}, {"message", text}}), onAnswer);
-    return ids;
+    callApi("messages.post", Value::record({{"uid", recipient}, {"message", text}}), onAnswer);
 }
 
 void MMMNetwork::onOrderPaid(double price, const std::string& productId) {

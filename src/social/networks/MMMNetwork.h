@@ -15,8 +15,8 @@ public:
     void showInviteWindow() override;
     void sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image, int photoId = 0,
                           OwnedCallback<> onOK = {}, const std::string& imageKey = {}) override;
-    Ids sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk = {}, IdsCallback onFail = {},
-                    IdsCallback onCancel = {}) override;
+    void sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk = {}, IdsCallback onFail = {},
+                     IdsCallback onCancel = {}) override;
     std::string loginData() const override;
 
 protected:

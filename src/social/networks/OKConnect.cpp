@@ -39,9 +39,8 @@ std::string authorizationUrl(const std::string& redirect) {
 
 void OKConnect::resumeSession(LoginCallback done) {
     // These error codes mean that the player must log in again. Without an access token, every error code means this.
-    // sessionOutcome() expects an empty list in this case.
     const std::vector<int> endingCodes =
-        access_token.empty() ? std::vector<int>() : std::vector{sessionExpiredCode, sessionUnknownCode};
+        access_token.empty() ? RestAnswer::allErrorCodes : std::vector{sessionExpiredCode, sessionUnknownCode};
     queueCall("users.getInfo", Value::record({{"uids", uid}, {"fields", "first_name"}}),
               [done, endingCodes](const RestAnswer& answer) { done(answer.sessionOutcome(answer.value, endingCodes)); });
 }
@@ -56,27 +55,37 @@ void OKConnect::connect(LoginCallback done) {
     fetchToken(std::move(done));
 }
 
-// Gets a new access token. If a refresh token is stored, our server exchanges it for the access token. Otherwise, the player must
-// log in. In both cases, the web view ends at the page `redirect` of our server, whose address then contains the tokens.
+// Gets a new access token. If a refresh token is stored, our server exchanges it for an access token. Otherwise, the player must
+// log in.
 void OKConnect::fetchToken(LoginCallback done) {
-    const std::string redirect = Connection::OK_CONNECT_URL;
     const std::string refreshToken = WebLogin::storedToken(network, "refresh_token");
-    const bool needsLogin = refreshToken.empty();
-    isFetchingToken_ = true;
-    const auto onOutcome = [done, needsLogin](LoginOutcome outcome) {
-        isFetchingToken_ = false;
-        const bool isRefreshTokenRejected = outcome == LoginOutcome::Refused && !needsLogin;
+    if (refreshToken.empty()) {
+        constexpr double noTimeout = 0;
+        return openTokenPage(authorizationUrl(Connection::OK_CONNECT_URL), noTimeout, std::move(done));
+    }
+    const auto onRefreshed = [done](LoginOutcome outcome) {
+        const bool isRefreshTokenRejected = outcome == LoginOutcome::Refused;
         if (!isRefreshTokenRejected) return done(outcome);
         WebLogin::deleteStoredLogin(network); // so that the next call shows the login page
         fetchToken(done);
     };
-    const std::string refreshUrl = rt::withQuery(redirect, Value::record({{"refresh_token", refreshToken}}));
-    WebLogin{.pageUrl = needsLogin ? authorizationUrl(redirect) : refreshUrl,
-             .redirectUrl = redirect,
+    const Value query = Value::record({{"refresh_token", refreshToken}});
+    openTokenPage(rt::withQuery(Connection::OK_CONNECT_URL, query), refreshTimeout, onRefreshed);
+}
+
+// Opens a web page that ends at the address OK_CONNECT_URL of our server. The query of this address then contains the tokens.
+void OKConnect::openTokenPage(const std::string& url, double timeout, LoginCallback done) {
+    isFetchingToken_ = true;
+    const auto onOutcome = [done](LoginOutcome outcome) {
+        isFetchingToken_ = false;
+        done(outcome);
+    };
+    WebLogin{.pageUrl = url,
+             .redirectUrl = Connection::OK_CONNECT_URL,
              .isResultInFragment = false,
              .onRedirect = storeTokens,
              .onOutcome = onOutcome,
-             .timeout = needsLogin ? 0 : refreshTimeout}
+             .timeout = timeout}
         .start();
 }
 

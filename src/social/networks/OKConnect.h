@@ -23,6 +23,7 @@ public:
 private:
     static void queueCall(const std::string& method, const rt::Value& parameters, RestQueue::AnswerCallback done);
     static void fetchToken(LoginCallback done);
+    static void openTokenPage(const std::string& url, double timeout, LoginCallback done);
     static void storeTokens(const rt::Value& variables, const LoginCallback& finish);
     static bool needsTokenRefresh();
     static void refreshAccessToken();

@@ -59,18 +59,17 @@ void OKMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
     trackPost(trackingTag(comment, userId));
 }
 
-SocApiNetwork::Ids OKMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk, IdsCallback /*onFail*/,
-                                           IdsCallback /*onCancel*/) {
-    if (ids.empty()) return ids;
-    // Only the first recipient gets the message. Callers learn this from `onOk`. Like in the other social networks, the returned
-    // ids are simply the given ids.
-    callApi("messages.send", Value::record({{"friend_uid", ids.front()}, {"text", message}}),
-            [onOk, ids](const RestAnswer& answer) {
-                if (answer.kind == RestAnswer::Good) return onOk({ids.front()});
-                NotificationToaster::getInstance().show(LangManager::getText("message_not_sent"_text),
-                                                        NotificationToaster::CROSS_MARK);
-            });
-    return ids;
+// OK can send a message to only one friend at a time. So only the first friend in `ids` gets the message. If this fails, the
+// player sees a toast, and no callback is called.
+void OKMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk, IdsCallback /*onFail*/,
+                             IdsCallback /*onCancel*/) {
+    if (ids.empty()) return;
+    const std::string recipient = ids.front();
+    const auto onAnswer = [onOk, recipient](const RestAnswer& answer) {
+        if (answer.kind == RestAnswer::Good) return onOk({recipient});
+        NotificationToaster::getInstance().show(LangManager::getText("message_not_sent"_text), NotificationToaster::CROSS_MARK);
+    };
+    callApi("messages.send", Value::record({{"friend_uid", recipient}, {"text", message}}), onAnswer);
 }
 
 void OKMNetwork::onOrderFailed(const std::string& error) { Log::w("OKM: Order fail", error); }

@@ -40,7 +40,7 @@ LoginOutcome RestAnswer::sessionOutcome(const Value& profiles, const std::vector
     const bool hasOwnProfile = kind == Good && !profiles[0]["uid"].text().empty();
     if (hasOwnProfile) return LoginOutcome::LoggedIn;
     const int errorCode = errorRecord()["error_code"].integer();
-    const bool hasSessionEnded = endingCodes.empty() ? hasErrorCode() : std::ranges::count(endingCodes, errorCode) > 0;
+    const bool hasSessionEnded = endingCodes == allErrorCodes ? hasErrorCode() : std::ranges::count(endingCodes, errorCode) > 0;
     return hasSessionEnded ? LoginOutcome::Refused : LoginOutcome::Unknown;
 }
 
@@ -72,7 +72,8 @@ void RestQueue::cancelAll() {
 }
 
 void RestQueue::sendFirstCall() {
-    if (isPaused_ || calls_.empty() || runningRequest_ != 0 || insecureUrlTimer_ != 0) return;
+    const bool isCallRunning = runningRequest_ != 0 || insecureUrlTimer_ != 0;
+    if (isPaused_ || isCallRunning || calls_.empty()) return;
     const std::string url = calls_.front().makeUrl();
     if (!rt::ParsedUrl(url).isSecure()) {
         // Like the failure of a real request, report this failure only after the caller has returned. finishFirstCall() also sets

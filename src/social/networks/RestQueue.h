@@ -30,8 +30,9 @@ struct RestAnswer {
     // Use this function on the response to a request for the player's profile. Returns whether the player's session is still
     // valid.
     // - `profiles`: the profiles in the response
-    // - `endingCodes`: the error codes that mean that the session has ended; empty: all error codes
+    // - `endingCodes`: the error codes that mean that the session has ended, or `allErrorCodes`
     LoginOutcome sessionOutcome(const rt::Value& profiles, const std::vector<int>& endingCodes) const;
+    static inline const std::vector<int> allErrorCodes = {};
 
 private:
     rt::Value errorRecord() const;

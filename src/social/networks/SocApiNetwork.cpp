@@ -44,7 +44,8 @@ std::string SocApiNetwork::textToSign(const rt::Value& params) {
 }
 
 void SocApiNetwork::sigIt(rt::Value params) const {
-    params.set("sig", rt::md5(textToSign(params) + (PellSocApi::auth_key.empty() ? "null" : PellSocApi::auth_key)));
+    const std::string key = PellSocApi::auth_key.empty() ? "null" : PellSocApi::auth_key;
+    params.set("sig", rt::md5(textToSign(params) + key)); // also changes the caller's record
 }
 
 // -- orders

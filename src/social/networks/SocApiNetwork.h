@@ -44,12 +44,8 @@ public:
                                OrderCallback paid, OrderCallback failed = {});
     // These functions send a message to other users. The callbacks are for success, failure and cancellation, in this order.
     // Not every social network reports all of these results.
-    virtual Ids sendRequest(const std::string&, const Ids& ids, IdsCallback = {}, IdsCallback = {}, IdsCallback = {}) {
-        return ids;
-    }
-    virtual Ids sendInvite(const std::string&, const Ids& ids, IdsCallback = {}, IdsCallback = {}, IdsCallback = {}) {
-        return ids;
-    }
+    virtual void sendRequest(const std::string&, const Ids&, IdsCallback = {}, IdsCallback = {}, IdsCallback = {}) {}
+    virtual void sendInvite(const std::string&, const Ids&, IdsCallback = {}, IdsCallback = {}, IdsCallback = {}) {}
     virtual std::string getLanguage() const { return "ru"; }
     virtual std::string loginData() const { return {}; }
 

@@ -47,9 +47,12 @@ void VKMNetwork::readProfile(const Value& profile, SocApiUser& user) const {
 // On VK, the game has no window for invitations. It only reports to the statistics service that the player has invited friends.
 void VKMNetwork::showInviteWindow() { trackInvitationToNonPlayers(); }
 
+// Opens VK's page for posts, where the player can publish the post. VK does not report whether the player has done this, so
+// `onOK` is never called.
 void VKMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image,
                                   int /*photoId*/, OwnedCallback<> /*onOK*/, const std::string& /*imageKey*/) {
     const std::string page = PellSocApi::settingsOf(PellSocApi::VKMOBILE)["site"].text() + "/share.php";
+    // `noparse` and `_fm` are the same for all posts.
     const Value query = Value::record({{"noparse", "true"},
                                        {"_fm", "1"},
                                        {"url", Connection::STORE_LINK},
@@ -61,10 +64,9 @@ void VKMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
 }
 
 // Opens VK's page for posts instead of sending a request. VK does not report the result, so the callbacks are never called.
-SocApiNetwork::Ids VKMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCallback /*onOk*/,
-                                           IdsCallback /*onFail*/, IdsCallback /*onCancel*/) {
+void VKMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCallback /*onOk*/, IdsCallback /*onFail*/,
+                             IdsCallback /*onCancel*/) {
     sendNoticeOnWall(joined(ids), message, &WallPostImageType::STEEPER_FRIEND);
-    return ids;
 }
 
 } // namespace hollyfen

@@ -14,8 +14,8 @@ public:
     void showInviteWindow() override;
     void sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image, int photoId = 0,
                           OwnedCallback<> onOK = {}, const std::string& imageKey = {}) override;
-    Ids sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk = {}, IdsCallback onFail = {},
-                    IdsCallback onCancel = {}) override;
+    void sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk = {}, IdsCallback onFail = {},
+                     IdsCallback onCancel = {}) override;
 
 protected:
     void callApi(const std::string& method, const rt::Value& parameters, RestQueue::AnswerCallback done) const override;

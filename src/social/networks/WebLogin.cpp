@@ -49,7 +49,7 @@ private:
                                        [self = shared_from_this()] { self->finish(LoginOutcome::Unknown); });
     }
     void finish(LoginOutcome outcome) {
-        if (ended_) return; // do not call close(): the web view may already show a page that has nothing to do with this login
+        if (ended_) return; // the web view may already show another page, which must stay open
         outcome_ = outcome;
         WebBrowser::closeIfOpen();
     }
