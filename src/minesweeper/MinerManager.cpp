@@ -43,6 +43,8 @@ constexpr ServerNumber serverNumbers[] = {
 
 SocApiUser playerProfile() { return PellSocApi::socApiUser() ? *PellSocApi::socApiUser() : SocApiUser(); }
 
+int oneSecondLess(int seconds) { return seconds > 0 ? seconds - 1 : 0; }
+
 // Returns true if this entry of the top list belongs to the player. In this case, writes the player's name to the entry, and
 // copies the player's rank and number of stars to MinerManager.
 bool updateIfOwnEntry(rt::Value& entry) {
@@ -158,11 +160,9 @@ void MinerManager::setBigTopList(const rt::Value& list) {
         }
     }
     if (unknown.empty()) return;
+    areProfilesLoading_ = true;
     rt::timers().cancel(profileTimer_);
-    // While this timer runs, waitCallBackAPI() returns true: the rows of the list wait for the profiles. So the timer itself has
-    // nothing to call. Start it before getProfiles(), which may immediately call onProfilesLoaded(), which cancels the timer.
-    const auto doNothing = [] {};
-    profileTimer_ = rt::timers().afterMilliseconds(profileTimeout, this, doNothing);
+    profileTimer_ = rt::timers().afterMilliseconds(profileTimeout, this, [this] { areProfilesLoading_ = false; });
     PellSocApi::getProfiles(unknown, {this, [this](const SocApiUsers& users) { onProfilesLoaded(users); }});
 }
 
@@ -171,22 +171,20 @@ void MinerManager::onProfilesLoaded(const SocApiUsers& users) {
         MinesweeperTopCash::addToCashUserData(user);
         profiles_[user->network_id] = {user->first_name, user->photo};
     }
+    areProfilesLoading_ = false;
     rt::timers().cancel(profileTimer_);
     Connection::GLOBAL_DISPATCHER().dispatch(TopEventMinesweeper::FIRST_TOP_LOADING_COMPLETE);
 }
 
 // -- the countdown
 
+// Called every second.
 void MinerManager::tick() {
-    const bool endsNow = timeLeft == 1;   // true only in the last second of the tournament
-    timeLeft = std::max(timeLeft, 1) - 1; // never below 0
-    timeBeforeNextGame = std::max(timeBeforeNextGame, 1) - 1;
+    const bool isLastSecond = timeLeft == 1;
+    timeLeft = oneSecondLess(timeLeft);
+    timeBeforeNextGame = oneSecondLess(timeBeforeNextGame);
     Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::MINESWEEPER_ACTION_TICK));
-    if (endsNow) {
-        setEnabled(false);
-        // During a game, do not request the data of the next tournament. The lobby requests this data after the game.
-        if (!Display::isMinesweeperGame()) Connection::upMinerData();
-    }
+    if (isLastSecond) endTournament();
     if (timeLeft == 0) { // between two tournaments, close these windows in every second, because the player may open them again
         if (MinerDialog::hasInstance()) MinerDialog::instance().close();
         MinerRules::closeAtTournamentEnd();
@@ -197,6 +195,12 @@ void MinerManager::tick() {
     timeBeforeNextGame = TIME_TO_NEXT_GAME;
     Log::w("_timerNextGame <= 0. getLastDataFromServer");
     Connection::upMinerData();
+}
+
+void MinerManager::endTournament() {
+    setEnabled(false);
+    // During a game, do not request the data of the next tournament. The lobby requests this data after the game.
+    if (!Display::isMinesweeperGame()) Connection::upMinerData();
 }
 
 } // namespace hollyfen

@@ -47,7 +47,7 @@ public:
     void setData(const rt::Value& minerData);
     void updateFromServer(const rt::Value& data);
     // True while the players' names and photos for the top list are loading, but for 3 seconds at most.
-    bool waitCallBackAPI() const { return rt::timers().isRunning(profileTimer_); }
+    bool waitCallBackAPI() const { return areProfilesLoading_; }
 
 private:
     struct Profile {
@@ -59,9 +59,11 @@ private:
     void setBigTopList(const rt::Value& list);
     void onProfilesLoaded(const SocApiUsers& users);
     void tick();
+    static void endTournament();
 
     static inline bool enabled_ = false;
     std::map<std::string, Profile> profiles_; // key: the player's id in the social network
+    bool areProfilesLoading_ = false;
     rt::TimerId countdownTimer_ = 0, profileTimer_ = 0;
 };
 

@@ -69,6 +69,7 @@ private:
     void layOutLandscape();
     void placeSettingsPanel();
     void placeBoosters();
+    void placeSelectedBooster();
 
     std::function<bool()> canShowHint_;
     rt::Rect fieldBounds_, defaultHintPanelBounds_;

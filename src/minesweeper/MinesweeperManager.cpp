@@ -21,14 +21,13 @@ using Manager = MinesweeperManager;
 
 struct Difficulty {
     int mineCount;
-    const int* scoreOfWin; // the score that the player gets for a win; the server calls the score "stars"
     int scorePerMine;
     const char* titleKey;
 };
 constexpr Difficulty difficulties[] = {
-    {Manager::COUNT_DIFFICULTY_EASY, &Manager::starsDifficultyEasy, Manager::COST_BOMB_EASY, "text_comp_easy"_text},
-    {Manager::COUNT_DIFFICULTY_MEDIUM, &Manager::starsDifficultyMedium, Manager::COST_BOMB_MEDIUM, "text_comp_medium"_text},
-    {Manager::COUNT_DIFFICULTY_HARD, &Manager::starsDifficultyHard, Manager::COST_BOMB_HARD, "text_comp_hard"_text},
+    {Manager::COUNT_DIFFICULTY_EASY, Manager::COST_BOMB_EASY, "text_comp_easy"_text},
+    {Manager::COUNT_DIFFICULTY_MEDIUM, Manager::COST_BOMB_MEDIUM, "text_comp_medium"_text},
+    {Manager::COUNT_DIFFICULTY_HARD, Manager::COST_BOMB_HARD, "text_comp_hard"_text},
 };
 
 // Returns the data of the easy difficulty if the number is unknown.
@@ -54,9 +53,17 @@ void createGame() {
 } // namespace
 
 int MinesweeperManager::getCountBomb(int difficulty) { return difficultyData(difficulty).mineCount; }
-int MinesweeperManager::getCountStars(int difficulty) { return *difficultyData(difficulty).scoreOfWin; }
 int MinesweeperManager::getCostBomb() { return difficultyData(difficulty_).scorePerMine; }
 const char* MinesweeperManager::getTitleKey(int difficulty) { return difficultyData(difficulty).titleKey; }
+
+// Returns the score that the player gets for a won game. The code and the game server also call the score "stars".
+int MinesweeperManager::getCountStars(int difficulty) {
+    switch (difficulty) {
+    case DIFFICULTY_MEDIUM: return starsDifficultyMedium;
+    case DIFFICULTY_HARD: return starsDifficultyHard;
+    default: return starsDifficultyEasy;
+    }
+}
 
 bool MinesweeperManager::isValidToPlay() { return NetworkChecker::getInstance().networkAvailable(); }
 

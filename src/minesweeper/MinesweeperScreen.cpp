@@ -43,6 +43,15 @@ constexpr rt::Color backdropColour = 0x7cb342;
 
 std::string backdropName() { return BubbleFieldMask::backdropNameOf(Main::player.level()); }
 
+// Returns the position of the field's layer for which the field is in the middle of the screen. In portrait format, the field is
+// a little lower, especially on long screens. Uses the FIELD_X of the levels (185), not the one of the mini-game (180). So the
+// field is 5 units to the left of the middle, where it has always been.
+rt::Point wantedFieldPosition(double scale) {
+    const double lowerInPortrait = Dim::isPortrait() ? portraitOffsetY / Dim::shortToLongSideRatio() : 0;
+    return {Dim::W_S / 2.0 - (BubbleMain::FIELD_X + fieldSide / 2) * scale,
+            Dim::H_S / 2.0 - (BubbleMain::FIELD_Y + fieldSide / 2) * scale + lowerInPortrait};
+}
+
 // Opens the window about the win or the lobby, unless the player has chosen to go to the map.
 void onReturnedToMap(bool won) {
     const bool wantsOnlyMap = MinerManager::isGoToMap;
@@ -137,21 +146,18 @@ void MinesweeperScreen::onResize() {
     panel_->resize();
 }
 
-// Places the mine field in the middle of the screen, or as close to the middle as the controls around the field allow.
+// Places the mine field near the middle of the screen, but inside the area that the controls leave free.
 void MinesweeperScreen::layOutField() {
     const rt::Rect background = fieldBackground_->bounds(); // in the coordinates of `fieldLayer_`
     const rt::Rect freeArea = MinesweeperGamePanel::roomForField();
     const double scale = std::min({fieldShareOfShortSide * std::min(Dim::W_S, Dim::H_S) / fieldSide,
                                    freeArea.width / background.width, freeArea.height / background.height});
-    // The field is 5 units to the left of the middle, because the next line uses the `FIELD_X` of the levels (185) instead of the
-    // one of this mini-game (180). Do not correct this, because the field has always been there.
-    const double x = Dim::W_S / 2.0 - (BubbleMain::FIELD_X + fieldSide / 2) * scale;
-    const double offsetY = Dim::isPortrait() ? portraitOffsetY / Dim::shortToLongSideRatio() : 0;
-    const double y = Dim::H_S / 2.0 - (BubbleMain::FIELD_Y + fieldSide / 2) * scale + offsetY;
+    fieldLayer_->setScale(scale);
+
+    const rt::Point wanted = wantedFieldPosition(scale);
     const double minX = freeArea.left() - background.left() * scale, maxX = freeArea.right() - background.right() * scale;
     const double minY = freeArea.top() - background.top() * scale, maxY = freeArea.bottom() - background.bottom() * scale;
-    fieldLayer_->setScale(scale);
-    fieldLayer_->setPosition(std::max(minX, std::min(x, maxX)), std::max(minY, std::min(y, maxY)));
+    fieldLayer_->setPosition(std::max(minX, std::min(wanted.x, maxX)), std::max(minY, std::min(wanted.y, maxY)));
     panel_->setFieldBounds(fieldBounds());
 }
 

@@ -22,8 +22,6 @@ namespace hollyfen {
 
 namespace {
 
-// Milliseconds until a touch can select a cell for the booster. Otherwise, the touch on the booster's button would also select a
-// cell.
 constexpr int listenDelayMilliseconds = 50;
 constexpr double cursorMoveSeconds = 0.1;
 // After the purchase of a booster, the game waits this long before it uses the booster. Without this delay, the purchase window
@@ -45,7 +43,16 @@ bool isInstant(const Booster& booster) {
     return booster.numericId() == ShopListItems::BOOST_PLUS_1 || booster.numericId() == ShopListItems::BOOST_CAT;
 }
 
+// The locust acts on a whole row, so its cursor stays at the start of the row.
 bool targetsWholeRow() { return targetSelection.booster->numericId() == ShopListItems::BOOST_LOCUST; }
+double startOfRows() { return MinesweeperManager::fieldBounds().left(); }
+
+// Returns the place of the cursor before the player has selected a cell: the middle of the field, or the start of a middle row.
+rt::Point cursorStart() {
+    const rt::Point centre = MinesweeperManager::gameFieldCenterPoint();
+    if (targetsWholeRow()) return {startOfRows(), centre.y + MinesweeperManager::DEFAULT_SIZE_CELL / 2.0};
+    return centre;
+}
 
 bool canUseBooster(const Booster& booster, rt::Point point = {}) {
     return !MinesweeperManager::engineisLockField() && MinesweeperManager::field()->tryUseBoosters(point, booster.numericId());
@@ -59,7 +66,6 @@ void useBooster(const Booster& booster, rt::Point point = {}) {
 
 void buyBooster(const std::shared_ptr<Booster>& booster) {
     SoundManager::playSound(MSound::SELECT_BOOSTER);
-    booster->isLevelBooster = true; // the purchase window then sells a single booster at the price for games
     const auto bought = [booster] {
         panel().updateBoosters();
         rt::clock().afterSeconds(secondsAfterPurchase, &panel(), [booster] {
@@ -82,13 +88,13 @@ void onTouch(rt::Event& event) {
 void activateManualBooster(const std::shared_ptr<Booster>& booster) {
     Log::add("[MinesweeperBoosterManager] activateManualBooster :: _currentBooster =", booster->name());
     SoundManager::playSound(MSound::SELECT_BOOSTER);
-    booster->isLevelBooster = false;
     BoosterCursorView* const cursor = panel().add(rt::make<BoosterCursorView>(*booster)).get();
     targetSelection = {.booster = booster, .cursor = cursor};
     MinesweeperBoosterManager::updateBoosterCursorPosition();
     panel().setBoosterButtonSelected(booster->name(), true);
-    rt::timers().afterMilliseconds(listenDelayMilliseconds, cursor,
-                                   [cursor] { Root3d::instance->on(rt::DisplayObject::TOUCH, cursor, &onTouch); });
+    // Listen to touches a little later. Otherwise, the touch on the booster's button would also select a cell.
+    const auto listenToTouches = [cursor] { Root3d::instance->on(rt::DisplayObject::TOUCH, cursor, &onTouch); };
+    rt::timers().afterMilliseconds(listenDelayMilliseconds, cursor, listenToTouches);
 }
 
 } // namespace
@@ -123,21 +129,18 @@ void MinesweeperBoosterManager::proceedTouch(const std::shared_ptr<Booster>& boo
 }
 
 void MinesweeperBoosterManager::updateBoosterCursorPosition() {
-    if (!targetSelection.cursor) return;
-    // The locust acts on a whole row (see targetsWholeRow()), so its cursor stays at the start of the row.
-    const double rowStart = MinesweeperManager::fieldBounds().left();
-    rt::clock().removeTweens(targetSelection.cursor.get());
-    if (!targetSelection.cell) { // the player has not selected a cell yet, so place the cursor in the middle of the field
-        const rt::Point centre = MinesweeperManager::gameFieldCenterPoint();
-        if (!targetsWholeRow()) return targetSelection.cursor->setPosition(centre.x, centre.y);
-        const double middleOfRow = centre.y + MinesweeperManager::DEFAULT_SIZE_CELL / 2.0;
-        return targetSelection.cursor->setPosition(rowStart, middleOfRow);
+    BoosterCursorView* const cursor = targetSelection.cursor.get();
+    if (!cursor) return;
+    rt::clock().removeTweens(cursor);
+    if (!targetSelection.cell) {
+        const rt::Point start = cursorStart();
+        return cursor->setPosition(start.x, start.y);
     }
     BubbleBallSelector::setInstance(nullptr); // removes the ring around the cell that was selected before
     BubbleBallSelector::instance().selectOnMinesweeperCell(targetSelection.cell.get()); // creates a new ring
     panel().selectBoosterTarget(targetSelection.cell->posOnField());
-    const rt::Point point = targetSelection.cell->centreIn(panel());
-    rt::clock().tween(targetSelection.cursor.get(), cursorMoveSeconds).moveTo(targetsWholeRow() ? rowStart : point.x, point.y);
+    const rt::Point centre = targetSelection.cell->centreIn(panel());
+    rt::clock().tween(cursor, cursorMoveSeconds).moveTo(targetsWholeRow() ? startOfRows() : centre.x, centre.y);
 }
 
 // Uses the booster only if it still has an effect. A cascade may have opened the selected cell after the player selected it.

@@ -39,7 +39,7 @@ void MinerDialog::open() {
         MinerManager::setEnabled(false); // the next tournament has not begun yet
         return unlockMap();
     }
-    HelperHF::CAN_SHOW_QUEST_HELPER = false;
+    HelperHF::CAN_SHOW_QUEST_HELPER = false; // the tutorial about quests must not start until the player has left the lobby
     const bool hasSeenRules = SharedManager::getSetting(SharedManager::KEY_COOKIES, SO_MINER_RULES).integer() == 1;
     if (hasSeenRules) {
         instance().show();
@@ -140,10 +140,10 @@ void MinerDialog::fillTopList() {
     scroll.setContent(holder, *rows);
     const bool hasScrollBar = scroll.scrollMax != 0;
     if (!hasScrollBar) holder.setX(holder.x() + scrollBarWidth / 2); // centres the rows
-    // Show the player's own row, or the top of the list if the player is not in the list.
-    const double ownRow = MinerManager::playerPlace - 1.0;
-    const bool isBelowList = ownRow > rows->childCount();
-    scroll.scrollTo(isBelowList ? 0 : ownRow);
+    // Show the player's own row. If the player's place is far below the list, show the top of the list.
+    const double ownRow = MinerManager::playerPlace - 1.0; // scrollTo() uses the nearest row if this row does not exist
+    const bool isFarBelowList = ownRow > rows->childCount();
+    scroll.scrollTo(isFarBelowList ? 0 : ownRow);
 }
 
 // -- closing

@@ -38,7 +38,7 @@ void MinerRules::fillLayout() {
     setTextOf("header", LangManager::get("title_rool_game"));
     setTextOf("title", LangManager::get("text_rool_game_1"));
     connectPlayButtons("play_button", "buy_button");
-    if (difficultyToStart_ == IN_GAME) {
+    if (wasOpenedInGame()) {
         setTextOf("play_button", LangManager::get("button_continue"));
         buttonClose_->setVisible(false);
     }
@@ -50,22 +50,22 @@ void MinerRules::fillLayout() {
 }
 
 void MinerRules::closeAtTournamentEnd() {
-    if (isOpen() && existingInstance()->difficultyToStart_ != IN_GAME) existingInstance()->onCloseTriggeredHandler();
+    if (isOpen() && !existingInstance()->wasOpenedInGame()) existingInstance()->onCloseTriggeredHandler();
 }
 
 void MinerRules::onHideCompleteHandler() {
-    // The player returns to the lobby, unless a game is running or about to start. After the end of the tournament, there is no
-    // lobby, and the player returns to the map.
-    const bool wasOpenedInGame = difficultyToStart_ == IN_GAME;
-    const bool leavesToLobby = !wasOpenedInGame && !willStartGame();
+    const bool isGameRunningOrStarting = wasOpenedInGame() || willStartGame();
     const bool isTournamentOver = MinerManager::timeLeft == 0;
-    if (leavesToLobby && isTournamentOver) enableUnfreeze(); // the next call then unfreezes the map
-    PlayOfferDialog::onHideCompleteHandler();
-    if (!leavesToLobby) return;
-    if (isTournamentOver)
+    if (isGameRunningOrStarting) {
+        PlayOfferDialog::onHideCompleteHandler();
+    } else if (isTournamentOver) { // there is no lobby now, so return to the map
+        enableUnfreeze();          // lets the next call unfreeze the map
+        PlayOfferDialog::onHideCompleteHandler();
         MinerDialog::unlockMap();
-    else
-        MinerDialog::instance().show();
+    } else {
+        PlayOfferDialog::onHideCompleteHandler();
+        MinerDialog::instance().show(); // the lobby
+    }
 }
 
 } // namespace hollyfen

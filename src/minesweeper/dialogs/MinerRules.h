@@ -18,14 +18,17 @@ public:
 protected:
     std::string parseUIClass() const override { return byOrientation("MinesRulesDialog", "MinesRulesDialogLand"); }
     void fillLayout() override;
-    bool isFree() const override { return difficultyToStart_ == IN_GAME || PlayOfferDialog::isFree(); }
-    bool needsNetwork() const override { return difficultyToStart_ >= 0; }
-    void play() override { difficultyToStart_ >= 0 ? requestGameStart(difficultyToStart_) : hide(); }
+    bool isFree() const override { return wasOpenedInGame() || PlayOfferDialog::isFree(); }
+    bool needsNetwork() const override { return startsGame(); }
+    void play() override { startsGame() ? requestGameStart(difficultyToStart_) : hide(); }
     void onHideCompleteHandler() override;
 
 private:
     static constexpr int IN_GAME = -2;
-    int difficultyToStart_ = BEFORE_LOBBY;
+    bool wasOpenedInGame() const { return difficultyToStart_ == IN_GAME; }
+    bool startsGame() const { return difficultyToStart_ >= 0; } // true if the Play button starts a game
+
+    int difficultyToStart_ = BEFORE_LOBBY; // a difficulty, BEFORE_LOBBY or IN_GAME
 };
 
 } // namespace hollyfen

@@ -51,25 +51,24 @@ bool BaseCell::checkOpen() const {
     return std::ranges::all_of(neighbours_, isDone) && std::ranges::any_of(neighbours_, &BaseCell::isOpen);
 }
 
-// Returns true if all neighbours are either open, or mines that belong to a completely surrounded group.
+// Returns true if all closed neighbours are mines that are surrounded by open cells.
 bool BaseCell::checkOnlyClosedBombsAround() const {
-    if (enclosed_) return true; // open cells never close again
-    const auto isDone = [](const BaseCell* cell) { return cell->open_ || (cell->hasMine_ && cell->checkClosedCellAround()); };
-    enclosed_ = std::ranges::all_of(neighbours_, isDone);
+    // Once this is true, it stays true, because open cells never close again.
+    if (!enclosed_) enclosed_ = std::ranges::all_of(neighbours_, &BaseCell::isOpenOrSurroundedMine);
     return enclosed_;
 }
 
-// In spite of its name, returns true if there is no closed cell around the group of adjacent mines to which this mine belongs.
+// Adjacent mines form a group. Returns true if a cell beside the group of this mine is still closed.
 bool BaseCell::checkClosedCellAround() const {
     std::vector<const BaseCell*> mineGroup{this}; // grows during the loop
     for (std::size_t i = 0; i < mineGroup.size(); ++i) {
         for (const BaseCell* const neighbour : mineGroup[i]->neighbours_) {
-            if (!neighbour->hasMine_ && !neighbour->open_) return false;
+            if (!neighbour->hasMine_ && !neighbour->open_) return true;
             const bool isNewMine = neighbour->hasMine_ && std::ranges::find(mineGroup, neighbour) == mineGroup.end();
             if (isNewMine) mineGroup.push_back(neighbour);
         }
     }
-    return true;
+    return false;
 }
 
 } // namespace hollyfen

@@ -43,11 +43,12 @@ public:
     bool checkOpen() const;
 
 private:
-    // Returns true if each neighbour is either open, or a closed mine for which checkClosedCellAround() returns true.
+    // Returns true if all closed neighbours are mines that are surrounded by open cells.
     bool checkOnlyClosedBombsAround() const;
-    // Must only be called for a mine. This mine and all mines that are connected to it form a group. Returns true if all cells
-    // around the group are open.
+    // Must only be called for a mine. This mine and all mines that are connected to it form a group. Returns true if a cell
+    // beside the group is still closed.
     bool checkClosedCellAround() const;
+    bool isOpenOrSurroundedMine() const { return open_ || (hasMine_ && !checkClosedCellAround()); }
 
     MinerField& field_;
     Cells neighbours_;

@@ -96,8 +96,7 @@ void CellView::createCover() {
     if (isLeaves) cover->setScale(leavesScale); // only for the measurement of the width; the final scale follows below
     const double width = cover->width();
     const CoverFit& fit = isLeaves ? leavesFit : reedsFit;
-    // The quotient is at most 1, so it never enlarges the cover. It fits a cover that is wider than the cell into the cell.
-    cover->setScale(fit.scale * std::min(cellSide, width) / std::max(cellSide, width));
+    cover->setScale(fit.scale * cellSide / width);
     cover->setPosition(middle.x, middle.y - fit.lift * (cover->height() - cellSide));
     cover_ = cover.get();
 }

@@ -65,10 +65,9 @@ void MinerField::init(std::vector<int> mines) {
     if (mines.empty()) mines = chooseMinePlaces();
     while (!tryToPlaceMines(mines)) { // too many mines are next to the same cell, so choose other places
         mines = chooseMinePlaces();
-        // Only these new places are written to the log, not the first ones.
-        for (int total = 0; const int place : mines)
-            Log::i("[MINER FIELD]: " + std::to_string(place % size_) + "," + std::to_string(place / size_),
-                   "set to Bomb, total bombs", ++total);
+        for (std::size_t i = 0; i < mines.size(); ++i)
+            Log::i("[MINER FIELD]: " + std::to_string(mines[i] % size_) + "," + std::to_string(mines[i] / size_),
+                   "set to Bomb, total bombs", i + 1);
     }
     for (BaseCell& cell : cells_) cell.createView(container_, coverType_);
 }
@@ -120,9 +119,10 @@ void MinerField::touch(rt::Point point) {
 
 void MinerField::touchMine(BaseCell& mine) {
     ++explosions_;
-    Log::add("[MinerField] touch :: explosions", explosions_, "mines left", countToOpenBomb());
+    const int closedMineCount = countToOpenBomb();
+    Log::add("[MinerField] touch :: explosions", explosions_, "mines left", closedMineCount);
     // The player can ask a friend for help once, but not for the last mine.
-    const bool isFirstExplosion = explosions_ == 1, isLastMine = countToOpenBomb() <= 1;
+    const bool isFirstExplosion = explosions_ == 1, isLastMine = closedMineCount <= 1;
     const bool canContinue = isFirstExplosion && !isLastMine && MinerManager::canAskForHelp();
     if (!canContinue) {
         mine.view().explode();
@@ -169,21 +169,28 @@ void MinerField::resumeFrom(Phase phase) {
 
 // -- score and result
 
+// Called after each change of the field.
 void MinerField::update() {
     if (isWin()) return;
     // After the player has touched a mine, a cascade may still open cells. These cells increase the score, but cannot win the
     // game.
     const bool canWin = phase_ != Phase::AskingForHelp && phase_ != Phase::Lost;
-    // Opening a cell calls this function again. So check isWin() after each step, because the inner call may have won the game.
-    // checkOpen() returns true if a closed cell must open automatically. If no mine is near, open() also opens its neighbours.
-    for (BaseCell& cell : cells_)
-        if (canWin && cell.checkOpen()) cell.open();
-    if (!isWin()) recalculateScore();
-    if (canWin && !isWin() && countToOpenBomb() == 0) {
-        for (BaseCell& cell : cells_) cell.openAlone(); // opens only this cell, because the loop opens the others
-        if (!isWin()) win();
+    if (canWin) { // cells open automatically when the player has opened everything around them
+        for (BaseCell& cell : cells_)
+            if (cell.checkOpen()) cell.open(); // calls update() again, so the game may be won afterwards
+    }
+    if (!isWin()) {
+        recalculateScore();
+        const bool areAllMinesOpen = countToOpenBomb() == 0;
+        if (canWin && areAllMinesOpen) openAllAndWin();
     }
     dispatch(SapperEvent::UPDATE);
+}
+
+// Opens the remaining cells. Each openAlone() calls update(), so an inner call may already have won the game at the end.
+void MinerField::openAllAndWin() {
+    for (BaseCell& cell : cells_) cell.openAlone();
+    if (!isWin()) win();
 }
 
 void MinerField::recalculateScore() {
@@ -194,7 +201,7 @@ void MinerField::recalculateScore() {
         if (cell.isBomb()) ++openedBomb_;
     }
     const bool areAllMinesOpen = countToOpenBomb() == 0;
-    score_ = areAllMinesOpen ? openedBomb_ * MinesweeperManager::getCostBomb() : 0;
+    score_ = areAllMinesOpen ? openedBomb_ * MinesweeperManager::getCostBomb() : 0; // a bonus for finding all mines
     const int openSafeCells = openedCell_ - openedBomb_;
     for (int safeCell = 1; safeCell <= openSafeCells; ++safeCell)
         score_ += MinesweeperManager::COST_STAR * std::min(starsOfSafeCell(safeCell), maxStarsPerCell);
@@ -232,17 +239,15 @@ bool MinerField::tryUseBoosters(rt::Point point, int booster) {
 }
 
 MinerField::Cells MinerField::getAffectedBoosterCells(int booster, rt::Point point) {
-    using Cell = const BaseCell&;
+    const auto isSelected = [&](const BaseCell& cell) { return &cell == &cellAt(point); };
+    const auto isInSelectedRow = [&](const BaseCell& cell) { return cell.y == int(point.y); };
+    const auto hasNumber = [](const BaseCell& cell) { return !cell.isBomb() && cell.countBomb() > 0; };
+    const auto hasMineOrNumber = [](const BaseCell& cell) { return cell.isBomb() || cell.countBomb() > 0; };
     switch (booster) {
-    // The magic wand opens one cell, and the locust a row. The tambourine shows what is under some cells. The cat opens some
-    // cells with numbers.
-    case ShopListItems::BOOST_PICK: return closedCells([&](Cell cell) { return &cell == &cellAt(point); });
-    case ShopListItems::BOOST_LOCUST: return closedCells([&](Cell cell) { return cell.y == int(point.y); });
-    case ShopListItems::BOOST_PLUS_1:
-        return chooseRandomCells(closedCells([](Cell cell) { return cell.isBomb() || cell.countBomb() > 0; }),
-                                 tambourineCellCount);
-    case ShopListItems::BOOST_CAT:
-        return chooseRandomCells(closedCells([](Cell cell) { return !cell.isBomb() && cell.countBomb() > 0; }), catCellCount);
+    case ShopListItems::BOOST_PICK: return closedCells(isSelected); // the magic wand
+    case ShopListItems::BOOST_LOCUST: return closedCells(isInSelectedRow);
+    case ShopListItems::BOOST_CAT: return chooseRandomCells(closedCells(hasNumber), catCellCount);
+    case ShopListItems::BOOST_PLUS_1: return chooseRandomCells(closedCells(hasMineOrNumber), tambourineCellCount);
     default: return {};
     }
 }

@@ -50,20 +50,21 @@ public:
     int score() const { return score_; }
     int openedCell() const { return openedCell_; }
     int openedBomb() const { return openedBomb_; }
-    int countToOpenBomb() const { return countBomb_ - openedBomb_; }
+    int countToOpenBomb() const { return countBomb_ - openedBomb_; } // returns the number of mines that are still closed
 
 private:
     enum class Phase { NotStarted, Playing, Booster, AskingForHelp, Lost, Won };
 
     void init(std::vector<int> mines);
     std::vector<int> chooseMinePlaces() const;
-    bool
-    tryToPlaceMines(const std::vector<int>& mines); // returns false if a cell has more than MAX_NEIGHBORS_BOMB mines next to it
+    // Returns false if a cell has more than MAX_NEIGHBORS_BOMB mines next to it.
+    bool tryToPlaceMines(const std::vector<int>& mines);
     std::size_t indexOf(rt::Point point) const { return std::size_t(int(point.y) * size_ + int(point.x)); }
     Cells neighboursOf(const BaseCell& cell);
     Cells closedCells(const std::function<bool(const BaseCell&)>& wanted);
     void touchMine(BaseCell& mine);
     void recalculateScore();
+    void openAllAndWin();
     void win();
     void resumeFrom(Phase phase);
 
