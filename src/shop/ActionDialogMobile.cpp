@@ -28,13 +28,13 @@ void ActionDialogMobile::openIfSalesExist() {
     static rt::TimerId retry = 0;
     rt::timers().cancel(retry);
     if (Connection::isActionDialogWasShown || ShopDialogMobile::sales().empty() || !Display::isMenu()) return;
-    const bool isMenuCovered = SyncDialog::isSync || LevelLoadingPanel::shownWithoutCook; // by another dialog or by the spinner
-    if (isMenuCovered) {
+    const bool isSyncDialogOpen = SyncDialog::isSync, isSpinnerShown = LevelLoadingPanel::shownWithoutCook;
+    if (isSyncDialogOpen || isSpinnerShown) {
         retry = rt::timers().afterMilliseconds(openRetryDelay, rt::permanentOwner(), openIfSalesExist);
         return;
     }
+    Connection::isActionDialogWasShown = true; // already now, so that a call during the delay does not open the window again
     TimeoutUtil::callAfterFrames(rt::permanentOwner(), openDelayFrames, [] { getInstance().show(); });
-    Connection::isActionDialogWasShown = true;
 }
 
 void ActionDialogMobile::show() {

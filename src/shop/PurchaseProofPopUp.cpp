@@ -27,7 +27,8 @@ namespace {
 constexpr int boosterRuleOffset = 5;
 constexpr std::string_view giverPrefix = "quest_dialog_";
 
-// During a level or the mini-game, the player buys single boosters. In the shop, boosters are sold in larger quantities.
+// During a level or the mini-game, the player buys single boosters at a special price. In the shop, boosters are sold in larger
+// quantities.
 bool isSoldSingly(const Booster& item) {
     const int id = item.numericId();
     const bool isPlaying = Display::isGame() || Display::isMinesweeperGame();
@@ -53,13 +54,13 @@ void track(const char* path) { KontagentApiWrapperMobile::instance().trackEvent(
 
 void PurchaseProofPopUp::askToBuy(Booster& item, OwnedCallback<> bought, OwnedCallback<> closed) {
     if (!prepareToOpen()) {
-        // The caller may have set `isLevelBooster`. It must be true only while the player is buying this item during a level.
+        // `isLevelBooster` must be true only while the player is buying a single booster. The caller may have set it too early.
         const bool isAlreadyAsking = isOpen() && item_.get() == &item;
         if (!isAlreadyAsking) item.isLevelBooster = false;
         return closed();
     }
     item_ = item.shared_from_this();
-    item.isLevelBooster = isSoldSingly(item); // the player then gets one booster at the price for a running level
+    item.isLevelBooster = isSoldSingly(item);
     onAccepted_ = std::move(bought);
     onClosed_ = std::move(closed);
     show();
@@ -127,6 +128,10 @@ void PurchaseProofPopUp::confirm() {
     updatePriceAndAmount();
     // If the player would now pay more or get less, only show the new price and amount. The player can then confirm again.
     if (price_ > shownPrice || count_ < shownCount) return showFailureMessage("sale_is_over"_text);
+    buyItem();
+}
+
+void PurchaseProofPopUp::buyItem() {
     track("boosterpopup/buy");
     HelperHF::hideBigArrow();
     // This callback must run even if the window has closed in the meantime, because some items are only given to the player by

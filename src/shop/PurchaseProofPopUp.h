@@ -34,6 +34,7 @@ private:
     void showQuestSkip();
     void updatePriceAndAmount();
     void confirm();
+    void buyItem();
 
     std::shared_ptr<Booster> item_; // the item that the player can buy; null: the window asks whether to skip `quest_`
     QuestSkip quest_;

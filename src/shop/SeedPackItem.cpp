@@ -27,16 +27,15 @@ void SeedPackItem::onCreated() {
     rt::clock().everySeconds(0.2, this, [this] { showSale(); });
 }
 
-// Shows how much gold the pack contains. This is the pack's member `count`, which already includes the free gold (`bonus`).
-// During a sale, the player gets even more gold. The function shows this extra gold separately.
+// Shows the pack's gold and, beside it, the extra gold of a sale. Both amounts can change while the window is open.
 void SeedPackItem::showSale() {
-    setTextOf("amount", pack_["count"].text()); // the server can change `count` while the window is open
-    const int gold = Connection::goldOfProduct(name());
+    const int allGold = Connection::goldOfProduct(name()); // the pack's gold plus the extra gold
     // The player must not buy the pack with a press that began when the pack showed a different amount.
-    if (gold != shownGold_) getChild<Button>("btnBuy").cancelPress();
-    shownGold_ = gold;
+    if (allGold != shownGold_) getChild<Button>("btnBuy").cancelPress();
+    shownGold_ = allGold;
 
-    const int saleGold = BuySeedsPopupMobile::bonusGoldOf(name()), includedFreeGold = pack_["bonus"].integer();
+    setTextOf("amount", pack_["count"].text());
+    const int saleGold = BuySeedsPopupMobile::bonusGoldOf(name());
     auto& sticker = getChild<Container>("bonus");
     sticker.setVisible(saleGold > 0);
     sticker.setTextOf("txt", "+" + std::to_string(saleGold));
@@ -44,7 +43,8 @@ void SeedPackItem::showSale() {
         const double secondsLeft = BuySeedsPopupMobile::saleSecondsLeft(name()); // infinite if the sale has no time limit
         setTextOf("note", std::isfinite(secondsLeft) ? Timestamp::formatTime(secondsLeft) : LangManager::get("action"));
     } else {
-        setTextOf("note", includedFreeGold > 0 ? LangManager::getText("bank_free_share", includedFreeGold) : std::string());
+        const int freeShare = pack_["bonus"].integer(); // the part of the pack's gold that the player gets for free
+        setTextOf("note", freeShare > 0 ? LangManager::getText("bank_free_share", freeShare) : std::string());
     }
 }
 

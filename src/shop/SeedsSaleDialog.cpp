@@ -21,30 +21,38 @@ namespace hollyfen {
 
 void SeedsSaleDialog::show() {
     need_to_show = false;
-    const bool isAlreadyOpen = currentState() != CREATED;
-    if (isAlreadyOpen || prepareOffer()) return SingleDialog::show();
-    destruct();
-    StartWindowsManager::instance().close_window("SeedsSaleDialog");
+    const bool isNewWindow = currentState() == CREATED;
+    if (isNewWindow) {
+        if (!findOffer()) {
+            destruct();
+            return StartWindowsManager::instance().close_window("SeedsSaleDialog");
+        }
+        closeWhenOver();
+    }
+    SingleDialog::show();
 }
 
-// Returns false if the window cannot open now. Otherwise, the window closes by itself as soon as the offer is over.
-bool SeedsSaleDialog::prepareOffer() {
-    const bool isMapCovered = SyncDialog::isSync || LevelLoadingPanel::shownWithoutCook; // by another dialog or by the spinner
-    if (!Display::isMap() || isMapCovered) return false;
+// Selects the pack that the window offers. Returns false if the window cannot open now.
+bool SeedsSaleDialog::findOffer() {
+    const bool isSyncDialogOpen = SyncDialog::isSync, isSpinnerShown = LevelLoadingPanel::shownWithoutCook;
+    if (!Display::isMap() || isSyncDialogOpen || isSpinnerShown) return false;
     if (!NetworkChecker::getInstance().networkAvailable() || !SeedPacksList::needActionPack()) return false;
     offer_ = SeedPacksList::getActionPackByDay();
     const auto price = InAppPurchaseManger::priceOf(Product::nameOfDayOffer(offer_));
     if (!offer_.isRecord() || !price) return false;
     price_ = *price;
     offer_.set("pack_name", Product::nameOfDayOffer(offer_));
+    return true;
+}
+
+void SeedsSaleDialog::closeWhenOver() {
     auto& events = Connection::GLOBAL_DISPATCHER();
     events.on(NetworkEvent::UPDATE_USER, this, &SeedsSaleDialog::hideIfOver);
     rt::clock().everySeconds(1, this, [this] { hideIfOver(); });
-    if (!hasCountdown()) return true;
+    if (!hasCountdown()) return;
     SeedPacksList::updateActionTimer(offer_);
     events.on(BodyEvent::COINS_ACTION_TICK, this, [this](rt::Event& tick) { showTimeLeft(tick.data.integer()); });
     events.on(BodyEvent::COINS_ACTION_COMPLETE, this, [this] { hideForced(); });
-    return true;
 }
 
 // Returns true if the player has already bought a pack at a reduced price, or if the game now offers a different pack.

@@ -20,7 +20,8 @@ protected:
     void fillLayout() override;
 
 private:
-    bool prepareOffer();
+    bool findOffer();
+    void closeWhenOver();
     bool isOver() const;
     void hideIfOver();
     bool hasCountdown() const;

@@ -22,11 +22,12 @@ namespace {
 // Returns the items that the shop sells. A special offer replaces the normal item with the same id, or is added at the end.
 std::vector<ShopListItems::Item> itemsForSale(const std::vector<ShopListItems::Item>& offers) {
     ShopListItems& catalogue = ShopListItems::getInstance();
-    catalogue.isNeedNewVip(); // not a question: selects which of the two VIP subscriptions `isValidShopItem` accepts
+    catalogue.isNeedNewVip(); // in spite of its name, selects which of the two VIP subscriptions isValidShopItem() accepts
     std::vector<ShopListItems::Item> items;
     for (const auto& item : catalogue.getListItems()) {
-        const bool isStillSold = !item->outOfDate() || UserBoosters::hasAmulet(item->id);
-        if (catalogue.isValidShopItem(item->numericId()) && isStillSold) items.push_back(item);
+        // An item that is no longer sold stays in the list while the player owns it. Its card then shows how long it still works.
+        const bool isListed = !item->outOfDate() || UserBoosters::hasAmulet(item->id);
+        if (catalogue.isValidShopItem(item->numericId()) && isListed) items.push_back(item);
     }
     for (const auto& offer : offers) {
         const auto normalItem = std::ranges::find(items, offer->id, &Booster::id);

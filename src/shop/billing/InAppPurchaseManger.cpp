@@ -44,6 +44,10 @@ rt::Value productIds() {
     return ids;
 }
 
+// Must be called when an order has failed. The order book may now name the buyer of an earlier order for the same product again.
+// If the disk still named the new buyer when the game ends, the new buyer would get what the earlier buyer has paid for.
+void saveOrderBook() { rt::stores().syncToDisk(); }
+
 } // namespace
 
 InAppPurchaseManger::InAppPurchaseManger() {
@@ -132,47 +136,50 @@ void InAppPurchaseManger::waitForUnfinishedOrders(int waitsLeft) {
     restoreTransactions();
 }
 
+// Returns the reason why the running order must not be sent to the store, or null if there is none.
+const char* InAppPurchaseManger::problemWithRunningOrder() const {
+    const std::string product = Product::nameOf(runningOrder_->productId);
+    if (!runningOrder_->buyer.isCurrentPlayer()) return "another player has logged in";
+    if (!priceOf(product) || !Connection::canCreditProduct(product)) return "unknown product";
+    if (product == Product::WHEEL && WheelOfFortuneManager::haveFailedTry()) return "the player has an unused spin of the wheel";
+    return nullptr;
+}
+
 void InAppPurchaseManger::sendOrderToStore() {
     rt::timers().cancel(runningOrder_->timer);
-    const std::string id = runningOrder_->productId, product = Product::nameOf(id);
-    if (!runningOrder_->buyer.isCurrentPlayer()) return failRunningOrder("another player has logged in", "purchase_failed"_text);
-    if (!priceOf(product) || !Connection::canCreditProduct(product))
-        return failRunningOrder("unknown product", "purchase_failed"_text);
-    if (product == Product::WHEEL && WheelOfFortuneManager::haveFailedTry())
-        return failRunningOrder("the player has an unused spin of the wheel", "purchase_failed"_text);
+    if (const char* const problem = problemWithRunningOrder()) return failRunningOrder(problem, "purchase_failed"_text);
 
     // The game must not forget who the buyer is. So write the order to disk before the player can pay.
-    const rt::Value replacedEntry = OrderBook::beginOrder(id, runningOrder_->promisedGold);
+    const std::string id = runningOrder_->productId;
+    const rt::Value earlierOrder = OrderBook::beginOrder(id, runningOrder_->promisedGold);
     const bool isOrderSaved = rt::stores().syncToDisk();
     if (!isOrderSaved) {
-        OrderBook::undoBeginOrder(id, replacedEntry);
+        OrderBook::undoBeginOrder(id, earlierOrder);
         return failRunningOrder("the order could not be saved", "purchase_failed"_text);
     }
-    runningOrder_->replacedEntry = replacedEntry;
+    runningOrder_->earlierOrder = earlierOrder;
+    runningOrder_->isSent = true;
     // If the player pays after this timeout, the game credits the product as soon as the store reports the order.
     runningOrder_->timer = rt::timers().afterMilliseconds(
         paymentTimeout, this, [this] { failRunningOrder("the store does not respond", "bank_no_prices"_text); });
-    const bool isSent = callStore("buy", rt::Value::list({id}));
-    if (isSent) return;
+
+    const bool hasCallSucceeded = callStore("buy", rt::Value::list({id}));
     const bool hasOrderEnded = !isPlayerWaitingFor(id); // true if the store has reported a result during the call
-    if (hasOrderEnded) return;
-    OrderBook::undoBeginOrder(id, replacedEntry);
-    rt::stores().syncToDisk(); // for the same reason as in `onOrderFailed`
+    if (hasCallSucceeded || hasOrderEnded) return;
+    OrderBook::undoBeginOrder(id, earlierOrder);
+    saveOrderBook();
     failRunningOrder("the request to the store has failed", "purchase_failed"_text);
 }
 
+// Called when the player has cancelled the payment, or when the store has declined the order.
 void InAppPurchaseManger::onOrderFailed(rt::Event& event) {
     const std::string productId = event.data["product_id"].text();
-    const bool wasOrderSent = isPlayerWaitingFor(productId) && runningOrder_->isSent();
+    const bool wasOrderSent = isPlayerWaitingFor(productId) && runningOrder_->isSent;
     if (!wasOrderSent) return;
-    // If the store has also reported a payment for this product, ignore the failure. `onVerified` then ends the order.
+    // If the store has also reported a payment for this product, ignore the failure. onVerified() then ends the order.
     if (unfinishedProducts_.contains(productId)) return;
-    // The new order has replaced an earlier order for the same product in the order book. `markDeclined` restores the earlier
-    // order if it is unfinished.
-    OrderBook::markDeclined(productId, *runningOrder_->replacedEntry);
-    // Otherwise, the order book on the disk would still name this player. If the game ended now, an earlier buyer's late payment
-    // would go to this player.
-    rt::stores().syncToDisk();
+    OrderBook::markDeclined(productId, runningOrder_->earlierOrder);
+    saveOrderBook();
     if (event.type == "canceled") return endRunningOrder().onFailed("canceled");
     failRunningOrder(event.data["error"].text("declined"), "purchase_failed"_text);
     // The store may have declined this order because of an earlier unfinished order that the game does not know. So ask the store
@@ -192,7 +199,7 @@ void InAppPurchaseManger::onOrdersRestored(rt::Event& event) {
     for (const rt::Value& order : std::as_const(event.data).items()) processOrder(order);
     // The player's new order was waiting for the store's list of unfinished orders. Send the new order now. But if an earlier
     // order for the same product is still unfinished, do not ask the player to pay again.
-    const bool isNewOrderWaiting = runningOrder_ && !runningOrder_->isSent();
+    const bool isNewOrderWaiting = runningOrder_ && !runningOrder_->isSent;
     if (isNewOrderWaiting && !unfinishedProducts_.contains(runningOrder_->productId)) sendOrderToStore();
 }
 
@@ -216,31 +223,39 @@ void InAppPurchaseManger::processOrder(const rt::Value& reported) {
                             {this, [this, order](bool isConfirmed) { onVerified(order, isConfirmed); }});
 }
 
-// Called when our server has checked the payment of `order`, or has not responded (`isConfirmed` is then false). The buyer may be
-// a different player than the current one, who may also be waiting for an order of the same product (`runningOrder_`).
+// Called when our server has checked the payment of `order`, or has not responded (`isConfirmed` is then false).
 void InAppPurchaseManger::onVerified(const PaidOrder& order, bool isConfirmed) {
     ordersBeingVerified_.erase(order.id);
-    // Look up the buyer before `credit` removes the entry from the order book.
-    const bool isBuyerPlaying = OrderBook::buyerOf(order.productId).isCurrentPlayer();
+    // Another player may have ordered the product. Find this out now, because credit() removes the buyer from the order book.
+    const bool isOwnOrder = OrderBook::buyerOf(order.productId).isCurrentPlayer();
     const bool isCredited = isConfirmed && credit(order);
-    if (isCredited) {
-        finish(order);
-        if (!isPlayerWaitingFor(order.productId)) return;
-        // If `order` is another player's earlier order, the current player's own order may still be waiting to be sent.
-        if (isBuyerPlaying || runningOrder_->isSent())
-            endRunningOrder().onPaid(order.productId);
-        else
-            sendOrderToStore();
-        return;
-    }
-    // This order is still unfinished. But `onOrdersRestored` may have removed the order's product from `unfinishedProducts_`,
-    // because it used a list that the store had made before this payment. So add the product again.
+    if (isCredited)
+        onCredited(order, isOwnOrder);
+    else
+        onNotCredited(order, isOwnOrder);
+}
+
+// `isOwnOrder`: true if the current player is the buyer.
+void InAppPurchaseManger::onCredited(const PaidOrder& order, bool isOwnOrder) {
+    finish(order);
+    if (!isPlayerWaitingFor(order.productId)) return;
+    // If another player's earlier order has blocked the current player's order for the same product, send the blocked order now.
+    const bool wasBlocked = !isOwnOrder && !runningOrder_->isSent;
+    if (wasBlocked)
+        sendOrderToStore();
+    else
+        endRunningOrder().onPaid(order.productId);
+}
+
+// The order stays unfinished, and the game tries again later. `isOwnOrder`: true if the current player is the buyer.
+void InAppPurchaseManger::onNotCredited(const PaidOrder& order, bool isOwnOrder) {
+    // onOrdersRestored() may have removed the product, because the store had made its list before this payment. So add it again.
     unfinishedProducts_.insert(order.productId);
     const bool wasAnnounced = announcedOrders_.contains(order.id); // the player knows that this purchase will arrive later
-    if (isBuyerPlaying) announcedOrders_.insert(order.id);
+    if (isOwnOrder) announcedOrders_.insert(order.id);
     if (isPlayerWaitingFor(order.productId))
-        failRunningOrder("not confirmed", isBuyerPlaying ? "purchase_pending"_text : "bank_no_prices"_text);
-    else if (isBuyerPlaying && !wasAnnounced)
+        failRunningOrder("not confirmed", isOwnOrder ? "purchase_pending"_text : "bank_no_prices"_text);
+    else if (isOwnOrder && !wasAnnounced)
         showFailureMessage("purchase_pending"_text);
 }
 
@@ -248,7 +263,7 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool isConfirmed) {
 // order is credited twice. Returns false if the caller must try again later.
 bool InAppPurchaseManger::credit(const PaidOrder& order) {
     const std::string product = Product::nameOf(order.productId);
-    const OrderBook::Buyer buyer = OrderBook::buyerOf(order.productId);
+    const OrderBook::Buyer buyer = OrderBook::buyerOf(order.productId); // the order book stores one buyer for each product
     const bool isProductOfThisGame = order.productId == Product::idOf(product); // the id begins with the game's prefix
     if (!isProductOfThisGame || !Connection::canCreditProduct(product)) return false;
     // If the buyer's save is not on this device, leave the order unfinished until the buyer plays on this device again.
@@ -261,7 +276,8 @@ bool InAppPurchaseManger::credit(const PaidOrder& order) {
         rt::Value paid = OrderBook::promisedGoldRecordOf(order.productId);
         paid.set("itemName", product);
         OrderBook::markCredited(order.id, order.productId);
-        Connection::onOrderSeedsComplete(paid, true, buyer.network, buyer.accountId);
+        constexpr bool unusedParameter = true;
+        Connection::onOrderSeedsComplete(paid, unusedParameter, buyer.network, buyer.accountId); // gives the product to the buyer
     }
     if (product != Product::WHEEL && buyer.isCurrentPlayer()) {
         SoundManager::playSound(MSound::GOLD_ARRIVES);

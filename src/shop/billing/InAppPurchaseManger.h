@@ -70,11 +70,10 @@ private:
         OrderBook::Buyer buyer; // the player who has pressed the buy button; another player can log in before the payment
         int promisedGold;       // the gold that the player was promised; the pack's sale can end before the payment
         Handler onPaid, onFailed;
-        // The product's previous entry in the class OrderBook, which this order has replaced. An absent value means that there
-        // was no previous entry. std::nullopt: this order was not sent to the store yet.
-        std::optional<rt::Value> replacedEntry = {};
+        bool isSent = false; // true if the order was sent to the store
+        // An earlier order for the same product, which this order has replaced in the class OrderBook. Absent: there was none.
+        rt::Value earlierOrder = {};
         rt::TimerId timer = 0;
-        bool isSent() const { return replacedEntry.has_value(); } // true if the order was sent to the store
     };
 
     InAppPurchaseManger();
@@ -87,9 +86,12 @@ private:
     void onNetworkChanged();
 
     void waitForUnfinishedOrders(int waitsLeft);
+    const char* problemWithRunningOrder() const;
     void sendOrderToStore();
     void processOrder(const rt::Value& reported);
     void onVerified(const PaidOrder& order, bool isConfirmed);
+    void onCredited(const PaidOrder& order, bool isOwnOrder);
+    void onNotCredited(const PaidOrder& order, bool isOwnOrder);
     bool credit(const PaidOrder& order);
     void finish(const PaidOrder& order);
     bool isPlayerWaitingFor(const std::string& productId) const;

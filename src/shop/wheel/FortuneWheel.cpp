@@ -38,6 +38,8 @@ constexpr double blinkSeconds = 0.6;
 constexpr double maxSharpSpeed = 0.5, minBlurredSpeed = 2; // sectors per second
 
 double fractionOf(double turns) { return turns - std::floor(turns); }
+// Returns how far the wheel must turn on until the number of turns is whole.
+double restOfTurn(double turns) { return std::ceil(turns) - turns; }
 
 const char* sectorPicture(int sector, int sectorCount) {
     const int colour = sector % sectorColourCount;
@@ -82,7 +84,8 @@ int FortuneWheel::sectorCount() const {
     return repetitions * prizeCount;
 }
 
-int FortuneWheel::sectorAtThePointer() const { return int(std::lround(fractionOf(-turns_) * sectorCount())) % sectorCount(); }
+// The sectors are numbered clockwise. The wheel also turns clockwise, so the last sector is the first one to reach the pointer.
+int FortuneWheel::sectorAtThePointer() const { return int(std::lround(restOfTurn(turns_) * sectorCount())) % sectorCount(); }
 
 void FortuneWheel::buildDisc() {
     disc_ = getChild<rt::Sprite>("disc").add(rt::make<rt::Sprite>());
@@ -153,11 +156,10 @@ void FortuneWheel::stopAtPrize(std::size_t prize, std::function<void()> stopped)
         rt::clock().afterSeconds(stepSeconds, this, [=, this] { stopAtPrize(prize, stopped); });
         return;
     }
-    // The place of the prize on the disc, as a share of a full turn. The wheel must turn backwards by this share to bring the
-    // prize to the pointer, or forwards by the rest of the turn.
-    const double place = (double(prize) + rt::visualRandom().between(-landingSpread, landingSpread)) / sectorCount();
-    const double restOfTurn = fractionOf(-place - turns_ - turnsToStop);
-    slowDown(turnsToStop + restOfTurn, std::move(stopped));
+    // Positions are measured in clockwise turns from the pointer. A whole number means: at the pointer.
+    const double positionOnDisc = (double(prize) + rt::visualRandom().between(-landingSpread, landingSpread)) / sectorCount();
+    const double position = positionOnDisc + turns_;
+    slowDown(turnsToStop + restOfTurn(position + turnsToStop), std::move(stopped));
 }
 
 void FortuneWheel::stopWithoutPrize() {

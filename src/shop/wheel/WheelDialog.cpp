@@ -177,17 +177,19 @@ void WheelDialog::showOffer() {
     showHint();
 }
 
+const char* WheelDialog::hintKey() const {
+    if (isRoll) return "wheel_turning"_text;
+    if (offer_ == Offer::FreeSpin) return "wheel_free"_text;
+    if (offer_ == Offer::PaidSpin) return "wheel_paid"_text;
+    return isSuperWheel() ? "wheel_action_text"_text : "wheel_next_free"_text;
+}
+
+// Usually, the hint contains the time until the next free spin. But if the player must wait for this spin, the time is shown in
+// large letters in place of the button.
 void WheelDialog::showHint() {
-    const char* const key = isRoll                      ? "wheel_turning"_text
-                            : offer_ == Offer::FreeSpin ? "wheel_free"_text
-                            : offer_ == Offer::PaidSpin ? "wheel_paid"_text
-                            : isSuperWheel()            ? "wheel_action_text"_text
-                                                        : "wheel_next_free"_text;
-    // The time until the next free spin is a part of the hint "wheel_next_free". But if the player cannot get any spin now, there
-    // is no button for a spin. The window then shows the time in large letters in place of the button, and not in the hint.
     const bool mustPlayerWait = !isRoll && offer_ == Offer::Wait;
     const std::string time = Timestamp::formatTime(nextFreeSpinTime_ - rt::wallClock()), noTime;
-    setTextOf("hint", LangManager::getText(key, mustPlayerWait ? noTime : time));
+    setTextOf("hint", LangManager::getText(hintKey(), mustPlayerWait ? noTime : time));
     setTextOf("time", mustPlayerWait && !isSuperWheel() ? time : noTime); // the super wheel has no free spins
 }
 
@@ -244,14 +246,7 @@ void WheelDialog::spin(Spin kind) {
 }
 
 void WheelDialog::onSpinAnswer(Spin kind, const rt::Value& answer) {
-    const double serverIndex = answer["wheel_prizes"]["prize"].number(-1);
-    const auto wonPrize = std::ranges::find(prizes_, serverIndex, &Manager::Prize::index);
-    if (wonPrize != prizes_.end())
-        wonPrizeIndex_ = std::size_t(wonPrize - prizes_.begin());
-    else if (isAnswerLost_) // `answer` belongs to the command "update", see `onSpinAnswerLost`, and does not name the prize
-        wonPrizeIndex_ = findReceivedPrize();
-    else
-        wonPrizeIndex_ = std::nullopt;
+    wonPrizeIndex_ = findWonPrize(answer);
     isAnswerLost_ = false;
     if (!wonPrizeIndex_) {
         // The player has not won a prize. Apply the rest of the response anyway, because it tells which kinds of spin the player
@@ -266,8 +261,9 @@ void WheelDialog::onSpinAnswer(Spin kind, const rt::Value& answer) {
     nextFreeSpinTime_ = Manager::nextFreeSpinTime();
 }
 
-// If the response was lost, the server may have credited a prize anyway. So compare what the player has now with what they had
-// before the spin.
+// Called if the response to a spin was lost. The server may have credited a prize anyway. To find out, sends the command
+// "update", which does not start a new spin. After a lost response, the game loads the player's data from the server before it
+// sends the next command. So this data already contains the prize when the response to "update" arrives.
 void WheelDialog::onSpinAnswerLost(Spin kind) {
     isAnswerLost_ = true;
     const auto answered = [this, kind](const rt::Value& answer) {
@@ -276,9 +272,17 @@ void WheelDialog::onSpinAnswerLost(Spin kind) {
         onSpinFailed("wheel_stuck"_text);
     };
     const auto failed = [this] { onSpinFailed("wheel_lost"_text); };
-    // After a lost response, the next command makes the game load the player's data from the server first. Use the command
-    // "update" for this, because it does not start a new spin.
     Connection::sendWheelCommand(wheelRequest("update"), {this, failed}, {this, answered});
+}
+
+// Returns the index of the prize that the player has won, or nothing if the server has refused the spin.
+std::optional<std::size_t> WheelDialog::findWonPrize(const rt::Value& answer) const {
+    const double serverIndex = answer["wheel_prizes"]["prize"].number(-1);
+    const auto namedPrize = std::ranges::find(prizes_, serverIndex, &Manager::Prize::index);
+    if (namedPrize != prizes_.end()) return std::size_t(namedPrize - prizes_.begin());
+    // The response names no prize. But the player may have received the prize of an earlier spin, whose response was lost.
+    if (isAnswerLost_) return findReceivedPrize();
+    return {};
 }
 
 // Returns the prize by whose amount the player's gold, lives or boosters have increased since the spin began.

@@ -42,6 +42,7 @@ private:
     void updatePrizes();
     Offer findOffer() const;
     void showOffer();
+    const char* hintKey() const;
     void showHint();
     void onSecond();
 
@@ -50,6 +51,7 @@ private:
     void spin(Spin kind);
     void onSpinAnswer(Spin kind, const rt::Value& answer);
     void onSpinAnswerLost(Spin kind);
+    std::optional<std::size_t> findWonPrize(const rt::Value& answer) const;
     std::optional<std::size_t> findReceivedPrize() const;
     void onSpinFailed(const char* textKey);
     void turnToPrize();
@@ -66,7 +68,7 @@ private:
     // How much the player owned of each prize in `prizes_` (gold, lives or boosters) when the spin began.
     std::vector<int> ownedAmountsBeforeSpin_;
     std::optional<std::size_t> wonPrizeIndex_; // index in `prizes_`
-    bool isAnswerLost_ = false;                // true: the server may have credited a prize for the last spin
+    bool isAnswerLost_ = false; // true: the response to the last spin was lost, so the server may have credited a prize
     rt::Weak<FortuneWheel> wheel_;
 };
 

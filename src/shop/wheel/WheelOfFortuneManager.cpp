@@ -131,6 +131,8 @@ void WheelOfFortuneManager::checkWinLevel() {
     });
 }
 
+// Called when the player has lost a level. Opens the super wheel if the player has lost the same level several times in a row.
+// `isRetry`: true if the player immediately plays the level again. This loss also counts, but the wheel must not open now.
 void WheelOfFortuneManager::checkFailLevel(int level, bool isRetry) {
     callWhenWheelDataIsLoaded([this, level, isRetry] {
         if (!isLevelForSuperWheel()) return;

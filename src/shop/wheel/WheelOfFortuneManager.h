@@ -60,8 +60,8 @@ public:
     // Must be called when the player has won a level. If the server offers the super wheel at the moment, opens the super wheel,
     // but not a second time during the same offer.
     void checkWinLevel();
-    // Must be called after each lost level. Opens the super wheel after several losses of the same level in a row, unless
-    // `isRetry` is true.
+    // Must be called after each lost level. Opens the super wheel after several losses of the same level in a row. `isRetry`: the
+    // player immediately plays the level again, so the loss only counts, and the wheel does not open.
     void checkFailLevel(int level, bool isRetry = false);
 
 private:
