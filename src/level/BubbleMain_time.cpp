@@ -47,7 +47,7 @@ ExtraMovesOrTime readExtraMovesOrTime(const rt::Value& data, std::string_view ke
 // Returns true if the player can pause the level now, which opens the quit dialog.
 bool canPause(const BubbleField& field) {
     if (!field.waitsForPlayer() || !Dialog::queue().empty() || MegaHarvest::isActive()) return false;
-    // A purchase dialog would close if the quit dialog opened. It has already stopped the countdown.
+    // An open purchase dialog has already stopped the countdown, and it would close if the quit dialog opened.
     return !PurchaseProofPopUp::isOpen() && !BuySeedsPopup::isOpen();
 }
 
@@ -149,7 +149,7 @@ void BubbleMain::onAddMoves(rt::Event& event) {
 void BubbleMain::onAddTime(rt::Event& event) {
     const ExtraMovesOrTime extra = readExtraMovesOrTime(event.data, "Time");
     gameState->setTimeLeft(gameState->timeLeft() + extra.amount);
-    constexpr bool couldNotMove = true; // the time was up
+    constexpr bool couldNotMove = true; // only a player who has lost the level receives extra time
     continueLevel(extra.cherryBombTurns, couldNotMove);
     startCountdown();
 }

@@ -124,7 +124,7 @@ void LevelTargets::registerFlyingToCounterElement(rt::DisplayObject& object) {
             const bool isOnStage = itemRef.isAlive() && item->isOnStage();
             if (isOnStage) return; // the item has only moved to another layer
             const auto flight = flyingItems_.find(item);
-            // If the item was destroyed, a new item may already fly from the same memory address. Its OwnerRef is different.
+            // If the item was destroyed, the entry may belong to a new item at the same address, which has another OwnerRef.
             if (flight != flyingItems_.end() && flight->second == itemRef) markArrived(item);
         };
         rt::timers().afterMilliseconds(0, this, markArrivedIfRemoved);

@@ -227,8 +227,8 @@ void HelperHF::onFrame() {
     try {
         // A lesson on the map highlights one button or icon. End the lesson if this object is no longer on the screen.
         if (isOnMap() && !areaOf(hotItems_.front())) return endLesson();
-        // A window cannot appear while a lesson is visible. So if a window is about to open, end the lesson about quests. The
-        // window has then already disabled the map's panel.
+        // A window that is about to open disables the map's panel, and then waits until no lesson is visible. The player can only
+        // follow the lesson about quests by touching this panel. So end the lesson, to let the window appear.
         const bool isWindowOpening = MainPanel::instance && !MainPanel::instance->isTouchable();
         if (isQuestLesson() && isWindowOpening) {
             endLesson();

@@ -101,7 +101,7 @@ private:
 
     static inline bool& fieldIgnoresTouches = noNoGodPleasesNoNoooooClick; // a clearer name for this flag
 
-    // A lesson is shown in a level or on the map. The explanation of the bonus round is neither of them.
+    // A lesson is shown in a level or on the map. While the cook explains the bonus round, both functions return false.
     bool isInLevel() const { return bool(field_); }
     bool isOnMap() const { return omMap_; }
     bool isQuestLesson() const { return cookPosition_ == CookPosition::AtQuest; } // the lesson on the map that explains quests

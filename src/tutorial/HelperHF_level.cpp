@@ -236,7 +236,7 @@ void HelperHF::continueLevel() {
     // The field ignores touches until the next step appears. But if the player carries the jug of a cauldron, they can pour it.
     const bool hasNextStep = currentStep_ < numSteps_;
     fieldIgnoresTouches = hasNextStep && !field_->isCauldronJugActive;
-    BubbleMain::getInstance()->pauseTimeForHelper(false); // continues the countdown of a timed level
+    BubbleMain::getInstance()->pauseTimeForHelper(false); // may restart the countdown of a timed level
 }
 
 // The player has made a move, which ends the step.

@@ -156,7 +156,7 @@ void HelperPopup::setFrameMobile(Pose pose) {
     for (const Pose one : poses) helper_->getChild(pictureNameOf(one)).setVisible(one == pose);
 }
 
-// Fits the speech bubble to its text. Its upper left corner is the origin of `helper_`. Returns the area of the bubble.
+// Fits the speech bubble to its text, and returns the bubble's area. The bubble's upper left corner is the origin of `helper_`.
 rt::Rect HelperPopup::layOutBubble(double maxWidth) {
     Container& textHolder = helper_->getChild<Container>("mc_text");
     auto& words = textHolder.getChild<rt::Text>("text_helper");

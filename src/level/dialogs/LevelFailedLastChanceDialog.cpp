@@ -145,7 +145,7 @@ void LevelFailedLastChanceDialog::onAsk() {
     nextAskTime_ = rt::gameMilliseconds() + askPauseMilliseconds;
     using Ids = SocApiNetwork::Ids;
     const auto onSent = [this, id = friendToAsk_->network_id](const Ids&) { onRequestSent(id); };
-    const auto onFailed = [this](const Ids&) { // no friend can help, so close the dialog; the level is then lost
+    const auto onFailed = [this](const Ids&) { // the social network has not sent the request, so the level is lost
         ++nextFriendIndex_;
         if (!isTakingItem_) hide(); // during a purchase, the dialog must stay open until the purchase ends
     };

@@ -18,7 +18,7 @@ public:
 
     static bool isShown() { return isOnScreen(); }
     void showAndStart(const std::string& level, int origin = LIFE_PANEL);
-    // The player wants to play the level again that has just ended.
+    // Shows the dialog to a player who wants to play a level again after losing it.
     void showAndRestart(int level) { showAndStart(std::to_string(level), GAME); }
     void showAndRestartBoss() { showAndStart(RESTART_BOSS, GAME); }
     rt::Rect dialogBounds() const override;
