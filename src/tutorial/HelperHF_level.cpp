@@ -41,6 +41,7 @@ constexpr int levelAlwaysTaught = 5;      // its lesson is shown again until the
 constexpr int levelNeverTaught = 10;      // the first boss level
 constexpr int levelWithLowCook = 35;      // the cook stands in the lower right part of the screen
 constexpr int levelWithImmediateTap = 46; // a tap closes its lesson at once, without the usual short delay
+constexpr int levelWithSwipeToRight = 50; // the hand always moves to the right, never down
 
 int levelToMarkAsTaught = 0; // when the present lesson ends, this level is marked as taught; 0: none
 
@@ -328,7 +329,8 @@ void HelperHF::placeCookInLevel(const std::vector<rt::Rect>& keepFree) {
 void HelperHF::showSwipe(const std::vector<LessonStep::Cell>& pieces) {
     popup_->hideSwipe();
     if (pieces.size() != 2) return;
-    const bool isHorizontal = pieces[0].row == pieces[1].row, isVertical = pieces[0].column == pieces[1].column;
+    const bool isHorizontal = pieces[0].row == pieces[1].row || field_->gameData.level == levelWithSwipeToRight;
+    const bool isVertical = pieces[0].column == pieces[1].column;
     if (!isHorizontal && !isVertical) return;
     const rt::Rect firstPiece = areaOf(pieces[0].area());
     const double scale = firstPiece.width / BubbleCell::CELL_SIZE;

@@ -51,6 +51,8 @@ void LevelCompletedResultsDialog::fillLayout() {
     onPress("btnShare", LangManager::get("button_say"), [this] { onShare(); }).setVisible(hasShareButton);
     const auto close = [this] { onCloseTriggeredHandler(); };
     onPress("btnContinue", LangManager::get("button_continue_2"), close).setVisible(!hasShareButton);
+    // A layout may have a second "continue" button, which is always visible.
+    if (hasChild("next_button")) onPress("next_button", LangManager::get("button_continue_2"), close);
 }
 
 // -- Stars
