@@ -105,8 +105,7 @@ void checkOrientation() {
     Log::add("Try Orient");
     const Orientation device = rt::device().info->deviceOrientation();
     const auto wanted = screenOrientationFor(device);
-    const bool isDeviceFlat = !wanted;
-    if (isDeviceFlat) { // any orientation of the screen is right
+    if (!wanted) { // the device lies flat, or its orientation is unknown, so the screen stays as it is
         isRotationRequested = false;
         return;
     }

@@ -100,7 +100,8 @@ void StartWindowsManager::removeFrontWindow() {
     rt::timers().cancel(std::exchange(retryTimer_, 0));
 }
 
-// Opens the first window in the queue that can open now. Removes the windows before it from the queue.
+// Opens the first window in the queue. If this window must wait for the map or the end of the tutorial, all other windows wait
+// too. If it cannot open at all, removes it from the queue and continues with the next window.
 void StartWindowsManager::showFrontWindow() {
     while (!queue_.empty()) {
         const Window& window = *queue_.front();

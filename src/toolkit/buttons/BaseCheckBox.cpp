@@ -31,8 +31,7 @@ void BaseCheckBox::onTouch(rt::TouchEvent& event) {
     } else if (event.ended() && isDown) {
         isDown = false;
         if (movesWhenPressed) aniOut(); // the box returns to its normal size
-        // The end of a press always changes the tick, even if the finger has moved off the box. But it is only a click if the
-        // finger is still on the box.
+        // A press that ends just beside the box also changes the tick, but only a press that ends on the box is a click.
         isSelected_ = !isSelected_;
         showSelection();
         const bool isClicked = hitArea().contains(toLocal(touch.globalPosition));
