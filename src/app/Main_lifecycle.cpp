@@ -98,8 +98,8 @@ void Main::goToBackground() {
 }
 
 void Main::onActivate() {
-    const bool hasLastRunCrashed = checkActivatedFlagInSO(); // must be read before storeForegroundState() overwrites it
     storeForegroundState(true);
+    const bool hasLastRunCrashed = checkActivatedFlagInSO(); // still tells how the last run ended, not what was just stored
     Log::add("[Main] onActivate :: Start, the last run ended in the foreground:", hasLastRunCrashed);
     if (!HollyfenLauncherMobile::isLoading()) {
         // Use two separate blocks, because the display engine must restart even if returnToForeground() fails. Otherwise, the

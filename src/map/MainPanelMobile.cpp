@@ -99,8 +99,8 @@ void MainPanelMobile::onResize() {
     updateQuestButtons();
 }
 
-// If the screen is too narrow for the lives, the gold and the mail button side by side, moves the lives and the gold closer
-// together, and the mail button below them.
+// If the screen is too narrow for the lives and the gold, moves them closer together. If there is no room for the mail button
+// beside them, moves it below them.
 void MainPanelMobile::placeTopRow() {
     const double goldPanelWidth = anchors_.recordedWidth(*panelSeeds_);
     const double margin = panelLife_->x(); // the space to the left of the lives; the gold needs the same space on its right

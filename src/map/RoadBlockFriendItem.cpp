@@ -19,7 +19,8 @@ void RoadBlockFriendItem::setData(Dialog& window, const SocApiUserPtr& user) {
     getChild("plus_btn").setVisible(canInvite && !user);
     getChild("vip_sticker").setVisible(canInvite && user && user->vip);
     if (!canInvite) {
-        setAlpha(0.5); // the item stays empty, even if there is a `user`
+        // The player has no friend who could be invited to the game. The item then stays empty, even if there is a `user`.
+        setAlpha(0.5);
         return;
     }
     if (user) {
