@@ -28,8 +28,8 @@ SocApiUser* findAppFriend(const rt::Value& id, const char* operation) {
     return nullptr;
 }
 
-// Returns the friend's place in the list of friends whom the player can ask for extra moves: 1 is at the top, 10 at the bottom.
-// Returns no value if the friend must not be in the list.
+// Returns the friend's priority in the list of friends whom the player can ask for extra moves: friends with priority 1 come
+// first, friends with priority 10 last. Returns no value if the friend must not be in the list.
 std::optional<int> priorityFor3Moves(const SocApiUser& user) {
     const bool playsTheGame = FriendsManager::instance().appFriendsHash().contains(user.network_id);
     if (!playsTheGame) return user.online ? 3 : 6;
@@ -37,9 +37,9 @@ std::optional<int> priorityFor3Moves(const SocApiUser& user) {
     const int daysAway = user.last_days_visit; // -1: unknown
     const bool hasPlayedRecently = daysAway < 3, isLongAway = daysAway >= 5;
     if (hasPlayedRecently) return {};
-    const int placesBehind = user.paying > 0 ? 0 : 1; // paying friends come directly before the others
-    if (isLongAway) return (user.online ? 7 : 9) + placesBehind;
-    return (user.online ? 1 : 4) + placesBehind;
+    const int stepsBehind = user.paying > 0 ? 0 : 1; // paying friends come directly before the others
+    if (isLongAway) return (user.online ? 7 : 9) + stepsBehind;
+    return (user.online ? 1 : 4) + stepsBehind;
 }
 
 } // namespace

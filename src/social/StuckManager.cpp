@@ -116,7 +116,7 @@ std::vector<StuckManager::StuckFriend> StuckManager::readStuckFriends(const Valu
 // Marks the friends in the game server's list as stuck.
 void StuckManager::setStuckList(const Value& list) {
     const std::vector<StuckFriend> newList = readStuckFriends(list);
-    // The levels on which the friends are stuck are not compared.
+    // The levels are not compared. So a friend's new level is ignored until the list contains other friends, or until a login.
     const bool areSameFriends = std::ranges::equal(newList, stuckFriends_, {}, &StuckFriend::uid, &StuckFriend::uid);
     // Each login creates new profiles for all friends. These profiles have no marks yet, even if the list is the same as before.
     const bool isSameLogin = profileAtUpdate_.lock() == FriendsManager::instance().playerProfile;

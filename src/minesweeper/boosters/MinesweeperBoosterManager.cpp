@@ -66,6 +66,7 @@ void useBooster(const Booster& booster, rt::Point point = {}) {
 
 void buyBooster(const std::shared_ptr<Booster>& booster) {
     SoundManager::playSound(MSound::SELECT_BOOSTER);
+    booster->isLevelBooster = true; // the purchase window then sells a single booster at the price for games
     const auto bought = [booster] {
         panel().updateBoosters();
         rt::clock().afterSeconds(secondsAfterPurchase, &panel(), [booster] {
@@ -88,6 +89,7 @@ void onTouch(rt::Event& event) {
 void activateManualBooster(const std::shared_ptr<Booster>& booster) {
     Log::add("[MinesweeperBoosterManager] activateManualBooster :: _currentBooster =", booster->name());
     SoundManager::playSound(MSound::SELECT_BOOSTER);
+    booster->isLevelBooster = false; // the player uses the booster now and is no longer buying it
     BoosterCursorView* const cursor = panel().add(rt::make<BoosterCursorView>(*booster)).get();
     targetSelection = {.booster = booster, .cursor = cursor};
     MinesweeperBoosterManager::updateBoosterCursorPosition();

@@ -140,7 +140,7 @@ void MinerDialog::fillTopList() {
     scroll.setContent(holder, *rows);
     const bool hasScrollBar = scroll.scrollMax != 0;
     if (!hasScrollBar) holder.setX(holder.x() + scrollBarWidth / 2); // centres the rows
-    // Show the player's own row. If the player's place is far below the list, show the top of the list.
+    // Show the player's own row. If the player's place is more than one place below the list, show the top of the list.
     const double ownRow = MinerManager::playerPlace - 1.0; // scrollTo() uses the nearest row if this row does not exist
     const bool isFarBelowList = ownRow > rows->childCount();
     scroll.scrollTo(isFarBelowList ? 0 : ownRow);

@@ -94,9 +94,9 @@ void CellView::createCover() {
     const bool isLeaves = coverType_ == TOP_LAYER_TYPE_LEAVES; // otherwise, the cover is made of reeds
     const rt::DisplayPtr cover = add(isLeaves ? rt::DisplayPtr(centredPicture("leaves_1")) : rt::make<SwampCell>());
     if (isLeaves) cover->setScale(leavesScale); // only for the measurement of the width; the final scale follows below
-    const double width = cover->width();
+    const double width = cover->width();        // 0 if the cover's picture could not be loaded
     const CoverFit& fit = isLeaves ? leavesFit : reedsFit;
-    cover->setScale(fit.scale * cellSide / width);
+    cover->setScale(width > 0 ? fit.scale * cellSide / width : 0);
     cover->setPosition(middle.x, middle.y - fit.lift * (cover->height() - cellSide));
     cover_ = cover.get();
 }

@@ -44,8 +44,9 @@ rt::Value productIds() {
     return ids;
 }
 
-// Must be called when an order has failed. The order book may now name the buyer of an earlier order for the same product again.
-// If the disk still named the new buyer when the game ends, the new buyer would get what the earlier buyer has paid for.
+// Must be called when an order has failed that was already saved. The order book may now name the buyer of an earlier order for
+// the same product again. If the game ended while the disk still named the new buyer, the new buyer would get what the earlier
+// buyer has paid for.
 void saveOrderBook() { rt::stores().syncToDisk(); }
 
 } // namespace
@@ -158,7 +159,7 @@ void InAppPurchaseManger::sendOrderToStore() {
         return failRunningOrder("the order could not be saved", "purchase_failed"_text);
     }
     runningOrder_->earlierOrder = earlierOrder;
-    runningOrder_->isSent = true;
+    runningOrder_->isSent = true; // set this before the call below, because the store may report a result during the call
     // If the player pays after this timeout, the game credits the product as soon as the store reports the order.
     runningOrder_->timer = rt::timers().afterMilliseconds(
         paymentTimeout, this, [this] { failRunningOrder("the store does not respond", "bank_no_prices"_text); });

@@ -184,8 +184,8 @@ const char* WheelDialog::hintKey() const {
     return isSuperWheel() ? "wheel_action_text"_text : "wheel_next_free"_text;
 }
 
-// Usually, the hint contains the time until the next free spin. But if the player must wait for this spin, the time is shown in
-// large letters in place of the button.
+// The hint "wheel_next_free" contains the time until the next free spin. But if the player cannot get any spin now, the window
+// shows this time in large letters in place of the button.
 void WheelDialog::showHint() {
     const bool mustPlayerWait = !isRoll && offer_ == Offer::Wait;
     const std::string time = Timestamp::formatTime(nextFreeSpinTime_ - rt::wallClock()), noTime;
@@ -280,7 +280,8 @@ std::optional<std::size_t> WheelDialog::findWonPrize(const rt::Value& answer) co
     const double serverIndex = answer["wheel_prizes"]["prize"].number(-1);
     const auto namedPrize = std::ranges::find(prizes_, serverIndex, &Manager::Prize::index);
     if (namedPrize != prizes_.end()) return std::size_t(namedPrize - prizes_.begin());
-    // The response names no prize. But the player may have received the prize of an earlier spin, whose response was lost.
+    // The response names no prize. But if the response to this spin or to the previous spin was lost, the player may have
+    // received a prize anyway.
     if (isAnswerLost_) return findReceivedPrize();
     return {};
 }
