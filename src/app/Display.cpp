@@ -174,7 +174,7 @@ void Display::startFirstLevel() {
 void Display::enterMap(const ScreenParam& param) {
     Log::i("Display::switchScreen: MAP_SCREEN");
     InAppPurchaseManger::getProducts();
-    QuestManager::resetFlagsForLocalPush();
+    QuestManager::resetFlagsForLocalPush(); // these flags for notifications about quests are only needed in the menu
     if (previousScreen_ == GAME_SCREEN) trackFrameRate();
 
     if (param.delayFrames > 0)
@@ -182,6 +182,8 @@ void Display::enterMap(const ScreenParam& param) {
     else
         showMap();
     putOnTop(loadingPanel());
+
+    // Remove the menu or the level that was shown before.
     removeMainScreen();
     hideMainGame();
     Root3dAsset::unloadRes_MENU();
@@ -223,7 +225,7 @@ void Display::addMapToScene() {
     scene().addAt(zoom_->container(), 0);
     if (!map_->isInited) map_->init();
     map_->initAvatars();
-    map_->onResize(Map::NOW);
+    map_->onResize(Map::INSTANTLY);
     map_->redrawTextures(); // creates the clouds again, which hideMap() has removed
 }
 

@@ -73,9 +73,10 @@ void Chip3d::updateJammedFriends() {
         const bool isStillStuck =
             std::ranges::any_of(jammedFriends, [picture](const auto& user) { return user->network_id == picture->uid(); });
         picture->setState(FriendMapIcon::NOT_JAMMED);
-        if (!isStillStuck) continue;
-        picture->setState(FriendMapIcon::JAMMED); // the friend's call for help appears again
-        Log::add("[Chip3d] updateJammedFriends :: still stuck:", picture->uid());
+        if (isStillStuck) { // call for help again: the speech bubble, which blinks, becomes visible at once
+            picture->setState(FriendMapIcon::JAMMED);
+            Log::add("[Chip3d] updateJammedFriends :: still stuck:", picture->uid());
+        }
     }
 }
 

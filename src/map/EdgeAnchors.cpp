@@ -51,7 +51,7 @@ void EdgeAnchors::placeChildren() const {
     }
 }
 
-double EdgeAnchors::recordedWidth(const rt::DisplayObject& child) const {
+double EdgeAnchors::widthWithoutAnimation(const rt::DisplayObject& child) const {
     const auto anchored = std::ranges::find(anchoredChildren_, &child, &AnchoredChild::child);
     return anchored == anchoredChildren_.end() ? child.width() : anchored->width;
 }

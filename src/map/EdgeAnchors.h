@@ -25,9 +25,8 @@ public:
     // Stores the current positions and widths of the children that `rules` names. Must be called before placeChildren().
     void recordPositions(const Container& layout, std::span<const Rule> rules);
     void placeChildren() const; // moves the children to their positions for the current screen size
-    // Returns the child's width at the time of recordPositions(). Unlike the current width, it does not change while a button is
-    // animated.
-    double recordedWidth(const rt::DisplayObject& child) const;
+    // Returns the child's width at the time of recordPositions(). The current width changes while a button is animated.
+    double widthWithoutAnimation(const rt::DisplayObject& child) const;
 
 private:
     struct AnchoredChild {

@@ -144,23 +144,33 @@ void MainPanel::addMagicToLivesPanel() {
     });
 }
 
+// Updates the numbers of lives and gold.
 void MainPanel::updateCounters() {
-    const bool areEndless = SaveRecord::hasEndlessLives(UserBoosters::list());
-    const bool haveEndlessLivesEnded = areLivesEndless_ && !areEndless;
-    areLivesEndless_ = areEndless;
-    if (haveEndlessLivesEnded) {
+    const bool haveEndlessLivesEnded = updateEndlessLives();
+    const bool hasShownLives = areLivesFull_.has_value(); // false: the panel is new, and must show its first numbers at once
+    if (hasShownLives && areCountersPaused()) return;
+    showGold();
+    showLives();
+    if (haveEndlessLivesEnded) // the signs for endless lives disappear, so show particles in their place
+        for (const char* const sign : infinitySigns) showIceParticles(panelLife_->getChild(sign).bounds().centre());
+}
+
+// Finds out whether the player has endless lives, and adapts the number of lives. Returns true if the endless lives have just
+// ended.
+bool MainPanel::updateEndlessLives() {
+    const bool wereEndless = areLivesEndless_;
+    areLivesEndless_ = SaveRecord::hasEndlessLives(UserBoosters::list());
+    const bool haveEnded = wereEndless && !areLivesEndless_;
+    if (haveEnded) {
         Map::updateLivesFromSave(); // reads the real number of lives
         startRecoveryLifeTimer();
     }
-    limitLives(Main::player, areEndless);
-
-    const bool isFirstUpdate = !areLivesFull_.has_value(); // the new panel still shows the texts of its layout
-    if (!isFirstUpdate && areCountersPaused()) return;
-    panelSeeds_->setTextOf("tfTime", std::to_string(Main::player.coins())); // in spite of its name, "tfTime" shows the gold here
-    showLives();
-    if (haveEndlessLivesEnded)
-        for (const char* const sign : infinitySigns) showIceParticles(panelLife_->getChild(sign).bounds().centre());
+    limitLives(Main::player, areLivesEndless_);
+    return haveEnded;
 }
+
+// `panelSeeds_` shows the gold, in spite of its name and the name of its text field.
+void MainPanel::showGold() { panelSeeds_->setTextOf("tfTime", std::to_string(Main::player.coins())); }
 
 void MainPanel::showLives() {
     const User& player = Main::player;

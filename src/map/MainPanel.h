@@ -63,6 +63,8 @@ private:
     void onUserUpdated();
     void readRecoveredLifeFromSave();
     void updateCounters();
+    bool updateEndlessLives();
+    void showGold();
     void showLives();
     void showIceParticles(rt::Point place);
     void addMagicToLivesPanel();

@@ -92,25 +92,27 @@ void MainPanelMobile::onResize() {
     setScale(EdgeAnchors::layoutScale());
     anchors_.placeChildren();
     placeTopRow();
-    const rt::DisplayObject& settings = getChild("btnSettings");
-    if (Display::isMap()) Main::settingsPanelInstance->placeBehind(settings, anchors_.recordedWidth(settings));
+    const rt::DisplayObject& settingsButton = getChild("btnSettings");
+    const double buttonWidth = anchors_.widthWithoutAnimation(settingsButton);
+    // The settings panel is hidden behind the settings button, and slides up when the player taps the button.
+    if (Display::isMap()) Main::settingsPanelInstance->placeBehind(settingsButton, buttonWidth);
     updateBtnGPlayPosition();
     updateActionButtons();
     updateQuestButtons();
 }
 
-// If the screen is too narrow for the lives and the gold, moves them closer together. If there is no room for the mail button
-// beside them, moves it below them.
+// Fits the panels with the lives and the gold into the width of the screen. If there is no room for the mail button beside them,
+// moves it below them.
 void MainPanelMobile::placeTopRow() {
-    const double goldPanelWidth = anchors_.recordedWidth(*panelSeeds_);
+    const double goldPanelWidth = anchors_.widthWithoutAnimation(*panelSeeds_);
     const double margin = panelLife_->x(); // the space to the left of the lives; the gold needs the same space on its right
     const double neededWidth = std::trunc(margin + panelSeeds_->x() + goldPanelWidth);
     const double missingWidth = std::trunc(neededWidth - EdgeAnchors::visibleArea().width);
     if (missingWidth > 0) {
-        // Both margins become smaller by the same amount, and the gap between the panels by twice this amount.
-        const double marginReduction = missingWidth / 4;
-        panelLife_->setX(panelLife_->x() - marginReduction);
-        panelSeeds_->setX(panelSeeds_->x() - 3 * marginReduction);
+        const double takenFromGap = missingWidth / 2;        // the gap between the two panels
+        const double takenFromEachMargin = missingWidth / 4; // the margins on the left and on the right
+        panelLife_->setX(panelLife_->x() - takenFromEachMargin);
+        panelSeeds_->setX(panelSeeds_->x() - (takenFromEachMargin + takenFromGap));
     }
     rt::DisplayObject& mail = getChild("btnMail");
     const bool coversMailButton = panelSeeds_->x() + goldPanelWidth + mailGap > mail.x();
@@ -128,7 +130,7 @@ void MainPanelMobile::updateSocNetworkPanel() {
 void MainPanelMobile::updateBtnGPlayPosition() {
     rt::DisplayObject& servicesButton = getChild("btnGPlay");
     const rt::DisplayObject& settingsButton = getChild("btnSettings");
-    const double width = anchors_.recordedWidth(servicesButton);
+    const double width = anchors_.widthWithoutAnimation(servicesButton);
     const double rightNeighbourX = socNetworkPanel->isVisible() ? socNetworkPanel->x() : settingsButton.x();
     servicesButton.setPosition(rightNeighbourX - 1.2 * width, settingsButton.y());
     Main::gpgPanelInstance->placeBehind(servicesButton, width);

@@ -217,17 +217,17 @@ void Map::dispose() {
 
 // -- progress
 
-void Map::updateMap(bool now) {
+void Map::updateMap(bool instant) {
     if (!isOnStage()) return; // the map is updated anyway when the player enters it
     const int level = Main::player.level();
-    Log::add("[Map] updateMap :: now:", now, "level before:", previousPlayerLevel_, "level:", level);
+    Log::add("[Map] updateMap :: now:", instant, "level before:", previousPlayerLevel_, "level:", level);
     setUpperScrollLimit(MapClouds::scrollLimit);
     placeClouds();
     const bool hasReachedNewLevel = level != previousPlayerLevel_;
     if (!hasReachedNewLevel) Log::add("[Map] updateMap :: FAIL"); // the player's level is unchanged, which is not an error
-    const bool markerWalks = hasReachedNewLevel && !now;
-    mapOpen(/*now=*/!markerWalks); // moves the player's marker to the player's level
-    setNewStatusLevels(now);
+    const bool markerWalks = hasReachedNewLevel && !instant;
+    mapOpen(/*instant=*/!markerWalks); // moves the player's marker to the player's level
+    setNewStatusLevels(instant);
     if (!hasReachedNewLevel) return;
 
     const LocationList& locations = LocationList::getInstance();
@@ -240,13 +240,14 @@ void Map::updateMap(bool now) {
     previousPlayerLevel_ = level;
 }
 
-void Map::setNewStatusLevels(bool now) {
+// Updates which levels the player can open. `instant`: true to show new stars without an animation
+void Map::setNewStatusLevels(bool instant) {
     const int reached = Main::player.level();
     for (const auto& button : levelButtons_) {
         const int level = button->numberLevel();
         button->enabled = reached >= level;
         if (level == reached) addlvlShineToCurrentLevel(button.get());
-        if (isActive(level)) button->update(now); // the other buttons are updated when the player scrolls to them
+        if (isActive(level)) button->update(instant); // the other buttons are updated when the player scrolls to them
     }
 }
 
@@ -256,7 +257,7 @@ void Map::updateLevelButton(int level) {
     if (!isNearScreen) return; // the button is updated when the player scrolls to it
     button->update();
     // Move the player's marker above the level's new stars. A marker that has walked to this level stays where it is.
-    if (button == curLevel && !hasMarkerWalked_) meGo(*button, NOW);
+    if (button == curLevel && !hasMarkerWalked_) meGo(*button, INSTANTLY);
 }
 
 MapLevel* Map::getMapLevelByID(int level) const {

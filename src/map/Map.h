@@ -26,8 +26,7 @@ public:
     static constexpr int calcWidthMap = 1266;           // width of a location's picture in map units
     static constexpr int locationHeight = Dim::SOC_W;   // height of a location's picture in map units
     static constexpr int MIN_DRAGSTATE_FRAMES = 15;     // a touch that lasts this many game steps is a drag, not a tap
-    // Value for the parameter `now` of several functions: move or update immediately, without an animation.
-    static constexpr bool NOW = true;
+    static constexpr bool INSTANTLY = true; // value for the parameter `instant` of several functions: without an animation
 
     static Map& getInstance();
     static inline bool hasInited = false;
@@ -53,9 +52,10 @@ public:
     void dispose() override;
     rt::DisplayObject* hitTest(rt::Point local) override;
     // Must be called when the player's level has changed. Moves the player's marker to the new level.
-    // `now`: true to move the marker without an animation
-    void updateMap(bool now = false);
-    void setNewStatusLevels(bool now = false);  // updates which levels the player can open
+    // `instant`: true to move the marker without an animation
+    void updateMap(bool instant = false);
+    // Updates which levels the player can open. `instant`: true to show new stars without an animation
+    void setNewStatusLevels(bool instant = false);
     void updateLevelButton(int level);          // updates the level's button, for example after a win
     MapLevel* getMapLevelByID(int level) const; // returns null and logs an error if the level does not exist
     rt::DisplayObject* returnImageLevels(int level = 2) const;
@@ -65,15 +65,16 @@ public:
 
     // -- Map_scroll.cpp
 
-    // Scrolls to (x, y), but not beyond the map's bounds. A larger y shows higher locations. `now`: true to jump there without an
-    // animation
-    void mapGo(double y, double x, bool now = false);
-    void mapGoToCurrentLevel(bool now = false);
-    void mapGoToCurrentBoss(bool now = false);
-    void startFromMenu() { mapGoToCurrentLevel(NOW); }
+    // Scrolls until the map is at `position`, but not beyond the map's bounds. A larger y shows higher locations. `instant`: true
+    // to jump there without an animation
+    void scrollTo(rt::Point position, bool instant = false) { mapGo(position.y, position.x, instant); }
+    void mapGo(double y, double x, bool instant = false); // like scrollTo(), but the first parameter is y
+    void mapGoToCurrentLevel(bool instant = false);
+    void mapGoToCurrentBoss(bool instant = false);
+    void startFromMenu() { mapGoToCurrentLevel(INSTANTLY); }
     void updateMapBounds();
     void updateMapElements(); // shows the level buttons and friends that are near the screen, and hides all others
-    void onResize(bool now = true);
+    void onResize(bool instant = true);
 
     // -- Map_levels.cpp: opening a level
 
@@ -97,13 +98,13 @@ public:
     MapLevel* curLevel = nullptr; // the level at which the player's marker stands, or to which the marker walks
 
     // Creates the player's marker and the friends' pictures.
-    // `showAfterWalk`: true to open the level's window when the marker has walked to the next level
-    void initAvatars(bool showAfterWalk = true);
+    // `opensLevelAfterWalk`: true to open the level's window when the marker has walked to the next level
+    void initAvatars(bool opensLevelAfterWalk = true);
     void onFriendsLoaded();
     void buildFriendChips(); // creates all friends' pictures again, each at the friend's current level
     // Loads the player's picture. `fromStore`: true to use only the picture that is stored on this device.
     void loadMe(bool fromStore = false);
-    void mapOpen(bool now = false);     // moves the marker to the player's level; `now`: true to do so without an animation
+    void mapOpen(bool instant = false); // moves the marker to the player's level; `instant`: true to do so without an animation
     bool isCurrentLevelEnabled() const; // true if the player has reached the level at which the marker stands
 
 protected:
@@ -136,7 +137,7 @@ private:
     static double reachedHeight();
     void setUpperScrollLimit(double distance);
     void placeClouds();
-    void scrollToLevel(int level, bool now);
+    void scrollToLevel(int level, bool instant);
     void hideUnreadableNumbers();
     void onTouch(rt::TouchEvent& event);
     void countDragFrame() { drag_->frames = std::min(drag_->frames + 1, MIN_DRAGSTATE_FRAMES); }
@@ -155,7 +156,7 @@ private:
     void onMarkerTouch(rt::TouchEvent& event);
     void updateFriendChips();
     void updateJammedFriends();
-    void meGo(MapLevel& button, bool now);
+    void meGo(MapLevel& button, bool instant);
     void startWalk();
     void onWalkComplete();
     void endWalk();

@@ -48,10 +48,10 @@ void MapZoom::onPinch(rt::PinchEvent& event) {
     container_->setScale(Dim::mapScale);
 
     map.updateMapBounds(); // the bounds depend on the zoom
-    // Keep the pinched point between the fingers.
-    const rt::Point mapPosition = container_->toLocal(event.centre) - pinchedPoint_;
-    map.mapGo(mapPosition.y, mapPosition.x, Map::NOW);
-    map.updateMapBounds(); // mapGo() resets the upper bound, but after a zoom, the player can scroll slightly further up
+    // The map is a child of `container_`. Move the map so that the pinched point is between the fingers again.
+    const rt::Point fingersInContainer = container_->toLocal(event.centre);
+    map.scrollTo(fingersInContainer - pinchedPoint_, Map::INSTANTLY);
+    map.updateMapBounds(); // scrollTo() resets the upper bound, but after a zoom, the player can scroll slightly further up
 }
 
 } // namespace hollyfen

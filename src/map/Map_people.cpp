@@ -33,11 +33,11 @@ rt::Point markerPositionAt(const MapLevel& button) {
 
 } // namespace
 
-void Map::initAvatars(bool showAfterWalk) {
-    Log::add("initAvatars custom ==", showAfterWalk);
+void Map::initAvatars(bool opensLevelAfterWalk) {
+    Log::add("initAvatars custom ==", opensLevelAfterWalk);
     playerAvaIsMoving = false;
     updateTouchable();
-    opensLevelAfterWalk_ = showAfterWalk;
+    opensLevelAfterWalk_ = opensLevelAfterWalk;
 
     const rt::Point place = marker_ ? marker_->position() : rt::Point();
     if (marker_) marker_->dispose();
@@ -89,8 +89,8 @@ void Map::onFriendsLoaded() {
     FriendsHelper::setLevelDataForAppFriendsBy(Connection::load()["friends_level"]);
     // The player may be logging in, so no level must open automatically.
     cancelAutomaticLevelOpening();
-    initAvatars(/*showAfterWalk=*/false);
-    if (hasMarkerWalked_) startWalk(); // initAvatars() has replaced the marker, perhaps in the middle of its walk
+    initAvatars(/*opensLevelAfterWalk=*/false);
+    if (hasMarkerWalked_) startWalk(); // initAvatars() has replaced the marker, and the new marker finishes the walk
 }
 
 // -- the marker
@@ -111,28 +111,28 @@ void Map::onMarkerTouch(rt::TouchEvent& event) {
     showLevelInfo(curLevel->name());
 }
 
-// Moves the player's marker to the highest level that the player has unlocked. Scrolls to the level that the player has selected
-// last. After a win, the marker's walk begins there.
-void Map::mapOpen(bool now) {
-    Log::add("mapOpen now =", now);
-    const int level = Main::player.level();
-    if (!isOnStage() || level > LVLNUM()) return;
-    Log::add("meGo: now +", now, "id", level);
-    if (MapLevel* const button = getMapLevelByID(level)) {
-        meGo(*button, now);
+// Moves the player's marker to the highest level that the player has unlocked, and scrolls to the level that the player has
+// selected last. `instant`: true to do both without an animation
+void Map::mapOpen(bool instant) {
+    Log::add("mapOpen now =", instant);
+    const int highestLevel = Main::player.level();
+    if (!isOnStage() || highestLevel > LVLNUM()) return;
+    Log::add("meGo: now +", instant, "id", highestLevel);
+    if (MapLevel* const button = getMapLevelByID(highestLevel)) {
+        meGo(*button, instant); // moves the marker
         levelPulseContainer_->setPosition(button->x() + button->width() / 2, button->y() + button->height() / 2 + 2);
     } else {
         Log::add("meGo: !currentLevel ");
     }
     Log::add("[Map] currentLevel:", Main::player.currentLevel());
-    mapGoToCurrentLevel(now);
+    mapGoToCurrentLevel(instant); // scrolls the map
 }
 
-// Moves the player's marker to a level. If `now` is false, the marker walks there after a short delay, and the map is locked
+// Moves the player's marker to a level. If `instant` is false, the marker walks there after a short delay, and the map is locked
 // until the marker has arrived.
-void Map::meGo(MapLevel& button, bool now) {
+void Map::meGo(MapLevel& button, bool instant) {
     curLevel = &button;
-    if (now) {
+    if (instant) {
         const rt::Point position = markerPositionAt(button);
         marker_->setPosition(std::round(position.x), std::round(position.y));
         return;
@@ -159,12 +159,15 @@ void Map::startWalk() {
         .onComplete(&thisWalk, [this] { onWalkComplete(); });
 }
 
+// Called when the marker has walked to the next level. Usually, this level then opens automatically.
 void Map::onWalkComplete() {
     endWalk();
+    // The level buttons change shortly after the marker has arrived, not at the same moment.
     TimeoutUtil::callAfterFrames(this, buttonUpdateDelayFrames, [this] {
         if (isOnStage()) setNewStatusLevels();
     });
-    if (Main::player.level() == 1) return;
+    const bool hasWonNoLevel = Main::player.level() == 1;
+    if (hasWonNoLevel) return; // a level only opens automatically after a win
     const bool opensLevel = opensLevelAfterWalk_;
     opensLevelAfterWalk_ = true; // initAvatars() sets this member to false for a single walk
     if (opensLevel) startCurrentLevel();

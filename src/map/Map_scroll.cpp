@@ -30,6 +30,13 @@ constexpr double minNumberHeight = 11; // height in pixels below which the numbe
 
 std::string pictureName(int location) { return Root3dAsset::TEXTURE_MAP_ + std::to_string(location); }
 
+// Returns how many locations can be on the screen at the same time.
+int maxVisibleLocations() {
+    // Use the screen's longer side, so that the result is the same in both orientations.
+    const double screenLength = std::max(Dim::H_S, Dim::W_S) / (Map::locationHeight * Dim::mapScale); // in locations
+    return int(std::ceil(screenLength)) + 1; // one more, because the locations at both edges may be only partly visible
+}
+
 // Unloads the pictures of all locations outside this range.
 void unloadDistantPictures(int lowest, int highest) {
     const int spare = Dim::HD ? 1 : 0; // keep the HD pictures of one more location on each side
@@ -49,12 +56,12 @@ double glideStep(double left) {
 
 // -- scrolling
 
-void Map::mapGo(double y, double x, bool now) {
+void Map::mapGo(double y, double x, bool instant) {
     scrollTarget_.y = std::max(scrollBounds_.minY, std::min(y, scrollBounds_.maxY));
     scrollTarget_.x = std::max(scrollBounds_.minX, std::min(x, scrollBounds_.maxX));
     on(FRAME, this, &Map::glideToTarget);
-    if (now) setPosition(scrollTarget_.x, scrollTarget_.y);
-    if (now || topVisibleLocation_ != locationAtTop()) updateVisibleLocations();
+    if (instant) setPosition(scrollTarget_.x, scrollTarget_.y);
+    if (instant || topVisibleLocation_ != locationAtTop()) updateVisibleLocations();
 }
 
 void Map::glideToTarget() {
@@ -67,14 +74,14 @@ void Map::glideToTarget() {
     if (topVisibleLocation_ != locationAtTop()) updateVisibleLocations();
 }
 
-void Map::mapGoToCurrentLevel(bool now) {
-    if (Main::player.currentLevel() <= LVLNUM()) scrollToLevel(Main::player.currentLevel(), now);
+void Map::mapGoToCurrentLevel(bool instant) {
+    if (Main::player.currentLevel() <= LVLNUM()) scrollToLevel(Main::player.currentLevel(), instant);
 }
 
-void Map::mapGoToCurrentBoss(bool now) { scrollToLevel(levelShownAsBoss, now); }
+void Map::mapGoToCurrentBoss(bool instant) { scrollToLevel(levelShownAsBoss, instant); }
 
-// Scrolls to the level's button. Its lower right corner is then in the middle of the screen.
-void Map::scrollToLevel(int level, bool now) {
+// Scrolls until the level's button is near the middle of the screen. More exactly, its lower right corner is then in the middle.
+void Map::scrollToLevel(int level, bool instant) {
     Log::add("[Map] getLevelPosition :: name:", level);
     const MapLevel* const button = getMapLevelByID(level);
     if (!button) return;
@@ -84,7 +91,7 @@ void Map::scrollToLevel(int level, bool now) {
     const rt::Point columnPosition{Dim::isPortrait() ? 0.0 : sideMargin, 0};
     const rt::Point buttonSize{button->width(), button->height()};
     const rt::Point mapPosition = screenCentre - button->position() - buttonSize - columnPosition;
-    mapGo(mapPosition.y, mapPosition.x, now);
+    scrollTo(mapPosition, instant);
 }
 
 // Scrolls the map when the player drags it with one finger.
@@ -125,21 +132,17 @@ void Map::updateVisibleLocations() {
     setUpperScrollLimit(MapClouds::scrollLimit);
     placeClouds();
 
-    // Use the screen's longer side, so that the result is the same in both orientations. Add one location, because the locations
-    // at the upper and the lower edge are only partly visible.
-    const int visibleCount = int(std::ceil(std::max(Dim::H_S, Dim::W_S) / (locationHeight * Dim::mapScale))) + 1;
-    const int lowestVisible = std::max(1, topLocation - visibleCount + 1);
+    const int locationBelowScreen = std::max(0, topLocation - maxVisibleLocations()); // 0: location 1 is on the screen
     disposeLocationPictures();
-    for (int location = topLocation; location >= lowestVisible; --location) showLocation(location);
+    for (int location = topLocation; location > locationBelowScreen; --location) showLocation(location);
 
-    // Keep one more location below the screen in memory. Always keep locations 1 and 2 together.
-    const int highestLoaded = std::max(2, topLocation);
-    const int lowestLoaded = std::max(1, lowestVisible - 1);
+    // Keep the location below the screen in memory, and always at least two locations.
+    const int lowestLoaded = std::max(1, locationBelowScreen), highestLoaded = std::max(2, topLocation);
     MapAnimatorHF::removeAnimationExceptLocation(lowestLoaded, highestLoaded);
     unloadDistantPictures(lowestLoaded, highestLoaded);
 
-    // Only levels near the screen get a button. Location 1 counts as near if it is loaded.
-    minActiveLevel_ = lowestLoaded == 1 ? 1 : LocationList::firstLevelOfLocation(lowestVisible);
+    // The location below the screen needs no level buttons. But location 1 always gets them, because it may be on the screen.
+    minActiveLevel_ = lowestLoaded == 1 ? 1 : LocationList::firstLevelOfLocation(lowestLoaded + 1);
     maxActiveLevel_ = LocationList::lastLevelOfLocation(std::min(highestLoaded, LOCNUM()));
     updateMapElements();
 }
@@ -208,16 +211,23 @@ void Map::setUpperScrollLimit(double distance) { scrollBounds_.maxY = std::max(r
 // Places the clouds above the location that the player has reached.
 void Map::placeClouds() {
     if (!clouds_) initClouds();
-    // If the screen is higher than the reached part of the map, place the clouds at the screen's upper edge.
-    const double height = std::max(reachedHeight(), scrollBounds_.minY - MapClouds::scrollLimit);
+    // If the screen is higher than the reached part of the map, place the clouds at the upper edge of the screen.
+    const double screenHeight = scrollBounds_.minY; // in map units
+    const double heightAtUpperEdge = screenHeight - MapClouds::scrollLimit;
+    const double height = std::max(reachedHeight(), heightAtUpperEdge);
     clouds_->setY(-height - MapClouds::upperEdgeDistance); // negative, because the map's lower end is at y = 0
 }
 
+// Calculates how far the player can scroll. Called when the size of the screen or the zoom has changed.
 void Map::updateMapBounds() {
+    // Size of the part of the map that is on the screen, in map units.
+    const double visibleWidth = Dim::W_S / Dim::mapScale, visibleHeight = Dim::screen.height / Dim::mapScale;
+    const bool isLandscape = Dim::W_S >= calcWidthMap;
+    const int widthLeftOfOrigin = isLandscape ? 0 : sideMargin; // on a portrait screen, the map begins at x = -sideMargin
     // At each of these bounds, an edge of the map is at the same edge of the screen.
-    scrollBounds_.minY = Dim::screen.height / Dim::mapScale;                           // lower edge
-    scrollBounds_.maxX = Dim::W_S >= calcWidthMap ? 0 : sideMargin;                    // left edge
-    scrollBounds_.minX = scrollBounds_.maxX - calcWidthMap + Dim::W_S / Dim::mapScale; // right edge
+    scrollBounds_.minY = visibleHeight;                                   // lower edge
+    scrollBounds_.maxX = widthLeftOfOrigin;                               // left edge
+    scrollBounds_.minX = widthLeftOfOrigin - calcWidthMap + visibleWidth; // right edge
     setUpperScrollLimit(MapClouds::scrollLimitAfterResize);
     placeClouds();
     if (clouds_->needsCentring()) clouds_->centre();
@@ -231,8 +241,8 @@ void Map::hideUnreadableNumbers() {
     lvlNums->setVisible(heightInPixels >= minNumberHeight || !isZoomedOut);
 }
 
-// `now`: true to move the player's marker without an animation. The map always jumps to the player's level.
-void Map::onResize(bool now) {
+// `instant`: true to move the player's marker without an animation. The map always jumps to the player's level.
+void Map::onResize(bool instant) {
     if (!isOnStage()) return; // the previous screen is still shown, although Display::isMap() is already true
     Log::add("onResize MAP");
     const auto centreOnScreen = [](rt::Sprite& layer, double width) {
@@ -244,8 +254,8 @@ void Map::onResize(bool now) {
     centreOnScreen(*mapBG_, calcWidthMap);
     if (clouds_) clouds_->centre();
     updateMapBounds();
-    updateMap(now);
-    mapGoToCurrentLevel(NOW);
+    updateMap(instant);
+    mapGoToCurrentLevel(INSTANTLY);
 }
 
 } // namespace hollyfen

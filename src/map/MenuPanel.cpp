@@ -26,12 +26,14 @@ namespace hollyfen {
 namespace {
 
 constexpr const char* titleLayout = "MenuTitleFirstHalloweenInt";
-// The login button is hidden until the addresses of the servers have loaded, which may happen after the menu has opened.
 constexpr int loginButtonUpdateDelayFrames = 60; // in units of 1/30 s
 constexpr double touchReenableDelay = 6000;      // milliseconds
 
 constexpr EdgeAnchors::Rule childAlign[] = {
     {"btnPlay", EdgeAnchors::BOTTOM}, {"btnSettings", EdgeAnchors::BOTTOM_RIGHT}, {"socNetworkPanel", EdgeAnchors::BOTTOM}};
+
+// Each background has an atlas of its own, which has the same name.
+rt::PicturePtr makeBackground(const char* name) { return rt::make<rt::Picture>(textureOf(/*atlas=*/name, name)); }
 
 } // namespace
 
@@ -66,9 +68,10 @@ void MenuPanel::onFirstAddedToStage() {
     onLangReady();
     anchors_.recordPositions(*this, childAlign);
     socNetworkPanel->setVisible(true);
+    // The login button is hidden until the addresses of the servers have loaded, so update it again a little later.
     TimeoutUtil::callAfterFrames(this, loginButtonUpdateDelayFrames, [this] { socNetworkPanel->updateBtnsFrames(); });
-    bgLandscape_ = rt::make<rt::Picture>(textureOf(Root3dAsset::MENU_LANDSCAPE, Root3dAsset::MENU_LANDSCAPE));
-    bgPortrait_ = rt::make<rt::Picture>(textureOf(Root3dAsset::MENU_PORTRAIT, Root3dAsset::MENU_PORTRAIT));
+    bgLandscape_ = makeBackground(Root3dAsset::MENU_LANDSCAPE);
+    bgPortrait_ = makeBackground(Root3dAsset::MENU_PORTRAIT);
     addAt(bgLandscape_, 0);
     addAt(bgPortrait_, 0);
     onResize();
@@ -101,7 +104,8 @@ void MenuPanel::onPlay() {
     if (SeeYouDialog::hasInstance())
         SeeYouDialog::getInstance().hideForced(); // the quit dialog must not prevent the start of the game
     if (SyncDialog::hasInstance() || Dialog::hasAnyDialog()) return;
-    if (!Dialog::queue().empty()) Dialog::cleanAll();
+    const bool isWindowWaiting = !Dialog::queue().empty(); // it is not on the screen yet, so it does not prevent the start
+    if (isWindowWaiting) Dialog::cleanAll();               // removes the dark shade behind windows
     Connection::passingToMapScreen = true; // until the map is shown, the player is not asked to choose between two saves
     const auto openMapOrFirstLevel = [] { Display::getInstance().initLayers(); };
     LevelLoadingPanel::getInstance().show(openMapOrFirstLevel, 0, LevelLoadingPanel::Entrance::Immediate);
@@ -122,15 +126,14 @@ void MenuPanel::onResize() {
 void MenuPanel::placeControls() {
     controls_->setScale(EdgeAnchors::layoutScale());
     anchors_.placeChildren();
-    // recordedWidth() returns the width of a button without its animation, which changes the current width.
     const double screenWidth = EdgeAnchors::visibleArea().width;
-    const double settingsWidth = anchors_.recordedWidth(*btnSettings);
+    const double settingsWidth = anchors_.widthWithoutAnimation(*btnSettings);
     if (Dim::isPortrait()) {
         // The play button is in the middle of the screen, and the login button (`socNetworkPanel`) in the middle of the space to
         // its left. The settings button is as far from the right edge as the login button is from the left edge.
-        const double playX = (screenWidth - anchors_.recordedWidth(*btnPlay)) / 2;
+        const double playX = (screenWidth - anchors_.widthWithoutAnimation(*btnPlay)) / 2;
         btnPlay->setX(playX);
-        socNetworkPanel->setX((playX - anchors_.recordedWidth(*socNetworkPanel)) / 2);
+        socNetworkPanel->setX((playX - anchors_.widthWithoutAnimation(*socNetworkPanel)) / 2);
         const double margin = socNetworkPanel->x();
         btnSettings->setX(screenWidth - margin - settingsWidth);
     } else {

@@ -14,23 +14,22 @@ void RoadBlockFriendItem::addTo(rt::Sprite& holder, Dialog& window, const SocApi
     holder.add(slot)->setData(window, user);
 }
 
+// Shows the friend `user`, or a "plus" button if `user` is null. But if no friend is left who could be invited to the game, the
+// item stays empty in both cases.
 void RoadBlockFriendItem::setData(Dialog& window, const SocApiUserPtr& user) {
-    const bool canInvite = InviteFriendsDialog::canShow();
-    getChild("plus_btn").setVisible(canInvite && !user);
-    getChild("vip_sticker").setVisible(canInvite && user && user->vip);
-    if (!canInvite) {
-        // The player has no friend who could be invited to the game. The item then stays empty, even if there is a `user`.
+    const bool staysEmpty = !InviteFriendsDialog::canShow();
+    getChild("plus_btn").setVisible(!staysEmpty && !user);
+    getChild("vip_sticker").setVisible(!staysEmpty && user && user->vip);
+    if (staysEmpty) {
         setAlpha(0.5);
-        return;
-    }
-    if (user) {
+    } else if (user) {
         ImageLoaderA::loadAva(user->photo, getChild<rt::Sprite>("avatar_holder"));
-        return;
+    } else {
+        onPress("plus_btn", [&window] {
+            SendOpenLocationRequestDialog::getInstance().show();
+            window.hide();
+        });
     }
-    onPress("plus_btn", [&window] {
-        SendOpenLocationRequestDialog::getInstance().show();
-        window.hide();
-    });
 }
 
 } // namespace hollyfen
