@@ -57,6 +57,17 @@ bool loadAtlases() {
     return areComplete;
 }
 
+// Returns the measurements of the screen that the layout of a level needs.
+LevelLayout::Screen measureScreen() {
+    return {.hasPortraitFormat = Dim::isPortrait(),
+            .pixelWidth = Dim::pixelWidth,
+            .pixelHeight = Dim::pixelHeight,
+            .widthInUnits = Dim::W_S,
+            .heightInUnits = Dim::H_S,
+            .fitScale = Dim::fitScale,
+            .pixelsPerUnit = Root3d::instance->scaleX()};
+}
+
 rt::Sprite& scene() { return Root3d::instance->gameContainer(); }
 KontagentApiWrapperMobile& statistics() { return KontagentApiWrapperMobile::instance(); }
 
@@ -178,27 +189,21 @@ void Display::layOutLevel() {
     if (gamePanel_) gamePanel_->setPosition(0, 0);
 }
 
-// Adapts the level's position and size to the screen.
+// Adapts the level's position and size to the screen. The field must fit between the score panel and the boosters.
 void Display::placeLevel() {
     const rt::SpritePtr frame = BubbleFieldMask::returnFieldImage();
     const bool isLevelCreated = game && game->gameState && frame;
     if (!isLevelCreated) return;
     Log::add("Dim.fitScale", Dim::fitScale);
+    LevelLayout::Level level{};
+    level.emptyRowDifference = game->gameState->empty_row;    // empty rows at the top minus empty rows at the bottom
+    level.emptyColumnDifference = game->gameState->empty_col; // empty columns on the left minus empty columns on the right
+    level.frameWidth = frame->width();
+    level.frameHeight = frame->height();
     const rt::DisplayObject* const scorePanel = gamePanel_ ? gamePanel_->panelPoints.get() : nullptr;
-    double scorePanelPosition = 0;
-    if (scorePanel) scorePanelPosition = Dim::isPortrait() ? scorePanel->y() : scorePanel->x();
-    const LevelLayout layout = LevelLayout::of({.hasPortraitFormat = Dim::isPortrait(),
-                                                .pixelWidth = Dim::pixelWidth,
-                                                .pixelHeight = Dim::pixelHeight,
-                                                .widthInUnits = Dim::W_S,
-                                                .heightInUnits = Dim::H_S,
-                                                .fitScale = Dim::fitScale,
-                                                .pixelsPerUnit = Root3d::instance->scaleX()},
-                                               {.emptyRowDifference = game->gameState->empty_row,
-                                                .emptyColumnDifference = game->gameState->empty_col,
-                                                .frameWidth = frame->width(),
-                                                .frameHeight = frame->height(),
-                                                .scorePanelPosition = scorePanelPosition});
+    if (scorePanel) level.scorePanelPosition = Dim::isPortrait() ? scorePanel->y() : scorePanel->x();
+
+    const LevelLayout layout = LevelLayout::of(measureScreen(), level);
     rt::clock().removeTweens(game.get()); // the level may still be sliding in
     game->setScale(layout.scale);
     game->setPosition(layout.x, layout.y);

@@ -106,12 +106,13 @@ void Main::init() {
     NetworkChecker::getInstance().startChecking(/*forced=*/true); // calls networkCheckerReady() soon, even without a connection
 }
 
+// Called when the connection was checked for the first time. Continues the start of the game, even without a connection.
 void Main::networkCheckerReady() {
     NetworkChecker::getInstance().off(NetworkChecker::STATUS, this, &Main::networkCheckerReady);
     const std::string system = rt::device().info->operatingSystem();
     Log::add("[Main] System ::", system, Dim::pixelWidth, "x", Dim::pixelHeight, "dpi", Dim::DPI);
     const double heightPerWidth = double(rt::stage().pixelHeight()) / rt::stage().pixelWidth();
-    Dim::H2 = heightPerWidth * Dim::pixelWidth; // another name for Dim::pixelHeight
+    Dim::H2 = heightPerWidth * Dim::pixelWidth; // the screen's height in pixels
     rt::app().on(rt::App::KEY, this, &Main::onKeys);
     if (rt::app().isInForeground()) onActivate(); // the event App::ACTIVATE was dispatched before Main existed
 
@@ -170,9 +171,11 @@ void Main::initGui() {
     notifyLauncher(PRELOADER_END); // the launcher removes the startup screen, and then dispatches NetworkEvent::PRELOADER_END
 }
 
+// Called when the startup screen has disappeared. The menu is already open. Starts the remaining services and restores the
+// player's last login.
 void Main::startMenu() {
     Connection::GLOBAL_DISPATCHER().off(NetworkEvent::PRELOADER_END, this, &Main::startMenu);
-    map = &Map::getInstance();
+    map = &Map::getInstance(); // creates the map, but does not show it yet
     Track::app_complete();
     MobileNetworkingManager::init();
     AskFriendsManager::init();
@@ -197,10 +200,11 @@ void Main::update_user(rt::Event& event) {
     Display::dispEvent(GuiEvent::UI_UPDATE_USER);
 }
 
+// Called when the player has logged in to a social network or logged out.
 void Main::updateGameState() {
     const bool isGuest = PellSocApi::isNO(), hasMap = map && map->isInited;
-    if (hasMap) map->loadMe(/*fromStore=*/isGuest);
-    Connection::auth();
+    if (hasMap) map->loadMe(/*fromStore=*/isGuest); // loads the player's photo
+    Connection::auth();                             // loads the player's progress
     Display::getInstance().updateSocNetworkPanelState();
     if (hasMap) {
         map->onFriendsLoaded();

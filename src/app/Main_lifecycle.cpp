@@ -52,6 +52,30 @@ void planNotifications() {
     CorvidCoreMobile::instance().initAFKLocalPushes();
 }
 
+// Calculates the size of the screen in interface units, the units for the map and the levels. Returns the number of pixels per
+// unit.
+double measureScreenInInterfaceUnits() {
+    constexpr double mapWidth = Map::mapSize.width * Map::locationHeight / Map::mapSize.height; // in interface units
+    // A portrait screen is always SOC_W units wide. A landscape screen is as wide as the map.
+    const double pixelsPerUnit = Dim::pixelWidth / (Dim::isPortrait() ? Dim::SOC_W : mapWidth);
+    Dim::screen = {0, 0, Dim::pixelWidth / pixelsPerUnit, Dim::pixelHeight / pixelsPerUnit};
+    constexpr double rounding = 1e-6; // without this, rounding errors would turn a width of 760 units into 759
+    Dim::W_S = int(Dim::screen.width + rounding);
+    Dim::H_S = int(Dim::screen.height + rounding);
+    return pixelsPerUnit;
+}
+
+// Calculates the size of the screen in layout units, the units for dialogs and panels. Returns the number of pixels per unit.
+double measureScreenInLayoutUnits() {
+    // A layout must fit completely on the screen. The constants MOB_GUI_WIDTH and MOB_GUI_HEIGHT are for landscape layouts, so
+    // swap them for portrait layouts.
+    const int layoutWidth = Dim::isPortrait() ? Dim::MOB_GUI_HEIGHT : Dim::MOB_GUI_WIDTH;
+    const int layoutHeight = Dim::isPortrait() ? Dim::MOB_GUI_WIDTH : Dim::MOB_GUI_HEIGHT;
+    const double pixelsPerUnit = std::min(double(Dim::pixelWidth) / layoutWidth, double(Dim::pixelHeight) / layoutHeight);
+    Dim::guiRect = {0, 0, Dim::pixelWidth / pixelsPerUnit, Dim::pixelHeight / pixelsPerUnit};
+    return pixelsPerUnit;
+}
+
 } // namespace
 
 bool Main::checkActivatedFlagInSO() {
@@ -170,27 +194,12 @@ void Main::close() {
 
 void Main::onResize() {
     Log::add("[Main] onResize :: Start", Dim::orientation, Dim::pixelWidth, "x", Dim::pixelHeight);
-    const bool isPortrait = Dim::isPortrait();
-
-    // Interface units are the units for the map and the levels. A portrait screen is always SOC_W units wide. A landscape screen
-    // is as wide as the map.
-    constexpr double mapWidth = Map::mapSize.width * Map::locationHeight / Map::mapSize.height;
-    const double pixelsPerUnit = Dim::pixelWidth / (isPortrait ? Dim::SOC_W : mapWidth);
-    constexpr double rounding = 1e-6; // without this, rounding errors would turn a width of 760 units into 759
-    Dim::screen = {0, 0, Dim::pixelWidth / pixelsPerUnit, Dim::pixelHeight / pixelsPerUnit};
-    Dim::W_S = int(Dim::screen.width + rounding);
-    Dim::H_S = int(Dim::screen.height + rounding);
-
-    // Layout units are the units for dialogs and panels. A layout must fit completely on the screen. The constants MOB_GUI_WIDTH
-    // and MOB_GUI_HEIGHT are for landscape layouts, so swap them for portrait layouts.
-    const int layoutWidth = isPortrait ? Dim::MOB_GUI_HEIGHT : Dim::MOB_GUI_WIDTH;
-    const int layoutHeight = isPortrait ? Dim::MOB_GUI_WIDTH : Dim::MOB_GUI_HEIGHT;
-    const double pixelsPerLayoutUnit = std::min(double(Dim::pixelWidth) / layoutWidth, double(Dim::pixelHeight) / layoutHeight);
-    Dim::guiRect = {0, 0, Dim::pixelWidth / pixelsPerLayoutUnit, Dim::pixelHeight / pixelsPerLayoutUnit};
-    Dim::guiScale = pixelsPerLayoutUnit / pixelsPerUnit;
+    const double pixelsPerInterfaceUnit = measureScreenInInterfaceUnits();
+    const double pixelsPerLayoutUnit = measureScreenInLayoutUnits();
+    Dim::guiScale = pixelsPerLayoutUnit / pixelsPerInterfaceUnit;
     Log::add("[Main] onResize :: Dim.W x Dim.H :", Dim::pixelWidth, "x", Dim::pixelHeight);
 
-    Root3d::instance->setScale(pixelsPerUnit);
+    Root3d::instance->setScale(pixelsPerInterfaceUnit);
     Root3d::instance->gameContainer().setRotation(0);
 
     Display::getInstance().resize();

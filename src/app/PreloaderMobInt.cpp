@@ -24,8 +24,9 @@ void PreloaderMobInt::onCreated() {
 }
 
 void PreloaderMobInt::layOut() {
-    if (layoutName_ != parseUIClass()) {
-        layoutName_ = parseUIClass();
+    const std::string neededLayout = parseUIClass(); // depends on the screen's orientation
+    if (layoutName_ != neededLayout) {
+        layoutName_ = neededLayout;
         rebuild();
         showProgress();
     }
