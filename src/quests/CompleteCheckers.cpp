@@ -43,12 +43,13 @@ int wonMushroomLevelCount() {
 std::optional<int> starProgressOf(const QuestConditionItem& condition) {
     if (condition.type == QuestEvent::MUSHROOMS_MAX_STARS) return wonMushroomLevelCount();
     const bool countsStars = condition.type == QuestEvent::COLLECT_STARS;
-    const bool countsWonLevels = condition.type == QuestEvent::MAX_STARS_CONTRACT;
+    const bool countsWonLevels = condition.type == QuestEvent::MAX_STARS_CONTRACT; // in spite of its name, does not count stars
     if (!countsStars && !countsWonLevels) return std::nullopt;
     int progress = 0;
     for (const std::string& level : condition.levels_required) {
-        const int stars = Userlevels::starsOfLevel(rt::Value(level).integer()); // 0: the player has not won this level
-        progress += countsStars ? stars : std::min(stars, 1);
+        const int stars = Userlevels::starsOfLevel(rt::Value(level).integer());
+        const bool isWon = stars > 0;
+        if (isWon) progress += countsStars ? stars : 1;
     }
     return progress;
 }
@@ -84,7 +85,10 @@ void CompleteCheckers::checkPlayerStars() {
     quests().trackProgress(QuestEvent::STARS, total);
 }
 
-void CompleteCheckers::checkPlayerSeeds() { quests().trackProgress(QuestEvent::SEEDS, Main::player.coins()); }
+void CompleteCheckers::checkPlayerSeeds() {
+    const int gold = Main::player.coins(); // "coins" and "seeds" are older names for gold
+    quests().trackProgress(QuestEvent::SEEDS, gold);
+}
 
 // A "stars contract" is a quest condition about the player's stars on certain levels.
 void CompleteCheckers::checkStarsContract() {

@@ -34,7 +34,7 @@ void QuestItem::setData(const rt::Value& record) {
     description = record["description"].text(description);
     giver = record["giver"].text(giver);
     needSocialConnect = record["needSocialConnect"].boolean(needSocialConnect);
-    quest_need_connect_soc = record["quest_need_connect_soc"].boolean(quest_need_connect_soc);
+    quest_need_connect_soc = record["quest_need_connect_soc"].boolean(quest_need_connect_soc); // not used at present
     const rt::Value newReward = record["reward"];
     if (newReward.isRecord())
         reward = {newReward["type"].text("seeds"), newReward["count"].integer(-1), newReward["id"].integer(-1)};

@@ -78,8 +78,8 @@ void QuestManager::buyQuest(int id) {
 void QuestManager::payReward(QuestItem& quest) {
     if (quest.state() != QuestItem::STATE_REWARD) return;
     const int gold = quest.reward.count;
-    const Connection::SaveTransaction together; // saves the quest's new state and the reward at the same time
-    const bool isStored = completeAndStore(quest);
+    const Connection::SaveTransaction together;    // saves the quest's new state and the reward at the same time
+    const bool isStored = completeAndStore(quest); // false if the quest belongs to an account that the player has left
     if (isStored && gold > 0) changeGold(gold);
 }
 

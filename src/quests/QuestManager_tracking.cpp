@@ -128,9 +128,11 @@ void QuestManager::clearQueues() {
     dataToSendWinLevel_.clear();
 }
 
+// Reports the progress from a won level to the quests. This progress waits in the save until the quests are loaded.
 void QuestManager::applyWonLevelProgress() {
-    if (!localStorage_) return;
-    const Connection::SaveTransaction together;
+    const bool areQuestsLoaded = localStorage_ != nullptr;
+    if (!areQuestsLoaded) return;
+    const Connection::SaveTransaction together; // saves all changes at the same time, so that no progress is lost
     rt::Value save = Connection::load();
     const rt::Value wonLevelProgress = save[std::string_view(WON_LEVEL_PROGRESS_KEY)];
     const bool wasStored = save.remove(WON_LEVEL_PROGRESS_KEY);

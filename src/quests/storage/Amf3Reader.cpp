@@ -16,6 +16,10 @@ constexpr std::uint32_t inlineValue = 1, newTraits = 2, customFormat = 4, dynami
 constexpr int maxDepth = 16;
 constexpr std::size_t maxSize = 1 << 16;
 
+void checkDepth(int depth) {
+    if (depth > maxDepth) throw DamagedData("a value that is too large or too deep");
+}
+
 template <class T>
 const T& earlierEntry(const std::vector<T>& table, std::uint32_t index) {
     if (index >= table.size()) throw DamagedData("an invalid reference");
@@ -24,17 +28,20 @@ const T& earlierEntry(const std::vector<T>& table, std::uint32_t index) {
 
 } // namespace
 
-void Amf3Reader::addSize(std::size_t size, int depth) {
+// Throws an exception if the decoded value becomes too large.
+void Amf3Reader::addToTotalSize(std::size_t size) {
     totalSize_ += size;
-    if (totalSize_ > maxSize || depth > maxDepth) throw DamagedData("a value that is too large or too deep");
+    if (totalSize_ > maxSize) throw DamagedData("a value that is too large or too deep");
 }
 
-void Amf3Reader::addSizeOf(const rt::Value& value, int depth) {
-    addSize(1 + value.text().size(), depth);
-    for (const rt::Value& item : value.items()) addSizeOf(item, depth + 1);
+// Called before an earlier value is copied.
+void Amf3Reader::addSizeOfCopy(const rt::Value& value, int depth) {
+    checkDepth(depth);
+    addToTotalSize(1 + value.text().size());
+    for (const rt::Value& item : value.items()) addSizeOfCopy(item, depth + 1);
     for (const auto& [name, member] : value.members()) {
-        addSize(name.size(), depth);
-        addSizeOf(member, depth + 1);
+        addToTotalSize(name.size());
+        addSizeOfCopy(member, depth + 1);
     }
 }
 
@@ -59,12 +66,13 @@ std::string Amf3Reader::readText() {
     } else {
         text = earlierEntry(texts_, lengthOrIndex);
     }
-    addSize(text.size(), 0);
+    addToTotalSize(text.size());
     return text;
 }
 
 rt::Value Amf3Reader::readValue(int depth) {
-    addSize(1, depth);
+    checkDepth(depth);
+    addToTotalSize(1);
     switch (const int marker = bytes_.read<std::uint8_t>()) {
     case UNDEFINED:
     case NOTHING: return nullptr;
@@ -90,7 +98,7 @@ rt::Value Amf3Reader::readReferableValue(int marker, int depth) {
     if (!(header & inlineValue)) {
         const rt::Value& earlierValue = earlierEntry(objects_, header >> 1);
         if (earlierValue.isAbsent()) throw DamagedData("a value that contains itself");
-        addSizeOf(earlierValue, depth);
+        addSizeOfCopy(earlierValue, depth);
         return earlierValue.copy();
     }
     const std::size_t index = objects_.size();
@@ -121,15 +129,15 @@ rt::Value Amf3Reader::readObject(std::uint32_t header, int depth) {
         if (header & customFormat) throw DamagedData("an object in a custom format of its class");
         readText(); // skips the name of the class
         traits.dynamic = header & dynamicMembers;
-        const std::size_t memberCount = bytes_.checkedCount(header >> 4);
+        const std::size_t memberCount = bytes_.checkedCount(header >> 4); // the lowest four bits are flags
         for (std::size_t i = 0; i < memberCount; ++i) traits.members.push_back(readText());
         traits_.push_back(traits);
     } else {
-        traits = earlierEntry(traits_, header >> 2);
+        traits = earlierEntry(traits_, /*index=*/header >> 2); // here, only the lowest two bits are flags
     }
     rt::Value record = rt::Value::record();
     for (const std::string& name : traits.members) {
-        addSize(name.size(), depth);
+        addToTotalSize(name.size());
         record.set(name, readValue(depth + 1));
     }
     if (traits.dynamic) readNamedMembers(record, depth);

@@ -29,8 +29,8 @@ private:
     void readNamedMembers(rt::Value& record, int depth);
     std::string readText();
     std::uint32_t readU29();
-    void addSize(std::size_t size, int depth);
-    void addSizeOf(const rt::Value& value, int depth);
+    void addToTotalSize(std::size_t size);
+    void addSizeOfCopy(const rt::Value& value, int depth);
 
     ByteReader& bytes_;
     std::vector<std::string> texts_;

@@ -72,7 +72,7 @@ void QuestLists::merge(const QuestLists& other) {
     const rt::Value otherPassedQuests = other.passedQuests(), otherActiveQuests = other.activeQuests();
     for (const rt::Value& id : otherPassedQuests.items()) markPassed(id.integer());
 
-    rt::Value ownActiveQuests = activeQuests();
+    rt::Value ownActiveQuests = activeQuests(); // not a copy: changes to this list also change `data_`
     for (const rt::Value& otherRecord : otherActiveQuests.items()) {
         if (isPassed(idOf(otherRecord))) continue;
         const auto ownRecord = std::ranges::find(ownActiveQuests.items(), idOf(otherRecord), idOf);

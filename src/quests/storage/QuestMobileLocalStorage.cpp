@@ -48,21 +48,23 @@ rt::Value QuestMobileLocalStorage::configOf(int id) const {
 
 std::string QuestMobileLocalStorage::checkUserName() { return PellSocApi::network(); }
 
-bool QuestMobileLocalStorage::isForCurrentSave() const {
-    const std::string network = checkUserName();
-    if (network != currentUserNameSave_) return false;
-    // Two accounts of the same network have different saves. `lists_` shares its data with its save, so compare the objects.
-    const rt::Value questsInSave = Connection::load(network)[questsSaveKey];
-    return hasQuestsInSave_ ? questsInSave.isSameObject(lists_.data()) : !questsInSave.isRecord();
+// Returns true if `lists_` was read from the current save. The player may have changed to another account since then.
+bool QuestMobileLocalStorage::isCurrentSaveLoaded() const {
+    const std::string currentNetwork = checkUserName(); // returns the code of the player's social network
+    if (currentNetwork != networkOfLists()) return false;
+    const rt::Value questsInSave = Connection::load(currentNetwork)[questsSaveKey];
+    if (!hasQuestsInSave_) return !questsInSave.isRecord();
+    // Another account of the same network has another save. `lists_` shares its data with its own save, so compare the objects.
+    return questsInSave.isSameObject(lists_.data());
 }
 
-// If `lists_` does not belong to the current save, reads the quests from the current save and returns true.
+// Reads the quests from the current save and returns true. If they are already loaded, returns false.
 bool QuestMobileLocalStorage::switchToCurrentSave() {
     if (!config_.exists()) config_ = readConfig(LOCAL_CONFIG);
-    if (isForCurrentSave()) return false;
-    const std::string network = checkUserName();
-    const rt::Value questsInSave = Connection::load(network)[questsSaveKey];
-    currentUserNameSave_ = network;
+    if (isCurrentSaveLoaded()) return false;
+    const std::string currentNetwork = checkUserName(); // returns the code of the player's social network
+    const rt::Value questsInSave = Connection::load(currentNetwork)[questsSaveKey];
+    currentUserNameSave_ = currentNetwork; // networkOfLists() returns this member
     hasQuestsInSave_ = questsInSave.isRecord();
     lists_ = QuestLists(questsInSave);
     if (!hasQuestsInSave_) migrateFromBinary(); // an earlier version of the game may have stored the quests in a separate file
@@ -79,16 +81,16 @@ void QuestMobileLocalStorage::dispatchChange(bool anotherSave) {
 }
 
 void QuestMobileLocalStorage::save() {
-    Log::i("[Quest] saveCurrentUserState (" + currentUserNameSave_ + ")", lists_.data());
+    Log::i("[Quest] saveCurrentUserState (" + networkOfLists() + ")", lists_.data());
     hasQuestsInSave_ = true;
-    Connection::save(rt::Value::record({{std::string(questsSaveKey), lists_.data()}}), currentUserNameSave_);
+    Connection::save(rt::Value::record({{std::string(questsSaveKey), lists_.data()}}), networkOfLists());
 }
 
 // -- handling messages from QuestManager
 
 void QuestMobileLocalStorage::saveProgress(const rt::Value& message) {
     const Connection::SaveTransaction together;
-    if (!message.isRecord() || !isForCurrentSave()) return;
+    if (!message.isRecord() || !isCurrentSaveLoaded()) return;
     const bool hasChanged = applyMessage(message);
     if (!hasChanged) return;
     const bool isGuest = PellSocApi::isNO();
@@ -180,24 +182,26 @@ bool QuestMobileLocalStorage::hasAnyProgress() const {
 
 // -- merging quests from the server and from old files
 
+// Merges the server's quests with the quests in the current save. `localSave` is only logged.
 void QuestMobileLocalStorage::syncFromSave(const rt::Value& localSave, const rt::Value& serverData) {
     Log::i("[Quest] syncFromSave :: SAVE =", localSave[questsSaveKey]);
     Log::i("[Quest] syncFromSave :: serverQuestData =", serverData);
     const Connection::SaveTransaction together;
-    const bool anotherSave = switchToCurrentSave();
+    const bool hasSwitchedSave = switchToCurrentSave();
     if (serverData.isRecord()) {
         lists_.merge(QuestLists(serverData.copy()));
         save();
     }
     Log::i("[Quest] syncFromSave :: result =", lists_.data());
-    dispatchChange(anotherSave);
+    dispatchChange(hasSwitchedSave);
 }
 
-// Does not delete the old file. Merging the same quests again does no harm, because merge() keeps the higher progress.
+// Adds the quests that earlier versions of the game stored in a binary file. Does not delete this file. If the same quests are
+// added again later, nothing changes, because merge() keeps the higher progress.
 void QuestMobileLocalStorage::migrateFromBinary() {
     Log::i("[Quest] migrateFromBinary");
-    const std::string& oldFile = currentUserNameSave_; // earlier versions named the file after the social network
-    if (!isForCurrentSave() || !rt::storage().exists(oldFile)) return;
+    const std::string& oldFile = networkOfLists(); // the file was named after the social network
+    if (!isCurrentSaveLoaded() || !rt::storage().exists(oldFile)) return;
     const auto bytes = rt::storage().read(oldFile);
     if (!bytes) return Log::e("Error load quests data from local save");
     lists_.merge(QuestLists(OldQuestFile::read(*bytes)));

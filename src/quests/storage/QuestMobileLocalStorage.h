@@ -50,7 +50,8 @@ public:
 
 private:
     static std::string checkUserName(); // in spite of its name, returns the code of the social network whose save is current
-    bool isForCurrentSave() const;      // returns true if `lists_` belongs to the current save
+    const std::string& networkOfLists() const { return currentUserNameSave_; }
+    bool isCurrentSaveLoaded() const; // returns true if `lists_` was read from the current save
     bool switchToCurrentSave();
     void dispatchChange(bool anotherSave);
     void save();
@@ -62,7 +63,8 @@ private:
     bool countProgress(const rt::Value& message);
 
     rt::Value config_;
-    // In spite of its name, the code of the social network from whose save `lists_` was read; "no" for a guest.
+    // The code of the social network from whose save `lists_` was read; "no" for a guest. Call networkOfLists() to read this
+    // member.
     std::string currentUserNameSave_;
     QuestLists lists_;
     bool hasQuestsInSave_ = false; // true if the save contains quest data; false for example before the player's first quest

@@ -32,8 +32,13 @@ void QuestsListView::removeAllIcons() {
 void QuestsListView::updateList() {
     const std::shared_ptr<QuestListItemView> newIcon = createMissingIcons();
     const std::optional<int> freedSlot = removeIconsOfEndedQuests();
-    const bool hasTooManyIcons = std::ssize(icons_) > columnSize; // a new icon is then in slot 1, which was already occupied
-    if (freedSlot || hasTooManyIcons) rearrangeIcons(newIcon.get(), freedSlot);
+    // True if the new icon replaces one of the first three icons, and at least two other icons are left.
+    const bool isIconReplaced = newIcon && freedSlot && *freedSlot <= columnSize && icons_.size() > 2;
+    const bool hasTooManyIcons = std::ssize(icons_) > columnSize;
+    if (isIconReplaced)
+        closeGap(*newIcon, *freedSlot);
+    else if (freedSlot || hasTooManyIcons)
+        stackIcons(newIcon.get());
     updateTutorial();
 }
 
@@ -54,8 +59,8 @@ void QuestsListView::createIcon(const std::shared_ptr<QuestItem>& quest) {
     Icon& icon = icons_.emplace_back();
     icon.view = listHolder_.add(QuestListItemView::create(quest));
     const int iconCount = int(icons_.size());
-    const bool fitsBelowOthers = iconCount <= columnSize;
-    assignSlot(icon, fitsBelowOthers ? iconCount : 1); // if the icon gets slot 1, rearrangeIcons() moves the others down
+    const bool isColumnFull = iconCount > columnSize;
+    assignSlot(icon, isColumnFull ? 1 : iconCount); // if the icon gets slot 1, updateList() then moves the other icons down
     const double y = slotY(icon);
     const double seconds = 1 - 0.1 * iconCount; // each icon slides in slightly faster than the previous icon
     icon.view->setPosition(startX, y);
@@ -82,23 +87,35 @@ std::optional<int> QuestsListView::removeIconsOfEndedQuests() {
     return freedSlot;
 }
 
-// Puts the new icon, if there is one, into slot 1, and the other icons below it in the order of their creation. But if the new
-// icon replaces one of the first three icons, the other icons keep their order, and only the icons above the gap move down.
-void QuestsListView::rearrangeIcons(const QuestListItemView* newIcon, std::optional<int> freedSlot) {
-    const bool fillsGap = newIcon && icons_.size() > 2 && freedSlot && *freedSlot <= columnSize;
-    int previousSlot = newIcon ? 1 : 0;
+// Arranges all icons from top to bottom: first the new icon, if there is one, then the others in the order of their creation.
+void QuestsListView::stackIcons(const QuestListItemView* newIcon) {
+    int slot = newIcon ? 2 : 1;
     for (Icon& icon : icons_) {
-        if (icon.view.get() == newIcon) {
+        if (icon.view.get() == newIcon)
+            putNewIconOnTop(icon);
+        else
+            moveIconToSlot(icon, slot++);
+    }
+}
+
+// Puts the new icon on top, and closes the gap that a removed icon has left. The icons above the gap move down by one slot, and
+// the icons below the gap stay where they are.
+void QuestsListView::closeGap(const QuestListItemView& newIcon, int gap) {
+    int slot = 1;
+    for (Icon& icon : icons_) {
+        if (icon.view.get() == &newIcon) {
             putNewIconOnTop(icon);
             continue;
         }
-        const bool isAboveGap = fillsGap && icon.slot < *freedSlot;
-        const bool isBelowGap = fillsGap && icon.slot > *freedSlot && icon.slot <= columnSize;
-        int slot = previousSlot + 1;
-        if (isAboveGap) slot = icon.slot + 1;
-        if (isBelowGap) slot = icon.slot;
+        const bool isAboveGap = icon.slot < gap;
+        const bool isBelowGap = icon.slot > gap && icon.slot <= columnSize;
+        if (isAboveGap)
+            slot = icon.slot + 1;
+        else if (isBelowGap)
+            slot = icon.slot;
+        else
+            ++slot; // the icon was below the first three icons, and follows the previous icon
         moveIconToSlot(icon, slot);
-        previousSlot = slot;
     }
 }
 
@@ -108,11 +125,11 @@ void QuestsListView::putNewIconOnTop(Icon& icon) {
     icon.appearTween->setEndValue(yTweenProperty, slotY(icon)); // the icon is still sliding in
 }
 
+// Moves the icon to another slot. If the icon is still sliding in, `appearTween` continues, because its end may start the
+// tutorial. But the newer `shiftTween` decides where the icon is.
 void QuestsListView::moveIconToSlot(Icon& icon, int slot) {
-    // If the icon is still sliding in, both tweens run at the same time. The newer `shiftTween` determines the icon's position,
-    // because it is applied last. When it ends, also end `appearTween`, which would move the icon back to its first slot.
     const auto onArrived = [this, appearTween = icon.appearTween] {
-        rt::clock().remove(appearTween);
+        rt::clock().remove(appearTween); // it would otherwise move the icon back to its first slot
         onIconArrived();
     };
     assignSlot(icon, slot);
@@ -137,7 +154,8 @@ void QuestsListView::updateTutorial() {
     quests.questsList.clear();
     for (const Icon& icon : icons_) {
         quests.questsList.push_back(icon.view->bg);
-        const bool isTutorialQuest = icon.view->quest().quest_id == HelperHF::QUEST_TUTORIAL_LEVEL;
+        const int tutorialQuestId = HelperHF::QUEST_TUTORIAL_LEVEL; // in spite of its name, not a level
+        const bool isTutorialQuest = icon.view->quest().quest_id == tutorialQuestId;
         if (isTutorialQuest && HelperHF::needTutorQuest()) isTutorialPending_ = true; // starts when the icon has arrived
     }
 }

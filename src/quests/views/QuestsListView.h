@@ -31,7 +31,8 @@ private:
     std::shared_ptr<QuestListItemView> createMissingIcons();
     void createIcon(const std::shared_ptr<QuestItem>& quest);
     std::optional<int> removeIconsOfEndedQuests();
-    void rearrangeIcons(const QuestListItemView* newIcon, std::optional<int> freedSlot);
+    void stackIcons(const QuestListItemView* newIcon);
+    void closeGap(const QuestListItemView& newIcon, int gap);
     void putNewIconOnTop(Icon& icon);
     void moveIconToSlot(Icon& icon, int slot);
     void updateTutorial();
