@@ -39,8 +39,7 @@ struct RowOrder {
 
 // A pack is a group of actions that start together. The next pack starts when all of them have ended.
 struct AnimatorState : LevelPart {
-    bool started = false;
-    bool active = false; // false while the animator is stopped or paused
+    bool started = false, isPaused = false;
     rt::OwnerRef field;
     std::deque<BubbleActionsPack> queuedPacks;
     std::map<ActionKey, BubbleActionPtr> runningActions;
@@ -109,7 +108,7 @@ void damageCells() {
         if (cell.isBlocked() || cell.isFrozen() || cell.isCloud())
             hitOverlay(cell);
         else if (cell.ball() && cell.ball()->hasHitPoints())
-            cell.upgradeElement();
+            cell.upgradeElement(); // despite its name, takes one hit point from the snail or the goo
     }
 }
 
@@ -153,32 +152,34 @@ void startCollect(const BubbleActionPtr& action, const BallPtr& piece) {
     if (action->leavesField) reportFallenIngredient(piece);
     BubbleCell& cell = field().getCellByPosition(*action->from);
     registerAction(action, *action->from);
-    if (action->reason == BubbleActionReason::MATCH)
-        addCellsToDamageAround(cell); // only matches damage the obstacles beside them
+    const bool isMatched = action->reason == BubbleActionReason::MATCH; // false: a special piece or a booster has hit the piece
+    if (isMatched)
+        addCellsToDamageAround(cell); // later, damageCells() damages the obstacles beside the match
     else
-        field().affectElementsAdjacentToCell(cell); // feeds the baskets beside the piece; BubbleMatch does this for matches
+        field().affectElementsAdjacentToCell(cell); // lets baskets collect the piece; they have already collected matched pieces
     cell.collectElement(action->delay);
     if (action->comboType == BubbleCombinationPattern::SHAPE_4LINE) piece->addEffectPreciousCollect(); // a flash
     animator().anyPieceCollected = true;
     damageGlass(cell, *piece);
 }
 
-// A super watermelon that is hit becomes a timer bomb. It stays in its cell until it has exploded a second time.
-bool staysAsTimerBomb(const BallPtr& part) {
-    return part &&
-           (part->getSubType() == BaseBall::SUPERBOMB_WATERMELON || part->getSubType() == BaseBall::TIMER_BOMB_WATERMELON);
+// Returns true for a super watermelon, which explodes twice. Between the two explosions, it is a timer bomb.
+bool mustStillExplode(const BallPtr& piece) {
+    return piece &&
+           (piece->getSubType() == BaseBall::SUPERBOMB_WATERMELON || piece->getSubType() == BaseBall::TIMER_BOMB_WATERMELON);
 }
 
 // Lets the other pieces of the match fly into `piece`, which then becomes a special piece.
 void absorbAndTransform(const BubbleActionTransformVO& action, BubbleCell& cell, const BallPtr& piece) {
     const bool isLineOfFive = action.comboType == BubbleCombinationPattern::SHAPE_5LINE;
-    if (isLineOfFive && !piece->isWorm()) {
+    const bool becomesSuperVegetable = isLineOfFive && !piece->isWorm(); // a worm only grows, whatever the shape of the match is
+    if (becomesSuperVegetable) {
         SuperTransformAnimation::transformToSuper(*piece, action.transformParts); // only plays an animation
         damageGlass(cell, *piece);
     }
     if (cell.isSpiderWeb()) cell.destroySpiderWeb();
     std::vector<BallPtr> flyingPieces = action.transformParts;
-    std::erase_if(flyingPieces, staysAsTimerBomb);
+    std::erase_if(flyingPieces, mustStillExplode); // these pieces stay in their cells
     const double flightSeconds = isLineOfFive ? superAbsorbSeconds : SoulAbsorbAnimation::ABSORB_TIME_DEFAULT;
     const auto absorb = makeAnimation<SoulAbsorbAnimation>(cell, std::move(flyingPieces), flightSeconds);
     absorb->on(SoulAbsorbAnimation::COMPLETE, &field(), [piece, subtype = action.subtype] { piece->doTransform(subtype); });
@@ -213,11 +214,12 @@ void changeOverlay(const BubbleActionTransformVO& action, BubbleCell& cell, cons
 void startTransform(const BubbleActionPtr& record, const BallPtr& piece) {
     const auto& action = static_cast<const BubbleActionTransformVO&>(*record);
     BubbleCell& cell = field().getCellByPosition(*action.from);
-    registerAction(record, *piece->pos());
+    registerAction(record, *piece->pos()); // the same cell, because the piece is in it
     // A worm that becomes a chrysalis damages the glass under it. A chrysalis does so later, when it is collected as a butterfly.
     const bool isFirstWormStage = piece->isWorm() && !piece->isWormChrysalis();
     if (isFirstWormStage) damageGlass(cell, *piece);
-    if (action.breakCell && action.reason == BubbleActionReason::MATCH) {
+    const bool damagesNeighbours = action.breakCell && action.reason == BubbleActionReason::MATCH;
+    if (damagesNeighbours) {
         Log::i("Add to stack blocked around :", action.toString());
         addCellsToDamageAround(cell);
     }
@@ -274,16 +276,8 @@ void playCollectionSounds() {
     SoundManager::playSound(std::string(MSound::VEGETABLE_YAHOO) + (rt::visualRandom().chance(0.5) ? "_1" : "_2"));
 }
 
-// Starts all actions of the next pack, unless an action of the previous pack is still running.
-void startNextPack() {
-    if (!animator().runningActions.empty()) return;
-    animator().cellsToDamage.clear();
-    animator().anyPieceCollected = animator().anyPieceMoved = false;
-    if (animator().queuedPacks.empty()) return BubbleAnimator::dispatchBubbleEvent(BubbleEvent::NEXT_STEP); // see execNextFunc()
-    const BubbleActionsPack pack = std::move(animator().queuedPacks.front());
-    animator().queuedPacks.pop_front();
-    if (pack.empty()) return startNextPack();
-
+// Starts all actions of the pack together. When the last of them ends, AnimatorState::onComplete() continues the turn.
+void startActions(const BubbleActionsPack& pack) {
     BubbleLog::write("pack of {}", pack.size());
     const int oldActionCount = animator().registeredActionCount;
     for (const BubbleActionPtr& action : pack) {
@@ -294,9 +288,23 @@ void startNextPack() {
     playCollectionSounds();
     field().collectCompleteStorages();
     damageCells();
-    // When the last registered action ends, onComplete() starts the next pack. This may already have happened in the loop above.
-    // If no action was registered, start the next pack here.
-    if (!anyActionRegistered) BubbleAnimator::checkAndProcessNextAction();
+    if (!anyActionRegistered) BubbleAnimator::checkAndProcessNextAction(); // continues the turn here, because no action will end
+}
+
+void startNextPack() {
+    if (!animator().runningActions.empty()) return; // the next pack starts when these actions have ended
+    animator().cellsToDamage.clear();
+    animator().anyPieceCollected = animator().anyPieceMoved = false;
+    if (animator().queuedPacks.empty()) {
+        BubbleAnimator::dispatchBubbleEvent(BubbleEvent::NEXT_STEP); // tells the field to run the next step of the turn
+        return;
+    }
+    const BubbleActionsPack pack = std::move(animator().queuedPacks.front());
+    animator().queuedPacks.pop_front();
+    if (pack.empty())
+        startNextPack();
+    else
+        startActions(pack);
 }
 
 // Called when a piece reports the end of an action. After the last running action, starts the next pack of actions.
@@ -320,27 +328,27 @@ rt::Dispatcher& BubbleAnimator::dispatcher() {
 }
 
 void BubbleAnimator::start(rt::OwnerRef field) {
-    animator().started = animator().active = true;
+    animator().started = true;
+    animator().isPaused = false;
     animator().field = std::move(field);
     dispatcher().on(BubbleEvent::BUBBLE_ACTION_COMPLETE, &animator(), &AnimatorState::onComplete);
 }
 
 void BubbleAnimator::stop() {
-    animator().started = animator().active = false;
+    animator().started = false;
     animator().stopAndRelease();
 }
 
 void BubbleAnimator::setPaused(bool paused) {
-    const bool isPaused = !animator().active;
-    if (!animator().started || isPaused == paused) return;
-    animator().active = !paused;
+    if (!animator().started || animator().isPaused == paused) return;
+    animator().isPaused = paused;
     if (!paused) startNextPack();
 }
 
 void BubbleAnimator::addActionsPack(BubbleActionsPack pack) {
     if (!animator().started) return;
     animator().queuedPacks.push_back(std::move(pack));
-    if (animator().active && animator().queuedPacks.size() == 1) startNextPack();
+    if (!animator().isPaused && animator().queuedPacks.size() == 1) startNextPack();
 }
 
 // Continues the turn unless an action is still running: starts the next pack or, if there is none, sends NEXT_STEP.
@@ -352,7 +360,11 @@ void BubbleAnimator::checkAndProcessNextAction() {
         dispatchBubbleEvent(BubbleEvent::NEXT_STEP);
 }
 
-bool BubbleAnimator::isIdle() { return animator().active && animator().queuedPacks.empty() && animator().runningActions.empty(); }
+bool BubbleAnimator::isIdle() {
+    const bool canPlay = animator().started && !animator().isPaused;
+    return canPlay && animator().queuedPacks.empty() && animator().runningActions.empty();
+}
+
 int BubbleAnimator::actionsInProcessTotal() { return int(animator().runningActions.size()); }
 
 // Returns a description of all running and queued actions, for debugging. The names in this text are older than the names of the
@@ -365,13 +377,14 @@ std::string BubbleAnimator::getDump() {
         runningActions += (runningActions.empty() ? "" : ",") + key.toString() + ":" + action->toString();
     for (const BubblePosition& position : animator().cellsToDamage)
         cellsToDamage += (cellsToDamage.empty() ? "" : ",") + position.toString();
+    const bool isActive = animator().started && !animator().isPaused;
     const std::size_t runningActionCount = animator().runningActions.size();
     return "* BubbleAnimator: \n- _actionsQueue : " +
            (animator().started ? fmt::format("{} : {}", animator().queuedPacks.size(), queuedActions) : std::string()) +
            fmt::format("\n- _active : {}\n- _blockedItemsStack : {}\n- _hasAnyBallMoved : {}\n- _hasAnyMatchCollected : {}\n"
                        "- _actionsInProcessTotal : {}\n- actionsInProcess : Actions in process : {} : {}",
-                       animator().active, cellsToDamage, animator().anyPieceMoved, animator().anyPieceCollected,
-                       runningActionCount, runningActionCount, runningActions);
+                       isActive, cellsToDamage, animator().anyPieceMoved, animator().anyPieceCollected, runningActionCount,
+                       runningActionCount, runningActions);
 }
 
 } // namespace hollyfen

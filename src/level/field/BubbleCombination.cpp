@@ -17,8 +17,8 @@ const BaseBall& pieceAt(BubblePosition position) {
 // Returns how much the match counts towards the level's targets; 0: its pieces are not a target.
 int targetScoreOf(const BubbleCombination& match) {
     const LevelTargets& targets = levelTargets();
-    // Only targets can have an extra value. It is enough to check one piece, because all pieces of a match have the same type.
-    const bool areTargets = targets.checkElementForExtraValue(pieceAt(match.cellCoordinates.back()));
+    const BaseBall& anyPiece = pieceAt(match.cellCoordinates.back());    // all pieces of a match have the same type
+    const bool areTargets = targets.checkElementForExtraValue(anyPiece); // true if the piece is a target of the level
     if (!areTargets) return 0;
     const bool areChrysalises = match.ballType == BallSubtype::WORM_TRANFORM_2;
     if (areChrysalises) return 1; // together, they become one butterfly
@@ -38,6 +38,8 @@ std::string BubbleCombination::toString() const {
     return text;
 }
 
+// If the cell contains a timer bomb, returns a combination that consists only of this bomb. The bomb explodes when the
+// combination is collected, in the same way as a match.
 std::optional<BubbleCombination> BubbleCombination::checkTimerBomb(const CellGrid& cells, int x, int y) {
     const BubbleCell& cell = *cells[std::size_t(y)][std::size_t(x)];
     const BallPtr& ball = cell.ball();
@@ -47,7 +49,7 @@ std::optional<BubbleCombination> BubbleCombination::checkTimerBomb(const CellGri
     bomb.cellCoordinates = {cell.pos()};
     bomb.balls = {ball};
     bomb.priority = TIMER_BOMB_PRIORITY;
-    bomb.ignoreIntersect = true;
+    bomb.ignoreIntersect = true; // the bomb explodes even if a booster has hit it at the same time
     bomb.x = x;
     bomb.y = y;
     return bomb;

@@ -40,6 +40,7 @@ void BubbleField::onCreated() {
 void BubbleField::enter(Phase phase) {
     if (isGameFinished()) return; // only onAddMovesOrTime() lets the level continue
     const Phase previous = std::exchange(phase_, phase);
+    // In the phase LastPotion, no moves are left, but the player can still win by pouring a potion. So highlight the potions.
     if (phase == Phase::LastPotion)
         setLastPotionsHighlighted(true);
     else if (previous == Phase::LastPotion)

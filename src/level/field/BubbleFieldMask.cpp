@@ -71,6 +71,7 @@ double rootScale() { return Root3d::instance ? Root3d::instance->scaleX() : 1; }
 BubbleFieldMask* BubbleFieldMask::instance() { return currentMask.get(); }
 rt::SpritePtr BubbleFieldMask::returnFieldImage() { return currentMask ? currentMask->fieldBG : nullptr; }
 
+// Creates the background of the level. Despite its name, this class masks nothing.
 void BubbleFieldMask::onCreated() {
     currentMask = this;
     drawLocation();
@@ -81,7 +82,7 @@ void BubbleFieldMask::onCreated() {
     fieldMH_img->setVisible(false);
     on(REMOVED_FROM_STAGE, this, &BubbleFieldMask::disposeAll);
     LevelState::current().on(LevelState::END, this, &BubbleFieldMask::disposeAll);
-    screenWhenDrawn_ = Dim::screen;
+    screenWhenDrawn_ = Dim::screen; // if the screen size changes, redrawBubbleFieldMask() draws the background again
 }
 
 std::string BubbleFieldMask::backdropNameOf(int level) { return "map_loc" + std::to_string(locationOf(level)) + "_blur"; }

@@ -273,18 +273,19 @@ void BubbleField::useBoosterOnBalls(const Balls& balls) {
     cleanLastCombination();
 }
 
-// Returns the cell to which a booster's cursor moves if it is shown at this point. This is the cell at the point or, if that cell
-// is empty, another cell in the same column: the nearest cell above it that is not empty, or else the nearest below it. If all
-// these cells are empty, returns the bottom cell. Returns null outside the field.
+// Returns the cell to which a booster's cursor moves if it is shown at this point; null: the point is outside the field. If the
+// cell at the point is empty, the cursor moves to the nearest other cell in this column: upwards if possible, otherwise
+// downwards.
 BubbleCell* BubbleField::getNeihgborCellNotEmptyByCoords(rt::Point stagePoint) const {
-    const BubbleCell* const start = getCellByCoords(stagePoint);
-    if (!start) return nullptr;
-    const int column = start->x, bottomRow = FIELD_SIZE - 1;
-    for (int row = start->y; row >= 1; --row) // does not search the top row, which is row 0
+    BubbleCell* const start = getCellByCoords(stagePoint);
+    if (!start || start->isNonEmpty()) return start;
+    constexpr int topRow = 0, bottomRow = FIELD_SIZE - 1;
+    const int column = start->x;
+    for (int row = start->y - 1; row > topRow; --row) // the cursor never moves up into the top row
         if (cellAt(column, row).isNonEmpty()) return &cellAt(column, row);
-    for (int row = start->y; row <= bottomRow; ++row)
+    for (int row = start->y + 1; row <= bottomRow; ++row)
         if (cellAt(column, row).isNonEmpty()) return &cellAt(column, row);
-    return &cellAt(column, bottomRow);
+    return &cellAt(column, bottomRow); // all these cells are empty
 }
 
 // Returns the cell at which the locust's cursor starts. If there is no open cell at this point, scans the screen to the right and

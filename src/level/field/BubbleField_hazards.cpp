@@ -46,18 +46,21 @@ std::vector<Hazard<CherryBombBall>> cherryBombsOf(const BubbleField& field) {
 
 // -- Swamp
 
-// Lets the swamp grow, unless the move has removed some swamp. The swamp grows into up to two cells: first into a cell beside a
-// frog, then into a cell beside older swamp.
+// Lets the swamp grow, unless the move has removed some swamp. First, a new swamp appears beside a frog. Soon after, the older
+// swamp also grows by one cell.
 void BubbleField::startSwampExpansion() {
     const bool isAllowed = swampExpansionAllowed_ && !isGameFinished();
     swampExpansionAllowed_ = false; // the next move allows it again
     if (!isAllowed) return startNextAfterMoveStep(AfterMoveMechanicEvent::SWAMP_COMPLETE);
-    const BubbleCell* const swampBesideFrog = expandSwampFromSwampGenerator(); // null if the swamp has not grown there
-    const auto growBesideOlderSwamp = [this, swampBesideFrog] { expandSwampFromSwamp(swampBesideFrog); };
-    if (swampBesideFrog)
-        rt::timers().afterMilliseconds(secondSwampDelay, this, growBesideOlderSwamp);
+    const BubbleCell* const newSwamp = expandSwampFromSwampGenerator(); // null: no swamp has appeared beside a frog
+    const auto growOlderSwamp = [this, newSwamp] {
+        expandSwampFromSwamp(newSwamp); // `newSwamp` itself does not grow yet
+        startNextAfterMoveStep(AfterMoveMechanicEvent::SWAMP_COMPLETE);
+    };
+    if (newSwamp)
+        rt::timers().afterMilliseconds(secondSwampDelay, this, growOlderSwamp);
     else
-        growBesideOlderSwamp();
+        growOlderSwamp();
 }
 
 // Lets the swamp grow into a cell beside a frog (a "swamp generator"). Returns this cell; null: the swamp has not grown.
@@ -65,13 +68,11 @@ BubbleCell* BubbleField::expandSwampFromSwampGenerator() {
     return growSwampBeside(getEffectTargetCandidates([](const BubbleCell& cell) { return cell.isSwampGenerator(); }));
 }
 
-// Lets the swamp grow into a cell beside older swamp, but not beside `newSwamp`, which has appeared in this turn. Then starts the
-// next mechanic.
+// Lets the swamp grow into a cell beside older swamp, but not beside `newSwamp`, which has appeared in this turn.
 void BubbleField::expandSwampFromSwamp(const BubbleCell* newSwamp) {
     Cells olderSwamp = getCellsSnowFree(getEffectTargetCandidates([](const BubbleCell& cell) { return cell.isSwamp(); }));
     std::erase(olderSwamp, newSwamp);
     growSwampBeside(olderSwamp);
-    startNextAfterMoveStep(AfterMoveMechanicEvent::SWAMP_COMPLETE);
 }
 
 // Lets the swamp grow into a random cell beside these cells. Returns this cell, or null if the swamp cannot grow.

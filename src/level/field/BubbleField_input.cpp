@@ -41,8 +41,11 @@ void exchangeBalls(BubblePosition from, BubblePosition to) {
 }
 
 // `from`: the cell of the touched piece. `to`: the cell to which the piece is swiped; the same as `from` if it is only pressed.
-bool isTouchAllowedByTutorial(BubblePosition from, BubblePosition to) {
-    return HelperHF::canMoveTo(from.x, from.y) && HelperHF::canMoveTo(to.x, to.y);
+bool isTouchForbiddenByTutorial(BubblePosition from, BubblePosition to) {
+    const bool areAllTouchesForbidden = HelperHF::noNoGodPleasesNoNoooooClick;
+    if (areAllTouchesForbidden) return true;
+    const bool isTutorialVisible = HelperHF::onScreen;
+    return isTutorialVisible && !(HelperHF::canMoveTo(from.x, from.y) && HelperHF::canMoveTo(to.x, to.y));
 }
 
 } // namespace
@@ -59,19 +62,19 @@ bool BubbleField::waitsForPlayer() const {
 // the direction of the swipe; both are 0 if the piece was only pressed.
 void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
     const BubblePosition from = *ball.pos(), to{from.x + dirX, from.y + dirY};
-    BubbleMain& level = *BubbleMain::getInstance();
-
     if (GamePanel::instance && GamePanel::instance->boosterTargetWasChosen()) return; // the player must confirm the booster first
-    // On a timed level, any touch of a piece starts the countdown, even if the touch is ignored below. But not during the
-    // tutorial.
-    if (!HelperHF::onScreen) level.startCountdown();
-    if (level.isPaused() || !acceptsInput()) return;
-    const bool tutorialBlocksAllTouches = HelperHF::noNoGodPleasesNoNoooooClick;
-    const bool tutorialBlocksThisTouch = HelperHF::onScreen && !isTouchAllowedByTutorial(from, to);
-    if (tutorialBlocksAllTouches || tutorialBlocksThisTouch) return;
 
-    if (ball.isCauldron() && !isManualToolActive()) return takePotionFrom(static_cast<StorageBallPart&>(ball));
-    if (!weCanMove() || !canBeSwapped(ball)) return; // in Phase::LastPotion, only cauldrons can be pressed
+    BubbleMain& level = *BubbleMain::getInstance();
+    const bool isTutorialVisible = HelperHF::onScreen;
+    // On a timed level, the countdown starts when the player touches a piece, even if the touch has no other effect.
+    if (!isTutorialVisible) level.startCountdown();
+    const bool isFieldLocked = level.isPaused() || !acceptsInput();
+    if (isFieldLocked || isTouchForbiddenByTutorial(from, to)) return;
+
+    const bool takesPotion = ball.isCauldron() && !isManualToolActive();
+    if (takesPotion) return takePotionFrom(static_cast<StorageBallPart&>(ball));
+    const bool canOnlyTakePotions = phase_ == Phase::LastPotion;
+    if (canOnlyTakePotions || !canBeSwapped(ball)) return;
 
     if (swiped)
         swipe(ball, to);

@@ -166,8 +166,10 @@ BubbleField::Cells BubbleField::getCellsVulnerableToBossShot() const {
 BubbleField::Cells BubbleField::getBossTargetCandidateCells() const {
     const auto isLevelTarget = [this](int type) {
         return std::ranges::any_of(gameData.questRequirements, [type](const RequiredItemVO& target) {
-            const auto& piece = target.ballPrimeType; // empty if the target is an obstacle
-            return piece && piece->subtype != BallSubtype::BUG_BALL && piece->type == type;
+            const auto& piece = target.ballPrimeType;
+            const bool isObstacle = !piece;
+            if (isObstacle || piece->subtype == BallSubtype::BUG_BALL) return false; // bugs can be on vegetables of all types
+            return piece->type == type;
         });
     };
     Cells found = getCellsVulnerableToBossShot();

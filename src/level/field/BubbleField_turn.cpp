@@ -126,10 +126,11 @@ void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& c
 
 // Lets a match affect the pieces beside it: storages (such as baskets) collect a matched vegetable, boxes get a crack, and
 // targets of the level gain extra value, so that each of them counts as several pieces. Returns true if any piece has gained
-// extra value. If a booster collects the pieces without a match (`isStrongTriggered`), the pieces beside them can only gain extra
-// value.
+// extra value.
 bool BubbleField::applyMatchToNeighbours(const BubbleCombination& combination) {
-    const bool isMatch = !combination.isStrongTriggered;
+    // If the pieces were hit by a booster, they affect neither storages nor boxes here. Each of these pieces goes to the storages
+    // later, when it is collected.
+    const bool wasHitByBooster = combination.isStrongTriggered;
     const int bonus = combination.shape == BubbleCombinationPattern::SHAPE_4LINE ? 2 : 1;
     const auto canGainExtraValue = [&](const BubbleCell& cell) {
         return !checkInCombination(combination, cell.x, cell.y) && !cell.isImmuneToExtraBonus() &&
@@ -146,10 +147,9 @@ bool BubbleField::applyMatchToNeighbours(const BubbleCombination& combination) {
             if (!ball) continue;
             if (const auto part = std::dynamic_pointer_cast<StorageBallPart>(ball)) {
                 StorageBall* const storage = part->storageBall.get();
-                // Without a match, affectElementsAdjacentToCell() feeds the storage.
-                if (isMatch && storage) feedStorage(*storage, combination.ballType, position, fedStorages);
+                if (storage && !wasHitByBooster) feedStorage(*storage, combination.ballType, position, fedStorages);
             } else if (const auto box = std::dynamic_pointer_cast<BoxBall>(ball)) {
-                if (isMatch && !neighbour.isFrozen()) box->addCrack();
+                if (!neighbour.isFrozen() && !wasHitByBooster) box->addCrack();
             } else if (canGainExtraValue(neighbour)) {
                 raiseExtraValue(neighbour, bonus);
                 anyExtraValue = true;

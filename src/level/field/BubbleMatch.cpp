@@ -53,8 +53,8 @@ BubbleCombination combinationHitByBooster(const Balls& balls) {
     combination.ballType = firstBall.type;
     combination.x = firstBall.pos()->x;
     combination.y = firstBall.pos()->y;
-    combination.ignoreIntersect = true; // the combination counts even if it overlaps an earlier one
-    combination.isStrongTriggered = true;
+    combination.ignoreIntersect = true;   // the combination counts even if it overlaps an earlier one
+    combination.isStrongTriggered = true; // the pieces were hit by a booster, not matched
     return combination;
 }
 
@@ -98,8 +98,8 @@ void applyMatch(const BubbleCombination& combination) {
     BubbleField& field = *BubbleField::getInstance();
     const bool isFirstMatchAfterSwap =
         field.phase() == BubbleField::Phase::Move && BubbleMatch::cascadeStep() == 1 && !field.somethingGoingOn;
-    field.somethingGoingOn = true; // until the end of the turn
-    // A piece with an extra value counts as several pieces. The player's next match takes this value away from all other pieces.
+    field.somethingGoingOn = true; // the turn has a match; the flag is reset when the turn ends
+    // Some pieces have an extra value and count as several pieces. After each swap, only the matched pieces keep this value.
     if (isFirstMatchAfterSwap) field.resetExtraValues(combination);
     BubbleCombination::showScoreForCombination(combination);
     field.affectElementsAdjacentToCombination(combination);
@@ -282,20 +282,22 @@ bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& trigger
     std::ranges::copy(findTimerBombsOrMatches(cells), std::back_inserter(combinations));
     collectCombinations(cells, combinations, triggerBalls);
     if (combinations.empty()) return false;
-    // The last combination always affects the pieces beside it, even if it is a timer bomb or was hit by a booster. For a match,
-    // this call does nothing, because applyMatch() has already done the same.
-    BubbleField::getInstance()->affectElementsAdjacentToCombination(combinations.back());
+    const BubbleCombination& last = combinations.back();
+    const bool isMatch = last.pattern != nullptr; // false for a timer bomb, and for pieces that a booster hits
+    // A match has already affected the pieces beside it, see applyMatch(). Of several timer bombs, only the last one does so.
+    if (!isMatch) BubbleField::getInstance()->affectElementsAdjacentToCombination(last);
     return true;
 }
 
-bool BubbleMatch::canSwap(BubblePosition from, BubblePosition to, CellGrid& cells, const Balls& triggerBalls) {
+// `swappedBalls` is only written to the log.
+bool BubbleMatch::canSwap(BubblePosition from, BubblePosition to, CellGrid& cells, const Balls& swappedBalls) {
     const int columns = std::abs(from.x - to.x), rows = std::abs(from.y - to.y);
     const bool areNeighbours = columns + rows == 1;
     if (!areNeighbours) return false;
     // Swap the cells only in the grid, to find out whether this would make a match.
     std::swap(cells[from.y][from.x], cells[to.y][to.x]);
     constexpr bool collectMode = false;
-    const bool makesMatch = search(cells, collectMode, triggerBalls);
+    const bool makesMatch = search(cells, collectMode, swappedBalls);
     std::swap(cells[from.y][from.x], cells[to.y][to.x]);
     return makesMatch;
 }

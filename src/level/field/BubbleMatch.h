@@ -34,7 +34,7 @@ public:
         constexpr bool collectMode = true, strongTrigger = true;
         search(cells, collectMode, balls, strongTrigger);
     }
-    static bool canSwap(BubblePosition from, BubblePosition to, CellGrid& cells, const Balls& triggerBalls = {});
+    static bool canSwap(BubblePosition from, BubblePosition to, CellGrid& cells, const Balls& swappedBalls = {});
     // Returns the cells that are affected when a piece of this kind is activated, without `position` itself.
     // `kind`: for a special piece, its subtype; for a flask or box, its type; for a fully grown mushroom,
     // BubbleCell::MUSHROOM_INFECTION_PHASE.

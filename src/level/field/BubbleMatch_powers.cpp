@@ -30,7 +30,7 @@ namespace {
 
 constexpr int fieldSize = FieldMeasures::FIELD_SIZE;
 constexpr int randomTargetCount = 3; // number of cells that a super pepper or a ripe mushroom affects
-constexpr int maxAubergineTries = 7;
+constexpr int maxTries = 7;          // for the random choice of a vegetable that is on the field
 
 struct RunningPowers : LevelPart {
     int count = 0; // number of effect animations that are playing; BubbleAnimator is paused until all have ended
@@ -85,7 +85,7 @@ Area crossThrough(BubblePosition position) {
 
 // Chooses a random type of vegetable, and returns all its cells except `position`. If there are none, tries another type.
 Area positionsOfRandomVegetable(const CellGrid& cells, BubblePosition position) {
-    for (int draw = 0; draw < maxAubergineTries; ++draw) {
+    for (int attempt = 0; attempt < maxTries; ++attempt) {
         const int type = 1 + rt::gameplayRandom().integerBelow(BallType::BASE_TYPES_TOTAL);
         const Area area = positionsWhere(cells, [&](const BubbleCell& cell) {
             return cell.ball() && cell.ball()->type == type && !cell.ball()->affectedByCatBooster && cell.pos() != position;
@@ -101,10 +101,11 @@ Area positionsOf(const BubbleField::Cells& cells, int count) {
     return area;
 }
 
-Area randomPositionsOf(BubbleField::Cells cells, BubblePosition position) {
-    std::erase_if(cells, [&](const BubbleCell* cell) { return cell->pos() == position; });
+// Chooses random cells from the list, but never the cell at `excluded`.
+Area randomPositionsExcept(BubblePosition excluded, BubbleField::Cells cells, int count) {
+    std::erase_if(cells, [&](const BubbleCell* cell) { return cell->pos() == excluded; });
     rt::gameplayRandom().shuffle(cells);
-    return positionsOf(cells, randomTargetCount);
+    return positionsOf(cells, count);
 }
 
 // Returns the number of cells that this kind of flask or box affects. Returns 0 if the level does not supply this kind.
@@ -161,8 +162,8 @@ bool playPower(BubbleCell& cell, int kind, Area area) {
 
 } // namespace
 
-// `kind` is the subtype of a special piece, or the type of a flask or box, or MUSHROOM_INFECTION_PHASE. All these codes
-// are different.
+// `kind` tells what takes effect at `position`: a special piece (its subtype), a flask or a box (its type), or a ripe mushroom
+// (MUSHROOM_INFECTION_PHASE).
 std::vector<BubblePosition> BubbleMatch::getCellsAffectedBySuperPower(const CellGrid& cells, int kind, BubblePosition position) {
     const BubbleField& field = *BubbleField::getInstance();
     const auto isAnywhere = [](int, int) { return true; };
@@ -179,8 +180,10 @@ std::vector<BubblePosition> BubbleMatch::getCellsAffectedBySuperPower(const Cell
     case BaseBall::SUPERBOMB_AUBERGINE: return positionsOfRandomVegetable(cells, position);
     case BaseBall::SUPERBOMB_MELON:
     case BaseBall::SUPERBOMB_PUMPKIN: return occupiedPositionsWhere(cells, position, isAnywhere);
-    case BaseBall::SUPERBOMB_PEPPER: return randomPositionsOf(field.getSuperPepperTargetCandidates(), position);
-    case BubbleCell::MUSHROOM_INFECTION_PHASE: return randomPositionsOf(field.getMushroomCandidates(), position);
+    case BaseBall::SUPERBOMB_PEPPER:
+        return randomPositionsExcept(position, field.getSuperPepperTargetCandidates(), randomTargetCount);
+    case BubbleCell::MUSHROOM_INFECTION_PHASE:
+        return randomPositionsExcept(position, field.getMushroomCandidates(), randomTargetCount);
     default: break;
     }
     if (BallType::isFlaskType(kind)) return positionsOf(field.getFlaskTargetCandidates(kind), affectedCellCountOf(kind));

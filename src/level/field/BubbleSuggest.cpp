@@ -50,18 +50,19 @@ bool areSwappable(const BubbleCell& a, const BubbleCell& b) {
     return a.isEnabledForMove() && b.isEnabledForMove() && a.ball()->type != b.ball()->type;
 }
 
-// Called after two cells have been swapped. Returns the three cells of a line that this swap has completed; empty: there is none.
-// (`column`, `row`) is the second cell of the swap.
-BubbleSuggest::Cells searchComboFromPoint(const CellGrid& cells, int column, int row, const SwapDirection& direction) {
-    for (const BubbleCombinationPattern& pattern : verticalAndHorizontalLine()) {
-        for (const auto [dx, dy] : direction.lineStarts) {
-            const int x = column + dx, y = row + dy;
-            const bool isInsideField = x >= 0 && y >= 0 && x <= fieldSize - pattern.width && y <= fieldSize - pattern.height;
-            if (!isInsideField || !BubbleCombinationAlt::matches(pattern, cells, x, y)) continue;
-            BubbleSuggest::Cells line;
-            for (const auto offset : pattern.cellOffsets())
-                line.push_back(cells[std::size_t(y + offset.dy)][std::size_t(x + offset.dx)]);
-            return line;
+// Called after two neighbouring cells have been swapped. Returns the cells of a line of three pieces that the swap has completed;
+// empty: there is none. (`secondColumn`, `secondRow`) is the right or lower one of the two cells.
+BubbleSuggest::Cells searchComboFromPoint(const CellGrid& cells, int secondColumn, int secondRow,
+                                          const SwapDirection& direction) {
+    // Try a vertical and a horizontal line at each place where a line through one of the swapped cells can begin.
+    for (const BubbleCombinationPattern& line : verticalAndHorizontalLine()) {
+        for (const Offset& start : direction.lineStarts) { // relative to the second cell
+            const int x = secondColumn + start.dx, y = secondRow + start.dy;
+            const bool isInsideField = x >= 0 && y >= 0 && x <= fieldSize - line.width && y <= fieldSize - line.height;
+            if (!isInsideField || !BubbleCombinationAlt::matches(line, cells, x, y)) continue;
+            BubbleSuggest::Cells found;
+            for (const auto [dx, dy] : line.cellOffsets()) found.push_back(cells[std::size_t(y + dy)][std::size_t(x + dx)]);
+            return found;
         }
     }
     return {};
