@@ -74,7 +74,7 @@ void BossHitManager::takeTurn() {
         retryTimer_ = rt::timers().afterMilliseconds(retryDelay, this, [this] { takeTurn(); });
         return;
     }
-    if (level->isPaused() || field().isGameFinished()) return reset();
+    if (level->isPaused() || field().isGameFinished()) return reset(); // in these cases, no turn waits for the boss
     const bool isBossDefeated = levelTargets().checkTargets();
     if (!isBossDefeated) queueShots();
     doNextAction();
@@ -86,12 +86,12 @@ void BossHitManager::queueShots() {
     const bool wasHit = wasBossHit_;
     wasBossHit_ = false;
     missesInARow_ = wasHit ? 0 : missesInARow_ + 1;
-    ++movesSinceAction_;
+    const bool hasMissedTooOften = missesInARow_ == COUNT_MISSES_FOR_ACTION;
+    movesSinceAction_ = hasMissedTooOften ? 1 : movesSinceAction_ + 1; // too many misses: count again from this move on
     candidates_ = field().getBossTargetCandidateCells();
-    if (missesInARow_ == COUNT_MISSES_FOR_ACTION) {
-        doRandomAction();
+    if (hasMissedTooOften) {
+        doRandomAction(); // throws an obstacle
         missesInARow_ = 0;
-        movesSinceAction_ = 1; // this move counts, so the next regular obstacle comes one move earlier than usual
     }
     if (!wasHit) animateShootToCell(takeRandomCandidate(), Kind::Removal);
     if (movesSinceAction_ == COUNT_SHOOTS_FOR_ACTION) {

@@ -109,7 +109,7 @@ void BossShot::leaveTrail() {
 void BossShot::onShootTraectoryComplete() {
     picture_->dispose();
     SoundManager::playSound(MSound::ZHELTOK_SHOT_IMPACT);
-    if (kind_ == Kind::Removal) return removePiece();
+    if (kind_ == Kind::Removal) return removePiece(); // also calls sendCompleteAndRelease(), usually after an animation
     if (kind_ == Kind::CherryBomb) {
         const BallPtr bomb = field_.addBall(cell_.x, cell_.y, obstacleCode_);
         static_cast<CherryBombBall&>(*bomb).setCountdownTime(CHERRY_BOMB_TIMER_MIN);

@@ -59,21 +59,22 @@ bool MegaHarvest::isAllowed() const {
     return level().gameState->level >= (startsInLevel1 ? 1 : 2);
 }
 
-// Called when the level's targets are met, and again each time all pieces have come to rest.
+// Called when the level's targets are met, and again each time all pieces have come to rest. First announces the bonus round.
+// Each further call creates some bombs, or lets the bombs on the field explode.
 void MegaHarvest::startOrContinue() {
     Log::i("Megaharvest : act");
     LeaveLevelDialog::hideAnyOpen();
     BubbleField* field = level().field();
     if (!field || !isAllowed()) return;
-    if (!isActive()) return announce();
-    if (isBatchRunning_) return; // plantBomb() or convertNextMoveOrTime() ends the batch
+    if (!isActive()) return announce(); // the bonus round becomes active when the announcement has disappeared
+    if (isBatchRunning_) return;        // bombs or points are still being created, one after another
     field->lockField();
-    if (field->getBombsCount() > 0) {
-        // startOrContinue() is called again when these bombs have exploded and all pieces have come to rest.
+    const bool hasBombs = field->getBombsCount() > 0;
+    if (hasBombs) {
         field->explodeBombsOnField();
         return;
     }
-    if (harvestMode == MODE_ADD_EXTRABONUSES) return addExtraValues();
+    if (harvestMode == MODE_ADD_EXTRABONUSES) return addExtraValues(); // a mode without bombs
     if (level().gameState->type == Game::ON_TIME) level().stopCountdown();
     addBombs(batchSize(movesOrTimeUnitsLeft()));
 }
@@ -88,14 +89,14 @@ void MegaHarvest::announce() {
     SoundManager::playMusic(MSound::MUSIC_MAGAHARVESTER);
 }
 
-// Turns up to `count` random vegetables into bombs, one after another.
+// Turns up to `count` random vegetables into bombs, one after another. plantBomb() lets the bombs explode after the last one.
 void MegaHarvest::addBombs(int count) {
     BubbleField& field = *level().field();
     piecesToChange_.clear();
     for (const BubbleCell* cell : field.getEffectTargetCandidates(canBecomeBomb)) piecesToChange_.push_back(cell->ball());
     rt::gameplayRandom().shuffle(piecesToChange_);
     if (int(piecesToChange_.size()) > count) piecesToChange_.resize(std::size_t(count));
-    if (piecesToChange_.empty()) return convertRemainingMovesOrTime();
+    if (piecesToChange_.empty()) return convertRemainingMovesOrTime(); // without bombs, the remaining moves only give points
     isBatchRunning_ = true;
     rt::clock().everySeconds(
         stepSeconds, this, [this] { plantBomb(); }, int(piecesToChange_.size()));

@@ -37,7 +37,7 @@ constexpr rt::Point wordPosition{fieldMiddle, fieldMiddle - BubbleCell::CELL_SIZ
 
 } // namespace
 
-// Called after each step of a cascade: matches that follow from one move of the player.
+// "Upline" is an old name for a cascade: several matches that follow from one move of the player.
 void PraiseManager::praiseUpline(int cascadeStep) { displayPraiseWord(wordFor(cascadePraises, cascadeStep)); }
 void PraiseManager::praiseSuperElement(int kind) { displayPraiseWord(wordFor(powerPraises, kind)); }
 

@@ -110,7 +110,7 @@ void SandWorm::kill() {
 
 void SandWorm::destroy() {
     stopAndRelease();
-    victim_ = nullptr;
+    victimCell_ = nullptr;
     if (creeper_) creeper_->dispose();
     Root3dAsset::unloadAsset(Root3dAsset::ATLAS_SAND_WORM);
 }
@@ -130,7 +130,7 @@ void SandWorm::act() {
     }
     creep();
     if (phase_ < attackPhase) return finishStep();
-    bool hasFood = victim_ && holdsFood(*victim_); // false if the piece that the worm wanted to eat is gone
+    bool hasFood = victimCell_ && holdsFood(*victimCell_); // false if the piece that the worm wanted to eat is gone
     if (!hasFood) hasFood = chooseVictimNearby();
     if (hasFood) return eat(); // calls finishStep() after an animation
     finishStep();
@@ -176,24 +176,24 @@ void SandWorm::creep() {
 }
 
 void SandWorm::eat() {
-    BubbleLog::write("worm eats {}", victim_->pos().toString());
-    creeper_->stop();
-    const BallPtr food = victim_->ball();
-    victim_->setBall(nullptr); // otherwise, addBall() would dispose the food before the worm has swallowed it
-    if (food->isCherryBomb()) --CherryBombBall::createdCount(); // this is the number of cherry bombs on the field
+    BubbleLog::write("worm eats {}", victimCell_->pos().toString());
+    creeper_->stop(); // while the worm eats, it throws up no soil
+    const BallPtr food = victimCell_->ball();
+    victimCell_->setBall(nullptr); // otherwise, addBall() would dispose the food before the worm has swallowed it
+    if (food->isCherryBomb()) --CherryBombBall::createdCount(); // counts only the bombs that are still on the field
     animateSwallowing(*food);
-    const BallPtr worm = field().addBall(victim_->x, victim_->y, BallType::SAND_WORM_ATTACK);
+    const BallPtr worm = field().addBall(victimCell_->x, victimCell_->y, BallType::SAND_WORM_ATTACK);
     finishAfterClipOf(*worm);
     field().add(food); // moves the food in front of the worm
     SoundManager::playSound(MSound::WORM_EAT);
     food->setVisible(true); // if the cell is a swamp, the piece was invisible until now
-    const bool isCovered = victim_->isLeaves() || victim_->isSwamp();
-    if (isCovered) victim_->updateView(); // draws the leaves or the swamp again, now with the worm in the cell
+    const bool isCovered = victimCell_->isLeaves() || victimCell_->isSwamp();
+    if (isCovered) victimCell_->updateView(); // draws the leaves or the swamp again, now with the worm in the cell
 }
 
 // Replaces the worm, which has eaten in the previous step, by a hole. From now on, the worm creeps under the ground again.
 void SandWorm::leaveHole() {
-    const BallPtr hole = field().addBall(victim_->x, victim_->y, BallType::SAND_WORM_HOLE);
+    const BallPtr hole = field().addBall(victimCell_->x, victimCell_->y, BallType::SAND_WORM_HOLE);
     creeper_->start();
     finishAfterClipOf(*hole);
 }
@@ -204,30 +204,34 @@ bool SandWorm::chooseVictimIn(const Square& square) {
     BubbleField::Cells food = field().getEffectTargetCandidates(canBecomeVictim);
     std::erase_if(food, [&](const BubbleCell* cell) { return !square.contains(*cell); });
     if (food.empty()) return false;
-    victim_ = food[std::size_t(rt::gameplayRandom().integerBelow(int(food.size())))];
+    victimCell_ = food[std::size_t(rt::gameplayRandom().integerBelow(int(food.size())))];
     return true;
 }
 
 void SandWorm::chooseVictimAnywhere() {
-    victim_ = nullptr;
+    victimCell_ = nullptr;
     if (!chooseVictimIn(wholeField)) return;
     phaseSquares_.clear();
     planApproach();
 }
 
-// Chooses a victim in the smallest square, in which the worm is when it attacks. Returns false if there is none.
+// Chooses a victim in the small square in which the worm has just circled. Returns false if there is none.
 bool SandWorm::chooseVictimNearby() { return hasSquareForEachPhase() && chooseVictimIn(phaseSquares_.back()); }
 
-// Called if the worm has found no food for its attack. Chooses a new target, on which the worm then closes in.
+// Called if the worm has found nothing to eat in the small square. It goes back to an earlier phase, in which it circled in a
+// larger square, and chooses a new victim there.
 void SandWorm::chooseVictimFartherAway() {
-    phase_ = attackPhase - 1;
-    // Go back phase by phase. The square of each earlier phase is larger, so it may contain food.
-    while (hasSquareForEachPhase() && phase_ > 0) {
-        --phase_;
-        if (!chooseVictimIn(phaseSquares_[std::size_t(phase_)])) continue;
-        phaseSquares_.resize(std::size_t(phase_)); // keeps the squares of the phases before this phase
+    if (!hasSquareForEachPhase()) { // there is no larger square, because the worm had no victim in the earlier phases
+        phase_ = attackPhase - 1;   // so the worm eats its new victim after the next move
+        return chooseVictimAnywhere();
+    }
+    for (const int earlierPhase : {1, 0}) {
+        if (!chooseVictimIn(phaseSquares_[std::size_t(earlierPhase)])) continue;
+        phase_ = earlierPhase;
+        phaseSquares_.resize(std::size_t(earlierPhase)); // planApproach() adds new squares around the new victim
         return planApproach();
     }
+    phase_ = 0;
     chooseVictimAnywhere();
 }
 
@@ -236,7 +240,7 @@ void SandWorm::chooseVictimFartherAway() {
 void SandWorm::planApproach() {
     for (int phase = phase_; phase < attackPhase; ++phase) {
         const Square outer = phaseSquares_.empty() ? wholeField : phaseSquares_.back();
-        phaseSquares_.push_back(outer.randomSquareInside(squareSizes[phase], *victim_));
+        phaseSquares_.push_back(outer.randomSquareInside(squareSizes[phase], *victimCell_));
     }
     moveToCurrentSquare();
 }

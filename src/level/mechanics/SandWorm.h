@@ -23,7 +23,7 @@ public:
     void destroy();
 
     bool anyHoleClosed() const { return anyHoleClosed_; } // true if a hole has closed during the last act()
-    const BubbleCell* victim() const { return victim_; }
+    const BubbleCell* victim() const { return victimCell_; }
     const SandWormCreeper* creeper() const { return creeper_.get(); }
 
 private:
@@ -50,7 +50,7 @@ private:
     void finishStepOfDeadWorm();
 
     int phase_ = 0; // 0 to 2: the worm moves in circles around its target; 3: it eats; 4: it leaves a hole
-    BubbleCell* victim_ = nullptr;
+    BubbleCell* victimCell_ = nullptr;
     std::vector<Square> phaseSquares_; // for each of the phases 0 to 2, the area of the field in which the worm circles
     bool dead_ = false, anyHoleClosed_ = false;
     std::shared_ptr<SandWormCreeper> creeper_;

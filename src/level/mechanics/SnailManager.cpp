@@ -72,13 +72,13 @@ void SnailManager::crawl(BubbleCell& from, BubbleCell& to) {
 }
 
 void SnailManager::onArrival(SnailBall& snail, BubbleCell& cell) {
-    if (snail.isDisposed()) { // the snail was removed while it was crawling
-        field().bindBallToCell(cell.x, cell.y, nullptr);
+    if (snail.isDisposed()) {
+        cell.setBall(nullptr); // the snail was removed while it was crawling
     } else {
         const auto piece = snail.sharedPointer<BaseBall>();
         PivotPoint::reset(snail);
-        field().placeBallAtCell(piece, cell.x, cell.y); // moves the snail, and disposes the vegetable that it has eaten
-        field().bindBallToCell(cell.x, cell.y, piece);  // from now on, the cell contains the snail
+        field().placeBallAtCell(piece, cell.x, cell.y); // also disposes the eaten vegetable, which is still stored in the cell
+        cell.setBall(piece);
     }
     --crawlingSnailCount_;
     finishWhenAllHaveArrived();

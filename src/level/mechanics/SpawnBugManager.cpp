@@ -6,8 +6,6 @@
 #include "level/balls/creatures/BugBall.h"
 #include "level/field/BubbleField.h"
 
-#include <algorithm>
-
 namespace hollyfen {
 
 namespace {
@@ -17,9 +15,11 @@ constexpr int requiredBugs = 0; // not needed to calculate how many bugs are due
 SpawnBugManager::SpawnBugManager(const LevelData::Supply& quota)
     : bugQuota_(BallType::BUG_PEPPER, requiredBugs, quota.periodInMoves, quota.minCount) {}
 
-// Called after each move. `turn_` follows `movesUsed`, which drops if the player buys moves. But `turn_` rises by at most 1. If a
-// bug takes all remaining moves, `movesUsed` jumps up, although the player has not made these moves.
-void SpawnBugManager::updateTurn(int movesUsed) { turn_ = std::min(turn_ + 1, movesUsed); }
+// Called after each move.
+void SpawnBugManager::updateTurn(int movesUsed) {
+    const bool hasBugTakenMoves = movesUsed > turn_ + 1; // these moves count as used, although the player has not made them
+    turn_ = hasBugTakenMoves ? turn_ + 1 : movesUsed;
+}
 
 bool SpawnBugManager::spawnBug(const std::vector<BubbleCell*>& spawnCells, const std::vector<BubbleCell*>& bugCells) {
     const int bugsToCreate = bugQuota_.dueCount(int(bugCells.size()), turn_);

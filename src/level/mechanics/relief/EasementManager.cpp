@@ -29,23 +29,23 @@ bool isNeeded(const RequiredItemVO& item) {
 } // namespace
 
 // An easement makes the level easier for the player: when few moves are left, some types of pieces fall more often. This function
-// prepares the easement. Unless it is already active for this player, it begins when the player fulfils one of the conditions in
-// EasementData.
+// prepares the easement. Must be called when the level starts.
 void EasementManager::checkStartData(Game& game) {
     game_ = &game;
+    // The player's score decides how many types of pieces fall more often, see phaseForScore().
     lowerScoreBorder_ = EasementData::scoreBorders.at(0);
     upperScoreBorder_ = EasementData::scoreBorders.at(1);
-    if (EasementData::isAlreadyActive) {
-        // This event is sent when few moves are left. Despite its name, getPercent() then lets some types of pieces fall more
-        // often.
-        on(EasementEvent::CHANGE_GENERATION, this, &EasementManager::getPercent);
-        return;
-    }
+    if (EasementData::isAlreadyActive) return helpWhenFewMovesAreLeft();
+    // Otherwise, the easement becomes active when the player fulfils one of these conditions.
     boostersNeeded_ = EasementData::findValue(EasementData::USED_BOOSTERS);
     if (EasementData::findCondition(EasementData::BOUGHT_LIVES)) on(EasementEvent::BUY_LIFES, this, &EasementManager::onBuyLives);
     if (EasementData::findCondition(EasementData::BOUGHT_MOVES)) on(EasementEvent::BUY_MOVE, this, &EasementManager::onBuyMove);
     if (EasementData::findCondition(EasementData::USED_BOOSTERS))
         on(EasementEvent::USE_BOOSTER, this, &EasementManager::onUseBooster);
+}
+
+void EasementManager::helpWhenFewMovesAreLeft() {
+    on(EasementEvent::CHANGE_GENERATION, this, &EasementManager::getPercent); // sent when few moves are left
 }
 
 void EasementManager::onFieldUnlocked(const Game& game) {
@@ -69,7 +69,7 @@ void EasementManager::onUseBooster(rt::Event& event) {
 void EasementManager::enableEasement(const char* condition) {
     off(condition);
     Connection::enableEasement();
-    on(EasementEvent::CHANGE_GENERATION, this, &EasementManager::getPercent);
+    helpWhenFewMovesAreLeft();
 }
 
 EasementManager::Phase EasementManager::phaseForScore(int score) const {
@@ -80,16 +80,14 @@ EasementManager::Phase EasementManager::phaseForScore(int score) const {
 // Despite its name, this function calculates no percentage: it lets some types of pieces fall more often. `event.data`: the
 // player's score.
 void EasementManager::getPercent(rt::Event& event) {
-    off(EasementEvent::CHANGE_GENERATION); // otherwise, this function would be called again after every further move
+    off(EasementEvent::CHANGE_GENERATION); // once is enough, because the types keep falling more often
     const int score = event.data.integer();
     const int favouredTypeCount = phaseForScore(score); // one type in the phase START, two in MIDDLE, three in FINAL
     for (const int type : chooseFavouredTypes(std::size_t(favouredTypeCount))) {
         const auto chance = std::ranges::find(game_->elementsChances, type, &LevelData::Chance::code);
         if (chance == game_->elementsChances.end()) continue; // this type does not fall in this level
-        // Usually true only if the player has fulfilled two conditions for the easement. Each of them leads to a call of this
-        // function.
-        const bool isAlreadyFavoured = chance->weight == favouredWeight;
-        if (isAlreadyFavoured) continue;
+        const bool alreadyFallsMoreOften = chance->weight == favouredWeight;
+        if (alreadyFallsMoreOften) continue;
         Log::add("Change generation:", type, BallType::isBaseType(type) ? vegetableNames[type - 1] : "");
         ++chance->weight; // the normal weight is 1
     }

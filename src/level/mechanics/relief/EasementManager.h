@@ -22,6 +22,7 @@ public:
     void checkStartData(Game& game); // stores a pointer to `game`, so `game` must outlive this object
 
 private:
+    void helpWhenFewMovesAreLeft();
     void onBuyLives();
     void onBuyMove(rt::Event& event);
     void onUseBooster(rt::Event& event);
