@@ -17,17 +17,18 @@ constexpr rt::Point pictureOffset{-20, -15}; // top left corner of the picture, 
 
 } // namespace
 
+// Shows the old picture of the cloud in `container`, which the caller has already added to the stage.
 void CloudUpdateAnimation::StartCloudUpdateAnimation(int stage, double x, double y) {
     const int pictureNumber = stage - CellType::CLOUD_1 + 1; // 1 to 3
     const rt::TexturePtr& texture = pictures.texture("Cloud_0" + std::to_string(pictureNumber));
-    if (!texture) return fadingCloud->dispose();
+    if (!texture) return container->dispose();
     const rt::Point centre{x + pictureOffset.x + texture->width() / 2, y + pictureOffset.y + texture->height() / 2};
-    const auto cloud = fadingCloud->add(makeCentredPicture(texture, centre));
+    const auto picture = container->add(makeCentredPicture(texture, centre));
     rt::clock()
-        .tween(cloud.get(), fadeSeconds)
+        .tween(picture.get(), fadeSeconds)
         .alphaTo(fadedAlpha)
         .scaleTo(grownScale)
-        .onComplete([fadingCloud = fadingCloud.get()] { fadingCloud->dispose(); });
+        .onComplete([container = container.get()] { container->dispose(); });
 }
 
 } // namespace hollyfen

@@ -12,7 +12,7 @@
 namespace hollyfen {
 
 namespace {
-constexpr int manyLayers = 8;
+constexpr int manyLayers = 8; // including the snow
 constexpr double startHeightAboveScreen = 20, smallestScale = 0.15, largestScale = 0.3;
 constexpr double maxFallDelay = 10, maxDrift = 1500, fallRotation = 10;
 } // namespace
@@ -22,10 +22,12 @@ SnowAnimation::SnowAnimation(int flakesPerWave)
       flakeTexture_(textureOf(Root3dAsset::ATLAS_PARTICLES, "particle_snow")) {
     layer_->setTouchable(false);
     rt::Sprite& screen = Root3d::instance->gameContainer();
+    // The snow falls directly in front of the background. This code assumes that the background is the lowest layer of the
+    // screen, or the two lowest layers if there are many.
     const bool isScreenEmpty = screen.childCount() == 0;
-    screen.addAt(layer_, isScreenEmpty ? 0 : 1);                  // 1: directly in front of the lowest layer
-    const bool hasManyLayers = screen.childCount() >= manyLayers; // the snow is also one of these layers
-    if (hasManyLayers) upLayer();                                 // the snow then falls in front of the two lowest layers
+    screen.addAt(layer_, isScreenEmpty ? 0 : 1);
+    const bool hasTwoBackgroundLayers = screen.childCount() >= manyLayers;
+    if (hasTwoBackgroundLayers) upLayer();
     startWave();
     // Use rt::clock(), not rt::timers(). While the game is in the background, the flakes do not fall, but a timer would still
     // create new flakes.

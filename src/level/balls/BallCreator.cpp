@@ -57,20 +57,19 @@ BallPtr makeBallOfKind(const BallPrimeType& kind) {
     return rt::make<BaseBall>();
 }
 
-// Returns true if a piece of this subtype is created as a plain vegetable. The vegetable becomes a special piece when it is first
-// shown, see BaseBall::doLateTransform().
-bool needsTransformWhenFirstShown(int subtype) {
+bool hasAura(int subtype) {
     return subtype == BallSubtype::L_BOMB || subtype == BallSubtype::T_BOMB || subtype == BallSubtype::SUPERBOMB;
 }
 
 } // namespace
 
-BallPtr BallCreator::createBall(int prime) {
-    const BallPrimeType kind = BallPrimeType::fromPrime(prime); // for example, 24 is a tomato that is also an L bomb
+// `pieceCode` combines the type and the subtype of the piece. For example, the code 24 means a tomato that is also an L bomb.
+BallPtr BallCreator::createBall(int pieceCode) {
+    const BallPrimeType kind = BallPrimeType::fromPrime(pieceCode);
     BallPtr ball = makeBallOfKind(kind);
     ball->type = kind.type;
-    if (needsTransformWhenFirstShown(kind.subtype))
-        ball->doLateTransform(kind.subtype);
+    if (hasAura(kind.subtype))
+        ball->doLateTransform(kind.subtype); // sets the subtype and adds the aura when the piece is first shown
     else
         ball->setSubType(kind.subtype);
     return ball;

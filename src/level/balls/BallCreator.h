@@ -8,7 +8,7 @@ class BallCreator {
 public:
     // Creates a piece from its code, see PieceCode. The piece has no position yet. It draws its image when it is added to the
     // stage.
-    static BallPtr createBall(int prime);
+    static BallPtr createBall(int pieceCode);
 };
 
 } // namespace hollyfen

@@ -87,7 +87,7 @@ BallImage::BallImage(int type, int subtype, std::string animation, BaseBall* pie
 
 void BallImage::onCreated() {
     idleImage_ = makeIdleImage();
-    mcCurrent_ = idleImage_;
+    mcCurrent_ = idleImage_; // the image that is visible now; when a bug flies, this becomes a different clip
     if (idleImage_) {
         // If the textures are missing, add an invisible placeholder, so that the piece still has its normal size. For example,
         // the piece's size decides how far the player must swipe.
@@ -163,7 +163,7 @@ void BallImage::stopAnimation() {
     idleClip->play();
 }
 
-// Plays nothing, because there are no images for this animation. Only marks the piece, so that it no longer shakes as a hint.
+// A collected piece is marked as dying, so that it no longer shakes as a hint. There are no images for this animation.
 void BallImage::animateCollect() { animationType = ANIMATION_DIE; }
 
 void BallImage::updateIdleImage(int type, int subtype, int state) {

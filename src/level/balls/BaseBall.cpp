@@ -57,10 +57,9 @@ void BaseBall::onCreated() {
 
 void BaseBall::dispose() {
     if (isDisposed()) return;
-    if (!isDisposing_) {
-        isDisposing_ = true;
-        onDispose(); // may call dispose() again; that call disposes the sprite, and the following line then has no effect
-    }
+    const bool isFirstCall = !std::exchange(isDisposing_, true);
+    if (isFirstCall) onDispose();
+    if (isDisposed()) return; // onDispose() can lead to a second call of this function, which has then done the rest
     Sprite::dispose();
     reportInterruptedMove(); // otherwise, the turn would wait for this piece forever
 }
@@ -123,9 +122,12 @@ void BaseBall::moveTo(int x, int y, double speedFactor, BubbleAction action) {
 // Lets the piece bounce after a fall.
 void BaseBall::jump() {
     runningMove_ = BubbleAction::JUMP;
-    const auto* const ingredient = dynamic_cast<IngredientBall*>(this);
+    auto* const ingredient = dynamic_cast<IngredientBall*>(this);
     const bool isAtExit = ingredient && ingredient->isFallen;
-    if (isAtExit) return onActionTweenComplete(BubbleAction::JUMP); // leaves the field without a bounce
+    if (isAtExit) { // the ingredient does not bounce, but leaves the field
+        ingredient->finishFalling();
+        return finalizeBubbleAction(BubbleAction::JUMP);
+    }
     constexpr double halfTime = moveSeconds / 2;
     rt::clock().tween(this, halfTime, rt::Ease::OutQuad).moveYTo(y() - jumpHeight).onComplete([this] {
         rt::clock().tween(this, halfTime, rt::Ease::InQuad).moveYTo(y() + jumpHeight).onComplete([this] {
@@ -141,6 +143,7 @@ void BaseBall::onActionTweenComplete(BubbleAction action) {
     finalizeBubbleAction(action);
 }
 
+// Reports the end of the action.
 void BaseBall::finalizeBubbleAction(BubbleAction action) {
     if (runningMove_ == action) runningMove_.reset();
     BubbleAnimator::dispatcher().dispatch(
@@ -191,14 +194,13 @@ void BaseBall::transformWithoutReport(int subtype) {
 
 // Lets the piece look like its new subtype. Also plays a sound and counts the transformation for quests.
 void BaseBall::applySubtype(int oldSubtype) {
+    const int newSubtype = subtype_;
+    if (newSubtype == SUPERBOMB) subtype_ = superSubtypeOf(type); // for example, a tomato becomes a super tomato
     // Special vegetables have the image of the plain vegetable. So only a former cherry bomb or bug needs a new image.
-    const auto drawAsVegetable = [&] {
-        if (oldSubtype == CHERRY_BOMB || oldSubtype == BUG_BALL) draw(BallImage::ANIMATION_IDLE);
-    };
-    switch (subtype_) {
+    const bool needsNewImage = oldSubtype == CHERRY_BOMB || oldSubtype == BUG_BALL;
+    switch (newSubtype) {
     case SUPERBOMB:
-        subtype_ = superSubtypeOf(type); // SUPERBOMB only means "the super vegetable of this type", for example a super tomato
-        drawAsVegetable();
+        if (needsNewImage) draw(BallImage::ANIMATION_IDLE);
         SoundManager::addPostSound(MSound::TRANSFORM_TO_SUPERBOMB);
         addSuperAura();
         if (MegaHarvest::isActive()) return; // the bonus round does not count for quests
@@ -208,21 +210,21 @@ void BaseBall::applySubtype(int oldSubtype) {
     case L_BOMB:
     case T_BOMB:
         SoundManager::addPostSound(MSound::TRANSFORM_TO_TL_BOMB);
-        if (subtype_ == L_BOMB)
+        if (newSubtype == L_BOMB)
             addLAura();
         else
             addTAura();
-        return drawAsVegetable();
-    case WORM_TRANFORM_2:
-    case WORM_TRANFORM_3:
+        if (needsNewImage) draw(BallImage::ANIMATION_IDLE);
+        return;
+    case WORM_TRANFORM_2: // chrysalis
+    case WORM_TRANFORM_3: // butterfly
         stopShaking();
-        type = subtype_; // for worms, the type must always be the same number as the subtype
+        type = newSubtype; // matches compare the types, and a chrysalis must not match a worm
         SoundManager::addPostSound(type == WORM_TRANFORM_2 ? MSound::UPGRADE_WORM : MSound::UPGRADE_BUTTERFLY);
         draw(BallImage::ANIMATION_IDLE);
         return;
     case TIMER_BOMB_WATERMELON:
-        // The piece still looks like a super watermelon. But it must not shake as a hint any more: showHint() ignores pieces with
-        // ANIMATION_DIE. This animation has no images.
+        // The piece still looks like a super watermelon. But showHint() no longer shakes it, because of ANIMATION_DIE.
         draw(BallImage::ANIMATION_DIE, SUPERBOMB_WATERMELON);
         return;
     default: draw(BallImage::ANIMATION_IDLE);

@@ -29,10 +29,9 @@ void shrink(BaseBall& piece, std::function<void()> atEnd) {
 
 } // namespace
 
-void BaseBall::collect() { finalizeBaseBallCollect(); }
+void BaseBall::collect() { finalizeBaseBallCollect(); } // despite its name, this function only starts to collect the piece
 
-// Lets the piece leave the field. A piece that is a target of the level flies to the target's counter, and is counted when it
-// arrives. All other pieces shrink in their cell, and are counted at once.
+// Lets the piece leave the field: a target of the level flies to its counter, and any other piece shrinks in its cell.
 void BaseBall::finalizeBaseBallCollect() {
     const int targetCode = LevelTargets::targetCodeOf(*this);
     const std::string targetKey = LevelTargets::getQuestBallKey(targetCode);
@@ -44,15 +43,15 @@ void BaseBall::finalizeBaseBallCollect() {
         if (parent() != &top) top.add(sharedPointer());
         const auto onArrival = [this] { onCollectCompleteHandler(); }; // counts and disposes the piece
         levelTargets().flyToCounter(*this, targetKey, onArrival, int(collectDelay));
-        if (extraValueTotal() > 0 && BubbleMain::getInstance()->isAvailableForExtraTime()) collectExtraTime();
+        const bool givesExtraTime = extraValueTotal() > 0 && BubbleMain::getInstance()->isAvailableForExtraTime();
+        if (givesExtraTime) collectExtraTime();
     } else {
         playDestroy();
         const int amount = 1 + extraValueTotal(); // a piece with an extra value counts as several pieces
         LevelTargets::trackCollectedPiece(*this, targetCode, amount);
     }
-    trackGPQuests(); // the quests of the device's game services count all pieces at once
-    // After this delay, tell BubbleAnimator that the turn can continue. The turn does not wait until the piece has arrived or
-    // disappeared.
+    trackGPQuests(); // for the quests of the device's game services
+    // The turn continues after this delay, even if the piece is still flying or shrinking.
     rt::timers().afterMilliseconds(collectReportDelay, BubbleField::getInstance(),
                                    [self = sharedPointer<BaseBall>()] { self->finalizeBubbleAction(BubbleAction::COLLECT); });
 }

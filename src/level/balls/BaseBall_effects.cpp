@@ -71,6 +71,7 @@ void BaseBall::addShadow() {
 // -- Auras of special pieces
 
 void BaseBall::addSuperAura() { addAura({.back = {"back/SuperVeg_back", 16, 1}, .front = {"front/SuperVeg_front", 20, 1}}); }
+// T and L are the shapes of the matches that create a T bomb and an L bomb.
 void BaseBall::addTAura() { addAura({.back = {"T-Bomb/back/", 20, 0.6}, .front = {"T-Bomb/front/", 20, 0.4}}); }
 void BaseBall::addLAura() { addAura({.back = {"L-Bomb/back/back_", 20, 0.6}, .front = {"L-Bomb/new_front/", 18, 0.5}}); }
 

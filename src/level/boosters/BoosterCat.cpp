@@ -29,7 +29,7 @@ void BoosterCat::applyToCell(BubbleCell* target) {
 
 // Shows the jumping cat in front of the pieces, and the gust of wind from its landing behind the pieces.
 void BoosterCat::jump() {
-    lockOrientation();
+    keepScreenFromRotating();
     BubbleField& field = *BubbleField::getInstance();
     const rt::Point place = cell()->getCenterPoint();
     const auto cat = rt::make<SkelCat>();

@@ -26,15 +26,6 @@ constexpr double secondsBetweenTrailParticles = 0.1, trailLifeSeconds = 2; // se
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
-// Explains the button that uses the booster, and marks the lesson as shown. `wasShown` and `isCursorInRightPosition` are
-// references to variables of HelperHF, so these variables change.
-void explainAcceptButton(const BoosterLesson& lesson) {
-    lesson.isCursorInRightPosition = true;
-    HelperHF::addHintToAcceptBoosterBtn();
-    lesson.wasShown = true;
-    HelperHF::savePropertyToSO(lesson.wasShownKey, true);
-}
-
 } // namespace
 
 BoosterCursor::BoosterCursor(const Booster& booster, double framesPerSecond)
@@ -73,13 +64,14 @@ rt::DisplayPtr BoosterCursor::makePicture() const {
 // removed.
 void BoosterCursor::leaveTrail() {
     off(ADDED_TO_STAGE, this, &BoosterCursor::leaveTrail);
-    const bool isHand = boosterNumber_ == ShopListItems::BOOST_HAND, isLocust = boosterNumber_ == ShopListItems::BOOST_LOCUST;
-    if (isHand) Log::n("CookCollectsVegetables.createParticleEmitter"); // only a line in the log
-    if (isHand || isLocust) return;                                     // these cursors leave no particles behind
+    // The locust and the hand leave no particles behind. For the hand, there is only a debug message.
+    if (boosterNumber_ == ShopListItems::BOOST_LOCUST) return;
+    if (boosterNumber_ == ShopListItems::BOOST_HAND) return Log::n("CookCollectsVegetables.createParticleEmitter");
 
     const auto trail = rt::make<rt::Sprite>();
     trail->setTouchable(false);
-    if (boosterNumber_ == ShopListItems::BOOST_PICK) trail->setPosition(cellSize / 2, cellSize / 2);
+    const bool isWand = boosterNumber_ == ShopListItems::BOOST_PICK;
+    if (isWand) trail->setPosition(cellSize / 2, cellSize / 2); // the dust falls from the wand's stick, not from its star
     parent()->addAt(trail, parent()->indexOf(*this));
     LevelState::current().on(LevelState::END, trail.get(), &rt::Sprite::dispose);
     const char* const preset =
@@ -125,17 +117,22 @@ void BoosterCursor::pointAt(BubbleCell* cell) {
     glideToCell();
 }
 
-// In some levels, the tutorial teaches a booster. When the cursor reaches a cell that the lesson is about, this function chooses
-// the cell for the player. The first time, it also explains the button that uses the booster.
+// In some levels, the tutorial teaches a booster. When the cursor reaches a cell that the lesson is about, the tutorial chooses
+// this cell for the player. The first time, it also explains the button that uses the booster.
 void BoosterCursor::notifyTutorial() {
     const BoosterLesson* const lesson = BoosterLesson::ofLevel(field().gameData.level);
     const bool isAtLessonCell = lesson && lesson->booster == boosterNumber_ && lesson->isLessonCell(*cell_);
     if (!isAtLessonCell) return;
     const bool isFirstTime = !lesson->wasShown;
-    if (isFirstTime) explainAcceptButton(*lesson);
+    if (isFirstTime) {
+        lesson->keepCursorInPlace(); // from now on, the player cannot drag the cursor to another cell
+        HelperHF::addHintToAcceptBoosterBtn();
+        lesson->markAsShown();
+    }
+    const bool isTutorialVisible = HelperHF::onScreen;
     // The lesson about the cat is about several cells. Only the first one is chosen for the player, who can then choose another.
     const bool isCat = boosterNumber_ == ShopListItems::BOOST_CAT;
-    const bool choosesCell = HelperHF::onScreen && (isFirstTime || !isCat);
+    const bool choosesCell = isTutorialVisible && (isFirstTime || !isCat);
     if (choosesCell && GamePanel::instance) GamePanel::instance->markBoosterTarget(*cell_);
 }
 

@@ -11,7 +11,7 @@ namespace {
 constexpr double locustOffsetUp = 20, locustScale = 0.8;
 constexpr double glideSeconds = 0.2;
 
-// The figure that makeFigure() has created most recently. animateFromCursor() needs its position.
+// The figure that makeFigure() has created most recently.
 rt::Weak<SkelObject> latestFigure;
 } // namespace
 
@@ -19,7 +19,7 @@ BoosterCursorView::BoosterCursorView(const Booster& booster) : boosterNumber_(bo
 
 rt::SpritePtr BoosterCursorView::makeFigure(int booster, double locustAhead) {
     std::shared_ptr<SkelObject> figure;
-    if (booster == ShopListItems::BOOST_PICK) {
+    if (booster == ShopListItems::BOOST_PICK) { // the "pick" looks like a magic wand
         figure = rt::make<SkelWand>();
     } else if (booster == ShopListItems::BOOST_LOCUST) {
         figure = rt::make<SkelLocust>();
@@ -27,7 +27,7 @@ rt::SpritePtr BoosterCursorView::makeFigure(int booster, double locustAhead) {
     } else {
         return nullptr;
     }
-    latestFigure = figure.get();
+    latestFigure = figure.get(); // animateFromCursor() lets the booster's animation begin at this figure
     figure->playState(SkelObject::SHOW, [figure = figure.get()] { figure->playState(SkelObject::IDLE); });
     auto holder = rt::make<rt::Sprite>(); // the caller can move and scale `holder` without changing the figure's own position
     holder->add(figure);

@@ -36,13 +36,13 @@ void BoosterEffect::endPlay() {
     BubbleMain::getInstance()->pauseTimeForHelper(false); // the countdown usually continues at the player's next touch
 }
 
-void BoosterEffect::lockOrientation() {
-    locksOrientation_ = true;
+void BoosterEffect::keepScreenFromRotating() {
+    keepsScreenFromRotating_ = true;
     Dim::autoOrient = false;
 }
 
 void BoosterEffect::beforeRelease() {
-    if (locksOrientation_) Dim::autoOrient = true;
+    if (keepsScreenFromRotating_) Dim::autoOrient = true;
 }
 
 void BoosterEffect::playOnce(SkelObject& figure, const char* state) {

@@ -20,15 +20,15 @@ public:
     static bool boosterPlay(); // true while any booster animation plays
 
 protected:
-    void beginPlay();       // must be called when the animation begins; also stops the countdown of a timed level
-    void endPlay();         // must be called when the animation ends; the countdown usually continues at the player's next touch
-    void lockOrientation(); // keeps the screen from rotating until this animation or the level ends
+    void beginPlay(); // must be called when the animation begins; also stops the countdown of a timed level
+    void endPlay();   // must be called when the animation ends; the countdown usually continues at the player's next touch
+    void keepScreenFromRotating(); // until this animation or the level ends
     void beforeRelease() override;
     // Plays the animation `state` of the figure and then disposes the figure, even if this BoosterEffect ends earlier.
     static void playOnce(SkelObject& figure, const char* state);
 
 private:
-    bool isPlaying_ = false, locksOrientation_ = false;
+    bool isPlaying_ = false, keepsScreenFromRotating_ = false;
 };
 
 } // namespace hollyfen

@@ -32,12 +32,14 @@ struct ReadyHand : LevelPart {
 
 rt::Clock& levelClock() { return BubbleMain::levelClock(); }
 
+// Returns a new piece that looks the same. The hand carries this copy.
 BallPtr copyPiece(const BaseBall& piece) {
-    const int code = BallPrimeType::fromComplex(piece.type, piece.getSubType()).primeCode;
-    const BallPtr copy = BallCreator::createBall(code);
+    const int pieceCode = BallPrimeType::fromComplex(piece.type, piece.getSubType()).primeCode; // combines type and subtype
+    const BallPtr copy = BallCreator::createBall(pieceCode);
     if (const auto bomb = std::dynamic_pointer_cast<CherryBombBall>(copy))
         bomb->setCountdownTime(static_cast<const CherryBombBall&>(piece).countdownTime());
-    copy->currentState = piece.currentState;
+    copy->currentState = piece.currentState; // the cracks of a box
+    // The piece's badge shows the sum of the two extra values.
     copy->setExtraValue(piece.extraValue());
     copy->setExtraValuePermanent(piece.extraValuePermanent());
     copy->setTouchable(false);

@@ -65,4 +65,9 @@ const BoosterLesson* BoosterLesson::ofLevel(int level) {
     return lesson == std::end(lessons) ? nullptr : lesson;
 }
 
+void BoosterLesson::markAsShown() const {
+    wasShown = true;
+    HelperHF::savePropertyToSO(wasShownKey, true);
+}
+
 } // namespace hollyfen

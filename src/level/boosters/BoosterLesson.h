@@ -13,8 +13,12 @@ struct BoosterLesson {
     bool (*isLessonCell)(const BubbleCell& cell);  // true if the tutorial wants the player to aim at this cell
     bool (*isAllowedCell)(const BubbleCell& cell); // true if the tutorial allows the player to aim at this cell
     const char* wasShownKey;                       // the key under which `wasShown` is saved
-    bool &wasShown, &isCursorInRightPosition;      // refer to variables of the tutorial class HelperHF
+    // These two references refer to variables of the tutorial class HelperHF. So they can change, although the lessons are
+    // constants.
+    bool &wasShown, &isCursorInRightPosition;
 
+    void markAsShown() const;
+    void keepCursorInPlace() const { isCursorInRightPosition = true; }
     static const BoosterLesson* ofLevel(int level); // null if the tutorial teaches no booster in this level
 };
 

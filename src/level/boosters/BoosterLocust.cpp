@@ -17,13 +17,14 @@ rt::Point BoosterLocust::startOfRow(const BubbleCell& cell) {
 
 void BoosterLocust::applyToCell(BubbleCell* target) {
     ManualBooster::applyToCell(target);
-    lockOrientation();
+    keepScreenFromRotating(); // otherwise, the row would move away from the locust
     const auto locust = boosterLayer().add(rt::make<SkelLocust>());
     const rt::Point start = startOfRow(*target);
     locust->setPosition(start.x + startOffset, start.y);
     locust->setScale(locust->scaleX() * locustScale);
     playOnce(*locust, SkelObject::ACTION);
-    // The field clears the row while the locust is still leaping.
+    // finish() lets the field clear the row while the locust is still leaping. OnClear::Keep: this call must never be dropped,
+    // because the field is locked until then.
     TimeoutUtil::callAfterFrames(
         this, framesUntilEating, [this] { finish(); }, TimeoutUtil::OnClear::Keep);
 }

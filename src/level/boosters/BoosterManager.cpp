@@ -37,6 +37,9 @@ int lastUsedBooster = noBooster;
 // While this timer runs, the use of a booster is not reported again, because the server may still answer the first report.
 std::shared_ptr<rt::DelayedCall> reportPauseTimer;
 
+// A clearer name for this flag. It is true until the server has confirmed the last use of a booster.
+bool& isLastUseUnconfirmed = BoosterManager::purchaiseBoosterOnServer;
+
 OwnedCallback<bool> updateDoneCallback() {
     return [](bool) { BoosterManager::onUpdateDone(); };
 }
@@ -80,13 +83,12 @@ void BoosterSelection::proceedTouch(const ShopListItems::Item& booster) {
     deselectBooster();
     if (wasSelected) return;
 
-    const bool isLastUseUnconfirmed = BoosterManager::purchaiseBoosterOnServer;
     if (isLastUseUnconfirmed) {
         CustomPopup::getInstance().showMessage(LangManager::get("no_internet"));
         return BoosterManager::refreshLastUseBooster(); // reports the last use of a booster to the server again
     }
 
-    field().resetSelectBeforeUseBooster();
+    field().resetSelectBeforeUseBooster(); // deselects the piece that the player has selected
     mustBuy_ = UserBoosters::getCountById(booster->numericId()) < 1;
     if (mustBuy_) {
         SoundManager::playSound(MSound::SELECT_BOOSTER);
@@ -99,7 +101,7 @@ void BoosterSelection::proceedTouch(const ShopListItems::Item& booster) {
     else if (boosterNumber == ShopListItems::FIVE_MOVES && !mustBuy_)
         useFiveMoves();
     else
-        selectBooster(); // also for five moves that the player must still buy
+        selectBooster(); // also if the player does not own the five moves: a tap on a cell then buys them
 }
 
 // Raises the value of all suitable pieces. If there are none, the player keeps the booster.
@@ -157,7 +159,7 @@ void BoosterSelection::onTouch(rt::TouchEvent& event) {
     if (!cell || cell->isClosed()) return;
     if (cursor) cursor->pointAt(cell);
     if (!event.began()) return;
-    field().resetSelectBeforeUseBooster();
+    field().resetSelectBeforeUseBooster(); // deselects the piece in this cell, which the same touch has selected
     const bool needsSeveralCells = Booster::severalStepBoosters(selectedBooster_->numericId());
     if (needsSeveralCells && !chooseCell(*cell)) return; // the player must choose another cell
     if (field().checkUseBooster(*cell)) buyIfNeededAndUse([this, cell] { useOnCell(*cell); });
@@ -206,9 +208,7 @@ void BoosterSelection::useBoosterComplete() {
     ++useCount;
     lastUsedBooster = selectedBooster_->numericId();
     deselectBooster();
-    // Despite its name, this variable is true until the server has confirmed the use of a booster. It must be set before the
-    // request is sent, because the response may come immediately.
-    BoosterManager::purchaiseBoosterOnServer = true;
+    isLastUseUnconfirmed = true; // must be set before the request is sent, because the response may come immediately
     BoosterManager::startTimerWait();
     Connection::updateBooster(lastUsedBooster, updateDoneCallback());
 }
@@ -228,15 +228,16 @@ void BoosterSelection::deselectBooster() {
 
 } // namespace
 
-// Called when the player taps a booster, but the server has not confirmed the last use of a booster. Reports this use again.
+// Reports the last use of a booster to the server again, because the server has not confirmed it yet.
 void BoosterManager::refreshLastUseBooster() {
     Log::add("BoosterManager.refreshLastUseBooster");
     const bool canServerStillAnswer = reportPauseTimer != nullptr; // the first report was sent less than five seconds ago
     if (canServerStillAnswer) return;
-    if (lastUsedBooster == noBooster)
-        onUpdateDone(); // there is nothing to report
-    else
+    const bool wasAnyBoosterUsed = lastUsedBooster != noBooster; // if not, the server has nothing to confirm
+    if (wasAnyBoosterUsed)
         Connection::reportBoosterUse(lastUsedBooster, &BoosterManager::onUpdateDone);
+    else
+        onUpdateDone();
     Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0); // 0: the booster that the player has tapped is not selected
 }
 
@@ -253,7 +254,7 @@ void BoosterManager::completeTimerWait() {
 
 void BoosterManager::onUpdateDone() {
     Log::add("BoosterManager.onUpdateDone");
-    purchaiseBoosterOnServer = false;
+    isLastUseUnconfirmed = false;
     if (GamePanel::instance) GamePanel::instance->updateBoosters();
 }
 
@@ -278,7 +279,7 @@ int BoosterManager::useCount() { return levelPart<BoosterSelection>().useCount; 
 
 void BoosterManager::reset() {
     levelPart<BoosterSelection>().deselectBooster();
-    purchaiseBoosterOnServer = false;
+    isLastUseUnconfirmed = false;
     completeTimerWait();
 }
 

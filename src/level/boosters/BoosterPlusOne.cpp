@@ -46,7 +46,7 @@ void BoosterPlusOne::applyBooster(const std::vector<BallPtr>& pieces) {
     waitingPieces_.assign(pieces.begin(), pieces.end());
     beginPlay();
     field.lockField();
-    lockOrientation();
+    keepScreenFromRotating();
     darkenField();
     raindrops_ = field.layerTop().add(rt::make<rt::Sprite>());
     raindrops_->setTouchable(false);

@@ -13,7 +13,7 @@ constexpr double shakeScale = 1.01;
 
 void BoosterWand::applyToCell(BubbleCell* target) {
     ManualBooster::applyToCell(target);
-    lockOrientation();
+    keepScreenFromRotating();
     const auto wand = boosterLayer().add(rt::make<SkelWand>());
     const rt::Point place = pointInBoosterLayer(*target);
     wand->setPosition(place.x, place.y);

@@ -279,7 +279,7 @@ void BubbleCell::playCloudChange(int stage) {
     BubbleCellBackground* view = cellView();
     if (!view || !view->parent()) return;
     CloudUpdateAnimation animation;
-    view->parent()->add(animation.fadingCloud); // disposes itself when it has faded
+    view->parent()->add(animation.container); // disposes itself when the cloud has faded
     animation.StartCloudUpdateAnimation(stage, getZeroPoint().x, getZeroPoint().y);
 }
 
@@ -299,22 +299,21 @@ void BubbleCell::collectItem(int code) {
     levelTargets().flyToCounter(*picture, LevelTargets::getQuestCellKey(code), onArrival);
 }
 
-// Collects the cell's piece, and removes its snow and web. Returns true if a piece has been collected now; false: there is none,
-// or it will be collected after the delay.
+// Collects the cell's piece, and removes its snow and web. Returns true if a piece has been collected immediately.
 //
-// The turn waits until the end of this action is reported. A collected piece reports it by itself. If there is no piece to
-// collect any more, the cell reports it instead.
+// The turn continues when the piece reports that it has been collected. If the piece no longer exists, the cell must send this
+// report.
 bool BubbleCell::collectElement(int delay) {
-    if (isMushroom()) { // a mushroom has grown in the cell, which has removed the piece
+    if (isMushroom()) { // the mushroom has replaced the piece
         Log::w("BubbleAnimator has collect Mushroom. Don't let him do it!!!");
         reportCollected();
         return false;
     }
     if (delay > 0) {
         rt::timers().afterMilliseconds(delay, this, [this] {
-            const bool hasPieceDisappeared = !ball_ && !isMushroom(); // for a mushroom, collectElement() sends the report
-            if (hasPieceDisappeared) reportCollected();
-            collectElement(); // also removes the snow and the web
+            const bool isCellEmpty = !ball_ && !isMushroom(); // the piece has disappeared during the delay
+            if (isCellEmpty) reportCollected();
+            collectElement(); // in an empty cell, this call only removes the snow and the web
         });
         return false;
     }

@@ -69,7 +69,7 @@ void SuperWaterwelonAnimation::absorb() {
     fieldContainer_.on(rt::DisplayObject::FRAME, this, &SuperWaterwelonAnimation::placePulledPieces);
 }
 
-// Shows a rotating whirl, which appears, shrinks and fades. The turn continues as soon as the whirl begins to fade.
+// Shows a rotating whirl, which appears, shrinks and fades.
 void SuperWaterwelonAnimation::startWhirl() {
     whirl_ = fieldContainer_.add(rt::make<rt::Sprite>());
     whirl_->setTouchable(false);
@@ -85,7 +85,7 @@ void SuperWaterwelonAnimation::startWhirl() {
             clock.tween(whirl_.get(), phaseSeconds, rt::Ease::OutQuad).alphaTo(0).onComplete([whirl = whirl_.get()] {
                 whirl->dispose();
             });
-            sendCompleteAndRelease();
+            sendCompleteAndRelease(); // the game goes on while the whirl fades
         });
     });
 }

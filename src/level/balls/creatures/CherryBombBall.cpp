@@ -22,7 +22,8 @@ struct CreatedBombs : LevelPart {
 
 } // namespace
 
-// Number of cherry bombs on the field. The level limits this number, see BubbleField::getRandomChanceFromElementsEnabled().
+// BubbleField::createBall() counts each new cherry bomb here. The count goes down when a bomb is collected, transformed or eaten
+// by the sand worm. The level limits this number.
 int& CherryBombBall::createdCount() { return levelPart<CreatedBombs>().count; }
 
 void CherryBombBall::onCreated() {

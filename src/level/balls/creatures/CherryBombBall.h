@@ -11,7 +11,7 @@ class CherryBombTimer;
 // met.
 class CherryBombBall : public BaseBall {
 public:
-    // Number of cherry bombs that the field has created, without those that were collected, transformed or eaten.
+    // Number of created cherry bombs, without those that were collected, transformed or eaten by the sand worm.
     static int& createdCount();
 
     CherryBombBall() { setSubType(CHERRY_BOMB); }

@@ -23,16 +23,19 @@ constexpr const char* STAR_COLORS[] = { // one for each vegetable
 // Probability that a new star appears in a frame, for each kind of vegetable that the basket still needs.
 constexpr double starChance = 0.05;
 
-// Places of the vegetables in a basket. The three rows are for baskets that collect one, two or three kinds of vegetables. The
-// word "mock" has no special meaning.
+// The place of a vegetable in a basket.
 struct ItemPlace {
     double x, size, degrees;
 };
+// The three rows are for baskets that collect one, two or three kinds of vegetables.
 constexpr ItemPlace MOCK_ITEMS[3][3] = {
     {{0, 1, 0}},
     {{-cellSize / 2.5, 1, -5}, {cellSize / 2.5, 1, 5}},
     {{-cellSize / 2, 0.9, -10}, {0, 1, 0}, {cellSize / 2, 0.9, 10}},
 };
+// Returns the places in a basket that collects this many kinds of vegetables, one place for each kind.
+const ItemPlace* placesInBasket(std::size_t kindCount) { return MOCK_ITEMS[kindCount - 1]; }
+
 constexpr double dropSeconds = 0.5, dropStartAlpha = 0.5;
 
 rt::PicturePtr makeAtlasPicture(std::string_view name, double size = 1) {
@@ -77,7 +80,7 @@ void BasketBall::emitStars() {
         const StorageListItem& item = items()[i];
         const bool isMissingVegetable = item.requiredLeft > 0 && BallType::isBaseType(item.ballType);
         if (!isMissingVegetable || !rt::visualRandom().chance(starChance)) continue;
-        const ItemPlace& place = placeOf(MOCK_ITEMS, i); // where this kind of vegetable lies in the basket
+        const ItemPlace& place = placesInBasket(items().size())[i];
         const double x = place.x + rt::visualRandom().between(-cellSize / 4, cellSize / 4);
         ParticleManager::createParticles(*starLayer_, STAR_COLORS[item.ballType - 1], x, 0);
     }
@@ -85,7 +88,7 @@ void BasketBall::emitStars() {
 
 // Lets a collected vegetable drop into the basket. `item`: its index in items().
 void BasketBall::putItemToStorage(std::size_t item) {
-    const ItemPlace& place = placeOf(MOCK_ITEMS, item); // where this kind of vegetable lies in the basket
+    const ItemPlace& place = placesInBasket(items().size())[item];
     const auto vegetable = makeAtlasPicture(BallImage::getClassName(items()[item].ballType), place.size);
     PivotPoint::center(*vegetable);
     vegetable->setPosition(place.x, 0);

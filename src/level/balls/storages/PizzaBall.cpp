@@ -148,7 +148,7 @@ void PizzaBall::fry() {
     fried->setAlpha(0);
     view_->addAt(fried, view_->indexOf(*stuffingItems_));
     rt::clock().tween(fried.get(), frySeconds).alphaTo(1);
-    setRotationAndPositionStikers();
+    setRotationAndPositionStikers(); // ends the previous rotation, which may still be running
     rt::clock().tween(view_.get(), frySeconds).rotateTo(view_->rotation() + 2 * std::numbers::pi).repeatForever();
     pulse(frySeconds);
     emitSteam();

@@ -12,9 +12,10 @@ namespace hollyfen {
 
 namespace {
 
-// Name of the bone that holds another clip. In the cauldron's skeleton, this bone holds the jug. In the jug's skeleton, it holds
-// the jug's glow.
-constexpr const char* nestedClipBone = "TB_FX_CAULDRON_ANIM_3";
+// The cauldron's skeleton has a bone that holds the jug. The jug's skeleton has a bone that holds the jug's glow. Both bones have
+// the same name.
+constexpr const char* jugBone = "TB_FX_CAULDRON_ANIM_3";
+constexpr const char* glowBone = "TB_FX_CAULDRON_ANIM_3";
 // The names of all other bones and of their textures begin with this text.
 const std::string boneNamePrefix = "TB_FX_CAULDRON_SPRITE_";
 
@@ -53,20 +54,20 @@ void SkelCauldronJugGlow::setGlowColor(std::size_t color) { recolor(*this, {glow
 void SkelCauldronJug::setPotionType(std::string_view potion) {
     const std::size_t color = CauldronRecipe::colorIndexOf(potion);
     recolor(*this, {jug, stream, puddle}, color);
-    const auto shine = SkelCauldronFactory::getInstance().createJugGlow();
-    shine->setGlowColor(color);
-    shine->setState(SkelCauldronJugGlow::STATE_ANIM);
-    reskinBone(nestedClipBone, shine);
+    const auto glowClip = SkelCauldronFactory::getInstance().createJugGlow();
+    glowClip->setGlowColor(color);
+    glowClip->setState(SkelCauldronJugGlow::STATE_ANIM);
+    reskinBone(glowBone, glowClip); // attaches the glow to the jug
 }
 
 void SkelCauldron::setPotionType(std::string_view potion) {
     recolor(*this, {steam, liquid, smoke}, CauldronRecipe::colorIndexOf(potion));
 }
 
-void SkelCauldron::holdJug(std::shared_ptr<SkelCauldronJug> held) { reskinBone(nestedClipBone, std::move(held)); }
+void SkelCauldron::holdJug(std::shared_ptr<SkelCauldronJug> held) { reskinBone(jugBone, std::move(held)); }
 
 void SkelCauldron::releaseJug() {
-    if (armature()) armature()->setBonePicture(nestedClipBone, nullptr);
+    if (armature()) armature()->setBonePicture(jugBone, nullptr);
 }
 
 } // namespace hollyfen

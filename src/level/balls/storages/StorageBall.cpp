@@ -29,16 +29,16 @@ void StorageBall::fillItemsList(const LevelData::Storage& config) {
 
 // -- Stickers
 
-// Returns the size and the position of the sticker that shows how many pieces of one kind are missing. `item`: the kind's index
-// in items(). The word "mock" in the following names has no special meaning.
+// A sticker shows how many pieces of one kind are missing. Despite its name, this function mocks nothing: it returns the size and
+// the position of the sticker for items()[item].
 StorageBall::StickerPlace StorageBall::getStickersMock(std::size_t item) const {
-    // The three rows are for storages that collect one, two or three kinds of pieces.
     static constexpr StickerPlace MOCK_STICKERS[][MAX_KINDS] = {
-        {{1, {0, 0}}},
-        {{1, {-18, 0}}, {1, {18, 0}}},
-        {{1, {-33, 0}}, {1, {0, 0}}, {1, {33, 0}}},
+        {{1, {0, 0}}},                              // for a storage that collects one kind of pieces
+        {{1, {-18, 0}}, {1, {18, 0}}},              // for two kinds
+        {{1, {-33, 0}}, {1, {0, 0}}, {1, {33, 0}}}, // for three kinds
     };
-    return placeOf(MOCK_STICKERS, item);
+    const std::size_t kindCount = itemsList_.size();
+    return MOCK_STICKERS[kindCount - 1][item];
 }
 
 void StorageBall::initStickers() {

@@ -47,12 +47,6 @@ protected:
     // Shows that the storage has collected one more piece. The parameter is the index of the piece's entry in items().
     virtual void putItemToStorage(std::size_t) {}
 
-    // The three rows of `table` are for storages that need one, two or three kinds of pieces. Each row contains one value for
-    // each kind, for example the position of its sticker. Returns this storage's value for `item`, an index in items().
-    template <class Place>
-    const Place& placeOf(const Place (&table)[MAX_KINDS][MAX_KINDS], std::size_t item) const {
-        return table[itemsList_.size() - 1][item];
-    }
     StorageSticker& addSticker(std::size_t item, double size);
     void resetCounters();
     std::vector<BubblePosition> getStorageParts() const;

@@ -37,12 +37,12 @@ void StorageSticker::addIcon() {
         icon_ = add(rt::make<rt::Picture>(std::move(texture)));
     else
         icon_ = add(rt::make<rt::Quad>(missingIconSize, missingIconSize, 0x000000));
-    icon_->setScale(size_ / 2);
+    icon_->setScale(sizeFactor_ / 2);
 }
 
 void StorageSticker::addNumber() {
-    const auto number = add(rt::make<TextFieldUni>(numberBoxSize * size_, numberBoxSize * size_));
-    number->setFormat({.size = numberFontSize * size_,
+    const auto number = add(rt::make<TextFieldUni>(numberBoxSize * sizeFactor_, numberBoxSize * sizeFactor_));
+    number->setFormat({.size = numberFontSize * sizeFactor_,
                        .color = 0xffffff,
                        .align = rt::Align::Center,
                        .verticalAlign = rt::Align::Center,
@@ -52,7 +52,7 @@ void StorageSticker::addNumber() {
     number->setEffects({{.color = border, .blurX = 2, .blurY = 2, .strength = 10},
                         // The dark outline keeps the number readable on bright backgrounds.
                         {.kind = rt::TextEffect::Kind::Outline, .color = outlineColor, .blurX = 2.6}});
-    number->setPosition(numberPosition.x * size_, numberPosition.y * size_);
+    number->setPosition(numberPosition.x * sizeFactor_, numberPosition.y * sizeFactor_);
     countText_ = number;
 }
 
@@ -73,7 +73,11 @@ void StorageSticker::dropCheckMark() {
     checkMark_->setPosition(pivotX(), pivotY() - checkMarkFallHeight);
     checkMark_->setScale(checkMarkStartScale);
     checkMark_->setAlpha(0);
-    rt::clock().tween(checkMark_.get(), checkMarkFallSeconds, rt::Ease::OutBack).alphaTo(1).scaleTo(size_).moveYTo(pivotY());
+    rt::clock()
+        .tween(checkMark_.get(), checkMarkFallSeconds, rt::Ease::OutBack)
+        .alphaTo(1)
+        .scaleTo(sizeFactor_)
+        .moveYTo(pivotY());
 }
 
 void StorageSticker::hideStickerBody() {
@@ -82,7 +86,7 @@ void StorageSticker::hideStickerBody() {
 
 void StorageSticker::setPlate(rt::TexturePtr plate) {
     hideStickerBody();
-    addAt(makeCentredPicture(std::move(plate), {pivotX(), pivotY()}, size_ / 2), 0);
+    addAt(makeCentredPicture(std::move(plate), {pivotX(), pivotY()}, sizeFactor_ / 2), 0);
     if (countText_) countText_->setPosition(pivotX() - countText_->width() / 2, pivotY() - countText_->height() / 2);
 }
 

@@ -13,7 +13,8 @@ namespace hollyfen {
 // sticker.
 class StorageSticker : public rt::Sprite {
 public:
-    explicit StorageSticker(int type = 0, double size = 1, bool isPizza = false) : type_(type), size_(size), isPizza_(isPizza) {}
+    explicit StorageSticker(int type = 0, double sizeFactor = 1, bool isPizza = false)
+        : type_(type), sizeFactor_(sizeFactor), isPizza_(isPizza) {}
 
     void setCount(int count);
     void hideStickerBody();              // hides the icon but not the number
@@ -31,8 +32,8 @@ private:
     void dropCheckMark();
 
     int type_;
-    double size_;
-    bool isPizza_; // true if the sticker is on a pizza, which shows a collected topping instead of a check mark
+    double sizeFactor_; // 1: normal size
+    bool isPizza_;      // true if the sticker is on a pizza, which shows a collected topping instead of a check mark
     rt::DisplayPtr icon_, checkMark_;
     std::shared_ptr<rt::Text> countText_; // the number; null if the sticker shows a butterfly, because it then has no number
 };
