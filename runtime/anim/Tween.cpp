@@ -188,9 +188,10 @@ double Tween::progress() const {
 void Tween::advance(Ticks time) {
     advanceAborted_ = false;
     if (finished_ || !targetRef_) return;
-    elapsed_ += time;
-    const bool isDelayed = elapsed_ < 0 || (elapsed_ == 0 && duration_ > 0);
-    if (isDelayed) return;
+    elapsed_ += time; // negative during the delay
+    // A tween without a duration ends as soon as its delay is over. Any other tween has nothing to change at that moment.
+    const bool isRunning = duration_ == 0 ? elapsed_ >= 0 : elapsed_ > 0;
+    if (!isRunning) return;
 
     // Each callback and each setter of a property may remove or restart this tween. mustAbortAdvance() then returns true.
     const bool startsNow = !started_;
@@ -202,7 +203,9 @@ void Tween::advance(Ticks time) {
     if (callbacks_ && callbacks_->onUpdate) runGuarded("update of a tween", callbacks_->onUpdate);
     if (mustAbortAdvance() || !hasFinishedAllRuns()) return;
     finished_ = true; // set this before the call, because the callback may restart the tween
-    if (callbacks_ && callbacks_->onComplete && callbacks_->onCompleteOwner) runGuarded("end of a tween", callbacks_->onComplete);
+    // Unlike the other callbacks, onComplete may belong to an object other than the target.
+    const bool isOwnerAlive = callbacks_ && callbacks_->onCompleteOwner;
+    if (isOwnerAlive && callbacks_->onComplete) runGuarded("end of a tween", callbacks_->onComplete);
 }
 
 void Tween::updateProperties() {

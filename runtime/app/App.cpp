@@ -157,7 +157,7 @@ bool App::start(const Options& options) {
         if (options_.dpi == 0) options_.dpi = window_->dpi();
     }
     stage().resize(options_.width, options_.height);
-    pendingLaunches_ = {listOf(options.arguments)};
+    pendingLaunches_ = {listOf(options.arguments)}; // the game gets them with the event LAUNCHED
     started_ = active_ = true;
     return true;
 }

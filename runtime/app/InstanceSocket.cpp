@@ -41,7 +41,7 @@ bool callForSocketFile(Call bindOrConnect, int socket, const std::string& folder
 }
 
 // SOCK_SEQPACKET delivers each message as a whole.
-int newSocket(int flags) { return ::socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC | flags, 0); }
+int newSocket(int additionalFlags = 0) { return ::socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC | additionalFlags, 0); }
 
 // Joins the arguments into one message. Each argument ends with a null byte. An empty argument marks the end of the list.
 std::string packArguments(const InstanceSocket::Arguments& arguments) {
@@ -90,7 +90,7 @@ std::optional<InstanceSocket::Arguments> InstanceSocket::receiveArguments() {
 }
 
 bool InstanceSocket::sendArguments(const std::string& folder, const Arguments& arguments) {
-    int socket = newSocket(0);
+    int socket = newSocket();
     const std::string message = packArguments(arguments);
     char confirmation = 0;
     const bool isConfirmed = callForSocketFile(::connect, socket, folder) &&

@@ -72,24 +72,25 @@ Matrix DisplayObject::matrix() const {
     return m;
 }
 
-// Splits the matrix into position, scale, rotation and skew. The object keeps its pivot. If its x scale is negative, it stays
-// negative.
+// The opposite of matrix(): sets the position, scale, rotation and skew so that matrix() returns `m`. The pivot stays.
 void DisplayObject::setMatrix(const Matrix& m) {
-    // (a, b) shows where the object's x axis points, and (c, d) shows where its y axis points. A negative scale means that the
-    // axis points in the opposite direction.
-    const bool isXMirrored = scaleX_ < 0;
-    const Point xAxis = isXMirrored ? Point{-m.a, -m.b} : Point{m.a, m.b};
-    const double lengthX = std::hypot(m.a, m.b), lengthY = std::hypot(m.c, m.d);
-    const double angleY = std::atan2(-m.c, m.d);
-    const double angleX = lengthX != 0 ? std::atan2(xAxis.y, xAxis.x) : angleY;
+    // The formulas of matrix() are:
+    //     a = scaleX * cos(rotation)      c = -scaleY * sin(rotation + skew)
+    //     b = scaleX * sin(rotation)      d =  scaleY * cos(rotation + skew)
+    // A negative scale has the same effect as half a turn, so `m` does not tell the signs of the scales. scaleX keeps its sign.
+    const double signX = scaleX_ < 0 ? -1 : 1;
+    const double absScaleX = std::hypot(m.a, m.b), absScaleY = std::hypot(m.c, m.d);
+    const double rotationAndSkew = std::atan2(-m.c, m.d); // if scaleY is positive
+    const double rotation = absScaleX != 0 ? std::atan2(signX * m.b, signX * m.a) : rotationAndSkew;
 
-    // The skew is the difference between the two angles. If it is more than a right angle, the y axis is mirrored.
-    const double angleBetweenAxes = lengthY != 0 ? normalizedAngle(angleY - angleX) : 0;
-    const bool isYMirrored = std::abs(angleBetweenAxes) > std::numbers::pi / 2;
-    const double skew = isYMirrored ? normalizedAngle(angleBetweenAxes + std::numbers::pi) : angleBetweenAxes;
-    setScaleX(isXMirrored ? -lengthX : lengthX);
-    setScaleY(isYMirrored ? -lengthY : lengthY);
-    setRotation(angleX);
+    // Choose the sign of scaleY that gives the smaller skew.
+    const double skewIfPositive = absScaleY != 0 ? normalizedAngle(rotationAndSkew - rotation) : 0;
+    const bool isScaleYNegative = std::abs(skewIfPositive) > std::numbers::pi / 2;
+    const double skew = isScaleYNegative ? normalizedAngle(skewIfPositive + std::numbers::pi) : skewIfPositive;
+
+    setScaleX(signX * absScaleX);
+    setScaleY(isScaleYNegative ? -absScaleY : absScaleY);
+    setRotation(rotation);
     skew_ = std::abs(skew) < 1e-12 ? 0 : skew; // ignore rounding errors
     setPosition(m.tx + m.a * pivotX_ + m.c * pivotY_, m.ty + m.b * pivotX_ + m.d * pivotY_);
 }

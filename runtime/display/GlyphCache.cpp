@@ -14,13 +14,19 @@ constexpr std::size_t maxCacheBytes = std::size_t(8) << 20;
 
 // A part of a letter, such as the dot of an "i". y grows downwards.
 struct LetterPart {
-    double top = HUGE_VAL, bottom = -HUGE_VAL;
-    std::vector<double*> yCoordinates; // point to the y coordinates in the letter's path
+    double top = HUGE_VAL, bottom = -HUGE_VAL; // before the part was moved
+    std::vector<double*> yCoordinates;         // point into the letter's path, so that moveUp() changes the letter
     double height() const { return bottom - top; }
+    void moveUp(double distance) const {
+        for (double* y : yCoordinates) *y -= distance;
+    }
+    void moveBottomUp(double distance) const { // the top stays, so the part becomes shorter
+        for (double* y : yCoordinates) *y -= distance * (*y - top) / height();
+    }
 };
 
-// Returns the parts of a letter, starting with the lowest.
-std::vector<LetterPart> partsFromBottomToTop(const cairo_path_t& letter) {
+// Returns the parts of a letter, starting with the lowest. The caller can move them to change the letter.
+std::vector<LetterPart> partsFromBottomToTop(cairo_path_t& letter) {
     std::vector<LetterPart> parts;
     for (int i = 0; i < letter.num_data; i += letter.data[i].header.length) {
         if (letter.data[i].header.type == CAIRO_PATH_MOVE_TO) parts.emplace_back();
@@ -36,21 +42,26 @@ std::vector<LetterPart> partsFromBottomToTop(const cairo_path_t& letter) {
     return parts;
 }
 
-// Makes narrow gaps between the parts of a letter wider, by moving the parts above them up. Otherwise, a stroke that makes the
-// letter bolder would fill the gaps, and "!" would look like "I".
-void keepPartsApart(cairo_t* cr, double boldStroke) {
+// Widens the gap between the stem and the dot of letters like "i" and "!". Otherwise, the stroke that makes the letter bolder
+// would fill this gap.
+void widenGapAtDot(cairo_t* cr, double boldStroke) {
     const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
     const double maxShift = GlyphCache::maxLetterDotShift * boldStroke;
     const double minGap = boldStroke + maxShift; // the stroke fills the part `boldStroke` of the gap
-    double shift = 0;                            // how far the current part moves up
+    double shift = 0;                            // how far the current part moves up: at least as far as the lower parts
     double topOfLowerParts = HUGE_VAL, maxHeightOfLowerParts = 0;
     for (const LetterPart& part : partsFromBottomToTop(*path)) {
-        const double gap = topOfLowerParts - part.bottom;               // negative: the part lies beside or inside a lower part
-        if (gap > 0) shift = std::clamp(minGap - gap, shift, maxShift); // at least as far as the lower parts
-        // A part that is taller than all lower parts, such as the stem of "!", becomes shorter: its bottom moves up, but its top
-        // stays. Any other part, such as the dot of "i", moves as a whole.
-        const bool becomesShorter = part.height() > maxHeightOfLowerParts;
-        for (double* y : part.yCoordinates) *y -= becomesShorter ? shift * (*y - part.top) / part.height() : shift;
+        const double gap = topOfLowerParts - part.bottom;
+        const bool isAboveLowerParts = gap > 0; // false for a part beside or inside a lower part, such as the hole of an "o"
+        if (isAboveLowerParts) {
+            const double missingGap = minGap - gap;
+            shift = std::min(std::max(shift, missingGap), maxShift);
+        }
+        const bool isTallestSoFar = part.height() > maxHeightOfLowerParts;
+        if (isTallestSoFar)
+            part.moveBottomUp(shift); // the stem of "!" becomes shorter, so that the letter does not become taller
+        else
+            part.moveUp(shift); // the dot of "i" keeps its shape
         topOfLowerParts = std::min(topOfLowerParts, part.top);
         maxHeightOfLowerParts = std::max(maxHeightOfLowerParts, part.height());
     }
@@ -59,8 +70,8 @@ void keepPartsApart(cairo_t* cr, double boldStroke) {
 }
 
 // Must be called before a letter's outline is drawn with the width `strokeWidth`. A thick outline should completely cover narrow
-// contours, such as the holes of an "8", but cairo would leave a gap in their middle. So this function fills them.
-void fillNarrowParts(cairo_t* cr, double strokeWidth) {
+// holes, such as those of an "8", but cairo would leave a gap in their middle. So this function fills them.
+void fillNarrowHoles(cairo_t* cr, double strokeWidth) {
     const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
     int start = 0;
     while (start < path->num_data) {
@@ -93,8 +104,9 @@ ink::Context contextWithFont(cairo_surface_t* surface, cairo_scaled_font_t* font
     return cr;
 }
 
-// Returns a mask with the position and size of a letter, but without its pixels. `offset` is the letter's position within a
-// pixel, from 0 to 1. GlyphCache::findOrRasterise() explains the other parameters.
+// Returns a mask with the position and size of a letter, but without its pixels. `strokeWidth` is the width of the line along the
+// letter's edge, and `boldStroke` is the part of this line that makes the letter bolder. `offset` is the letter's position within
+// a pixel, from 0 to 1.
 GlyphCache::Mask measureLetter(cairo_scaled_font_t* font, const cairo_glyph_t& letter, double scale, double boldStroke,
                                double strokeWidth, double offset) {
     const ink::Surface unusedSurface(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1)); // cairo needs it, but draws nothing
@@ -103,9 +115,10 @@ GlyphCache::Mask measureLetter(cairo_scaled_font_t* font, const cairo_glyph_t& l
     const bool isVisible = extents.width > 0 && extents.height > 0;
     if (!isVisible) return {};
     const double margin = strokeWidth / 2 + 1;
+    const double maxDotShift = GlyphCache::maxLetterDotShift * boldStroke; // in a bold letter, the dot of an "i" lies higher
     GlyphCache::Mask mask;
     mask.x = int(std::floor(extents.x_bearing + offset - margin));
-    mask.y = int(std::floor(extents.y_bearing - margin - GlyphCache::maxLetterDotShift * boldStroke));
+    mask.y = int(std::floor(extents.y_bearing - margin - maxDotShift));
     mask.width = int(std::ceil(extents.x_bearing + extents.width + offset + margin)) - mask.x;
     mask.height = int(std::ceil(extents.y_bearing + extents.height + margin)) - mask.y;
     return mask;
@@ -126,9 +139,9 @@ GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter
         const ink::Context cr = contextWithFont(surface.get(), font, scale);
         cairo_translate(cr.get(), offset - mask.x, -mask.y);
         cairo_glyph_path(cr.get(), &glyph, 1);
-        if (boldStroke > 0) keepPartsApart(cr.get(), boldStroke);
+        if (boldStroke > 0) widenGapAtDot(cr.get(), boldStroke); // otherwise, a bold "i" would look like an "l"
         if (strokeWidth > 0) {
-            fillNarrowParts(cr.get(), strokeWidth);
+            fillNarrowHoles(cr.get(), strokeWidth); // cairo_stroke_preserve() would leave a gap in the hole of an "8"
             cairo_set_line_join(cr.get(), CAIRO_LINE_JOIN_ROUND);
             cairo_set_line_width(cr.get(), strokeWidth);
             cairo_stroke_preserve(cr.get());

@@ -134,23 +134,19 @@ void Sprite::paint(Painter& painter) const {
     const auto paintChildren = [&] {
         for (const DisplayPtr& child : children_) painter.paint(*child);
     };
-    if (!isCachedAsTexture_) {
-        paintChildren();
-        return;
-    }
+    if (!isCachedAsTexture_) return paintChildren();
+
     const Matrix matrix = matrixToRoot();
-    const bool isResting = matrix == lastPaintedMatrix_;
+    const bool isResting = matrix == lastPaintedMatrix_; // the sprite has not moved since the last frame
     lastPaintedMatrix_ = matrix;
-    // While the sprite rests, it only looks sharp if each pixel of the texture matches a pixel of the screen. While the sprite
-    // moves, nobody notices that the texture is enlarged a little.
-    constexpr double maxEnlargement = 1.5;
     const double scale = painter.pixelsPerUnit();
-    const bool hasScreenScale = std::abs(scale / cachedTextureScale_ - 1) <= 1e-6;
-    const bool isSharpEnough = isResting ? hasScreenScale : scale <= cachedTextureScale_ * maxEnlargement;
-    const bool isTextureUsable = cachedTexture_ && isSharpEnough;
-    if (!isTextureUsable || isCachedTextureLost_) {
-        // If only the pixels were lost, keep the scale, so that paintToTexture() can draw into the same texture again.
-        if (!isTextureUsable) cachedTextureScale_ = scale;
+    constexpr double maxEnlargement = 1.5; // while the sprite moves, nobody notices that its texture is a little blurred
+    const bool isSharp =
+        isResting ? std::abs(scale / cachedTextureScale_ - 1) <= 1e-6 : scale <= cachedTextureScale_ * maxEnlargement;
+
+    const bool needsNewTexture = !cachedTexture_ || !isSharp;
+    if (needsNewTexture) cachedTextureScale_ = scale;
+    if (needsNewTexture || isCachedTextureLost_) { // if only the pixels were lost, draws them into the old texture again
         isCachedTextureLost_ = false;
         cachedTexture_ = painter.paintToTexture(paintChildren, cachedTextureScale_, cachedTextureArea_, cachedTexture_);
         if (!cachedTexture_) return;
@@ -158,7 +154,7 @@ void Sprite::paint(Painter& painter) const {
             if (self) self->isCachedTextureLost_ = true;
         });
     }
-    // Rounding a moving sprite's position to whole pixels of the screen would make the movement jerky.
+    // Alignment with the screen's pixels keeps a resting sprite sharp, but would make a moving sprite jerky.
     const Rect area = isResting ? matrix.alignedToPixels(cachedTextureArea_) : cachedTextureArea_;
     painter.drawQuad(*cachedTexture_, area);
 }

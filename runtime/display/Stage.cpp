@@ -68,7 +68,7 @@ void Stage::clear() {
     backgroundColor_ = 0;
     setTouchable(true);
     setVisible(true);
-    onCreated();
+    onCreated(); // adds the empty layers for the next game
 }
 
 Stage::TouchPath Stage::pathFrom(DisplayObject& target) {
@@ -95,7 +95,7 @@ void Stage::sendTouch(const Touch& touch) {
 void Stage::touch(int id, TouchPhase phase, Point position) {
     if (phase == TouchPhase::Hover) return hover(position);
     if (phase == TouchPhase::Began) return beginTouch(id, position);
-    retargetTouch(id);
+    retargetTouch(id); // the touched object may have left the stage
     Finger* const finger = findFinger(id);
     if (!finger) return;
     finger->touch.phase = phase;

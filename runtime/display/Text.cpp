@@ -22,7 +22,7 @@ constexpr double maxStretch = 1.35, minStretch = 0.4, reserveForGrowth = 1.5;
 } // namespace
 
 // The laid out lines and the texture of a text, which are kept between frames.
-struct Text::RenderCache {
+struct Text::RenderCache : std::enable_shared_from_this<Text::RenderCache> {
     std::optional<TextLayout> textLayout;
     std::vector<TextEffect> effects;
     TexturePtr texture;
@@ -45,12 +45,18 @@ struct Text::RenderCache {
         return isChanging;
     }
 
-    // Returns true if the texture can be shown at this scale without drawing it again.
-    bool isTextureUsableAt(double paintedScale, bool isScaleChanging) const {
+    // Must be called whenever the text is painted. Redraws the texture if the text has changed, or if the texture would look
+    // blurred at this scale.
+    void updateTexture(const std::vector<TextEffect>& newEffects, double paintedScale) {
+        const bool isScaleChanging = updateLastScale(paintedScale);
         const double stretch = paintedScale / scale;
         // While the text grows or shrinks, nobody notices that its texture is stretched a little.
-        if (isScaleChanging) return stretch >= minStretch && stretch <= maxStretch;
-        return std::abs(stretch - 1) <= 1e-3;
+        const bool isSharp = isScaleChanging ? stretch >= minStretch && stretch <= maxStretch : std::abs(stretch - 1) <= 1e-3;
+        if (isSharp && !needsRedraw) return;
+        // A text that has grown this much probably keeps growing. Draw it larger than needed, so that the texture lasts longer.
+        const bool keepsGrowing = !needsRedraw && paintedScale > scale * maxStretch;
+        effects = newEffects;
+        redrawTexture(keepsGrowing ? paintedScale * reserveForGrowth : paintedScale);
     }
 
     // Must be called whenever the text is drawn. Returns where to draw the texture. Alignment with the screen's pixels keeps the
@@ -85,16 +91,18 @@ struct Text::RenderCache {
         // redrawn.
         area = {std::floor(paintedBounds.x * scale) / scale, std::floor(paintedBounds.y * scale) / scale, width / scale,
                 height / scale};
-        if (canReuseTexture)
+        if (canReuseTexture) {
             texture->upload(renderedText());
-        else
+        } else {
             texture = Texture::fromBitmap(renderedText());
+            restoreTextureWhenLost();
+        }
         needsRedraw = false;
     }
 
     // Lets the texture draw itself again if its pixels are lost.
-    static void restoreTextureWhenLost(const std::shared_ptr<RenderCache>& cache) {
-        cache->texture->onRestore([weakCache = std::weak_ptr(cache)](const Texture& lostTexture) {
+    void restoreTextureWhenLost() {
+        texture->onRestore([weakCache = weak_from_this()](const Texture& lostTexture) {
             const auto owner = weakCache.lock(); // null if the text was destroyed
             const bool isStillUsed = owner && owner->texture && owner->texture->storage() == lostTexture.storage();
             // If the text has changed, it is not laid out yet. The next frame then draws the texture anyway.
@@ -186,17 +194,8 @@ void Text::paint(Painter& painter) const {
     for (const TextEffect& effect : effects_) effectReach += std::max(effect.blurX, effect.blurY) + std::abs(effect.distance);
     if (!painter.isAreaVisible(lines.grown(effectReach)) || textLayout().empty()) return;
 
-    RenderCache& cache = *renderCache_;
-    const bool isScaleChanging = cache.updateLastScale(scale);
-    if (cache.needsRedraw || !cache.isTextureUsableAt(scale, isScaleChanging)) {
-        // A text that has grown this much probably keeps growing. Draw it larger than needed, so that the texture lasts longer.
-        const bool hasGrownMuch = !cache.needsRedraw && scale > cache.scale * maxStretch;
-        const TexturePtr oldTexture = cache.texture;
-        cache.effects = effects_;
-        cache.redrawTexture(hasGrownMuch ? scale * reserveForGrowth : scale);
-        if (cache.texture != oldTexture) RenderCache::restoreTextureWhenLost(renderCache_);
-    }
-    painter.drawQuad(*cache.texture, cache.alignedAreaUnlessMoving(matrixToRoot()));
+    renderCache_->updateTexture(effects_, scale); // in most frames, the old texture can be used again
+    painter.drawQuad(*renderCache_->texture, renderCache_->alignedAreaUnlessMoving(matrixToRoot()));
 }
 
 } // namespace rt

@@ -148,6 +148,17 @@ struct TextLayout::Lines {
         for (int i = 0; i < lineCount(); ++i) width = std::max(width, widthOf(i));
         return width;
     }
+    Rect boundsOfLetters() const { // without a stroke or effects; relative to the box
+        Rect letters;
+        for (std::size_t i = 0; i < lineStarts.size(); ++i) {
+            PangoRectangle line;
+            pango_layout_line_get_extents(pango_layout_get_line_readonly(pangoLayout.get(), int(i)), &line, nullptr);
+            letters = letters.united({lineStarts[i].x + fromPango(line.x) * shrinkFactor,
+                                      lineStarts[i].y + fromPango(line.y) * shrinkFactor, fromPango(line.width) * shrinkFactor,
+                                      fromPango(line.height) * shrinkFactor});
+        }
+        return letters;
+    }
     void wrapAt(double width) const {
         pango_layout_set_width(pangoLayout.get(), width >= 0 && width < maxLineWidth ? int(width * PANGO_SCALE) : -1);
     }
@@ -334,20 +345,12 @@ Point reachOf(const TextEffect& effect, double twoPixels) {
 } // namespace
 
 Rect TextLayout::paintedBounds(const std::vector<TextEffect>& effects, double scale) const {
-    Rect letters;
-    for (std::size_t i = 0; i < lines_->lineStarts.size(); ++i) {
-        PangoRectangle line;
-        pango_layout_line_get_extents(pango_layout_get_line_readonly(lines_->pangoLayout.get(), int(i)), &line, nullptr);
-        const Point start = lines_->lineStarts[i];
-        const double factor = lines_->shrinkFactor;
-        letters = letters.united({start.x + fromPango(line.x) * factor, start.y + fromPango(line.y) * factor,
-                                  fromPango(line.width) * factor, fromPango(line.height) * factor});
-    }
-    // Margins around the letters. Rounding to whole pixels and smooth edges need up to two more pixels on each side.
-    const double twoPixels = 2 / scale;
+    const double twoPixels = 2 / scale; // space for smooth edges and for rounding to whole pixels
     const double boldStroke = lines_->boldStroke * lines_->shrinkFactor;
+    // The margins around the letters.
     double left = boldStroke / 2 + twoPixels, right = left, bottom = left;
-    double top = left + GlyphCache::maxLetterDotShift * boldStroke; // the dot of an "i" moves up
+    double top = left + GlyphCache::maxLetterDotShift * boldStroke; // in a bold font, the dot of an "i" lies higher
+    // Each effect surrounds the letters together with all earlier effects, so add up the margins.
     for (const TextEffect& effect : effects) {
         if (effect.inner) continue;
         const Point reach = reachOf(effect, twoPixels), offset = offsetOf(effect);
@@ -356,6 +359,7 @@ Rect TextLayout::paintedBounds(const std::vector<TextEffect>& effects, double sc
         top += std::max(0.0, reach.y - offset.y);
         bottom += std::max(0.0, reach.y + offset.y);
     }
+    const Rect letters = lines_->boundsOfLetters();
     return {letters.x - left, letters.y - top, letters.width + left + right, letters.height + top + bottom};
 }
 

@@ -45,11 +45,11 @@ std::array<Point, 4> transformedCorners(const Matrix& m, const Rect& r) {
     return corners;
 }
 
-// Returns where `part` lies after the rectangle `from`, which contains it, was moved and stretched to the rectangle `to`.
-Rect movedAlong(const Rect& part, const Rect& from, const Rect& to) {
+// Converts a rectangle to other coordinates. `from` and `to` are the same area in the old and in the new coordinates.
+Rect convertedRect(const Rect& rect, const Rect& from, const Rect& to) {
     const double stretchX = to.width / from.width, stretchY = to.height / from.height;
-    return {to.x + (part.x - from.x) * stretchX, to.y + (part.y - from.y) * stretchY, part.width * stretchX,
-            part.height * stretchY};
+    return {to.x + (rect.x - from.x) * stretchX, to.y + (rect.y - from.y) * stretchY, rect.width * stretchX,
+            rect.height * stretchY};
 }
 
 double areaFactor(const Matrix& m) { return std::abs(m.a * m.d - m.b * m.c); } // how much larger the matrix makes an area
@@ -75,10 +75,11 @@ Sampling chooseSampling(Texture::Storage& storage, const Rect& texels, const Mat
     // Number of target pixels for each pixel of the texture.
     const double scaleX = std::hypot(place.a, place.b) * area.width / texels.width;
     const double scaleY = std::hypot(place.c, place.d) * area.height / texels.height;
-    if (!smooth) {
-        const bool wouldSkipPixels = std::min(scaleX, scaleY) < 1;
-        return wouldSkipPixels ? Sampling::Smooth : Sampling::Nearest;
+    if (!smooth) { // an enlarged texture gets sharp pixels, but in a shrunk texture, Nearest would leave out pixels
+        const bool isShrunk = std::min(scaleX, scaleY) < 1;
+        return isShrunk ? Sampling::Smooth : Sampling::Nearest;
     }
+    // Below half of the texture's size, Smooth would leave out pixels too. So read a copy that has half or a quarter of the size.
     const bool isBelowHalfSize = pixelCount < texels.width * texels.height / 4;
     if (!isBelowHalfSize || !storage.hasMipmaps()) return Sampling::Smooth;
     return std::max(scaleX, scaleY) < maxQuarterSizeScale ? Sampling::QuarterSize : Sampling::HalfSize;
@@ -164,7 +165,7 @@ void Canvas::paintAt(const DisplayObject& object, const Matrix& place) {
     if (object.blend() != Blend::Normal) state_.blend = object.blend();
 
     const std::optional<Rect>& clip = object.clip();
-    const bool isClipRotated = clip && !state_.matrix.isAxisAligned();
+    const bool isClipRotated = clip && !state_.matrix.isAxisAligned(); // OpenGL cannot clip to a rotated rectangle
     if (clip && !isClipRotated) {
         const Rect r = state_.matrix.transformedBounds(*clip);
         const auto rounded = [](double edge) {
@@ -173,12 +174,12 @@ void Canvas::paintAt(const DisplayObject& object, const Matrix& place) {
         state_.clip = state_.clip.intersected({rounded(r.left()), rounded(r.top()), rounded(r.right()), rounded(r.bottom())});
     }
     const bool isVisible = !state_.matrix.isSingular() && !state_.clip.empty();
-    if (isVisible) paintWithFilter(object, isClipRotated ? clip : std::nullopt);
+    if (isVisible) paintWithFilterAndRotatedClip(object, isClipRotated ? clip : std::nullopt);
     state_ = outerState;
 }
 
 // Paints an object and its children with the object's filter. Changes `state_`, which paintAt() restores afterwards.
-void Canvas::paintWithFilter(const DisplayObject& object, const std::optional<Rect>& rotatedClip) {
+void Canvas::paintWithFilterAndRotatedClip(const DisplayObject& object, const std::optional<Rect>& rotatedClip) {
     const FilterPtr filter = object.filter();
     if (filter) ++counts_.filters;
     // OpenGL can only clip to upright rectangles.
@@ -226,7 +227,7 @@ void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const
     // The next quad shows the group with this effect. Usually, it shows a texture into which the group was drawn. A single quad
     // needs no such texture.
     if (isSinglePlainQuad(group) && !rotatedClip)
-        repeatSingleQuad(group);
+        addOnlyQuadOf(group);
     else
         drawOffscreen(std::move(group), drawnArea, rotatedClip);
 }
@@ -235,7 +236,7 @@ void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const
 bool Canvas::isSinglePlainQuad(const Pass& group) {
     if (group.vertices.size() != 4) return false;
     const DrawCall& call = group.calls[0];
-    // A quad with Blend::Erase is invisible in a group, but repeatSingleQuad() would show it.
+    // A quad with Blend::Erase is invisible in a group, but addOnlyQuadOf() would show it.
     return call.effectIndex < 0 && call.clip == group.clip && call.blend != Blend::Erase;
 }
 
@@ -256,9 +257,9 @@ void Canvas::addMask(ShaderEffect& effect, const Texture& mask, const Rect& mask
     effect.maskPart = {(texels.x + 0.5) * x, (texels.y + 0.5) * y, (texels.width - 1) * x, (texels.height - 1) * y};
 }
 
-// Adds the only quad of a group to the current pass, with the current alpha, blend mode and effect. The group itself is not
-// drawn.
-void Canvas::repeatSingleQuad(const Pass& group) {
+// Draws a group that has only one quad. Such a group needs no off-screen texture: its quad is added directly to the current pass,
+// with the current alpha, blend mode and effect.
+void Canvas::addOnlyQuadOf(const Pass& group) {
     Quad quad{.texture = group.calls[0].slots[0], .corners = {}};
     for (std::size_t i = 0; i < 4; ++i) {
         quad.corners[i] = {group.vertices[i].x, group.vertices[i].y};
@@ -291,7 +292,7 @@ void Canvas::drawOffscreen(Pass group, const PixelBox& area, const std::optional
         quad.textureCorners[i] = {(quad.corners[i].x - area.left) / target.width, (quad.corners[i].y - area.top) / target.height};
     // The rotated clip rectangle can be larger than `area`. Draw nothing outside `area`, because the texture contains nothing
     // else, and OpenGL would repeat the pixels at the texture's edge.
-    state_.clip = area;
+    state_.clip = area; // paintAt() restores `state_` afterwards
     addQuad(quad);
 }
 
@@ -336,18 +337,20 @@ void Canvas::drawQuad(const Texture& texture, const Matrix& place, Color color, 
     drawTexture(texture, state_.matrix * place, {0, 0, texture.width(), texture.height()}, color, alpha, true);
 }
 
-// Stretches the texture over `area`, which is in the coordinates that `place` converts to pixels of the target.
+// Draws a texture so that it fills `area`. `place` converts the coordinates of `area` to pixels of the target.
 void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect& area, Color color, double alpha, bool smooth) {
-    const Rect& frame = texture.untrimmedFrame();
-    const Rect& texels = texture.pixelArea(); // the part of the whole texture to draw, in pixels
-    if (frame.empty() || !texture.storage()) return;
-    Texture::Storage& storage = *texture.storage();
-    // The part of `area` that the texture's pixels cover: everything except the trimmed margins.
-    const Rect coveredArea = movedAlong({0, 0, texture.area().width, texture.area().height}, frame, area);
-    const double pixelCount = coveredArea.width * coveredArea.height * areaFactor(place);
+    if (texture.untrimmedFrame().empty() || !texture.storage()) return;
+    // The texture may have had transparent margins, which are not stored. So its pixels cover only a part of `area`.
+    const Rect storedPart{0, 0, texture.area().width, texture.area().height};
+    const Rect coveredArea = convertedRect(storedPart, texture.untrimmedFrame(), area);
+    const double pixelCount = coveredArea.width * coveredArea.height * areaFactor(place); // on the target
 
-    if (!storage.opaqueArea.empty() && place.isAxisAligned())
-        noteOpaquePart(place.transformedBounds(movedAlong(storage.opaqueArea, texels, coveredArea)), alpha);
+    Texture::Storage& storage = *texture.storage(); // may also contain other textures
+    const Rect& texels = texture.pixelArea();       // where this texture lies in the storage, in pixels
+    if (!storage.opaqueArea.empty() && place.isAxisAligned()) {
+        const Rect opaqueArea = convertedRect(storage.opaqueArea, texels, coveredArea);
+        noteOpaquePart(place.transformedBounds(opaqueArea), alpha); // so that nothing is drawn behind this area
+    }
     const Sampling sampling = chooseSampling(storage, texels, place, coveredArea, pixelCount, smooth);
     addQuad({.texture = {storage.glTexture(), sampling},
              .corners = transformedCorners(place, coveredArea),

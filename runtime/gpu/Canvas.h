@@ -140,10 +140,10 @@ private:
     int addToDrawCall(const Quad& quad, Blend blend, bool isInsideClip);
     int findOrAddSlot(DrawCall& call, const Quad& quad) const;
     void drawTexture(const Texture& texture, const Matrix& place, const Rect& area, Color color, double alpha, bool smooth);
-    void paintWithFilter(const DisplayObject& object, const std::optional<Rect>& rotatedClip);
+    void paintWithFilterAndRotatedClip(const DisplayObject& object, const std::optional<Rect>& rotatedClip);
     void paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& rotatedClip);
     static bool isSinglePlainQuad(const Pass& group);
-    void repeatSingleQuad(const Pass& group);
+    void addOnlyQuadOf(const Pass& group);
     void drawOffscreen(Pass group, const PixelBox& area, const std::optional<Rect>& rotatedClip);
     std::array<float, 20> combinedWithOuterFilters(const std::array<float, 20>& colorMatrix) const;
     void addMask(ShaderEffect& effect, const Texture& mask, const Rect& maskedArea) const;

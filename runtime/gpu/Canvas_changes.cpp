@@ -214,7 +214,8 @@ void Canvas::updateOffscreenHashes() {
     for (const Pass& pass : passes_) {
         const auto target = std::ranges::find(offscreenTargets_, pass.target.framebuffer,
                                               [](const auto& offscreenTarget) { return offscreenTarget->framebuffer; });
-        if (target == offscreenTargets_.end()) continue; // the pass draws into the texture of a sprite with cacheAsTexture()
+        // The texture of a sprite with cacheAsTexture() needs no hash. It has a version number, which changes with each drawing.
+        if (target == offscreenTargets_.end()) continue;
         std::uint64_t hash = combinedHash(std::uint64_t(pass.targetArea.left), std::uint64_t(pass.targetArea.top));
         for (const QuadFingerprint& quad : fingerprintsOf(pass)) hash = combinedHash(hash, quad.hash);
         (*target)->hash = hash;
@@ -239,8 +240,8 @@ std::vector<Canvas::PixelBox> Canvas::changedParts(const Pass& pass) {
     return parts;
 }
 
-// Keeps large quads, such as a background, from drawing in the area `hidden`. Must be called before the opaque quad that covers
-// this area is added.
+// Keeps large quads, such as a background, from drawing in the area `hidden`. Must be called before the draw call with the opaque
+// quad that covers this area is added.
 void Canvas::cutOutHiddenArea(const PixelBox& hidden, Pass& pass) {
     for (const DrawCall& call : std::exchange(pass.calls, {})) {
         const std::span firstQuad(&pass.vertices[call.firstQuadInPass * 4], 4);
@@ -277,7 +278,7 @@ std::optional<std::size_t> Canvas::findQuadThatFills(const PixelBox& part, const
 
 // Returns a copy of a pass with only those quads that are visible in `part`.
 Canvas::Pass Canvas::passForPart(const Pass& whole, const PixelBox& part) {
-    const std::optional<std::size_t> fillingQuad = findQuadThatFills(part, whole);
+    const std::optional<std::size_t> fillingQuad = findQuadThatFills(part, whole); // hides all quads before it
     const std::size_t firstVisibleQuad = fillingQuad.value_or(0);
     Pass partPass;
     partPass.clip = part;
@@ -289,17 +290,18 @@ Canvas::Pass Canvas::passForPart(const Pass& whole, const PixelBox& part) {
     for (const DrawCall& call : whole.calls) {
         DrawCall partCall = call;
         partCall.firstQuadInPass = partPass.vertices.size() / 4;
-        partCall.quadCount = 0;
+        bool hidesEarlierCalls = false;
         const std::size_t end = call.firstQuadInPass + call.quadCount;
         for (std::size_t quad = std::max(call.firstQuadInPass, firstVisibleQuad); quad < end; ++quad) {
             const std::span corners(&whole.vertices[quad * 4], 4);
             const bool isVisible = !boxOf(corners).intersected(call.clip).intersected(part).empty();
             if (!isVisible) continue;
-            // This quad has the largest opaque area of all quads. What was added so far is behind it and need not be drawn there.
-            if (quad == whole.opaqueQuadIndex) cutOutHiddenArea(whole.opaqueArea, partPass);
             partPass.vertices.insert(partPass.vertices.end(), corners.begin(), corners.end());
-            ++partCall.quadCount;
+            if (quad == whole.opaqueQuadIndex) hidesEarlierCalls = true;
         }
+        // Let the earlier calls leave out the area that this call hides. Their quads stay, but get smaller clip rectangles.
+        if (hidesEarlierCalls) cutOutHiddenArea(whole.opaqueArea, partPass);
+        partCall.quadCount = partPass.vertices.size() / 4 - partCall.firstQuadInPass;
         if (partCall.quadCount > 0) partPass.calls.push_back(partCall);
     }
     return partPass;

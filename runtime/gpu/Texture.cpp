@@ -51,13 +51,13 @@ TexturePtr Texture::region(TexturePtr of, const Rect& area, const Rect& frame, d
     Texture region(*of);
     region.pixelArea_ = {of->pixelArea_.x + inside.x * pixelsPerUnitX, of->pixelArea_.y + inside.y * pixelsPerUnitY,
                          inside.width * pixelsPerUnitX, inside.height * pixelsPerUnitY};
-    // A region with the density 2 has twice as many pixels per unit, so it is drawn at half of its size in the texture. Its
-    // position stays in the units of the texture.
-    const auto drawnLength = [density](double length) { return length / density; };
-    region.area_ = {of->area_.x + inside.x, of->area_.y + inside.y, drawnLength(inside.width), drawnLength(inside.height)};
-    const Rect untrimmed = frame.empty() ? Rect{0, 0, area.width, area.height} : frame;
-    region.untrimmedFrame_ = {drawnLength(untrimmed.x), drawnLength(untrimmed.y), drawnLength(untrimmed.width),
-                              drawnLength(untrimmed.height)};
+    // A region with the density 2 has twice as many pixels per unit. So the same pixels are only half as many units wide and
+    // high.
+    const auto inUnitsOfRegion = [density](const Rect& rect) {
+        return Rect{rect.x / density, rect.y / density, rect.width / density, rect.height / density};
+    };
+    region.area_ = inUnitsOfRegion({of->area_.x + inside.x, of->area_.y + inside.y, inside.width, inside.height});
+    region.untrimmedFrame_ = inUnitsOfRegion(frame.empty() ? Rect{0, 0, area.width, area.height} : frame);
     return std::make_shared<Texture>(region);
 }
 

@@ -275,39 +275,38 @@ void Armature::finish() {
     dispatch(COMPLETE, state_);
 }
 
+// Returns false if a listener of LOOP has interrupted the animation, for example by stopping it or starting another one.
+bool Armature::startNextRepetition() {
+    const bool isEndless = pose_->repetitionsLeft == 0;
+    if (!isEndless) --pose_->repetitionsLeft;
+    const int playCallCount = pose_->playCallCount;
+    dispatch(LOOP, state_);
+    const bool wasRemovedFromClock = advanceAborted_;
+    const bool wasPlayCalled = pose_->playCallCount != playCallCount;
+    return isAlive() && playing_ && !wasRemovedFromClock && !wasPlayCalled;
+}
+
 void Armature::advance(Ticks time) {
     advanceAborted_ = false; // the clock sets this to true if it removes the armature
     pose_->advanceNestedArmatures(*this, time);
     if (!isAlive() || !playing_) return;
-    if (pose_->isStateMissing) { // the game may be waiting for COMPLETE, so send it even if there is nothing to play
-        finish();
-        return;
-    }
-    const Rig::State& state = *pose_->state;
-    const bool isEndless = pose_->repetitionsLeft == 0;
+    if (pose_->isStateMissing) return finish(); // there is nothing to play, but the game may be waiting for COMPLETE
+
     pose_->fadeElapsed = std::min(pose_->fadeDuration, pose_->fadeElapsed + time);
-    if (isEndless && state.duration == 0) { // the state only shows a pose
-        pose_->elapsed = 0;
-        updatePose();
-        return;
-    }
+    const Ticks duration = pose_->state->duration;
+    const bool isEndlessPose = duration == 0 && pose_->repetitionsLeft == 0; // the figure does not move
+    if (isEndlessPose) return updatePose();
+
     pose_->elapsed += time;
-    while (pose_->elapsed >= state.duration) {
-        const bool isLastRepetition = pose_->repetitionsLeft == 1;
-        if (isLastRepetition) {
-            pose_->elapsed = state.duration;
+    while (pose_->elapsed >= duration) { // the current repetition has ended
+        const bool wasLastRepetition = pose_->repetitionsLeft == 1;
+        if (wasLastRepetition) {
+            pose_->elapsed = duration;
             updatePose();
-            finish();
-            return;
+            return finish();
         }
-        if (!isEndless) --pose_->repetitionsLeft;
-        pose_->elapsed -= state.duration;
-        const int playCallCount = pose_->playCallCount;
-        dispatch(LOOP, state_);
-        // The listener may have disposed of this armature, removed it from its clock, stopped it, or started another state.
-        const bool wasRemovedFromClock = advanceAborted_;
-        const bool wasPlayCalled = pose_->playCallCount != playCallCount;
-        if (!isAlive() || wasRemovedFromClock || !playing_ || wasPlayCalled) return;
+        pose_->elapsed -= duration;
+        if (!startNextRepetition()) return;
     }
     updatePose();
 }

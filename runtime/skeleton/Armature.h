@@ -78,6 +78,7 @@ private:
     struct Pose;
     void updatePose();
     int childIndexForBone(std::size_t bone) const;
+    bool startNextRepetition();
     void finish();
     std::shared_ptr<const Rig> rig_;
     AtlasPtr atlas_;

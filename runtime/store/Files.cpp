@@ -224,10 +224,9 @@ bool supportsLocks(const std::string& folder) {
 // the file. Returns true if locking fails for any other reason, so that the game can still be played.
 bool reserveFolderByLock(const std::string& folder) {
     const int error = openAndLock(folder + "/running", folderLock);
-    if (error == EWOULDBLOCK) return false;
     // On an SMB network drive, EACCES means that the file is locked, or that the drive does not support locks.
-    const bool isLockedOnNetworkDrive = error == EACCES && supportsLocks(folder);
-    return !isLockedOnNetworkDrive;
+    const bool isLockedByOther = error == EWOULDBLOCK || (error == EACCES && supportsLocks(folder));
+    return !isLockedByOther;
 }
 
 // Removes other users' access to the folder, because anyone who can read the saved data could play as this player.
