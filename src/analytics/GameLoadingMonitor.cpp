@@ -31,6 +31,16 @@ std::string eventKey(std::string_view name, std::string_view subtype1, std::stri
     return key;
 }
 
+// Counts and logs an event, unless the settings switch off both statistics services: "KT" and "Orvo". The game sends nothing to
+// "Orvo", but still counts the events for it.
+void countEvent(const std::string& key) {
+    const bool isKtEnabled = isOn("enabledkt"), isOrvoEnabled = isOn("enabledorvo");
+    if (!isKtEnabled && !isOrvoEnabled) return;
+    const int count = ++eventCounts[key];
+    Log::add(fmt::format("[GameLoadingMonitor] event :: {} #{} {}{}", key, count, isKtEnabled ? "KT " : "",
+                         isOrvoEnabled ? "Orvo " : ""));
+}
+
 } // namespace
 
 void GameLoadingMonitor::init(const rt::Value& configuration) {
@@ -52,21 +62,18 @@ void GameLoadingMonitor::reportEvent(std::string_view name, std::string_view sub
     auto& analytics = KontagentApiWrapperMobile::instance();
     const std::string key = eventKey(name, subtype1, subtype2);
     const bool isError = std::ranges::count(errorEvents, name) > 0;
-    if (!isError && eventCounts.contains(key)) return; // a step of loading is only reported once
-
-    const bool isReportEnabled = isOn("enabledkt");
-    if (isError)
-        analytics.trackError(name, name, subtype1); // `subtype1` describes the error
-    else if (isReportEnabled)
+    if (isError) { // errors are always reported, whatever the settings say
+        const std::string_view description = subtype1;
+        analytics.trackError(name, name, description);
+        countEvent(key);
+        return;
+    }
+    const bool wasReportedBefore = eventCounts.contains(key);
+    if (wasReportedBefore) return; // each step of loading is reported only once
+    if (isOn("enabledkt"))
         analytics.api.trackEvent(userId, std::string(name), rt::Value::record({{"subtype1", subtype1}, {"subtype2", subtype2}}),
                                  [key] { Log::add("[GameLoadingMonitor] onKTSentOK ::", key); });
-
-    // The settings also name a second service, "Orvo". The game sends nothing to it, but still counts and logs the event for it.
-    const bool isOrvoEnabled = isOn("enabledorvo");
-    if (!isReportEnabled && !isOrvoEnabled) return;
-    const int count = ++eventCounts[key];
-    Log::add(fmt::format("[GameLoadingMonitor] event :: {} #{} {}{}", key, count, isReportEnabled ? "KT " : "",
-                         isOrvoEnabled ? "Orvo " : ""));
+    countEvent(key);
 }
 
 bool GameLoadingMonitor::hasSentEvent(std::string_view name, std::string_view subtype1, std::string_view subtype2) {

@@ -12,6 +12,8 @@ namespace {
 
 constexpr const char *settingsGroup = "Referrel", *reportedKey = "ref";
 
+bool wasReported() { return SharedManager::getSetting(settingsGroup, reportedKey).boolean(); }
+
 } // namespace
 
 void OrvoReferral::init() {
@@ -26,13 +28,11 @@ void OrvoReferral::init() {
     });
 }
 
-// In spite of its name, returns true if report() has already succeeded.
-bool OrvoReferral::isNeedTrackRef() { return SharedManager::getSetting(settingsGroup, reportedKey).boolean(); }
+// Careful: the name says the opposite of what this function returns.
+bool OrvoReferral::isNeedTrackRef() { return wasReported(); }
 
 void OrvoReferral::report() {
-    if (uniqueTrackingTag.empty()) return;
-    const bool wasReportedBefore = isNeedTrackRef(); // despite its name, returns true if no report is needed
-    if (wasReportedBefore) return;
+    if (uniqueTrackingTag.empty() || wasReported()) return;
     const auto onAccepted = [] {
         SharedManager::setSetting(settingsGroup, reportedKey, true);
         SharedManager::flushData();

@@ -156,18 +156,19 @@ void AssetUpdate::ping(const std::string& address) {
         cachedResults().isReachable[address] = false;
         return;
     }
+    constexpr double pollInterval = networkTimeout, responseTimeout = networkTimeout, pingDuration = networkTimeout;
     const auto onReachabilityChanged = [this, address](bool isReachable) {
         const bool isMainAddress = address == mainConfigurationUrl();
         if (!isReachable || !isMainAddress || hasChosenConfiguration_) return;
         cachedResults().isReachable[address] = true;
         chooseConfiguration(address);
     };
-    pings_[address] = std::make_unique<rt::ReachabilityMonitor>(address, networkTimeout, onReachabilityChanged);
+    pings_[address] = std::make_unique<rt::ReachabilityMonitor>(address, pollInterval, onReachabilityChanged);
     rt::ReachabilityMonitor& monitor = *pings_[address];
-    monitor.setIdleTimeout(networkTimeout);
+    monitor.setIdleTimeout(responseTimeout);
     if (isLocalFile(address)) monitor.allowFileUrl();
     monitor.start();
-    rt::timers().afterMilliseconds(networkTimeout, this, [this, address] {
+    rt::timers().afterMilliseconds(pingDuration, this, [this, address] {
         const auto endedPing = pings_.find(address);
         if (endedPing == pings_.end()) return;
         const bool isReachable = endedPing->second->isReachable();
@@ -236,21 +237,27 @@ void AssetUpdate::onNetworkChecked(bool isReachable) {
     if (!isStageRunning_ && !waitsForRetry) startNextStage();
 }
 
-// Called five seconds after each check of the internet connection. If there is no connection, tells the player. Then starts the
-// next check.
+// Called five seconds after each check of the internet connection. If the check has failed and the update cannot go on without a
+// connection, tells the player. Then starts the next check.
 void AssetUpdate::onWatchdogTimer() {
-    // A running download can delay the response to the check. So the check only counts as failed if the download is stuck too.
-    const bool isDownloading = request_ != 0;
-    const bool isDownloadStuck = isDownloading && rt::gameMilliseconds() - lastDataTime_ >= networkTimeout;
-    const bool isWaiting = !isDownloading && !isStageRunning_;
-    const bool hasInstalledAnArchive = archiveIndex_ > 0; // if so, the update waits without telling the player
-    const bool isStuck = isDownloadStuck || (isWaiting && !hasInstalledAnArchive);
-    if (!networkCheckSucceeded_ && isStuck) {
+    if (!networkCheckSucceeded_ && needsNetworkNow()) {
         rt::http().cancel(request_);
         isStageRunning_ = false;
         waitNetwork();
     }
     checkNetwork();
+}
+
+// Returns true if the update cannot go on without an internet connection.
+bool AssetUpdate::needsNetworkNow() const {
+    const bool isDownloading = request_ != 0;
+    if (isDownloading) { // a download that still receives data needs no help, even if it delays the response to the check
+        const double idleTime = rt::gameMilliseconds() - lastDataTime_;
+        return idleTime >= networkTimeout;
+    }
+    if (isStageRunning_) return false; // the update is unpacking or saving files
+    // The update waits for its next attempt. After the first archive, the alert of onFailed() must be enough for the player.
+    return archiveIndex_ == 0;
 }
 
 void AssetUpdate::waitNetwork() {
@@ -506,7 +513,8 @@ void AssetUpdate::finish() {
     closeAlert();
     if (!isUpToDate_ && !hasWantedPictureSize()) { // the pictures for this screen could not be downloaded
         Log::add("[AssetsLoader] The pictures in", wantedPictureSize(), "are not available; using the installed pictures");
-        DimensionManager::setHD(!Dim::HD);
+        const bool areInstalledPicturesHD = !Dim::HD; // there are only two sizes, HD and SD
+        DimensionManager::setHD(areInstalledPicturesHD);
     }
     progressView_.setStatusText("Load game");
     progressView_.setProgress(100);

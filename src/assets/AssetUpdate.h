@@ -55,6 +55,7 @@ private:
     void checkNetwork();
     void onNetworkChecked(bool reachable);
     void onWatchdogTimer();
+    bool needsNetworkNow() const;
     void waitNetwork();
     void stopNetworkChecks();
 

@@ -24,7 +24,8 @@ rt::Value& currentSettings() {
     return settings;
 }
 
-// Changes `settings` to the values in `newer`. Members that are missing in `newer` keep their values.
+// Copies all values from `newer` into `settings`. This changes the caller's record, because copies of an rt::Value share their
+// data.
 void mergeInto(rt::Value settings, const rt::Value& newer) {
     for (const auto& [name, value] : newer.members()) {
         const bool areBothRecords = value.isRecord() && settings[name].isRecord();

@@ -19,7 +19,7 @@ constexpr std::array<int, 256> characterValues = [] {
     return table;
 }();
 
-// Converts the text to UTF-16, and returns only the low byte of each unit.
+// Converts the text to UTF-16, and returns only the low byte of each unit, because the game server expects Base64 of these bytes.
 std::string lowBytesOfUtf16(std::string_view text) {
     std::string bytes;
     for (const char32_t character : rt::utf8::decode(text)) {

@@ -97,27 +97,25 @@ void rotateScreen(Orientation orientation) {
 
 bool mustNotRotate() { return WebBrowser::onScreen || Shell::get().blocksRotation(); }
 
-// Handles a request of the system to rotate the screen (`systemOrientOn`). Rotates the screen if two checks in a row have seen
-// the same new orientation of the device. This way, a short movement of the device does not rotate the screen.
+// Called every two seconds. Rotates the screen if the system has asked for this, and if two checks in a row see the device in the
+// same new orientation. This way, a short movement of the device does not rotate the screen.
 void checkOrientation() {
     bool& isRotationRequested = screenWatcher->systemOrientOn;
     if (!isRotationRequested || !Dim::autoOrient || mustNotRotate()) return;
     Log::add("Try Orient");
     const Orientation device = rt::device().info->deviceOrientation();
-    const auto wanted = screenOrientationFor(device);
-    if (!wanted) { // the device lies flat, or its orientation is unknown, so the screen stays as it is
-        isRotationRequested = false;
-        return;
+    const std::optional<Orientation> wanted = screenOrientationFor(device); // empty if the device lies flat
+    const bool needsRotation = wanted && rt::device().info->screenOrientation() != *wanted;
+    std::optional<Orientation>& seenByFirstCheck = screenWatcher->prevOrientation;
+    if (needsRotation && !seenByFirstCheck) {
+        seenByFirstCheck = device;
+        return; // the second check decides
     }
-    std::optional<Orientation>& lastSeen = screenWatcher->prevOrientation;
-    const bool needsRotation = rt::device().info->screenOrientation() != *wanted;
-    if (needsRotation && !lastSeen) {
-        lastSeen = device; // the next check decides
-        return;
-    }
-    if (needsRotation && lastSeen == device) rotateScreen(*wanted);
-    lastSeen.reset();
+    if (needsRotation && seenByFirstCheck == device) rotateScreen(*wanted);
+    // The request has been handled, even if the screen was not rotated. The system sends a new request when the device is turned.
     isRotationRequested = false;
+    const bool liesFlat = !wanted;
+    if (!liesFlat) seenByFirstCheck.reset(); // if it lies flat, the result of the first check also counts for the next request
 }
 
 // The game rotates the screen itself, because a rotation by the operating system could interrupt an animation.

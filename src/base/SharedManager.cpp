@@ -69,16 +69,19 @@ void logUnsavedStores() {
             Log::add("[SharedManager] flushData :: ERROR PENDING", name, ", size =", sizeText(rt::stores().size(name)));
 }
 
-bool wasAlertShown = false; // true if an alert has already told the player that saving fails
+bool wasAlertShown = false; // true if an alert has already told the player that saving fails; prevents further alerts
 
+// Called when the player has closed the alert about the full disk, probably after deleting some files.
+void saveWithoutAlert() {
+    SharedManager::flushData(); // if this fails, no alert follows, because `wasAlertShown` is still true
+    wasAlertShown = false;      // but if the next attempt to save fails, the alert appears again
+}
+
+// Called if saving fails for the first time. Only the alert about the full disk can appear again before saving succeeds.
 void showSavingFailedAlert() {
     wasAlertShown = true;
     switch (rt::stores().flushError()) {
-    case rt::Stores::FlushError::FullDisk:
-        return StorageAlerts::showDiskFull(GameUtils::STORAGE_RESERVE, [] { // called when the player closes the alert
-            SharedManager::flushData(); // if this fails, no second alert follows immediately, because `wasAlertShown` is true
-            wasAlertShown = false;      // but a later failure shows the alert again
-        });
+    case rt::Stores::FlushError::FullDisk: return StorageAlerts::showDiskFull(GameUtils::STORAGE_RESERVE, saveWithoutAlert);
     case rt::Stores::FlushError::ReadOnly: return StorageAlerts::showCannotSave();
     case rt::Stores::FlushError::Locked: return StorageAlerts::showSaveLocked();
     }

@@ -13,6 +13,9 @@ namespace {
 
 rt::Value sales = rt::Value::list();
 
+// For some days, new players can buy the VIP subscription at a special price.
+bool hasVipOfferForNewPlayers() { return Booster::useFirst(); }
+
 // `action` is the record of a sale.
 bool canShowSale(const rt::Value& action) {
     const bool hasEnded = action["end_date"].number() <= Timestamp::serverTime();
@@ -20,9 +23,8 @@ bool canShowSale(const rt::Value& action) {
     const rt::Value items = action["boosters"];
     if (std::ranges::none_of(items.items(), &Actions::showInAction)) return false;
     const auto isVip = [](const rt::Value& item) { return item["id"].integer() == ShopListItems::VIP_SUBSCRIPTION; };
-    const bool containsVip = std::ranges::any_of(items.items(), isVip);
-    const bool hasOfferForNewVips = Booster::useFirst();
-    return !containsVip || !hasOfferForNewVips; // a player with this offer does not see other VIP sales
+    const bool isVipSale = std::ranges::any_of(items.items(), isVip);
+    return !isVipSale || !hasVipOfferForNewPlayers(); // a player never sees both VIP offers
 }
 
 // Creates a shop item from `item`, which is one of the items in a sale. `action` is the record of the sale. If the price or the

@@ -12,7 +12,8 @@ namespace {
 
 constexpr double missingIconSize = 10;
 
-// Converts a duration in seconds to a 32-bit number. The upper bits are cut off, which only affects durations of decades.
+// Returns a duration as an int. The amulet of life lasts 3,000 years in the catalogue, which is too long for an int. Without the
+// upper bits, it still lasts 49 years.
 int secondsAsInt32(const rt::Value& seconds) { return std::int32_t(std::uint32_t(seconds.longInteger())); }
 
 // Returns an empty text if the name could lead to a file in another folder.

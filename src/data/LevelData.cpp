@@ -50,6 +50,14 @@ struct PlacedObject {
     rt::Value settings;
 };
 
+// Describes the entry `key` in the level file, which contains the settings of all objects of one kind, for example of all snails.
+struct ObjectKind {
+    const char* key;
+    BubblePosition (*cellOf)(std::string_view);     // the names of the settings are positions; converts a name to a cell
+    bool (*areValidSettings)(const rt::Value&);     // checks the settings of one object
+    std::function<bool(BubblePosition)> isObjectAt; // returns true if the cell contains an object of this kind
+};
+
 // Reads the settings of a level from a record. Invalid settings are reported and left out.
 class LevelReader {
 public:
@@ -101,20 +109,15 @@ public:
         return validOnes;
     }
 
-    // Reads the setting `key`, which contains the settings of all objects of one kind, for example of all snails. Each entry's
-    // name is the position of an object. Leaves out the invalid entries, and the entries whose cell does not contain such an
-    // object.
-    // - `cellOf`: converts the name of an entry to a cell
-    // - `isThere`: returns true if the cell contains such an object
-    template <class SettingsTest, class CellTest>
-    std::vector<PlacedObject> placedObjects(const char* key, BubblePosition (*cellOf)(std::string_view),
-                                            SettingsTest areValidSettings, CellTest isThere) const {
+    // Returns the objects of one kind. Leaves out invalid settings, and settings for cells that do not contain such an object.
+    std::vector<PlacedObject> placedObjects(const ObjectKind& kind) const {
         std::vector<PlacedObject> objects;
-        for (const auto& [position, settings] : validEntries(key, isCellKey, areValidSettings)) {
-            if (isThere(cellOf(position)))
-                objects.push_back({cellOf(position), settings});
+        for (const auto& [position, settings] : validEntries(kind.key, isCellKey, kind.areValidSettings)) {
+            const BubblePosition cell = kind.cellOf(position);
+            if (kind.isObjectAt(cell))
+                objects.push_back({cell, settings});
             else
-                report_(key, fmt::format("the cell \"{}\" does not contain such an object", position));
+                report_(kind.key, fmt::format("the cell \"{}\" does not contain such an object", position));
         }
         return objects;
     }
@@ -163,6 +166,11 @@ bool areSpiderSettings(const rt::Value& value) {
     const int direction = value[2].integer(-1); // degrees
     const bool isValidDirection = direction >= 0 && direction < 360 && direction % 45 == 0;
     return value.size() == 3 && isNumber(period) && isValidDirection;
+}
+
+LevelData::Spider parseSpider(BubblePosition cell, const rt::Value& settings) {
+    const rt::Value rotates = settings[0], period = settings[1], direction = settings[2];
+    return {.cell = cell, .rotates = rotates.boolean(), .periodInMoves = period.integer(), .direction = direction.integer()};
 }
 
 // Returns true if `value` tells how often new pieces of one kind appear during the level: all its settings must be numbers.
@@ -283,8 +291,11 @@ void readStorages(const LevelReader& read, const LevelData::Report& report, Leve
     const auto hasBasketOrCauldron = [&](BubblePosition cell) {
         return PieceCode::hasTrait(level.presetPiece(cell), PieceCode::STORAGE) && !hasPizza(cell);
     };
-    for (const auto& [cell, needs] : read.placedObjects("baskets", cellFromColumnRow, areStorageNeeds, hasBasketOrCauldron)) {
-        LevelData::Storage storage{.cell = cell, .potionCount = needs["charges"].integer()}; // "charges": only for cauldrons
+    const auto basketsAndCauldrons = read.placedObjects(
+        {.key = "baskets", .cellOf = cellFromColumnRow, .areValidSettings = areStorageNeeds, .isObjectAt = hasBasketOrCauldron});
+    for (const auto& [cell, needs] : basketsAndCauldrons) {
+        const int potionCount = needs["charges"].integer(); // a cauldron contains potions; for a basket, this is 0
+        LevelData::Storage storage{.cell = cell, .potionCount = potionCount};
         addNeeds(needs, storage);
         const bool isMiniBasket = level.presetPiece(cell) == BallType::MINI_BASKET;
         if (isMiniBasket && storage.needs.size() > 1) {
@@ -293,28 +304,35 @@ void readStorages(const LevelReader& read, const LevelData::Report& report, Leve
         }
         level.baskets.push_back(std::move(storage));
     }
-    for (const auto& [cell, sectors] : read.placedObjects("pizza", cellFromColumnRow, arePizzaNeeds, hasPizza)) {
+    const auto pizzas = read.placedObjects(
+        {.key = "pizza", .cellOf = cellFromColumnRow, .areValidSettings = arePizzaNeeds, .isObjectAt = hasPizza});
+    for (const auto& [cell, sectors] : pizzas) { // each of the eight sectors of a pizza needs its own pieces
         LevelData::Storage pizza{.cell = cell};
         for (std::size_t i = 0; i < pizzaSectorCount; ++i) addNeeds(sectorOf(sectors, i), pizza);
         level.pizzas.push_back(std::move(pizza));
     }
 }
 
-// Reads the settings of the animals, the cherry bombs, the ingredients and the snow.
-void readMechanics(const LevelReader& read, const rt::Value& record, const LevelData::Report& report, LevelData& level) {
+// Reads the settings of the spiders, snails and cherry bombs that are on the field when the level starts.
+void readAnimalsAndBombs(const LevelReader& read, LevelData& level) {
     const auto hasSpider = [&level](BubblePosition cell) { return level.cellMap[cell.y][cell.x] == CellType::SPIDER; };
-    for (const auto& [cell, settings] : read.placedObjects("spiders", cellFromRowColumn, areSpiderSettings, hasSpider))
-        level.spiders.push_back({.cell = cell,
-                                 .rotates = settings[0].boolean(),
-                                 .periodInMoves = settings[1].integer(),
-                                 .direction = settings[2].integer()});
-    const auto hasSnail = [&level](BubblePosition cell) { return level.presetPiece(cell) == BallType::SNAIL; };
-    for (const auto& [cell, hitPoints] : read.placedObjects("snails", cellFromRowColumn, isPositiveNumber, hasSnail))
-        level.snails.push_back({cell, hitPoints.integer()});
-    const auto hasBomb = [&level](BubblePosition cell) { return BallType::isCherryBombType(level.presetPiece(cell)); };
-    for (const auto& [cell, countdown] : read.placedObjects("cherryBombs", cellFromRowColumn, isPositiveNumber, hasBomb))
-        level.cherryBombs.push_back({cell, countdown.integer()});
+    const auto spiders = read.placedObjects(
+        {.key = "spiders", .cellOf = cellFromRowColumn, .areValidSettings = areSpiderSettings, .isObjectAt = hasSpider});
+    for (const auto& [cell, settings] : spiders) level.spiders.push_back(parseSpider(cell, settings));
 
+    const auto hasSnail = [&level](BubblePosition cell) { return level.presetPiece(cell) == BallType::SNAIL; };
+    const auto snails = read.placedObjects(
+        {.key = "snails", .cellOf = cellFromRowColumn, .areValidSettings = isPositiveNumber, .isObjectAt = hasSnail});
+    for (const auto& [cell, hitPoints] : snails) level.snails.push_back({cell, hitPoints.integer()});
+
+    const auto hasBomb = [&level](BubblePosition cell) { return BallType::isCherryBombType(level.presetPiece(cell)); };
+    const auto bombs = read.placedObjects(
+        {.key = "cherryBombs", .cellOf = cellFromRowColumn, .areValidSettings = isPositiveNumber, .isObjectAt = hasBomb});
+    for (const auto& [cell, countdown] : bombs) level.cherryBombs.push_back({cell, countdown.integer()});
+}
+
+// Reads what the game adds during the level, and how often: ingredients, bugs, cherry bombs, snow and the sand worm.
+void readAdditions(const LevelReader& read, const rt::Value& record, const LevelData::Report& report, LevelData& level) {
     const auto isIngredient = [](std::string_view key) { return PieceCode::hasTrait(parseCode(key), PieceCode::INGREDIENT); };
     for (const auto& [key, supply] : read.validEntries("ingredients", isIngredient, isSupply))
         level.ingredients.push_back(parseSupply(key, supply));
@@ -368,7 +386,8 @@ LevelData LevelData::read(const rt::Value& record, const Report& report) {
     removeMisplacedPieces(report, level);
     readTutorial(read, record, level);
     readStorages(read, report, level);
-    readMechanics(read, record, report, level);
+    readAnimalsAndBombs(read, level);
+    readAdditions(read, record, report, level);
     return level;
 }
 

@@ -22,8 +22,8 @@ RequiredItemVO::RequiredItemVO(std::string targetKey, int target) : key(std::mov
     if (isCellTarget) {
         cellType = parseNumberAt(key, 1);
     } else {
-        primeType = parseNumberAt(key, 0); // a "prime" code combines the type and the subtype of a piece
-        ballPrimeType = BallPrimeType::fromPrime(primeType);
+        primeType = parseNumberAt(key, 0);                   // for example 24: a tomato that is also an L bomb
+        ballPrimeType = BallPrimeType::fromPrime(primeType); // the same code, split into the type and the subtype of the piece
     }
 }
 

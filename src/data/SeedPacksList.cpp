@@ -20,7 +20,7 @@ namespace {
 
 // Key of a setting that contains the last argument of updateList(): the amounts of gold in the packs for the player's country.
 constexpr const char* goldAmountsKey = "locPrice";
-constexpr const char* packLikeSellOut = "100"; // id of the pack that contains as much gold as the sale pack "sell_out"
+constexpr const char* packAsLargeAsSalePack = "100"; // id of the pack that contains as much gold as the sale pack "sell_out"
 
 // Three lists of packs, which initList() fills. `dayOffers` contains the special offers: each of them begins a certain number of
 // days after the player's registration.
@@ -82,8 +82,8 @@ void SeedPacksList::updateList(const rt::Value& list) {
         const std::string id = entry["id"].text();
         for (rt::Value& pack : bankPacks.items())
             if (pack["id"].text() == id) pack.set("count", entry["count"]);
-        // `ACTION_COINS_COUNT` is the amount of gold in the sale pack "sell_out", which is not part of any list.
-        if (id == packLikeSellOut) Connection::ACTION_COINS_COUNT = entry["count"].integer();
+        // ACTION_COINS_COUNT is the amount of gold in the sale pack, which is not in the list itself.
+        if (id == packAsLargeAsSalePack) Connection::ACTION_COINS_COUNT = entry["count"].integer();
     }
 }
 

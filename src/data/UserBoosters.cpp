@@ -32,6 +32,9 @@ rt::Value findOwnedItem(int id) {
     return {};
 }
 
+// `entry` is one of the player's items. In spite of its name, the member `days` contains seconds.
+int secondsLeft(const rt::Value& entry) { return entry["days"].integer(); }
+
 struct TimeLeft {
     int amount;
     std::string (*unitText)(int); // returns for example "days" for the amount 2
@@ -48,7 +51,7 @@ TimeLeft readableTimeLeft(int seconds) {
 // Returns the remaining time that the player sees. 0: no time is shown.
 int displayedSecondsLeft(std::string_view id) {
     if (numericId(id) == ShopListItems::BOOST_PLUS_1) return 0; // this booster does not expire
-    return findOwnedItem(numericId(id))["days"].integer();      // despite its name, `days` contains seconds
+    return secondsLeft(findOwnedItem(numericId(id)));
 }
 
 } // namespace
@@ -65,11 +68,13 @@ const rt::Value& UserBoosters::list() { return ownedItems; }
 
 bool UserBoosters::isUserHave(int id) { return findOwnedItem(id).exists(); }
 
+// Returns the number of items. For an item that expires, returns the remaining seconds instead.
 int UserBoosters::getCountById(int id) {
     const rt::Value entry = findOwnedItem(id);
-    if (!entry.exists()) return -1;
-    const bool expires = ShopListItems::isBoosterIsAmuletWithTime(id); // then `days` contains the seconds that are left
-    return (expires ? entry["days"] : entry["count"]).integer();
+    constexpr int neverOwned = -1;
+    if (!entry.exists()) return neverOwned;
+    const bool expires = ShopListItems::isBoosterIsAmuletWithTime(id);
+    return expires ? secondsLeft(entry) : entry["count"].integer();
 }
 
 bool UserBoosters::hasAmulet(std::string_view id) {
@@ -84,8 +89,8 @@ bool UserBoosters::hasSubscription() { return hasAmulet(std::to_string(ShopListI
 
 int UserBoosters::getAmuletExpire(std::string_view id) {
     for (const rt::Value& entry : ownedItems.items()) {
-        const int secondsLeft = entry["days"].integer(); // in spite of its name, `days` contains seconds
-        if (entry["booster_id"].integer(-1) == numericId(id) && secondsLeft != 0) return secondsLeft;
+        const int seconds = secondsLeft(entry);
+        if (entry["booster_id"].integer(-1) == numericId(id) && seconds != 0) return seconds;
     }
     return -1;
 }
@@ -106,12 +111,10 @@ void UserBoosters::addBooster(int id, int amount, const rt::Value& record) {
     rt::Value entry = findOwnedItem(id);
     if (!entry.exists()) {
         constexpr int neverExpires = -1;
-        const int secondsLeft = id == ShopListItems::BOOST_PLUS_1
-                                    ? neverExpires
-                                    : ShopListItems::getInstance().getBoosterTimeById(std::to_string(id));
-        // In spite of its name, `days` contains seconds.
-        entry =
-            rt::Value::record({{"booster_id", id}, {"user_id", Main::player.network_id}, {"count", 0}, {"days", secondsLeft}});
+        const int seconds = id == ShopListItems::BOOST_PLUS_1
+                                ? neverExpires
+                                : ShopListItems::getInstance().getBoosterTimeById(std::to_string(id));
+        entry = rt::Value::record({{"booster_id", id}, {"user_id", Main::player.network_id}, {"count", 0}, {"days", seconds}});
         ownedItems.push(entry);
     }
     for (const std::string_view key : {"buyTime", "days", "expiresDefault"})
@@ -145,10 +148,10 @@ rt::Value UserBoosters::emptyTimersBoosters() {
 void UserBoosters::reduceRemainingTimes() {
     bool hasAnyExpired = false;
     for (rt::Value& entry : ownedItems.items()) {
-        const int secondsLeft = entry["days"].integer(); // in spite of its name, `days` contains seconds
-        if (secondsLeft <= 0) continue;
-        entry.set("days", secondsLeft - countdownStepSeconds);
-        const bool hasExpired = secondsLeft <= countdownStepSeconds;
+        const int seconds = secondsLeft(entry);
+        if (seconds <= 0) continue;
+        entry.set("days", seconds - countdownStepSeconds);
+        const bool hasExpired = seconds <= countdownStepSeconds;
         if (!hasExpired) continue;
         Log::i("Amulet ended:", entry["booster_id"].text());
         hasAnyExpired = true;

@@ -65,7 +65,7 @@ void Userlevels::savePackRecord(int number, const rt::Value& data) {
 void Userlevels::saveLevelStats(int number, const rt::Value& statistics) {
     rt::Value save = Connection::load();
     if (!save["levelsStats"].isList()) save.set("levelsStats", rt::Value::list());
-    rt::Value levels = save["levelsStats"];
+    rt::Value levels = save["levelsStats"]; // the list itself, not a copy, so that all changes go into the save
     rt::Value entry = getLevelById(number, levels);
     if (!entry.exists()) entry = addEntry(levels, number);
     for (const auto& [name, value] : statistics.members()) {

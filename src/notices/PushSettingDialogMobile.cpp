@@ -21,7 +21,7 @@ std::string settingKey(std::size_t row) { return "checkBox_" + std::to_string(ro
 void PushSettingDialogMobile::onCreated() {
     SingleDialog::onCreated();
     for (const std::string_view kind : notificationKinds) {
-        if (kind == "quests" && !Connection::IS_QUESTS_ENABLE) continue;
+        if (kind == "quests" && !Connection::IS_QUESTS_ENABLE) continue; // the next kinds then move up, and get other keys
         const std::size_t row = switches_.size();
         const bool isSwitchedOff = SharedManager::getSetting(SharedManager::KEY_PUSH, settingKey(row)).boolean();
         switches_.push_back({.kind = std::string(kind), .isOn = !isSwitchedOff});

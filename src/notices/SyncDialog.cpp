@@ -24,21 +24,22 @@ void SyncDialog::checkRewriteFromServer() {
 // on this device has changed.
 void SyncDialog::compareSaves() {
     if (hasChosen_) return;
-    const rt::Value serverSave = rewriteFromServer["save"]; // points to the server's save; not a copy
-    // The save on this device may have changed since the last call, for example because the player has bought gold. Make the same
-    // changes in `serverSave`. The player then keeps the gold, whichever save they choose.
-    const bool wasCalledBefore = bool(localSaveAtLastCall_);
-    if (wasCalledBefore) localSaveAtLastCall_.addLocalChangesTo(serverSave, localSave_);
-    // In spite of its name, a KnownServerData can also remember the state of this device's save. The next call needs this state
-    // to find the changes.
-    localSaveAtLastCall_ = KnownServerData(localSave_);
-
+    const rt::Value serverSave = rewriteFromServer["save"];
+    addNewLocalChangesTo(serverSave);
     const auto level = [](const rt::Value& save) { return save["user"]["level"].integer(); };
     const auto boosters = [](const rt::Value& save) { return Connection::countBoosters(save["user_boosters"]); };
     const auto gold = [](const rt::Value& save) { return save["user"]["coins"].integer(); };
     initDeviceInfo1(level(localSave_), boosters(localSave_), gold(localSave_), MobileNetworkingManager::device_is_tablet);
     initDeviceInfo2(level(serverSave), boosters(serverSave), gold(serverSave), rewriteFromServer["device_is_tablet"].text());
     if (currentState() != CREATED) showDeviceInfos();
+}
+
+// Finds what has changed in the save on this device since the last call, and makes the same changes in the server's save. If the
+// player buys gold while the window is open, they keep the gold, whichever save they choose.
+void SyncDialog::addNewLocalChangesTo(rt::Value serverSave) {
+    const bool isFirstCall = !lastLocalSave_;
+    if (!isFirstCall) lastLocalSave_.addLocalChangesTo(std::move(serverSave), localSave_);
+    lastLocalSave_ = SaveSnapshot(localSave_);
 }
 
 void SyncDialog::discardSaveConflict() {

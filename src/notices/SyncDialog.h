@@ -45,13 +45,15 @@ private:
     };
     Container& deviceCard(std::size_t index) const;
     void compareSaves();
+    void addNewLocalChangesTo(rt::Value serverSave);
     void showDeviceInfos();
     void selectDevice(std::size_t index);
     void confirmSelection();
 
     std::array<DeviceInfo, 2> deviceInfos_;
     rt::Value localSave_;
-    KnownServerData localSaveAtLastCall_; // the state of `localSave_` when compareSaves() was last called
+    using SaveSnapshot = KnownServerData; // this class can also remember the state of the save on this device
+    SaveSnapshot lastLocalSave_;          // the state of `localSave_` when compareSaves() was last called
     std::size_t selectedIndex_ = 1;
     bool hasChosen_ = false;
 };

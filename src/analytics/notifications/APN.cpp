@@ -74,7 +74,7 @@ void APN::sendPushToken() {
     if (Connection::PUSH_TOKEN_URL.empty()) return;
     // Call this callback now, because the caller of subscribe() does not wait for the response of our servers.
     if (const auto done = std::exchange(onSubscribed, {})) done();
-    Value fields = playerInfo();
+    Value fields = playerInfo(); // our servers want this even if the device has not delivered a push token yet
     if (!token.empty()) fields.set("token", token);
     rt::http().send(collectors::createRequest(Connection::PUSH_TOKEN_URL, fields), rt::permanentOwner(),
                     [sent = token](const rt::HttpResult& result) {

@@ -135,9 +135,9 @@ void CorvidCoreMobile::planWheelReminder(ReminderPlan& plan) const {
     // If the player has never used a free spin, getLastTurnTime() returns the current time.
     const bool hasUsedFreeSpin = secondsSinceFreeSpin > 0;
     if (hasUsedFreeSpin)
-        addDaytimeReminder(plan, LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY - secondsSinceFreeSpin);
+        addDaytimeReminder(plan, LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY - secondsSinceFreeSpin); // at the next free spin
     else
-        plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY); // a reminder at night is dropped, not moved to the morning
+        plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY); // tomorrow at this time; if this is at night, no reminder
 }
 
 void CorvidCoreMobile::planQuestReminders(ReminderPlan& plan) const {
