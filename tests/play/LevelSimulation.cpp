@@ -15,40 +15,40 @@ constexpr int framesPerFastStep = 12;
 // the simulation reports that the level hangs.
 constexpr double maxFinaleSeconds = 120;
 
-LevelSimulation playInSteps(const rt::Value& record, int seed, LevelSimulation::Rules rules, int frames) {
+// Plays a level. Advances the game by `framesPerStep` frames at once.
+LevelSimulation playInSteps(const rt::Value& record, int seed, LevelSimulation::Rules rules, int framesPerStep) {
     rt::seedRandom(std::uint64_t(seed));
     const PlayedLevel level(record);
-    const Game& data = *level.main->gameState;
-    const bool timed = data.type == Game::ON_TIME;
-    LevelSimulation game;
-    // Both times start at the last move. First the field is locked, because pieces fall. Then the player can think. If the move
-    // wins the level, the field stays locked until the level ends.
-    double lockedSeconds = 0, thinkingSeconds = 0;
-    while (!level.hasEnded() && !game.hangs && !(game.won && rules.stopsWhenTargetsMet)) {
-        const bool hasThought = !timed || thinkingSeconds >= LevelSimulation::THINKING_SECONDS;
+    const Game& game = *level.main->gameState;
+    const bool hasTimeLimit = game.type == Game::ON_TIME;
+    LevelSimulation result;
+    const auto isOver = [&] { return level.hasEnded() || result.hangs || (result.won && rules.stopsWhenTargetsMet); };
+
+    double lockedSeconds = 0, openSeconds = 0; // since the last move: how long the field was locked, and how long it was open
+    while (!isOver()) {
+        const bool hasThought = !hasTimeLimit || openSeconds >= LevelSimulation::THINKING_SECONDS;
         if (level.isOpen() && hasThought) {
             const bool isSkilled = rules.player == LevelSimulation::Player::Skilled;
             const bool hasMoved = isSkilled ? level.makeGoodMove() : level.makeRandomMove();
-            game.hangs = !hasMoved;
-            lockedSeconds = thinkingSeconds = 0;
+            if (!hasMoved) result.hangs = true;
+            lockedSeconds = openSeconds = 0;
         }
-        // After the win, advance by single frames to measure exactly when the level ends.
-        const int framesNow = game.won ? 1 : frames;
-        const double seconds = framesNow / 60.0;
-        rt::app().step(framesNow * rt::ticksPerStep);
-        game.seconds += seconds;
-        (level.isOpen() ? thinkingSeconds : lockedSeconds) += seconds;
-        const double maxLockedSeconds = game.won ? maxFinaleSeconds : level.maxTurnSeconds();
-        if (lockedSeconds > maxLockedSeconds) game.hangs = true;
-        if (!game.won && levelTargets().checkTargets()) {
-            game.won = true;
-            game.neededLimit = timed ? data.timeLimit - data.timeLeft() : data.movesUsed;
+        const int frames = result.won ? 1 : framesPerStep; // after the win, measure exactly when the level ends
+        const double seconds = frames / 60.0;
+        rt::app().step(frames * rt::ticksPerStep);
+        result.seconds += seconds;
+        (level.isOpen() ? openSeconds : lockedSeconds) += seconds;
+        const double maxLockedSeconds = result.won ? maxFinaleSeconds : level.maxTurnSeconds();
+        if (lockedSeconds > maxLockedSeconds) result.hangs = true;
+        if (!result.won && levelTargets().checkTargets()) {
+            result.won = true;
+            result.neededLimit = hasTimeLimit ? game.timeLimit - game.timeLeft() : game.movesUsed;
         }
     }
-    if (level.hasEnded()) game.won = level.main->endCode() == BubbleMain::END_GAME_WIN;
-    game.score = data.score;
-    game.finaleSeconds = lockedSeconds;
-    return game;
+    if (level.hasEnded()) result.won = level.main->endCode() == BubbleMain::END_GAME_WIN;
+    result.score = game.score;
+    result.finaleSeconds = lockedSeconds; // after the winning move, the field stays locked until the level ends
+    return result;
 }
 
 } // namespace

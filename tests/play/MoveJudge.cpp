@@ -36,6 +36,10 @@ double needForTarget(const std::string& key) {
 }
 double needForPiece(int code) { return needForTarget(LevelTargets::getQuestBallKey(code)); }
 double needForCell(int code) { return needForTarget(LevelTargets::getQuestCellKey(code)); }
+// Returns how much the player needs such a bomb or super vegetable.
+double needForSpecialPiece(int type, int subtype) {
+    return needForPiece(BallPrimeType::fromComplex(type, subtype).primeCode); // the code of this combination
+}
 
 // Returns how much it is worth to remove this piece, if the level asks for such pieces.
 double targetRating(const BaseBall& piece) {
@@ -59,9 +63,7 @@ double newPieceRating(const BubbleCombination& combination) {
     if (combination.generatedSubtype == -1) return 0;
     if (combination.generatedSubtype == BallSubtype::WORM_TRANFORM_2) return chrysalisRating * needForPiece(BallType::WORM);
     if (combination.generatedSubtype == BallSubtype::WORM_TRANFORM_3) return butterflyRating * needForPiece(BallType::WORM);
-    return newSpecialPieceRating +
-           rarePieceRating *
-               needForPiece(BallPrimeType::fromComplex(combination.ballType, combination.generatedSubtype).primeCode);
+    return newSpecialPieceRating + rarePieceRating * needForSpecialPiece(combination.ballType, combination.generatedSubtype);
 }
 
 } // namespace
@@ -108,7 +110,8 @@ double MoveJudge::urgency(const BubbleField& field, const BaseBall& piece, Bubbl
 
 void MoveJudge::rateMatch(const BubbleCombination& combination) {
     const auto isMatched = [this](BubblePosition at) { return matched_.contains({at.x, at.y}); };
-    if (std::ranges::any_of(combination.cellCoordinates, isMatched)) return;
+    const bool overlapsLargerMatch = std::ranges::any_of(combination.cellCoordinates, isMatched); // the larger ones come first
+    if (overlapsLargerMatch) return;
     rating_ += newPieceRating(combination);
     std::set<const StorageBall*> filledStorages;
     for (const BubblePosition at : combination.cellCoordinates) {
@@ -119,9 +122,11 @@ void MoveJudge::rateMatch(const BubbleCombination& combination) {
             const auto part = std::dynamic_pointer_cast<StorageBallPart>(pieceAt(beside));
             const StorageBall* storage = part ? part->storageBall.get() : nullptr;
             if (!storage || !storage->needsItem(combination.ballType, at)) continue;
-            // Count a storage only once for each match. But a pizza has a slice for each neighbouring cell, so count every piece.
+            // A basket or cauldron collects only one piece of each match, but a pizza can collect several.
             const bool isFirstPiece = filledStorages.insert(storage).second;
-            if (isFirstPiece || storage->isPizza()) rating_ += storedPieceRating * (1 + needForPiece(storage->type));
+            const bool collectsPiece = isFirstPiece || storage->isPizza();
+            const double needForStorage = needForPiece(storage->type); // the level may ask the player to fill such storages
+            if (collectsPiece) rating_ += storedPieceRating * (1 + needForStorage);
         }
     }
 }
@@ -140,9 +145,10 @@ void MoveJudge::rateRemoval(BubblePosition at) {
 
 // Adds the worth of the explosion of a bomb or super vegetable to the rating of the move.
 void MoveJudge::rateExplosion(const BaseBall& piece, BubblePosition at) {
-    const int power = piece.getSubType();
-    rating_ += rarePieceRating * needForPiece(BallPrimeType::fromComplex(piece.type, power).primeCode);
-    if (power != BallSubtype::L_BOMB && power != BallSubtype::T_BOMB) {
+    const int subtype = piece.getSubType();
+    rating_ += rarePieceRating * needForSpecialPiece(piece.type, subtype); // the level may ask for such bombs
+    const bool isLBomb = subtype == BallSubtype::L_BOMB, isTBomb = subtype == BallSubtype::T_BOMB;
+    if (!isLBomb && !isTBomb) {
         // The effect of a super vegetable is too complex to predict, so every super vegetable is worth the same.
         rating_ += superVegetableRating;
         return;
@@ -151,7 +157,8 @@ void MoveJudge::rateExplosion(const BaseBall& piece, BubblePosition at) {
         for (int x = 0; x < fieldSize; ++x) {
             const int across = std::abs(x - at.x), down = std::abs(y - at.y);
             const bool isInCross = across == 0 || down == 0, isNeighbour = across <= 1 && down <= 1;
-            if (power == BallSubtype::L_BOMB ? isInCross : isNeighbour) rateExplodedCell({x, y});
+            const bool explodes = isLBomb ? isInCross : isNeighbour;
+            if (explodes) rateExplodedCell({x, y});
         }
 }
 

@@ -64,8 +64,8 @@ rt::Random createRandom(const LevelPlayer& player) { return rt::Random(std::hash
 
 // Does what the current step of a lesson asks for. Returns true if a lesson is on the screen or about to appear.
 bool followLesson(const LevelPlayer& player) {
-    const bool fieldIgnoresTouches = HelperHF::noNoGodPleasesNoNoooooClick; // until a step is ready
-    if (fieldIgnoresTouches) return true;
+    const bool isLessonAboutToAppear = HelperHF::noNoGodPleasesNoNoooooClick; // until then, the field ignores touches
+    if (isLessonAboutToAppear) return true;
     if (!HelperHF::onScreen) return false;
     const std::vector<LevelPlayer::Move> allowed = player.movesAllowedByLesson();
     if (allowed.empty())

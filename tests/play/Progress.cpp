@@ -14,6 +14,7 @@ namespace {
 
 using rt::Value;
 
+constexpr const char* guestSaveStore = "as/no"; // where the game stores the save of a player without a login
 constexpr int levelOfMapLesson = 2, levelOfQuestLesson = 16, beyondAllLevels = 1000;
 constexpr std::pair<const char*, const char*> boosterLessons[] = {{"2", "pickInGameHintWasShown"},
                                                                   {"3", "locustInGameHintWasShown"},
@@ -41,7 +42,7 @@ void markLessonsSeenBelow(const std::string& playerId, int level) {
 
 void storeGuestProgress(int level, int gold) {
     const Value fresh = Connection::createNewSave(), levels = embeddedJson("levels.json");
-    Value save = rt::stores().open("as/no");
+    Value save = rt::stores().open(guestSaveStore);
     save.clear();
     for (const auto& [name, value] : fresh.members()) save.set(name, value);
     save.set("timestamp", std::ceil(rt::wallClock()));

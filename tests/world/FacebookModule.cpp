@@ -35,6 +35,11 @@ void login(const ModuleCall& call) {
     call.report("logged_in");
 }
 
+void logOut(const ModuleCall& call) {
+    const bool wasLoggedIn = call.world.serverData("facebook").remove("session");
+    if (wasLoggedIn) call.report("logged_out");
+}
+
 void changePermissions(const ModuleCall& call) {
     if (call.outcome() != "ok" || !isLoggedIn(call.world)) return call.report("permissions_failed", errorData("Not granted."));
     grantPermissions(call.world, call.arguments[0].text());
@@ -53,6 +58,7 @@ void showDialog(const ModuleCall& call, const char* dialog, const std::string& r
 
 // Calls the Graph API with a real HTTP request, which fails if the simulated Facebook server is down or the game is offline.
 void sendGraphRequest(const ModuleCall& call) {
+    if (call.outcome() == "silent") return; // a test wants this function never to answer
     const std::string path = call.arguments[0].text(), method = call.arguments[1].text();
     const Value parameters = call.arguments[2];
     rt::HttpRequest request{.url = call.world.url("/fb/graph" + path + "?"), .method = method, .neverRetry = true};
@@ -73,19 +79,18 @@ void openFacebookSession(World& world) {
     openSession(world, "public_profile,user_friends,publish_actions");
 }
 
+// The first two functions return their result. All others report it to the game later, with an event.
 Value handleFacebookCall(const ModuleCall& call) {
     const std::string& function = call.function;
     if (function == "isAuthenticated") return isLoggedIn(call.world);
     if (function == "isPermissionGranted")
         return isLoggedIn(call.world) && call.world.serverData("facebook")["permissions"].has(call.arguments[0].text());
     if (function == "login") login(call);
-    if (function == "logout" && call.world.serverData("facebook").remove("session")) call.report("logged_out");
+    if (function == "logout") logOut(call);
     if (function == "requestPermissions" || function == "refreshPermissions") changePermissions(call);
-    const bool mustNotAnswer = call.outcome() == "silent"; // for all other functions, report() checks this
-    if (function == "graphRequest" && !mustNotAnswer) sendGraphRequest(call);
+    if (function == "graphRequest") sendGraphRequest(call);
     if (function == "showFeedDialog") showDialog(call, "feed", {});
-    constexpr std::size_t recipients = 4; // index of this argument of showRequestDialog
-    if (function == "showRequestDialog") showDialog(call, "request", call.arguments[recipients].text());
+    if (function == "showRequestDialog") showDialog(call, "request", call.arguments[4].text()); // argument 4: the recipients
     return {};
 }
 

@@ -48,9 +48,9 @@ void sendGift(World& world, const std::string& network, const std::string& from,
     const auto locked = world.lock();
     Value receiver = account(world, network, to);
     if (!receiver.has("gifts")) receiver.set("gifts", Value::list());
-    addAmount(receiver, "gifts_sent", 1);
-    receiver["gifts"].push(
-        Value::record({{"r_id", receiver["gifts_sent"]}, {"user_id", from}, {"price", price}, {"content", content}}));
+    addAmount(receiver, "gifts_sent", 1); // the number of gifts so far; also serves as the id of the new gift
+    const Value giftId = receiver["gifts_sent"];
+    receiver["gifts"].push(Value::record({{"r_id", giftId}, {"user_id", from}, {"price", price}, {"content", content}}));
 }
 
 } // namespace world

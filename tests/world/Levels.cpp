@@ -103,8 +103,9 @@ void jammedLevel(CommandCall& call) {
     Value friendAccount = call.accountOf(friendId);
     const bool wasStuck = friendAccount.remove("jammed");
     if (wasStuck) friendAccount.set("helped_by", call.id);
-    const char* const status = wasStuck ? "ok" : "error_help_jammed_level";
-    call.answer.set("jammed_status", Response::withJson(Value::record({{status, friendId}})).body);
+    // The game expects a JSON text that contains the result and the friend's id, for example {"ok":"100001"}.
+    const char* const result = wasStuck ? "ok" : "error_help_jammed_level";
+    call.answer.set("jammed_status", Response::withJson(Value::record({{result, friendId}})).body);
 }
 
 const Commands commands{{"level_top", levelTop},      {"new_game", newGame},

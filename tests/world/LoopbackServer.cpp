@@ -58,13 +58,14 @@ LoopbackServer::LoopbackServer(std::function<std::string(const std::string&)> an
     if (!hasPort || listen(listeningSocket_, maxWaitingClients) != 0) throw std::runtime_error("no port of this machine is free");
     getsockname(listeningSocket_, reinterpret_cast<sockaddr*>(&address), &size);
     port_ = ntohs(address.sin_port);
+    // Start the thread and wait until it runs. The test may call fork() next, which is not safe while a thread is starting.
     std::promise<void> start;
     const std::future<void> hasStarted = start.get_future();
     thread_ = std::thread([this, start = std::move(start)]() mutable {
         start.set_value();
         acceptConnections();
     });
-    hasStarted.wait(); // if a test forked while the thread starts, the child process could inherit a locked mutex
+    hasStarted.wait();
 }
 
 void LoopbackServer::acceptConnections() {

@@ -11,6 +11,9 @@ enum RequestType { SendItem = 3, SendLife = 6, Daily = 1001, Invite = 1003 };
 constexpr int goldItemId = 11;     // a request of the type SendItem sends gold if its `value` is 11
 constexpr int lockSeconds = 86400; // seconds until the player can send the same kind of request to the same friend again
 
+// `record` contains the parameters of a command, or a request in the mail. In spite of its name, `request_id` is a RequestType.
+int requestTypeOf(const Value& record) { return record["request_id"].integer(); }
+
 void lockFriend(const CommandCall& call, const std::string& friendId, int type) {
     const Value entry = Value::record(
         {{"user_id", call.id}, {"friend_id", friendId}, {"request_id", type}, {"until", World::now() + lockSeconds}});
@@ -27,7 +30,7 @@ void addLocksToAnswer(CommandCall& call) {
 }
 
 void sendRequestToFriend(CommandCall& call, const std::string& friendId) {
-    const int type = call["request_id"].integer();
+    const int type = requestTypeOf(call.parameters);
     if (type != Daily) lockFriend(call, friendId, type);
     if (type != Invite) sendMail(call.world, call.network, call.id, friendId, type, call["value"].integer());
 }
@@ -46,7 +49,7 @@ void requestFriends(CommandCall& call) {
 // such request.
 bool removeRequest(Value list, const char* member, const std::string& otherId, int type) {
     const auto found = std::ranges::find_if(list.items(), [&](const Value& mail) {
-        return mail[std::string_view(member)].text() == otherId && mail["request_id"].integer() == type;
+        return mail[std::string_view(member)].text() == otherId && requestTypeOf(mail) == type;
     });
     if (found == list.items().end()) return false;
     list.items().erase(found);
@@ -57,7 +60,7 @@ bool removeRequest(Value list, const char* member, const std::string& otherId, i
 // not exist or was already accepted, the player gets nothing.
 void acceptFriendRequest(CommandCall& call) {
     const std::string sender = call["friend_id"].text();
-    const int type = call["request_id"].integer(), value = call["value"].integer();
+    const int type = requestTypeOf(call.parameters), value = call["value"].integer();
     if (removeRequest(call.account["mail_in"], "user_id", sender, type)) {
         removeRequest(call.accountOf(sender)["mail_out"], "to_user_id", call.id, type);
         const bool sendsGold = type == SendItem && value == goldItemId;
@@ -75,7 +78,7 @@ const Commands commands{
     {"request_friend", requestFriend},
     {"request_friends", requestFriends},
     {"accept", acceptFriendRequest},
-    {"addLock", [](CommandCall& call) { lockFriend(call, call["to_id"].text(), call["request_id"].integer()); }}};
+    {"addLock", [](CommandCall& call) { lockFriend(call, call["to_id"].text(), requestTypeOf(call.parameters)); }}};
 
 } // namespace
 

@@ -5,8 +5,9 @@ namespace world {
 namespace {
 
 constexpr const char* network = "okm";
-constexpr const char* refreshTokenNetwork = "okm-refresh"; // refresh tokens are stored under this network name
-constexpr int tokenLifetime = 1800;                        // seconds
+// Refresh tokens are stored with this network name, so that nobody can use them as access tokens.
+constexpr const char* refreshTokenNetwork = "okm-refresh";
+constexpr int tokenLifetime = 1800; // seconds
 constexpr std::size_t maxProfiles = 100;
 
 std::string signingKeyOf(const std::string& token) { return "secret-" + md5(token); }
@@ -20,6 +21,8 @@ Response authorize(World& world, const Request& request) {
                      page + "?error=access_denied");
 }
 
+bool isUnusedRefreshToken(const Value& token) { return token["network"].text() == refreshTokenNetwork && !token.has("revoked"); }
+
 // Simulates the page connect.php, which is on the game's own server and not on a server of the social network "OK". The query's
 // field `code` contains the player's id. Instead of a code, the game can send the refresh token from an earlier login.
 //
@@ -29,7 +32,7 @@ Response connect(World& world, const Request& request) {
     if (hasResult) return Response::page("");
     std::string id = request.query["code"];
     Value refreshToken = world.serverData("tokens")[request.query["refresh_token"]];
-    if (refreshToken["network"].text() == refreshTokenNetwork && !refreshToken.has("revoked")) {
+    if (isUnusedRefreshToken(refreshToken)) {
         refreshToken.set("revoked", true); // each refresh token can be used only once
         id = refreshToken["id"].text();
     }
@@ -52,7 +55,9 @@ Value apiAnswer(World& world, const Request& request) {
     const Value me = tokenOwner(world, network, token);
     if (query["application_key"] != keys::okPublicKey) return errorRecord(101, "PARAM_API_KEY");
     const std::int64_t tokenAge = World::now() - world.serverData("tokens")[token]["issued"].longInteger();
-    if (!me.exists() || tokenAge > tokenLifetime + 1) return errorRecord(102, "PARAM_SESSION_EXPIRED");
+    constexpr int roundingTolerance = 1; // `issued` and the current time are rounded to seconds
+    const bool hasExpired = tokenAge > tokenLifetime + roundingTolerance;
+    if (!me.exists() || hasExpired) return errorRecord(102, "PARAM_SESSION_EXPIRED");
     if (query["sig"] != md5(query.textToSign({"sig", "access_token"}) + signingKeyOf(token)))
         return errorRecord(104, "PARAM_SIGNATURE");
     if (request.name == "friends.get") return idsOfAllFriends(me);

@@ -30,8 +30,9 @@ Value getOrCreatePerson(World& world, const std::string& network, const std::str
     Value people = getOrCreateRecord(world.serverData("people"), network);
     if (const Value known = people[id]; known.isRecord()) return known;
     unsigned n = numberFromId(id);
-    // Without this, the friends 100001 (a player) and 200001 (invitable) would have the same last name.
-    if (kind == PersonKind::Invitable) n += 110;
+    // Otherwise, the friends 100001 (a player) and 200001 (invitable) would have the same name.
+    constexpr unsigned difference = 110; // any number would do that is not a multiple of the number of last names
+    if (kind == PersonKind::Invitable) n += difference;
     const Value made =
         Value::record({{"id", id},
                        {"first_name", firstNames[n % std::size(firstNames)]},

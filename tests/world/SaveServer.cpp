@@ -14,34 +14,38 @@ void copyProgress(Value account, const Value& save) {
     for (const std::string_view list : {"user_boosters", "levels"}) account.set(list, save[list].copy());
 }
 
-// Returns true if the player must first choose between the uploaded save and a save from another device. `stored` is the last
-// save of a guest, with the guest's id as `guest`.
-bool mustChooseSave(const Value& stored, const Fields& form, const Value& sent) {
-    const Value stamp = stored["save"]["stamp"]; // only a save from another device has a stamp
-    if (!stamp.exists()) return false;
-    // uploadFromOtherDevice() stores a save without a guest's id. The save then belongs to the next guest who uploads one.
-    const bool belongsToOtherGuest = stored.has("guest") && stored["guest"].text() != form["gs_uid"];
+// Returns true if the server has a save from another device, and the player has not yet chosen between that save and
+// `uploadedSave`. `serverCopy` contains the server's save and the id of the guest who owns it.
+bool mustChooseSave(const Value& serverCopy, const Value& uploadedSave, const Fields& form) {
+    const Value stamp = serverCopy["save"]["stamp"];
+    const bool isFromOtherDevice = stamp.exists();
+    if (!isFromOtherDevice) return false;
+    const bool belongsToOtherGuest = serverCopy.has("guest") && serverCopy["guest"].text() != form["gs_uid"];
     if (belongsToOtherGuest) return false;
-    // When the player has chosen, the game sends the stamp or the field `rewrite`.
-    const bool hasChosen = sent["stamp"] == stamp || form["rewrite"] == "1";
+    // When the player has chosen, the game uploads a save with the same stamp, or sends the field `rewrite`.
+    const bool hasChosen = uploadedSave["stamp"] == stamp || form["rewrite"] == "1";
     return !hasChosen;
 }
 
-// Stores the uploaded save. If the server has a save from another device, returns that save instead, so that the player can
-// choose one of the two.
-Response save(World& world, const Fields& form, const Value& sent) {
-    // This server does not store the saves of players who have logged in to a social network. The game server keeps their
-    // progress.
-    if (sent["user"]["sn"].text() != "no") return createAnswer("ok", 1);
-    Value stored = world.serverData("guest copy");
-    const bool mustChoose = mustChooseSave(stored, form, sent);
-    stored.set("guest", form["gs_uid"]);
+// Returns the id of the guest's account at the game server. This is the first of three ids of the device that the game has sent.
+std::string accountIdOfGuest(const Fields& form) {
+    const char* const device = form.has("udid") ? "udid" : form.has("advertising_id") ? "advertising_id" : "orvo_id";
+    return form[device];
+}
+
+// Stores the uploaded save of a guest. If the server has a save from another device, returns that save instead, so that the
+// player can choose one of the two.
+Response save(World& world, const Fields& form, const Value& uploadedSave) {
+    const bool isGuest = uploadedSave["user"]["sn"].text() == "no";
+    if (!isGuest) return createAnswer("ok", 1); // the game server keeps the progress of players who have logged in
+    Value serverCopy = world.serverData("guest copy");
+    const bool mustChoose = mustChooseSave(serverCopy, uploadedSave, form);
+    serverCopy.set("guest", form["gs_uid"]); // from now on, this guest owns the server's save
     if (mustChoose)
         return Response::withJson(
-            Value::record({{"rewrite", 1}, {"save", stored["save"]}, {"device_is_tablet", stored["tablet"]}}));
-    stored.set("save", sent);
-    const char* const device = form.has("udid") ? "udid" : form.has("advertising_id") ? "advertising_id" : "orvo_id";
-    copyProgress(account(world, "no", form[device]), sent); // the game server uses this account for the guest's commands
+            Value::record({{"rewrite", 1}, {"save", serverCopy["save"]}, {"device_is_tablet", serverCopy["tablet"]}}));
+    serverCopy.set("save", uploadedSave);
+    copyProgress(account(world, "no", accountIdOfGuest(form)), uploadedSave);
     return createAnswer("ok", 1);
 }
 
@@ -93,7 +97,7 @@ void uploadFromOtherDevice(World& world, const Value& save, bool tablet) {
     Value stored = world.serverData("guest copy"), copy = save.copy();
     addAmount(stored, "uploads", 1);
     copy.set("stamp", stored["uploads"]);
-    stored.remove("guest"); // the save then belongs to the next guest who uploads one, see save()
+    stored.remove("guest"); // the owner of the save; the next guest whose game uploads a save becomes the new owner
     stored.set("save", copy);
     stored.set("tablet", tablet ? "1" : "0");
 }

@@ -71,23 +71,24 @@ void deliverItem(const Value& account, int id, int count, std::int64_t validity)
     const bool isUsedAtOnce = id == Lives || id == Location || id == FiveMoves || id == MoreTime;
     if (isUsedAtOnce) return;
     Value entry = getOrCreateItem(account, id);
-    if (validity == 0 || id == AmuletOfLife) return addAmount(entry, "count", count);
+    const bool expires = validity != 0 && id != AmuletOfLife; // the amulet of life is valid for 3,000 years
+    if (!expires) return addAmount(entry, "count", count);
     entry.set("count", 1);
     entry.set("buyTime", World::now());
-    entry.set("days", validity); // seconds that are left, see updateExpiringItems()
+    entry.set("days", validity); // in spite of its name, `days` contains the seconds that are left
     entry.set("expiresDefault", validity);
 }
 
 void buyBooster(CommandCall& call) {
-    Value user = call.account["user"], terms = catalogueEntry(call["booster_id"].text());
-    if (!terms.exists()) return refusePurchase(call);
-    int count = terms["count"].integer();
-    // New players can buy their first VIP subscription at special terms (`first_buy`).
+    Value user = call.account["user"];
+    const Value item = catalogueEntry(call["booster_id"].text());
+    if (!item.exists()) return refusePurchase(call);
+    // New players can buy their first VIP subscription at special terms (`first_buy`): the price and the duration are different.
     const bool hasBoughtVip = user["first_vip"].integer() != 0;
     const bool isNewPlayer = user["first_vip_duration"].integer() > 0; // seconds until the special terms end
-    const bool isFirstVip = terms.has("first_buy") && !hasBoughtVip && isNewPlayer;
-    if (isFirstVip) terms = terms["first_buy"];
-    int price = terms["price"].integer();
+    const bool isFirstVip = item.has("first_buy") && !hasBoughtVip && isNewPlayer;
+    const Value terms = isFirstVip ? item["first_buy"] : item;
+    int price = terms["price"].integer(), count = item["count"].integer();
     // The game sends `stock_id` if the player buys the item in a sale. A running special offer replaces the price of the sale.
     const Value sales = call.world.serverData("stock")["booster"];
     for (const Value& sale : sales.items())

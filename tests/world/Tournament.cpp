@@ -84,7 +84,7 @@ void addTopListToAnswer(CommandCall& call) {
 // Gives the player the prize for their place and returns a record that describes the prize. Returns an absent value if there is
 // no prize.
 Value deliverPrize(CommandCall& call) {
-    const Value list = topList(call);
+    const Value list = topList(call); // always contains the player, under the name "{me}"
     const Value player = *std::ranges::find(list.items(), "{me}", [](const Value& entry) { return entry["name"].text(); });
     const auto prize = std::ranges::lower_bound(prizes, player["place"].integer(), {}, &Prize::lastPlace);
     if (player["stars"].integer() == 0 || prize == std::end(prizes)) return {};
@@ -100,8 +100,10 @@ Value deliverPrize(CommandCall& call) {
 }
 
 void openLobby(CommandCall& call) {
-    Value data = playerTournamentData(call), reward;
-    if (data["round_ends"].longInteger() <= World::now()) {
+    Value data = playerTournamentData(call); // not a copy: changes to `data` also change the player's account
+    Value reward;
+    const bool hasRoundEnded = data["round_ends"].longInteger() <= World::now();
+    if (hasRoundEnded) {
         reward = deliverPrize(call);
         data.set("stars", 0);
         data.set("round_ends", World::now() + roundLength);

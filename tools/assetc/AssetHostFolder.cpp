@@ -10,20 +10,18 @@
 namespace assetc {
 namespace {
 
-// Removes all settings that are not texts, and all empty texts. The game downloads the remaining settings, and they replace the
-// settings in the player's own file (option --servers). So an empty address would switch off the player's own server. Also
-// removes secrets, because anybody can read the published file.
-//
-// A copy of an rt::Value shares its members, so this function changes the caller's record.
-void removeAllButAddresses(rt::Value settings) {
+// Removes everything from the caller's record `settings` that must not be published. Only texts remain, such as addresses.
+void removeUnpublishedSettings(rt::Value settings) {
     std::vector<std::string> unwanted;
     for (const auto& [name, value] : settings.members()) {
-        if (value.isRecord()) removeAllButAddresses(value);
+        if (value.isRecord()) removeUnpublishedSettings(value);
         const std::string lower = rt::utf8::lower(name);
-        const bool isSecret = lower.ends_with("key") || lower.ends_with("secret");
-        const bool isAddress = value.isText() && !value.text().empty();
-        const bool containsAddresses = !value.members().empty(); // a record that is not empty after the call above
-        if (isSecret || !(isAddress || containsAddresses)) unwanted.push_back(name);
+        const bool isSecret = lower.ends_with("key") || lower.ends_with("secret"); // anybody can read the published file
+        // The game prefers the published settings to the player's own file (option --servers). So an empty address would switch
+        // off the player's own server.
+        const bool isFilledText = value.isText() && !value.text().empty();
+        const bool isFilledRecord = !value.members().empty();
+        if (isSecret || !(isFilledText || isFilledRecord)) unwanted.push_back(name);
     }
     for (const std::string& name : unwanted) settings.remove(name);
 }
@@ -78,7 +76,7 @@ void AssetHostFolder::writeConfiguration(const fs::path& servers) const {
     // Do not publish these three addresses. Without them, the game downloads its assets from this host, and requests
     // config_prod.json from this host to test the internet connection.
     for (const char* elsewhere : {"update", "update_backup", "internet_static"}) config->remove(elsewhere);
-    removeAllButAddresses(*config);
+    removeUnpublishedSettings(*config);
     writeIfChanged(folder_ / "config_prod.json", rt::json::write(*config, {2}) + "\n");
 }
 

@@ -63,7 +63,8 @@ std::array<double, PropertyCount> valuesAt(const std::vector<Keyframe>& keys, do
     if (next == 0) return keys.front().values;
     if (next == keys.size()) return keys.back().values;
     const Keyframe &from = keys[next - 1], &to = keys[next];
-    const double share = *animationProgress(to.ease, (frame - from.frame) / (to.frame - from.frame));
+    const double elapsedShare = (frame - from.frame) / (to.frame - from.frame);
+    const double share = *animationProgress(to.ease, elapsedShare); // never empty, because Clip() rejects unknown easings
     std::array<double, PropertyCount> values = from.values;
     for (std::size_t i = 0; i < PropertyCount; ++i) values[i] += (to.values[i] - values[i]) * share;
     return values;

@@ -151,13 +151,13 @@ private:
 } // namespace
 
 std::vector<rt::Bitmap> drawContactSheets(const fs::path& folder) {
-    const fs::path whole = fs::absolute(folder / "").lexically_normal().parent_path();
-    const std::vector<fs::path> files = filesBelow(whole, ".svg");
+    const fs::path absoluteFolder = fs::absolute(folder / "").lexically_normal().parent_path(); // never ends with "." or a slash
+    const std::vector<fs::path> files = filesBelow(absoluteFolder, ".svg");
     if (files.empty()) throw Fault(fmt::format("{}: this folder contains no drawings", folder.string()));
     std::vector<Entry> entries(files.size());
     runInParallel(files.size(), [&](std::size_t i) {
         if (!isLayout(files[i]))
-            entries[i] = drawingEntry(files[i], files[i].lexically_relative(whole).replace_extension().string());
+            entries[i] = drawingEntry(files[i], files[i].lexically_relative(absoluteFolder).replace_extension().string());
     });
     // Draw the layouts one after the other, because openLayout() is not thread-safe.
     for (std::size_t i = 0; i < files.size(); ++i)

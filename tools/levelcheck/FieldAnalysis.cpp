@@ -28,7 +28,7 @@ FieldAnalysis::FieldAnalysis(const LevelData& level) : level_(level) {
     if (level.keyMap)
         for (const auto& row : *level.keyMap) hasDropKeys_ |= std::ranges::any_of(row, isDropKey);
     findFillableCells();
-    findRemovableCovers();
+    findRemovableOverlays();
 }
 
 bool FieldAnalysis::isCell(int row, int column) const {
@@ -91,8 +91,7 @@ void FieldAnalysis::findFillableCells() {
 bool FieldAnalysis::canMatchAt(int row, int column) const {
     // Returns true if the cell can contain a piece that takes part in a match.
     const auto canMatch = [this](int r, int c) {
-        return isInField(r, c) && fillableCells_[std::size_t(r)][std::size_t(c)] &&
-               !coveredCells_[std::size_t(r)][std::size_t(c)];
+        return isInField(r, c) && fillableCells_[std::size_t(r)][std::size_t(c)] && !staysCovered(r, c);
     };
     for (int start = -2; start <= 0; ++start) {
         if (canMatch(row, column + start) && canMatch(row, column + start + 1) && canMatch(row, column + start + 2)) return true;
@@ -101,23 +100,26 @@ bool FieldAnalysis::canMatchAt(int row, int column) const {
     return false;
 }
 
-// Finds out which overlays, such as clouds, the player can remove with matches in neighbouring cells.
-void FieldAnalysis::findRemovableCovers() {
-    for (int row = 0; row < fieldSize; ++row)
-        for (int column = 0; column < fieldSize; ++column)
-            coveredCells_[std::size_t(row)][std::size_t(column)] = overlay(row, column).hasTrait(OverlayCode::BREAKABLE);
+// Returns true if the cell has an overlay, such as a cloud, that needs a match in a neighbouring cell, but the player can make no
+// such match. Until findRemovableOverlays() has finished, also returns true for overlays that have not been examined yet.
+bool FieldAnalysis::staysCovered(int row, int column) const {
+    const bool needsMatchBeside = overlay(row, column).hasTrait(OverlayCode::BREAKABLE);
+    return needsMatchBeside && !removableOverlays_[std::size_t(row)][std::size_t(column)];
+}
+
+// Finds the overlays, such as clouds, that the player can remove with a match in a neighbouring cell.
+void FieldAnalysis::findRemovableOverlays() {
     // Repeat the search, because each removed overlay can make more matches possible.
     for (bool changed = true; changed;) {
         changed = false;
         for (int row = 0; row < fieldSize; ++row)
             for (int column = 0; column < fieldSize; ++column) {
-                bool& covered = coveredCells_[std::size_t(row)][std::size_t(column)];
-                if (!covered) continue;
-                if (canMatchAt(row - 1, column) || canMatchAt(row + 1, column) || canMatchAt(row, column - 1) ||
-                    canMatchAt(row, column + 1)) {
-                    covered = false;
-                    changed = true;
-                }
+                if (!staysCovered(row, column)) continue;
+                const bool canMatchBeside = canMatchAt(row - 1, column) || canMatchAt(row + 1, column) ||
+                                            canMatchAt(row, column - 1) || canMatchAt(row, column + 1);
+                if (!canMatchBeside) continue;
+                removableOverlays_[std::size_t(row)][std::size_t(column)] = true;
+                changed = true;
             }
     }
 }
@@ -171,11 +173,9 @@ int FieldAnalysis::removableObstacleCount(int target) const {
     if (countCells(createsObstacles) > 0) return unlimited;
     return countCells([&](int row, int column) {
         const GroundCode& ground = *GroundCode::find(level_.groundMap[std::size_t(row)][std::size_t(column)]);
-        if (ground.targetCode == target) return canMatchAt(row, column); // a match on the cell removes its ground, such as glass
+        if (ground.targetCode == target) return canMatchAt(row, column); // glass needs a match on its own cell
         if (!isCell(row, column) || overlay(row, column).targetCode != target) return false;
-        // A match beside the cell removes its overlay. findRemovableCovers() has already found out where this is possible.
-        const bool isRemovable = !coveredCells_[std::size_t(row)][std::size_t(column)];
-        return isRemovable;
+        return !staysCovered(row, column); // an overlay, such as a cloud, needs a match beside its cell
     });
 }
 

@@ -33,7 +33,8 @@ private:
     int keyCode(int row, int column) const;
     bool canReachExit(int row, int column, Cells& seen) const;
     void findFillableCells();
-    void findRemovableCovers();
+    void findRemovableOverlays();
+    bool staysCovered(int row, int column) const; // true if no match can be made beside the cell to remove its overlay
     bool isPieceEntrance(int row, int column) const;
     bool canPiecesSlideInto(int row, int column) const;
     bool markFillable(int row, int column);
@@ -41,7 +42,7 @@ private:
 
     const hollyfen::LevelData& level_;
     bool hasDropKeys_ = false;
-    Cells fillableCells_{}, coveredCells_{};
+    Cells fillableCells_{}, removableOverlays_{};
 };
 
 } // namespace levelcheck

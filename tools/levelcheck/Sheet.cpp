@@ -82,7 +82,7 @@ rt::Bitmap drawCard(const rt::Value& record) {
 } // namespace
 
 rt::Bitmap drawLevelSheet(const rt::Value& levels) {
-    startGame();
+    startGame(); // loads the pictures of the pieces and obstacles
     const bool few = levels.size() <= maxLargeCards;
     const int columns = few ? 5 : 15, rows = (int(levels.size()) + columns - 1) / columns;
     const double scale = few ? 0.6 : 0.3, width = cardWidth * scale, height = cardHeight * scale;

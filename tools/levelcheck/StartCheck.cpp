@@ -102,7 +102,7 @@ std::optional<Problem> checkStart(int number, const rt::Value& record, int seed)
         problem = {number, fmt::format("suggestCord_step{}", step), "no line can be made with the marked pieces"};
     if (problem) problem->text += fmt::format(", seed {}", seed);
     level->dispose();
-    rt::app().step();
+    rt::app().step(); // frees the memory of the disposed level
     return problem;
 }
 

@@ -53,12 +53,10 @@ void printTable(const rt::Value& levels) {
     }
 }
 
-// Starts the runtime and the levels, and returns the mistakes that checkStarts() finds. If `sheetFile` is not empty, draws the
-// start of each level into this picture instead.
-std::vector<Problem> checkOrDrawStarts(const rt::Value& levels, const std::string& sheetFile) {
-    const bool drawsSheet = !sheetFile.empty();
+// Starts the runtime, calls `useLevels`, and shuts the runtime down. Levels can only be started or drawn in between.
+void runWithRuntime(rt::Renderer::Mode mode, const std::function<void()>& useLevels) {
     rt::App::Options options;
-    options.mode = drawsSheet ? rt::Renderer::Mode::Offscreen : rt::Renderer::Mode::None;
+    options.mode = mode;
     options.manualTime = true;
     options.width = cardWidth, options.height = cardHeight;
     options.storageFolder = std::filesystem::temp_directory_path() / fmt::format("levelcheck-{}", getpid());
@@ -67,13 +65,20 @@ std::vector<Problem> checkOrDrawStarts(const rt::Value& levels, const std::strin
     hollyfen::Log::writesToTerminal = false;
     if (!rt::app().start(options)) throw std::runtime_error("The game cannot start.");
     rt::log::setSink([](rt::log::Level, const std::string&) {});
-    std::vector<Problem> problems;
-    if (drawsSheet)
-        assetc::writeFile(std::filesystem::absolute(sheetFile), drawLevelSheet(levels).png());
-    else
-        problems = checkStarts(levels);
+    useLevels();
     rt::shutDown();
     std::filesystem::remove_all(options.storageFolder);
+}
+
+void writeSheet(const rt::Value& levels, const std::string& file) {
+    runWithRuntime(rt::Renderer::Mode::Offscreen,
+                   [&] { assetc::writeFile(std::filesystem::absolute(file), drawLevelSheet(levels).png()); });
+}
+
+// Starts each level, and returns the mistakes that only become visible then.
+std::vector<Problem> startAndCheckLevels(const rt::Value& levels) {
+    std::vector<Problem> problems;
+    runWithRuntime(rt::Renderer::Mode::None, [&] { problems = checkStarts(levels); });
     return problems;
 }
 
@@ -83,10 +88,13 @@ int main(int count, char** arguments) try {
     const Task task = readTask({arguments + 1, arguments + count});
     const rt::Value levels = task.selection.selectedLevels(assetc::readLevels(task.levelsPath));
     auto problems = checkLevels(levels);
+    const bool drawsSheet = !task.sheetFile.empty();
     if (task.printsTable)
         printTable(levels);
+    else if (problems.empty() && drawsSheet)
+        writeSheet(levels, task.sheetFile);
     else if (problems.empty())
-        problems = checkOrDrawStarts(levels, task.sheetFile);
+        problems = startAndCheckLevels(levels);
     for (const auto& problem : problems) fmt::print("level {}, {}: {}\n", problem.level, problem.key, problem.text);
     std::fflush(stdout);
     rt::endProcess(problems.empty() ? 0 : 1);

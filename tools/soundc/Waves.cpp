@@ -84,7 +84,8 @@ void addWaves(const Voice& voice, Audio& audio) {
     const double attack = std::max(0.5, instrument.attack) / 1000, decay = instrument.decay / 1000;
     const double right = std::sin((instrument.pan + 1) * std::numbers::pi / 4),
                  left = std::cos((instrument.pan + 1) * std::numbers::pi / 4);
-    Noise noise(unsigned(voice.notes.size()) + 7);
+    const unsigned noiseSeed = unsigned(voice.notes.size()) + 7; // any number would do, if it is the same in each build
+    Noise noise(noiseSeed);
 
     for (const Note& note : voice.notes) {
         const double length = std::max(note.length * instrument.lengthFactor, instrument.minLength);
