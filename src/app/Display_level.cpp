@@ -196,8 +196,8 @@ void Display::placeLevel() {
     if (!isLevelCreated) return;
     Log::add("Dim.fitScale", Dim::fitScale);
     LevelLayout::Level level{};
-    level.emptyRowDifference = game->gameState->empty_row;    // empty rows at the top minus empty rows at the bottom
-    level.emptyColumnDifference = game->gameState->empty_col; // empty columns on the left minus empty columns on the right
+    level.moreEmptyRowsAtTop = game->gameState->empty_row;     // than at the bottom
+    level.moreEmptyColumnsAtLeft = game->gameState->empty_col; // than on the right
     level.frameWidth = frame->width();
     level.frameHeight = frame->height();
     const rt::DisplayObject* const scorePanel = gamePanel_ ? gamePanel_->panelPoints.get() : nullptr;

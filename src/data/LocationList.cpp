@@ -138,7 +138,7 @@ void LocationList::checkEpisodeComplete(int level) {
     // While the next location is locked, the player can win the last level of this location several times. Only the first win
     // completes the location.
     const bool wasWonBefore = Userlevels::getLevelById(level)["score"].integer() > 0;
-    if (isLastLevelOfLocation && isNewestLevel && !wasWonBefore) EpisodeCompletedDialog::showForLocation(location);
+    if (isLastLevelOfLocation && isNewestLevel && !wasWonBefore) EpisodeCompletedDialog::getInstance().show();
 }
 
 } // namespace hollyfen

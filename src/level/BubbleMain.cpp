@@ -92,17 +92,18 @@ void BubbleMain::onCreated() {
 
 // Creates the layers of the level, from back to front.
 void BubbleMain::createLayers() {
-    // The picture of the location. It must also lie behind the panel, so it is not a child of this sprite.
-    bgFieldMask = rt::make<BubbleFieldMask>(gameState->groundMap);
-    if (Root3d::instance) Root3d::instance->gameContainer().add(bgFieldMask);
+    const auto locationPicture = rt::make<BubbleFieldMask>(gameState->groundMap);
+    bgFieldMask = locationPicture;
+    // Not a child of this sprite, because the picture must also lie behind the panel.
+    if (Root3d::instance) Root3d::instance->gameContainer().add(locationPicture);
 
-    // The tiles behind the cells.
-    add(bgFieldMask->fieldBG);
+    const rt::SpritePtr tilesBehindCells = locationPicture->fieldBG;
+    add(tilesBehindCells);
 
-    // Usually invisible: squares flash here when the player selects a booster.
-    fieldBackground = add(rt::make<BubbleBackground>(gameState->groundMap));
-    fieldBackground->setTouchable(false);
-    fieldBackground->setPosition(FIELD_X, FIELD_Y);
+    const auto boosterFlashes = add(rt::make<BubbleBackground>(gameState->groundMap)); // shown when a booster is selected
+    fieldBackground = boosterFlashes;
+    boosterFlashes->setTouchable(false);
+    boosterFlashes->setPosition(FIELD_X, FIELD_Y);
 
     field_ = rt::make<BubbleField>(*gameState);
     field_->dispatcher.on(BubbleEvent::FIN_DO_STEP, this, &BubbleMain::onStepsFinished);
@@ -177,12 +178,12 @@ void BubbleMain::initMoveOrTimeLimit() {
 void BubbleMain::awaitTutorial() {
     const bool hasTutorial = !HelperHF::absenceHelper(*gameState);
     if (!hasTutorial) return useAmuletOfDestruction();
-    awaitsTutorial_ = true;
+    amuletWaitsForTutorial_ = true;
     Display::GLOBAL_DISPATCHER().on(GuiEvent::TUTORIAL_COMPLETE, this, &BubbleMain::onTutorialComplete);
 }
 
 void BubbleMain::stopAwaitingTutorial() {
-    awaitsTutorial_ = false;
+    amuletWaitsForTutorial_ = false;
     Display::GLOBAL_DISPATCHER().off(GuiEvent::TUTORIAL_COMPLETE, this);
 }
 
@@ -201,6 +202,8 @@ void BubbleMain::useAmuletOfDestruction() {
     if (ownsAmulet(ShopListItems::AMULET_OF_DESTRUCTION)) field_->upgradeRandomVegetableToSuper();
 }
 
+void BubbleMain::letPlayerMove() { field_->assurePossibleMoves(); }
+
 void BubbleMain::hideLoadingPanel() {
     if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hideNow();
 }
@@ -210,18 +213,15 @@ void BubbleMain::showGameTypeMessage() {
     Display::dispEvent(GuiEvent::UI_SHOW_BTN_CLOSE);
     startCountdown();
     setTouchable(true);
-    // Unlock the field before the tutorial starts. Unlocking resets the time until an idle player sees a hint, and the tutorial
-    // then shortens this time.
-    field_->assurePossibleMoves();
+    letPlayerMove(); // before the tutorial, because the tutorial then shortens the time until the next hint
     const bool hasFriendSentHelp = !Main::player.haveHelpOnJammedLevel.empty() && Main::player.level() == gameState->level;
     if (hasFriendSentHelp && gameState->type != Game::ON_TIME)
         checkJammed(); // shows the friend's help
     else
         checkHelper(); // shows the tutorial or the time limit
 
-    // The amulet of destruction is used after the tutorial. If no tutorial has started, use the amulet now.
-    const bool isAmuletWaiting = awaitsTutorial_, hasTutorialStarted = HelperHF::onScreenSessionHelper;
-    if (isAmuletWaiting && !hasTutorialStarted) {
+    const bool hasTutorialStarted = HelperHF::onScreenSessionHelper;
+    if (amuletWaitsForTutorial_ && !hasTutorialStarted) {
         stopAwaitingTutorial();
         useAmuletOfDestruction();
     }

@@ -109,6 +109,7 @@ private:
     void initMoveOrTimeLimit();
     void awaitTutorial();
     void stopAwaitingTutorial();
+    void letPlayerMove(); // if no move is possible, shuffles the pieces first
     void useAmuletOfDestruction();
     void hideLoadingPanel();
     void onDoMove();
@@ -125,12 +126,14 @@ private:
     void onAddMoves(rt::Event& event);
     void onAddTime(rt::Event& event);
     void resumeCountdown();
-    void continueLevel(int cherryBombTurns, bool unlocksField);
+    void continueLevel(int cherryBombTurns, bool couldNotMove);
 
     // -- BubbleMain_end.cpp
     bool isOutOfMovesOrTime() const; // true if the player has no moves left, or no time left on a timed level
     bool conditionForWinner();
     bool conditionForLoser();
+    void endWonLevel(int code, Celebration celebration);
+    void stopLevel(int code);
     void endGameMobile();
     void showLevelCompleteNormal();
     void showLevelCompleteBoss();
@@ -146,7 +149,7 @@ private:
     int typeEndGame_ = -1;
     rt::TimerId endGameCheckTimer_ = 0;
     bool isPaused_ = false;
-    bool awaitsTutorial_ = false;
+    bool amuletWaitsForTutorial_ = false; // true if the amulet of destruction will be used after the tutorial
 };
 
 } // namespace hollyfen

@@ -69,7 +69,7 @@ void BubbleMain::checkEndGame(int code) {
     if (field_->hasExpiredCherryBomb()) return endGame(END_GAME_CHERRY_BOOM);
 
     const bool isBonusRound = MegaHarvest::isActive(); // the player cannot make moves in this round
-    if (!isBonusRound) field_->assurePossibleMoves();  // unlocks the field
+    if (!isBonusRound) letPlayerMove();
 }
 
 // Returns true if the targets are met. In a boss level, the player must not have used more moves than allowed.
@@ -81,39 +81,45 @@ bool BubbleMain::conditionForWinner() {
 // Returns true if the player has run out of moves or time before the targets were met.
 bool BubbleMain::conditionForLoser() { return isOutOfMovesOrTime() && !levelTargets().checkTargets(); }
 
-// Ends the level. If the level is lost, the dialogs that follow the level open at once. If it is won, this function is called up
-// to three times:
-// 1. All special pieces explode. Then checkEndGame() calls this function again.
-// 2. The banner "level completed" appears. Then this function is called with Celebration::Skip.
-// 3. The dialogs open. (In a boss level, the banner itself opens them.)
+// Ends the level as won or lost. `code`: the reason, as a constant END_GAME_...
 void BubbleMain::endGame(int code, Celebration celebration) {
     if (!field_) return;
     Log::i("endGame:", code);
+    if (celebration == Celebration::Play && field_->isGameFinished()) return; // the level has already ended
+
+    // If the targets are met, the player also wins if a cherry bomb's time is up, or if no swap is possible.
+    const bool canStillBeWon = code == END_GAME_CHERRY_BOOM || code == END_GAME_NO_POSSIBLES;
+    const bool isWon = code == END_GAME_WIN || (canStillBeWon && levelTargets().checkTargets());
+    if (isWon) return endWonLevel(code, celebration);
+
+    const bool canWinWithLastPotion = field_->openForLastPotion(); // the player can now pour the potion of a full cauldron
+    if (canWinWithLastPotion) return;
+    stopLevel(code);
+    endGameMobile(); // opens the dialogs about the lost level
+}
+
+// Celebrates the win with explosions and a banner. Then opens the dialogs with the results.
+void BubbleMain::endWonLevel(int code, Celebration celebration) {
     const bool celebrates = celebration == Celebration::Play;
-    if (celebrates && field_->isGameFinished()) return; // the level has already ended
-    // Even without moves, the player can use the potion of a full cauldron. If the potion can still win the level, do not end the
-    // level yet.
-    if (code != END_GAME_WIN && field_->openForLastPotion()) return;
+    // If no swap is possible, do not let the special pieces explode. New pieces would fall, and the level could continue.
+    const bool mayExplode = celebrates && code != END_GAME_NO_POSSIBLES;
+    if (mayExplode && field_->explodeBombsOnField()) return; // checkEndGame() calls endGame() again after the explosions
 
-    // If the targets are met, the player also wins if a cherry bomb has expired, or if no swap is possible any more.
-    const bool isSwapImpossible = code == END_GAME_NO_POSSIBLES;
-    const bool isWonIfTargetsAreMet = code == END_GAME_CHERRY_BOOM || isSwapImpossible;
-    const bool isWon = code == END_GAME_WIN || (isWonIfTargetsAreMet && levelTargets().checkTargets());
-    const bool explodesSpecialPieces = isWon && celebrates && !isSwapImpossible;
-    if (explodesSpecialPieces && field_->explodeBombsOnField()) return; // step 1
+    stopLevel(END_GAME_WIN);
+    if (gameState->type == Game::ON_BOSS)
+        showLevelCompleteBoss(); // when this banner has closed, the dialogs open
+    else if (celebrates)
+        showLevelCompleteNormal(); // when this banner has closed, endGame() is called again with Celebration::Skip
+    else
+        endGameMobile(); // opens the dialogs
+}
 
-    const int finalCode = isWon ? END_GAME_WIN : code;
-    BubbleLog::write("event endGame {}", finalCode);
-    typeEndGame_ = finalCode;
+void BubbleMain::stopLevel(int code) {
+    BubbleLog::write("event endGame {}", code);
+    typeEndGame_ = code;
     field_->stopGame();
     stopCountdown();
-    EndGameDialogManager::setEndGameData(gameState, finalCode, field_->hasExpiredCherryBomb());
-    if (isWon && gameState->type == Game::ON_BOSS)
-        showLevelCompleteBoss();
-    else if (isWon && celebrates)
-        showLevelCompleteNormal(); // step 2
-    else
-        endGameMobile();
+    EndGameDialogManager::setEndGameData(gameState, code, field_->hasExpiredCherryBomb());
 }
 
 // Opens the dialogs that follow the level.

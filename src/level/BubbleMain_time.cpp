@@ -154,16 +154,15 @@ void BubbleMain::onAddTime(rt::Event& event) {
     startCountdown();
 }
 
-// Continues the level after the player has received extra moves or time. `unlocksField`: true if the player could not make
-// another move until now.
-void BubbleMain::continueLevel(int cherryBombTurns, bool unlocksField) {
-    const bool hadEnded = typeEndGame_ >= 0;
+// Continues the level after the player has received extra moves or time.
+void BubbleMain::continueLevel(int cherryBombTurns, bool couldNotMove) {
+    const bool wasLost = typeEndGame_ >= 0;
     typeEndGame_ = -1; // the level is running again
     SoundManager::playMusic(MSound::getGamePlayTrackName());
     field_->addTimeToCherryBombs(cherryBombTurns);
-    // Let the player make the next move. But if a turn is still running, the turn itself does this when it ends.
-    const bool isTurnRunning = !hadEnded && !field_->acceptsInput();
-    if ((hadEnded || unlocksField) && !isTurnRunning) field_->assurePossibleMoves(); // unlocks the field
+    // After the last move, the player may still be allowed to pour the last potion of a cauldron, but not to touch anything else.
+    const bool couldOnlyUsePotion = couldNotMove && field_->acceptsInput();
+    if (wasLost || couldOnlyUsePotion) letPlayerMove();
 }
 
 // A friend can send extra moves or extra time to a player who is stuck ("jammed") on a level. If this has happened, shows the

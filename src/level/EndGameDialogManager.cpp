@@ -112,21 +112,24 @@ void showBeatDialog() {
     if (beatsFriend(endedLevel.topFriend, endedLevel.score)) BeatFriendOnLevelDialog::showBeat(endedLevel.gameData);
 }
 
+// Quests count a win with extra damage to the boss separately, unless the shop sells the VIP subscription. At present, it does.
+const char* questEventOfBossWin() {
+    const bool isSubscriptionSold = ShopListItems::getInstance().getBoosterById(ShopListItems::VIP_SUBSCRIPTION) != nullptr;
+    const bool hadExtraDamage = Game::extraDamageToBoss > 0;
+    return hadExtraDamage && !isSubscriptionSold ? QuestEvent::BOSS_HARD : QuestEvent::BOSS_ANY;
+}
+
 // Returns the quest progress that the player has made in this level. This includes quests about special wins, such as a win
 // against a boss.
 rt::Value questProgressOfWin(const BubbleMain& level) {
     rt::Value progress = quests().queuedProgress();
     const auto count = [&progress](const char* key, int item = -1) { progress.push(rt::Value::list({key, 1, item})); };
     if (level.gameState->type == Game::ON_BOSS) {
-        // Despite its name, BOSS_HARD means a win with extra damage to the boss. Such wins are only counted separately if the
-        // shop's catalogue contains no VIP subscription. At present, it always contains one, so all wins count as BOSS_ANY.
-        const bool hadExtraDamage = Game::extraDamageToBoss > 0;
-        const bool hasVipInCatalogue = ShopListItems::getInstance().getBoosterById(ShopListItems::VIP_SUBSCRIPTION) != nullptr;
-        count(hadExtraDamage && !hasVipInCatalogue ? QuestEvent::BOSS_HARD : QuestEvent::BOSS_ANY);
+        count(questEventOfBossWin());
         count(QuestEvent::BOSS_ON_LEVEL, level.gameState->level);
     }
-    // Despite its name, MUSHROOM_INFECTED counts wins in which no mushroom has infected another cell.
-    if (level.gameWithMushrooms && !level.mushroomsInfected) count(QuestEvent::MUSHROOM_INFECTED);
+    const bool hasStoppedMushrooms = level.gameWithMushrooms && !level.mushroomsInfected; // they have infected no other cell
+    if (hasStoppedMushrooms) count(QuestEvent::MUSHROOM_INFECTED);
     if (level.gameState->hasSandWorm != 0) count(QuestEvent::WIN_WITH_SAND_WORM);
     if (beatsFriend(BubbleMain::friendMaxScoreOnCurrentLevel, level.gameState->score)) count(QuestEvent::BEAT_ON_LVL);
     return progress;
@@ -294,8 +297,8 @@ void EndGameDialogManager::showMissedUnlocks() {
     const int level = UnreportedWin::takeUnseenWinLevel();
     if (level == 0) return;
     BoosterUnlockedDialog::checkBoosterOpen(level);
-    if (const int location = LocationList::getInstance().locationEndingAt(level))
-        EpisodeCompletedDialog::showForLocation(location);
+    const bool hasCompletedLocation = LocationList::getInstance().locationEndingAt(level) != 0;
+    if (hasCompletedLocation) EpisodeCompletedDialog::getInstance().show();
     showMapTutorialAfterFirstWin(level);
 }
 
@@ -358,10 +361,9 @@ void EndGameDialogManager::reportLevelResult() {
     Log::i("EndGameDialogManager.endGameHandler");
     endedLevel.playerId = currentPlayerId();
     endedLevel.oldPlayerLevel = Main::player.level();
-    if (PellSocApi::isFb())
-        GameCounters::postBoosterCounts(); // posts on Facebook how often the player has used each booster
-    else
-        SoundManager::playSound(MSound::ZOOM_IN); // players on Facebook do not hear this sound
+    const bool isOnFacebook = PellSocApi::isFb();
+    if (isOnFacebook) GameCounters::postBoosterCounts(); // posts how often the player has used each booster
+    if (!isOnFacebook) SoundManager::playSound(MSound::ZOOM_IN);
 
     BubbleLog::write("report {} {} {}", endedLevel.gameData->level, endedLevel.score, endedLevel.code);
     // Do not wait for a response if the player is a guest or offline, because the result is then only saved on this device.

@@ -34,7 +34,7 @@ bool hasGrowingMushroom(const rt::Value& cellMap) {
     return false;
 }
 
-void storeLevelsWithMushrooms(const rt::Value& levels) {
+void listMushroomLevelsForQuests(const rt::Value& levels) {
     const std::size_t count = std::size_t(std::max(0, LocationList::maxLevel)) + 1;
     Userlevels::mushrooms_level.assign(count, 0);
     for (std::size_t number = 1; number < count; ++number) {
@@ -51,7 +51,7 @@ rt::Value parseLevels() {
     } catch (const std::exception& error) {
         Log::e(error.what());
     }
-    storeLevelsWithMushrooms(levels);
+    listMushroomLevelsForQuests(levels);
     Log::i("Time parse level:", int((rt::wallClock() - start) * 1000));
     return levels;
 }
@@ -65,11 +65,9 @@ bool isEmpty(const std::vector<int>& row) {
     return std::ranges::all_of(row, [](int code) { return code == 0; });
 }
 
-// Returns how many more empty rows the field has at the top than at the bottom. Negative: there are more at the bottom.
-int emptyRowDifference(const LevelData::TileMap& rows) {
-    const auto emptyAtTop = std::ranges::find_if_not(rows, isEmpty) - rows.begin();
-    const auto emptyAtBottom = std::find_if_not(rows.rbegin(), rows.rend(), isEmpty) - rows.rbegin();
-    return int(emptyAtTop - emptyAtBottom);
+int emptyRowsAtTop(const LevelData::TileMap& rows) { return int(std::ranges::find_if_not(rows, isEmpty) - rows.begin()); }
+int emptyRowsAtBottom(const LevelData::TileMap& rows) {
+    return int(std::find_if_not(rows.rbegin(), rows.rend(), isEmpty) - rows.rbegin());
 }
 
 LevelData::TileMap transposed(const LevelData::TileMap& map) {
@@ -96,9 +94,10 @@ rt::Value Game::getLevelById(int number) {
 
 Game::Game(const rt::Value& start)
     : LevelData(readLevel(start["level"])), currentLevelObj(start["level"]), amulets_(start["amulets"]) {
-    // Despite their names, these members are differences. LevelLayout needs them to centre the visible part of the field.
-    empty_row = emptyRowDifference(groundMap);
-    empty_col = emptyRowDifference(transposed(groundMap));
+    // LevelLayout centres the visible cells. For this, it must know on which side of the field more rows or columns are empty.
+    empty_row = emptyRowsAtTop(groundMap) - emptyRowsAtBottom(groundMap);
+    const LevelData::TileMap columns = transposed(groundMap); // its rows are the columns of the field
+    empty_col = emptyRowsAtTop(columns) - emptyRowsAtBottom(columns);
     for (const Chance& chance : elementsChances)
         if (BallType::isBaseType(chance.code)) enabledBaseTypes_.push_back(chance.code);
     if (hasIngredientGeneration()) ingredientsManager_ = std::make_shared<IngredientsManager>(ingredients, questRequirements);

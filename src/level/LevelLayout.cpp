@@ -5,6 +5,7 @@
 #include "level/cells/BubbleCell.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace hollyfen {
 namespace {
@@ -18,36 +19,31 @@ constexpr double designedLongSide = 960, designedBoosterStart = 880;
 constexpr double scorePanelHeight = 235, scorePanelWidth = 210;
 constexpr double shiftFromMiddle = 10; // on the short side of the screen, the field lies this far from the middle
 
-// If, for example, two more rows are empty at the top than at the bottom, the next two functions treat the field as if it had two
-// more rows at the bottom (`extraCells`). Its middle is then the middle of the visible cells.
-
-// Returns the position of the field on the short side of the screen, in interface units. The field lies near the middle.
-double positionOnShortSide(int screenLength, int extraCells, double scale) {
-    const int fieldLength = int((framedFieldSize + BubbleCell::CELL_SIZE * extraCells) * scale);
+// Returns the position of the field on the short side of the screen, in interface units. The visible cells lie near the middle.
+double positionOnShortSide(int screenLength, int moreEmptyCellsAtStart, double scale) {
+    // Count as many additional cells at the end of the field, so that its visible cells are centred.
+    const int fieldLength = int((framedFieldSize + BubbleCell::CELL_SIZE * moreEmptyCellsAtStart) * scale);
     return (screenLength - fieldLength) / 2.0 + shiftFromMiddle;
 }
 
-// Returns the position of the field on the long side of the screen, in interface units. The field lies between the score panel
-// and the boosters. Calculates in device pixels and truncates most results to whole pixels.
-double positionOnLongSide(const LevelLayout::Screen& screen, double scorePanelStart, int extraCells, double scale) {
+// Returns the position of the field on the long side of the screen, in interface units. The visible cells lie between the score
+// panel and the boosters, a little nearer to the score panel.
+double positionOnLongSide(const LevelLayout::Screen& screen, double scorePanelStart, int moreEmptyCellsAtStart, double scale) {
     const bool isPortrait = screen.hasPortraitFormat;
-    const int screenLength = isPortrait ? screen.pixelHeight : screen.pixelWidth;
-    // On screens that are closer to a square than 4:3, the score panel is smaller. The field moves up, so that it does not cover
-    // the boosters.
+    // On screens that are closer to a square than 4:3, the score panel is smaller.
     const double scoreHeight = scorePanelHeight * std::min(1.0, screen.fitScale / tabletFitScale);
     const double scorePanelLength = isPortrait ? scoreHeight : scorePanelWidth;
+
+    // The following lengths are whole device pixels.
+    const int screenLength = isPortrait ? screen.pixelHeight : screen.pixelWidth;
     const int scorePanelEnd = int(scorePanelStart + scorePanelLength * screen.pixelsPerUnit);
-
-    const int gapBeforeBoosters = isPortrait ? 15 : 10;
-    const double boosterStart = designedBoosterStart * (screenLength / designedLongSide);
-    const int boosterLength = int(screenLength - boosterStart + gapBeforeBoosters);
-
-    const int freeLength = screenLength - (boosterLength + scorePanelEnd);
-    const int cells = FieldMeasures::FIELD_SIZE + extraCells;
+    const int boosterStart = int(std::ceil(designedBoosterStart * (screenLength / designedLongSide)));
+    const int cells = FieldMeasures::FIELD_SIZE + moreEmptyCellsAtStart; // centres the visible cells
     const int fieldLength = int(BubbleCell::CELL_SIZE * cells * screen.pixelsPerUnit * scale);
-    const int shiftToScorePanel = isPortrait ? 13 : 5; // from the middle of the free space
-    const int position = int(scorePanelEnd + (freeLength - fieldLength) / 2.0 - shiftToScorePanel);
-    return position / screen.pixelsPerUnit;
+
+    const double middle = (scorePanelEnd + boosterStart - fieldLength) / 2.0;
+    const double shiftToScorePanel = isPortrait ? 20.5 : 10;
+    return int(middle - shiftToScorePanel) / screen.pixelsPerUnit;
 }
 
 } // namespace
@@ -63,11 +59,11 @@ LevelLayout LevelLayout::of(const Screen& screen, const Level& level) {
 
     double fieldX = 0, fieldY = 0;
     if (isPortrait) {
-        fieldX = positionOnShortSide(shortSide, level.emptyColumnDifference, result.scale);
-        fieldY = positionOnLongSide(screen, level.scorePanelPosition, level.emptyRowDifference, result.scale);
+        fieldX = positionOnShortSide(shortSide, level.moreEmptyColumnsAtLeft, result.scale);
+        fieldY = positionOnLongSide(screen, level.scorePanelPosition, level.moreEmptyRowsAtTop, result.scale);
     } else {
-        fieldX = positionOnLongSide(screen, level.scorePanelPosition, level.emptyColumnDifference, result.scale);
-        fieldY = positionOnShortSide(shortSide, level.emptyRowDifference, result.scale);
+        fieldX = positionOnLongSide(screen, level.scorePanelPosition, level.moreEmptyColumnsAtLeft, result.scale);
+        fieldY = positionOnShortSide(shortSide, level.moreEmptyRowsAtTop, result.scale);
     }
     // The field does not begin at the upper left corner of the level, so subtract its distance from this corner.
     result.x = fieldX - BubbleMain::FIELD_X * result.scale;

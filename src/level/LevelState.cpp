@@ -35,7 +35,7 @@ void LevelState::reset() {
         rt::releaseLater(part); // do not destroy the part immediately, because one of its functions may still be running
     }
     currentState() = std::make_shared<LevelState>();
-    rt::releaseLater(old); // for the same reason: `old` also holds the parts that levelPart() has created
+    rt::releaseLater(old); // not immediately either, because `old->singleParts_` also owns some of these parts
 }
 
 void LevelState::addPart(std::shared_ptr<LevelPart> part) { parts_.push_back(std::move(part)); }

@@ -93,14 +93,14 @@ void LevelTargets::start(Game& game) {
     for (const RequiredItemVO& item : requiredItems_) {
         requiredTotal_ += item.requiredCount;
         if (!item.ballPrimeType) continue; // the player must remove glass or an overlay, not collect pieces
-        const BallPrimeType& pieces = *item.ballPrimeType;
-        const bool isBug = pieces.subtype == BallSubtype::BUG_BALL; // its type is the vegetable below it, which is not required
-        if (!isBug) requiredTypes_.insert(pieces.type);
-        const bool isPlainVegetable = BallType::isBaseType(pieces.primeCode); // this code combines the type and the subtype
-        if (isPlainVegetable) requiredVegetableTypes_.push_back(pieces.type);
+        const int type = item.ballPrimeType->type, subtype = item.ballPrimeType->subtype; // for example "tomato" and "L bomb"
+        const bool isBug = subtype == BallSubtype::BUG_BALL;
+        if (!isBug) requiredTypes_.insert(type); // the type of a bug is the vegetable below it, which is not required
+        const bool isPlainVegetable = BallType::isBaseType(type) && subtype == BallSubtype::DEFAULT;
+        if (isPlainVegetable) requiredVegetableTypes_.push_back(type);
     }
-    std::ranges::stable_sort(requiredItems_, {}, &RequiredItemVO::primeType);
-    for (const RequiredItemVO& item : requiredItems_) game.updateElement(item.primeType, item.requiredCount, 0);
+    std::ranges::stable_sort(requiredItems_, {}, &RequiredItemVO::primeType); // the screen shows the targets in this order
+    for (const RequiredItemVO& item : requiredItems_) game.updateElement(item.primeType, item.requiredCount, 0); // for statistics
 }
 
 // -- Flying items
@@ -118,17 +118,21 @@ void LevelTargets::registerFlyingToCounterElement(rt::DisplayObject& object) {
         return Log::e("Reinclusion Flying To Counter Element:", describe(object));
     flyingItems_[&object] = object.ref();
     arrivedItems_.erase(&object);
-    // If the item is removed from the stage before it arrives, treat it as arrived. Otherwise, the turn would wait forever.
+    // Moving the item to another layer also removes it from the stage, but only for a moment. So wait a moment before the check.
     object.on(rt::DisplayObject::REMOVED_FROM_STAGE, this, [this, &object] {
-        const auto markArrivedIfRemoved = [this, item = &object, itemRef = object.ref()] {
-            const bool isOnStage = itemRef.isAlive() && item->isOnStage();
-            if (isOnStage) return; // the item has only moved to another layer
-            const auto flight = flyingItems_.find(item);
-            // If the item was destroyed, the entry may belong to a new item at the same address, which has another OwnerRef.
-            if (flight != flyingItems_.end() && flight->second == itemRef) markArrived(item);
-        };
-        rt::timers().afterMilliseconds(0, this, markArrivedIfRemoved);
+        rt::timers().afterMilliseconds(0, this,
+                                       [this, item = &object, itemRef = object.ref()] { markArrivedIfRemoved(item, itemRef); });
     });
+}
+
+// If the item has left the stage before it has arrived, treats it as arrived. Otherwise, the turn would wait forever. `itemRef`
+// tells whether the item still exists.
+void LevelTargets::markArrivedIfRemoved(const rt::DisplayObject* item, const rt::OwnerRef& itemRef) {
+    const bool isOnStage = itemRef.isAlive() && item->isOnStage();
+    if (isOnStage) return;
+    const auto flight = flyingItems_.find(item);
+    const bool isFlying = flight != flyingItems_.end() && flight->second == itemRef; // and not a new item at the same address
+    if (isFlying) markArrived(item);
 }
 
 void LevelTargets::unregisterFlyingToCounterElement(rt::DisplayObject& object) {
@@ -193,23 +197,24 @@ int LevelTargets::getRandomTransformColorForGreenFlask() const {
 
 // -- Counting
 
-// Called when a collected piece has arrived at its counter. Counts the piece for the level's target, and for the player's
-// quests (the functions whose names begin with "track").
+// Counts a collected piece for the level's target, and for the player's quests (the functions whose names begin with "track").
+// Called when the piece has arrived at its counter or, if it is not a target of the level, when it has disappeared.
 void LevelTargets::addCollectedItem(BaseBall& piece) {
     const bool isBonusRound = MegaHarvest::isActive();
-    if (piece.isShivers()) { // the target was already updated when the flask broke into these shards
+    if (piece.isShivers()) { // a shard of a flask; the level's target was already updated when the flask broke
         trackFlaskShard(piece);
         return unregisterFlyingToCounterElement(piece);
     }
     if (!isBonusRound) trackSpecialPiece(piece);
 
     const int type = targetCodeOf(piece);
-    const std::string target = getQuestBallKey(type);
-    if (!checkKeyRequiredForQuest(target)) return; // the piece is not a target, so it has not flown to a counter
+    const std::string targetKey = getQuestBallKey(type);
+    const bool isTargetOfLevel = checkKeyRequiredForQuest(targetKey);
+    if (!isTargetOfLevel) return;
     const int amount = 1 + piece.extraValueTotal();
     const auto* const box = dynamic_cast<const BoxBall*>(&piece);
     const bool wasAlreadyCounted = box && box->wasActivated(); // a box is counted when it opens
-    if (!wasAlreadyCounted) addCollectedCount(target, amount);
+    if (!wasAlreadyCounted) addCollectedCount(targetKey, amount);
     unregisterFlyingToCounterElement(piece);
 
     trackCollectedPiece(piece, type, amount);               // these quests also count pieces from lost levels
@@ -277,9 +282,11 @@ void LevelTargets::addCollectedCount(const std::string& key, int amount) {
     item->collectedCount += amount;
     collectedTotal_ += amount;
     updateScore();
-    game_->updateElement(item->primeType, item->requiredCount, item->collectedCount);
-    constexpr bool wasBossHit = true;
-    if (isBossMode_) BossHitManager::hitOnBoss(wasBossHit); // so he removes no piece after this move
+    game_->updateElement(item->primeType, item->requiredCount, item->collectedCount); // for statistics
+    if (isBossMode_) {
+        constexpr bool wasHit = true; // after a move without a hit, the boss removes a piece from the field
+        BossHitManager::hitOnBoss(wasHit);
+    }
     if (view_) view_->showCount(*item);
     if (!wereTargetsMetBefore && checkTargets() && onTargetsMet) onTargetsMet();
 }

@@ -37,11 +37,6 @@ std::string statusText() {
 
 } // namespace
 
-void EpisodeCompletedDialog::showForLocation(int location) {
-    location_ = location;
-    getInstance().show();
-}
-
 void EpisodeCompletedDialog::fillLayout() {
     if (hasChild("play_button")) // despite its name in the layout, this button shares the success with friends
         SocialButtons::setUpShareButton(*this, "play_button", "button_share"_text, [this] { onShare(); });
@@ -74,8 +69,7 @@ void EpisodeCompletedDialog::onShowCompleteHandler() {
 void EpisodeCompletedDialog::onShare() {
     if (isClosingOrClosed() || !SocialButtons::ensureFriendsReachable(*this, "play_button")) return;
     PellSocApi::api->setUserStatus(statusText(), {});
-    location_ = completedLocation();
-    const WallPostImageType* const picture = WallPostImageType::ofCompletedLocation(location_);
+    const WallPostImageType* const picture = WallPostImageType::ofCompletedLocation(completedLocation());
     const char* const messageKey = byGender("posting_i_complete_lockation_man"_text, "posting_i_complete_lockation_woman"_text);
     const std::string message =
         isLastLevel() ? LangManager::get("all_loc_complete_post") : LangManager::getText(messageKey, locationName());

@@ -6,9 +6,6 @@ namespace hollyfen {
 
 // Tells the player that they have won the last level of a location.
 class EpisodeCompletedDialog : public SingleDialog<EpisodeCompletedDialog> {
-public:
-    static void showForLocation(int location);
-
 protected:
     std::string parseUIClass() const override {
         return byOrientation("EpisodeCompletedDialogMobilePort", "EpisodeCompletedDialogMobile");
@@ -21,7 +18,6 @@ protected:
     void onHideCompleteHandler() override;
 
 private:
-    static inline int location_ = 1; // the completed location
     void showLocationPicture();
     void onShare();
 };

@@ -10,36 +10,45 @@
 namespace hollyfen {
 namespace {
 
-bool isGold(const rt::Value& gift) { return gift["type"].text() == "coins"; }
+bool isGold(const rt::Value& gift) { return gift["type"].text() == "coins"; } // the server calls the player's gold "coins"
 std::string idOf(const rt::Value& gift) { return std::to_string(gift["id"].integer()); }
 std::string countText(int count) { return "x" + std::to_string(count); }
 
 std::string nameOf(const rt::Value& gift) {
-    if (isGold(gift)) return LangManager::get("seeds");
+    if (isGold(gift)) return LangManager::get("seeds"); // this text is "Gold"
     const std::string name = LangManager::get("booster_name_" + idOf(gift));
     const bool isKnown = !name.starts_with('{'); // LangManager::get() returns "{key}" if there is no text for the key
     return gift["type"].text() == "booster" && isKnown ? name : std::string();
 }
 
+// Returns for example "3 days".
+std::string timeLeftOf(const rt::Value& gift) {
+    const std::string id = idOf(gift);
+    return fmt::format("{} {}", UserBoosters::getAmuletTime(id), UserBoosters::getAmuletTimeDimensions(id));
+}
+
+// Returns for example "– 3 days" or, in Russian, "на 3 дня" ("for 3 days").
+std::string durationOfAmulet(const rt::Value& gift) {
+    const std::string dash = rt::utf8::lower(LangManager::get("time_passed")); // in Russian, "на срок" ("for a period of")
+    return rt::utf8::substring(dash, 0, 3) + timeLeftOf(gift);                 // takes only "на " from the Russian text
+}
+
+// Returns for example "– 30 days". In Russian, a subscription for one day is "на 1 день" ("for 1 day"), but a longer subscription
+// is "на срок 30 дней" ("for a period of 30 days").
+std::string durationOfSubscription(const rt::Value& gift) {
+    const std::string dash = rt::utf8::lower(LangManager::get("time_passed")); // in Russian, "на срок"
+    const bool isShort = gift["days"].integer() <= 1;
+    return (isShort ? rt::utf8::substring(dash, 0, 2) : dash) + " " + timeLeftOf(gift);
+}
+
 // Returns for example "Magic wand x2", or "Amulet of Movement – 3 days" for a gift that expires.
 std::string nameAndCountOf(const rt::Value& gift) {
-    const std::string name = nameOf(gift), id = idOf(gift);
+    const std::string name = nameOf(gift);
     if (name.empty()) return {};
     const int item = isGold(gift) ? 0 : gift["id"].integer();
-    const auto timeLeft = [&id] {
-        return fmt::format("{} {}", UserBoosters::getAmuletTime(id), UserBoosters::getAmuletTimeDimensions(id));
-    };
-    // Stands between the gift's name and the time. In Russian, it is "на срок" ("for a period of"), and can be shortened to "на"
-    // ("for"). In all other languages, it is only a dash and a space, so shortening changes nothing.
-    const std::string forPeriod = rt::utf8::lower(LangManager::get("time_passed"));
-    if (item == ShopListItems::VIP_SUBSCRIPTION) {
-        if (!gift.has("days")) return name;
-        const bool isShort = gift["days"].integer() <= 1;
-        return fmt::format("{} {} {}", name, isShort ? rt::utf8::substring(forPeriod, 0, 2) : forPeriod, timeLeft());
-    }
+    if (item == ShopListItems::VIP_SUBSCRIPTION) return gift.has("days") ? name + " " + durationOfSubscription(gift) : name;
     const bool expires = ShopListItems::isBoosterIsAmuletWithTime(item) && ShopListItems::getInstance().getBoosterById(item);
-    if (expires) return name + " " + rt::utf8::substring(forPeriod, 0, 3) + timeLeft(); // also takes the space after "на"
-    return name + " " + countText(gift["count"].integer());
+    return name + " " + (expires ? durationOfAmulet(gift) : countText(gift["count"].integer()));
 }
 
 GiftWording wordingOfGift(const rt::Value& gift) {

@@ -70,11 +70,12 @@ void LeaveLevelDialog::disableButtons() {
 void LeaveLevelDialog::continueLevel() {
     disableButtons();
     BubbleMain* const level = BubbleMain::getInstance();
-    if (level && level->gameState->type == Game::ON_TIME) { // other levels continue in onHideCompleteHandler()
+    const bool isTimed = level && level->gameState->type == Game::ON_TIME;
+    if (isTimed) { // the countdown starts immediately, not only when this dialog has closed
         level->setPaused(false);
         level->startCountdown();
     }
-    hide();
+    hide(); // onHideCompleteHandler() then continues the level
 }
 
 void LeaveLevelDialog::leaveLevel() {

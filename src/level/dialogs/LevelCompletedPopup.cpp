@@ -21,7 +21,10 @@ void LevelCompletedPopup::showNormal() {
     showWithText(first, second);
 }
 
-void LevelCompletedPopup::showBoss() { showWithText(LangManager::get("yelk"), LangManager::get("defeated")); }
+void LevelCompletedPopup::showBoss() {
+    const std::string boss = LangManager::get("yelk"); // the text "BOSS"
+    showWithText(boss, LangManager::get("defeated"));
+}
 
 void LevelCompletedPopup::showWithText(const std::string& first, const std::string& second) {
     firstLine_ = first;

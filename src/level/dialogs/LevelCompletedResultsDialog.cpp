@@ -112,14 +112,15 @@ void LevelCompletedResultsDialog::revealStar() {
         .scaleTo(finalScale)
         .alphaTo(1)
         .onComplete(this, [this, isLastStar] {
-            if (isLastStar) showEarnedStars();
+            if (isLastStar) showEarnedStars(); // a safeguard: none of the earned stars may stay hidden
         });
 
     rt::Sprite& holder = *picture->parent();
     const auto sparks = rt::make<rt::Sprite>();
     sparks->setPosition(picture->x(), picture->y());
     sparks->setTouchable(false);
-    holder.addAt(sparks, holder.childCount() - 1);
+    const int topmostChild = holder.childCount() - 1; // the close button
+    holder.addAt(sparks, topmostChild);               // in front of everything except this button
     ParticleManager::createParticles(*sparks, ParticlesPreset::GET_PROGRESS_STAR_IN_RESULT);
     ParticleManager::createParticles(*sparks, ParticlesPreset::PROGRESS_STAR_RESULT_MIST);
     SoundManager::playSound(MSound::GET_STAR_IN_DIALOG);

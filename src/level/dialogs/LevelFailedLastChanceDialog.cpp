@@ -86,11 +86,15 @@ void LevelFailedLastChanceDialog::onTakingItemChanged(bool on) { setButtonEnable
 
 void LevelFailedLastChanceDialog::fillFriendPanel() {
     Container& panel = getChild<Container>("rightPanel");
-    panel.setTextOf("ask_friends", LangManager::get("ask_frend_help_cherry_boom"));
+    // If the level was lost to a cherry bomb, the panel shows a single text.
+    constexpr const char* cherryBombField = "ask_friends"; // the translation with the same name belongs to another text field
+    panel.setTextOf(cherryBombField, LangManager::get("ask_frend_help_cherry_boom"));
+    panel.getChild(cherryBombField).setVisible(wasLostToCherryBomb());
+
+    // Otherwise, the panel shows three lines: "Ask your friends for", "+3 moves" and "It's free!".
     panel.setTextOf("ask_text_1", LangManager::get("ask_friends"));
     panel.setTextOf("have_moves", LangManager::get(isTimed() ? "have_time" : "have_moves"));
     panel.setTextOf("ask_text_2", LangManager::get("free_text"));
-    panel.getChild("ask_friends").setVisible(wasLostToCherryBomb());
     for (const char* const name : {"ask_text_1", "have_moves", "ask_text_2"})
         panel.getChild(name).setVisible(!wasLostToCherryBomb());
     panel.onPress("ask_button", LangManager::get("ask_button"), [this] { onAsk(); });
@@ -145,7 +149,7 @@ void LevelFailedLastChanceDialog::onAsk() {
     nextAskTime_ = rt::gameMilliseconds() + askPauseMilliseconds;
     using Ids = SocApiNetwork::Ids;
     const auto onSent = [this, id = friendToAsk_->network_id](const Ids&) { onRequestSent(id); };
-    const auto onFailed = [this](const Ids&) { // the social network has not sent the request, so the level is lost
+    const auto onFailed = [this](const Ids&) { // the player gets no second try, and closing the dialog ends the level as lost
         ++nextFriendIndex_;
         if (!isTakingItem_) hide(); // during a purchase, the dialog must stay open until the purchase ends
     };

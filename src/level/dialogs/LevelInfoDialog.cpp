@@ -39,9 +39,9 @@ void hideLoadingScreen() {
 void LevelInfoDialog::setLevelData(const rt::Value& level) { storedLevel = level; }
 
 void LevelInfoDialog::createAndShow() {
-    if (hasInstance()) return getInstance().showLevelInfo(); // the open dialog changes to the new level
+    if (hasInstance()) return getInstance().showLevelInfo(storedLevel); // the open dialog changes to the new level
     LevelInfoDialog& window = getInstance();
-    rt::timers().afterMilliseconds(showDelayMilliseconds, &window, [&window] { window.showLevelInfo(); });
+    rt::timers().afterMilliseconds(showDelayMilliseconds, &window, [&window] { window.showLevelInfo(storedLevel); });
 }
 
 void LevelInfoDialog::onCreated() {
@@ -49,15 +49,13 @@ void LevelInfoDialog::onCreated() {
     hideLoadingScreen();
 }
 
-// Shows the targets of `level`, and remembers this level for restartLevel(). Without an argument, shows the level that was passed
-// to setLevelData().
+// Opens the dialog for this level. If the dialog is already open for another level, shows the new level instead.
 void LevelInfoDialog::showLevelInfo(const rt::Value& level) {
     if (isClosingOrClosed()) return;
-    if (level.exists()) storedLevel = level;
-    shownLevel_ = storedLevel;
-    if (currentState() == CREATED) return show();
-    // The dialog is already open, but for another level.
-    hideLoadingScreen();
+    shownLevel_ = level;
+    const bool isAlreadyOpen = currentState() != CREATED;
+    if (!isAlreadyOpen) return show();
+    hideLoadingScreen(); // the map may have shown it while the server sent the new level
     rebuildWindow();
     if (currentState() == SHOWED) refreshTopPanel();
 }
@@ -146,7 +144,7 @@ void LevelInfoDialog::destruct() {
 }
 
 void LevelInfoDialog::startLevel() {
-    storedLevel = shownLevel_; // for restartLevel(), because `storedLevel` may be another level by now
+    storedLevel = shownLevel_; // restartLevel() starts this level again
     LevelNavigation::openLevel(shownLevel_);
     // A timed level begins with the dialog StartLevelOnTime. Create this dialog now, so that it can appear without a delay.
     const bool isTimed = Game::getLevelById(shownLevelNumber())["type"].text() == Game::ON_TIME;

@@ -14,7 +14,7 @@ public:
     static void createAndShow(); // opens the dialog for the stored level
     static void restartLevel();  // starts the stored level again; must be called while the loading screen is visible
 
-    void showLevelInfo(const rt::Value& level = {}); // without an argument, shows the level that setLevelData() has stored
+    void showLevelInfo(const rt::Value& level);
     void show() override;
     void hide() override;
     void destruct() override;

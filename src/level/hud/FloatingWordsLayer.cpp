@@ -92,7 +92,7 @@ void FloatingWordsLayer::showComboScore(int value, double x, double y) {
                                       ScoreFloatingItem::COMBO_SCORE_HEIGHT, comboScoreStyle),
                              x, y);
     moveOnTop();
-    instance->add(number.displayObj);
+    instance->add(number.displayObj); // this layer now owns the text, so the animation can continue after this function
     number.animate();
 }
 

@@ -50,7 +50,6 @@ void GamePanel::onCreated() {
     instance = this;
     subscribe();
     onResize();
-    acceptBoosterBtnAvailable = true; // only written to the log
     // Load the textures of these dialogs now, so that the dialogs open without a delay during the level.
     for (const char* layout : preloadedLayouts) preloadedWindows_.push_back(rt::make<Container>(UIParser::acquireRecord(layout)));
 }

@@ -64,8 +64,8 @@ public:
 
     // -- GamePanel_boosters.cpp. To use a booster, the player taps its button, chooses a cell of the field and taps the "accept"
     // button.
-    bool boosterIslelected = false;         // true if the player has tapped a booster's button and can now choose a cell
-    bool acceptBoosterBtnAvailable = false; // has no effect; its value is only written to the log
+    bool boosterIslelected = false;        // true if the player has tapped a booster's button and can now choose a cell
+    bool acceptBoosterBtnAvailable = true; // has no effect; its value is only written to the log
     BubbleCell* boosterTarget() const { return boosterTarget_; }
     bool boosterTargetWasChosen() const { return boosterTarget_ != nullptr; }
     BoosterCursor* getCursor() const;

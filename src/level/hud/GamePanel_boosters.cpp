@@ -163,12 +163,13 @@ void GamePanel::spendBooster(const Booster& booster) {
 void GamePanel::selectBooster(const std::shared_ptr<Booster>& booster) {
     selectedBooster_ = booster;
     SoundManager::playSound(MSound::SELECT_BOOSTER);
-    if (booster->isLevelBooster) { // the player has just bought the booster, so the purchase is over
-        booster->isLevelBooster = false;
+    const bool wasJustBought = booster->isLevelBooster;
+    if (wasJustBought) {
+        booster->isLevelBooster = false; // true only during the purchase of a single booster
         updateBoosters();
     }
     const bool isSpinnerShown = LevelLoadingPanel::shownWithoutCook;
-    if (isSpinnerShown) LevelLoadingPanel::getInstance().hideWithoutCook();
+    if (isSpinnerShown) LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner
     Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, booster->id);
 
     // Show that the booster is selected.
@@ -190,7 +191,8 @@ void GamePanel::selectBooster(const std::shared_ptr<Booster>& booster) {
                                    [booster] { FloatingWordsLayer::showBigText("booster_name_" + booster->id); });
 }
 
-// `on`: true if the booster is selected. Then only its button is visible, between the buttons "decline" and "accept".
+// If `on` is true, shows only the button of the selected booster, between the buttons "decline" and "accept". Otherwise, shows
+// the buttons of all boosters again.
 void GamePanel::setBoosterButtonSelected(std::string_view name, bool on) {
     boosterIslelected = on;
     for (BoosterButton* const button : boosterButtons_) {
@@ -198,11 +200,11 @@ void GamePanel::setBoosterButtonSelected(std::string_view name, bool on) {
         button->setSelected(isSelected);
         button->setVisible(isSelected || !on);
     }
-    unselectBoosterTarget();
+    unselectBoosterTarget(); // the player has not chosen a cell yet, or no longer needs the chosen cell
     // During the tutorial, the player must use the booster.
     for (const char* decline : declineButtons) getChild(decline).setTouchable(!HelperHF::onScreen);
-    onResize(); // moves the buttons to their new places
-    buttonsMovedTime_ = rt::gameMilliseconds();
+    onResize();                                 // moves the buttons to their new places
+    buttonsMovedTime_ = rt::gameMilliseconds(); // so that a double click does not hit a button that has just moved
 }
 
 // Lets the player choose a cell by tapping it, or by moving a finger over the field.
@@ -255,10 +257,11 @@ void GamePanel::acceptBooster() {
     Log::add("boosterTargetWasChosen", boosterTargetWasChosen());
     if (!selectedBooster_ || !boosterTarget_ || !BoosterUse::isFieldReady()) return;
     const std::string name = selectedBooster_->name(); // tryUseBooster() can deselect the booster
-    if (!field().tryUseBooster(*boosterTarget_)) return SelectionCells::stopGroupSelection();
+    const bool wasUsed = field().tryUseBooster(*boosterTarget_);
+    if (!wasUsed) return SelectionCells::stopGroupSelection(); // removes the highlight from the chosen cells
     Userlevels::saveLevelStats(game().level, rt::Value::record({{"boostersUsed", 1}}));
     setBoosterButtonSelected(name, false);
-    deselectTouchedPiece();
+    deselectTouchedPiece(); // also removes the highlight
 }
 
 void GamePanel::useBoosterComplete() {

@@ -36,10 +36,6 @@ constexpr CounterLayout counterLayouts[] = {{0, 15}, {55, 35}, {30, 28}, {10, 15
 
 std::string counterName(int index) { return "count" + std::to_string(index + 1); }
 
-// On a screen that is longer than 3:2, the parts lie farther from the edge. Returns the additional distance for a part that lies
-// at the distance `space` on a 3:2 screen. `fit`: see Dim::fitScale.
-double additionalSpace(double space, double fit) { return space * fit - space; }
-
 // On a nearly square screen, the whole panel is scaled down.
 double panelScale() { return std::min(Dim::fitScale, 1.0); }
 
@@ -55,20 +51,24 @@ int GamePanel::countTargets() const {
 
 void GamePanel::updateVegetablesPanel() { vegetablesPanel_->showPanel(countTargets(), isBossMode_); }
 
-// Places all parts of the panel. `fit` is 1 on a 3:2 screen, and greater on a longer screen.
+// Places all parts of the panel. The numbers are positions on a 3:2 screen. On a longer screen, `fit` is greater than 1, and the
+// parts lie farther from the edge of the screen.
 void GamePanel::onResize() {
     const double fit = Dim::fitScale;
     const int movesY = isBossMode_ ? 155 : 135;
+    const bool hasCookPicture = findChild("cook") != nullptr; // a boss level shows the boss instead
     placeSettings();
     if (Dim::isPortrait()) {
-        const double topFit = std::max(fit, 1.0); // the lid of the jar with the score always needs this space at the top
+        const double topFit = std::max(fit, 1.0);   // the lid of the jar with the score always needs this space at the top
+        const double movesShift = 23 * topFit - 23; // moves down together with the score
         placeChild("panelPoints", 15, 22 * topFit);
-        placeChild("panelMoves", isBossMode_ ? 44 : 40, movesY + additionalSpace(23, topFit));
-        if (findChild("cook")) placeChild("cook", 430, 20 * fit);
+        placeChild("panelMoves", isBossMode_ ? 44 : 40, movesY + movesShift);
+        if (hasCookPicture) placeChild("cook", 430, 20 * fit);
     } else {
+        const double movesShift = 25 * fit - 25; // moves to the right together with the score
         placeChild("panelPoints", 21 * fit, 22);
-        placeChild("panelMoves", (isBossMode_ ? 49 : 43) + additionalSpace(25, fit), movesY);
-        if (findChild("cook")) placeChild("cook", 28, 222);
+        placeChild("panelMoves", (isBossMode_ ? 49 : 43) + movesShift, movesY);
+        if (hasCookPicture) placeChild("cook", 28, 222);
     }
     placeBoosters();
     if (isBossMode_)
@@ -114,10 +114,11 @@ void GamePanel::placeBoosters() {
     placeBoosterButtons();
 }
 
-// Arranges the booster buttons in their row or column. If a booster is selected, only its button is visible. This button lies
-// between "decline" and "accept", whose positions are also divided by the panel's scale.
+// Arranges the booster buttons in their row or column. If a booster is selected, only its button is visible, between the buttons
+// "decline" and "accept".
 void GamePanel::placeBoosterButtons() {
     const bool isPortrait = Dim::isPortrait(), isBoosterSelected = boosterIslelected;
+    // Like "decline" and "accept", the selected button keeps its place on the screen if the panel is scaled down.
     const double selectedOffset = (isPortrait ? selectedOffsetPortrait : selectedOffsetLandscape) / panelScale();
     const double buttonStep = isPortrait ? buttonStepPortrait : buttonStepLandscape;
     for (std::size_t i = 0; i < boosterButtons_.size(); ++i) {

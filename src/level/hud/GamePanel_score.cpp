@@ -101,8 +101,9 @@ void GamePanel::createScore() {
 void GamePanel::createAvatars() {
     Container& score = getChild<Container>("panelPoints");
     playerAvatar_ = &score.getChild<Container>("ava");
+    const double startProgress = scoreProgress(0, scoreTargets_); // not 0, because the jar is never quite empty
     // Call the base class's setY() here, because Container::setY() would truncate the position to whole units.
-    playerAvatar_->DisplayObject::setY(avatarStartY - scoreProgress(0, scoreTargets_) * avatarClimbHeight);
+    playerAvatar_->DisplayObject::setY(avatarStartY - startProgress * avatarClimbHeight);
     MobileAvaLoader::loadAva(this, [panel = rt::Weak<GamePanel>(this)](const MobileAvaLoader::Picture& picture) {
         if (!panel) return;
         const auto* const photo = std::get_if<rt::Bitmap>(&picture); // null: `picture` is the default picture
@@ -124,8 +125,8 @@ void GamePanel::addFriendAvatars() {
         if (id.empty() || id == Main::player.user_id) continue;
         const auto& friends = FriendsManager::instance().allFriendsHash();
         const auto found = friends.find(id);
-        // An unknown friend is an error, so stop here. The text in the log means "error while creating the friends' pictures in
-        // the game panel".
+        // If a profile is missing, the friends' profiles have not been loaded completely, so show no more friends. The text in
+        // the log means "error while creating the friends' pictures in the game panel".
         if (found == friends.end()) return Log::e("ошибка создания авок друзей в гейм панели");
         addFriend(*found->second, result["score"].integer());
         if (++added == maxFriends) return;
@@ -222,8 +223,8 @@ void GamePanel::showHarvestFrame() {
     if (!MegaHarvest::isActive() || !BubbleFieldMask::instance() || isHarvestFrameShown_) return;
     isHarvestFrameShown_ = true;
     BubbleFieldMask& backdrop = *BubbleFieldMask::instance();
+    backdrop.createMegaHarvestField(); // fills the sprite `fieldMH_img`, which is still invisible
     const rt::SpritePtr frame = backdrop.fieldMH_img;
-    backdrop.createMegaHarvestField();
     frame->setVisible(true);
     frame->setAlpha(0);
     rt::clock().tween(frame.get(), harvestFrameSeconds, rt::Ease::InOutElastic).alphaTo(1);
