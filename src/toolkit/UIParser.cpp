@@ -135,6 +135,21 @@ std::string frameName(const rt::Layout& layout, int frame) {
     return label.empty() ? std::to_string(frame + 1) : label;
 }
 
+// Enters the frames of the sheet into the record's atlas. The atlas expects layout units instead of pixels.
+void addFramesToAtlas(LayoutRecord& record, const Sheet& sheet, const rt::Bitmap& bitmap) {
+    const double unitsPerPixel = 1 / sheet.scale;
+    for (int i = 0; i < sheet.frameCount(); ++i) {
+        const rt::Rect visible = sheet.visiblePart(bitmap, i); // in pixels, relative to the frame's upper left corner
+        const rt::Rect visiblePartOnSheet{visible.x * unitsPerPixel, (sheet.frameTop(i) + visible.y) * unitsPerPixel,
+                                          visible.width * unitsPerPixel, visible.height * unitsPerPixel};
+        // Relative to the visible part, so the frame's upper left corner has negative coordinates.
+        const rt::Rect wholeFrame{-visible.x * unitsPerPixel, -visible.y * unitsPerPixel, sheet.area.width, sheet.area.height};
+        const std::string name = frameName(*record.layout, i);
+        record.frameNames.push_back(name);
+        record.frameAtlas->add(name, visiblePartOnSheet, wholeFrame);
+    }
+}
+
 // Draws the layout's frames into a texture and enters them into the record. Does nothing if all frames are transparent.
 void drawFrames(LayoutRecord& record) {
     const Sheet sheet(record.layout);
@@ -143,25 +158,13 @@ void drawFrames(LayoutRecord& record) {
     const auto texture = rt::Texture::fromBitmap(bitmap, sheet.scale);
     // Called when the graphics card has lost its textures. Draws the frames again.
     texture->onRestore([sheet](const rt::Texture& lost) {
-        unusedRecords().clear(); // unused textures need not be restored; `lost` stays valid even if its own record was unused
+        unusedRecords().clear(); // saves the time for restoring their textures; this does not destroy `lost`
         lost.upload(sheet.draw());
     });
     record.textureBytes = std::size_t(bitmap.width()) * std::size_t(bitmap.height()) * sizeof(std::uint32_t);
     record.frameAtlas = std::make_shared<rt::Atlas>(record.classPath, texture);
     record.position = {sheet.area.x, sheet.area.y};
-
-    // The atlas expects layout units, but `visible` contains pixels.
-    const double unit = 1 / sheet.scale; // layout units per pixel
-    for (int i = 0; i < sheet.frameCount(); ++i) {
-        const rt::Rect visible = sheet.visiblePart(bitmap, i);
-        const rt::Rect areaOnSheet{visible.x * unit, (sheet.frameTop(i) + visible.y) * unit, visible.width * unit,
-                                   visible.height * unit};
-        // Relative to the visible part, so the frame's upper left corner has negative coordinates.
-        const rt::Rect wholeFrame{-visible.x * unit, -visible.y * unit, sheet.area.width, sheet.area.height};
-        const std::string name = frameName(*record.layout, i);
-        record.frameNames.push_back(name);
-        record.frameAtlas->add(name, areaOnSheet, wholeFrame);
-    }
+    addFramesToAtlas(record, sheet, bitmap);
 }
 
 void createPictures(LayoutRecord& record) {
@@ -182,7 +185,7 @@ LayoutRecordPtr getOrCreateRecord(const std::string& classPath, rt::LayoutPtr la
         ++record->useCount;
         return record;
     }
-    record = takeUnusedRecord(classPath, layout);
+    record = takeUnusedRecord(classPath, layout); // null if there is none, or if its pictures are outdated
     if (record) {
         record->useCount = 1;
         return record;
@@ -191,7 +194,8 @@ LayoutRecordPtr getOrCreateRecord(const std::string& classPath, rt::LayoutPtr la
     record->classPath = classPath;
     record->pixelDensity = currentPixelDensity();
     record->layout = std::move(layout);
-    if (record->layout) record->children = &record->layout->children(0);
+    constexpr int firstFrame = 0;
+    if (record->layout) record->children = &record->layout->children(firstFrame);
     createPictures(*record);
     return record;
 }
@@ -344,14 +348,15 @@ const char* bitmapFontFor(std::string_view name) {
     return nullptr;
 }
 
-// Textures need less memory if their sides are slightly shorter than a power of two. Returns the factor that shrinks a side to
-// such a length. Returns 1 if the picture would lose too much detail.
+// Textures need less memory if their sides are slightly shorter than a power of two, such as 1008 instead of 1024 pixels. Returns
+// the factor that shrinks a side to such a length. Returns 1 if the side is much longer, because the picture would lose too much
+// detail.
 double shrinkFactor(int sideInPixels) {
     for (const int target : {1008, 504, 252, 126, 63}) {
         if (sideInPixels < target) continue;
-        const int excess = sideInPixels % target; // for a side above 2016 pixels, the excess over a multiple of 1008
-        const bool losesTooMuchDetail = excess >= target / 1.6;
-        return losesTooMuchDetail ? 1.0 : double(target) / sideInPixels;
+        // Attention: sides that are a little longer than 2016 pixels are also shrunk to 1008 pixels.
+        const bool isMuchLonger = sideInPixels % target >= target / 1.6;
+        return isMuchLonger ? 1.0 : double(target) / sideInPixels;
     }
     return 1;
 }
@@ -446,9 +451,10 @@ void UIParser::scaleTextField(rt::DisplayObject& text) {
         .alternateDirection();
 }
 
-// Returns the factor by which a picture is shrunk, so that its width or height fits into a power of two.
+// Returns the scale at which a picture is drawn. To save memory, a picture is shrunk if one of its sides is a little longer than
+// a power of two.
 double UIParser::fitToPow2(int width, int height, std::string_view classPath) {
-    // Layouts whose pictures always keep their full size. Add a layout if shrinking makes its pictures look blurred.
+    // The pictures of these layouts always keep their full size. Add a layout if its pictures look blurred.
     constexpr std::string_view neverShrunk[] = {"add5movesMobile",
                                                 "btnSettings",
                                                 "QuestItemView",
@@ -466,7 +472,7 @@ double UIParser::fitToPow2(int width, int height, std::string_view classPath) {
     const std::size_t packageEnd = classPath.rfind("::");
     const std::string_view className = packageEnd == std::string_view::npos ? classPath : classPath.substr(packageEnd + 2);
     if (std::ranges::find(neverShrunk, className) != std::end(neverShrunk)) return 1;
-    return std::min(shrinkFactor(width), shrinkFactor(height));
+    return std::min(shrinkFactor(width), shrinkFactor(height)); // both sides need the same scale
 }
 
 } // namespace hollyfen

@@ -27,15 +27,14 @@ void BaseCheckBox::onTouch(rt::TouchEvent& event) {
         isDown = true;
         pressPoint = touch.globalPosition;
     } else if (event.moved() && isDown && isDraggedFar(touch)) {
-        reset();
+        reset(); // this press no longer changes the tick
     } else if (event.ended() && isDown) {
         isDown = false;
         if (movesWhenPressed) aniOut(); // the box returns to its normal size
-        // A press that ends just beside the box also changes the tick, but only a press that ends on the box is a click.
-        isSelected_ = !isSelected_;
+        isSelected_ = !isSelected_;     // even if the finger has moved a little beside the box
         showSelection();
-        const bool isClicked = hitArea().contains(toLocal(touch.globalPosition));
-        if (isClicked) click();
+        const bool hasEndedOnBox = hitArea().contains(toLocal(touch.globalPosition));
+        if (hasEndedOnBox) click(); // tells the listeners
     }
 }
 

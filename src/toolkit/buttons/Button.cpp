@@ -39,19 +39,19 @@ bool isIn(const auto& list, std::string_view classPath) { return std::ranges::fi
 } // namespace
 
 std::shared_ptr<Button> Button::create(LayoutRecordPtr record, std::string_view classPath) {
+    // Only these two are check boxes. "assets.mobile_ui::BaseCheckBoxMobile" and similar layouts are normal buttons.
     const bool isCheckBox = classPath == "ui.clips::BaseCheckBox" || classPath == "ui.clips::BaseCheckBoxMobile";
     if (isCheckBox) return rt::make<BaseCheckBox>(std::move(record));
     const bool hasPrice = classPath.find("BuyButton") != std::string_view::npos || classPath == "BuyExpensiveButton";
     if (hasPrice) return rt::make<ButtonWithPrice>(std::move(record));
     if (classPath.starts_with("ui.clips::CheckRow")) return rt::make<CheckRow>(std::move(record));
 
-    // All other buttons are normal buttons, even if their names contain "CheckBox".
     const bool mustNotMove = isIn(aniBtnClsList, classPath);
-    const bool movesWhileIdle = Dim::HD && !mustNotMove; // Dim::HD is false on small or old devices
+    const bool movesWhileIdle = Dim::HD && !mustNotMove; // small or old devices (Dim::HD is false) show fewer animations
     const std::shared_ptr<Button> button =
         movesWhileIdle ? rt::make<ButtonAnim>(std::move(record)) : rt::make<Button>(std::move(record));
     const bool keepsPictureWhenTouched = isIn(frameBtnClsList, classPath);
-    if (keepsPictureWhenTouched) button->overrideFrameLabel = false;
+    button->overrideFrameLabel = !keepsPictureWhenTouched; // true: touches change the picture
     if (classPath == "assets.mobile_ui::BaseCheckBoxMobile") button->movesWhenPressed = false;
     return button;
 }
@@ -110,9 +110,10 @@ void Button::cancelPress() {
 
 void Button::onTouch(rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
-    const auto showFrame = [this](const char* frame) {
-        const bool canTouchChangePicture = overrideFrameLabel; // false if the picture shows a setting
-        if (canTouchChangePicture) setFrame(frame);
+    const auto isOnButton = [&] { return hitArea().contains(toLocal(touch.globalPosition)); };
+    const bool doTouchesChangePicture = overrideFrameLabel; // false if the picture shows a setting, for example "music on"
+    const auto showFrame = [&](const char* frame) {
+        if (doTouchesChangePicture) setFrame(frame);
     };
     if (event.pointerExited || touch.cancelled) {
         reset();
@@ -127,14 +128,14 @@ void Button::onTouch(rt::TouchEvent& event) {
         isDown = true;
         showFrame(DOWN);
         pressPoint = touch.globalPosition;
-    } else if (event.moved() && isDown && isDraggedFar(touch) && !hitArea().contains(toLocal(touch.globalPosition))) {
+    } else if (event.moved() && isDown && isDraggedFar(touch) && !isOnButton()) {
         reset();
     } else if (event.ended() && isDown) {
         isDown = false;
         showFrame(isOver ? OVER : UP); // `isOver` is only set by the mouse, never by a finger
-        const bool isClicked = hitArea().contains(toLocal(touch.globalPosition));
+        const bool isClicked = isOnButton();
         if (movesWhenPressed)
-            aniUp(isClicked); // also calls click() if `isClicked` is true
+            aniUp(isClicked); // calls click() a moment later if `isClicked` is true
         else if (isClicked)
             click();
     }

@@ -7,12 +7,11 @@ namespace hollyfen {
 void ButtonAnim::buildFromLayout(LayoutRecordPtr record) {
     Button::buildFromLayout(std::move(record));
     // At the start of the animation, the button is stretched: a little wider and flatter than normal.
-    constexpr double extraWidth = 4.096, missingHeight = 2.048; // layout units
+    constexpr double extraWidth = 4.096, missingHeight = 2.048; // layout units; any small lengths would do
     const double width = animatedHolder->width(), height = animatedHolder->height();
     stretchX_ = width > 0 ? extraWidth / width : 0;
     stretchY_ = height > 0 ? missingHeight / height : 0;
-    // Half of the extra width is on the left, so the stretched button stays centred. Its y also becomes a little smaller, so the
-    // button is about two layout units too high on the screen. This is hardly visible.
+    // The stretched button stays centred horizontally, and lies about two layout units higher than the normal button.
     startPosition_ = {-width * stretchX_ / 2, -height * stretchY_ / 2};
 }
 
@@ -27,18 +26,20 @@ void ButtonAnim::tweenStart() {
     if (!tweenIsAllowed) return;
     tweenIsActive = true;
     showStartPose();
-    // The button becomes narrower and taller, and then wider and flatter again. It also moves, so that its centre stays in place.
+    // The button becomes narrower and taller, and then wider and flatter again. Its position changes by half the difference in
+    // size, so that its centre stays in place.
+    const double halfWidthChange = stretchX_ * animatedHolder->width(), halfHeightChange = stretchY_ * animatedHolder->height();
     constexpr double seconds = 0.5;
     rt::clock()
         .tween(animatedHolder.get(), seconds, rt::Ease::InOutQuad)
         .scaleXTo(1 - stretchX_)
-        .moveXTo(startPosition_.x + stretchX_ * animatedHolder->width())
+        .moveXTo(startPosition_.x + halfWidthChange)
         .repeatForever()
         .alternateDirection();
     rt::clock()
         .tween(animatedHolder.get(), seconds)
         .scaleYTo(1 + stretchY_)
-        .moveYTo(startPosition_.y - stretchY_ * animatedHolder->height())
+        .moveYTo(startPosition_.y - halfHeightChange)
         .repeatForever()
         .alternateDirection();
 }

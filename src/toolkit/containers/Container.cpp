@@ -33,8 +33,8 @@ void Container::setLayout(LayoutRecordPtr record) {
 
 void Container::buildFromLayout(LayoutRecordPtr record) {
     setLayout(std::move(record));
-    container = &parseContainer();
-    if (!layoutRecord_) return;
+    container = &parseContainer(); // the object that will contain the picture and the children, usually this element itself
+    if (!layoutRecord_) return;    // without a layout, the element stays empty
     if (layoutRecord_->texture) {
         bg = rt::make<rt::Picture>(layoutRecord_->texture);
         container->add(bg);

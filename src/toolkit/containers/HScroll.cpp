@@ -36,10 +36,10 @@ void HScroll::setContentPosition() {
     calculateGrid(spaceWidth(), spaceHeight(), customStep_);
     for (int i = 0; i < int(items().size()); ++i) {
         rt::DisplayObject& item = *items()[std::size_t(i)];
-        const rt::Point corner = itemPosition(i), pivot = pivotOffset(item);
-        const double yBelowPreviousItem = i * spaceHeight();
-        const double y = placeContentEvenlyOnY_ ? corner.y : yBelowPreviousItem;
-        item.setPosition(std::floor(corner.x) + pivot.x, std::floor(y + margin_) + pivot.y);
+        rt::Point corner = itemPosition(i);                        // in the cells of the grid
+        if (!placeContentEvenlyOnY_) corner.y = i * spaceHeight(); // for vertical lists (VScroll): below the previous item
+        const rt::Point pivot = pivotOffset(item);
+        item.setPosition(std::floor(corner.x) + pivot.x, std::floor(corner.y + margin_) + pivot.y);
     }
     updateItemVisibility();
 }

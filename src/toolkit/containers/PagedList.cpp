@@ -96,11 +96,11 @@ void PagedList::followTouch(const rt::TouchEvent& event) {
         isScrolling_ = true;
     }
     stopSnap();
-    // From now on, only the sign of `draggedDistance_` matters: it is the direction of the drag. Limit the distance to a few
-    // pixels. Otherwise, after a long drag, the finger would have to move all the way back before the direction changes.
+    // Limit the distance, so that the direction of the drag changes soon after the finger has turned back.
     draggedDistance_ = std::clamp(draggedDistance_, -maxTapMovement, maxTapMovement);
-    dragDirection_ = draggedDistance_; // snap() uses this direction after the touch
-    scrollTo(scrollPosition_ - scrollCoordinate(touch.movementIn(*viewport_.get())) / scrollStep_);
+    dragDirection_ = draggedDistance_; // only the sign matters: after the touch, snap() continues in this direction
+    const double movement = scrollCoordinate(touch.movementIn(*viewport_.get()));
+    scrollTo(scrollPosition_ - movement / scrollStep_); // the scroll position counts columns or rows
     // A drag must not click the button under the finger. The button cannot detect the drag, because it moves with the finger.
     Button* const button = dynamic_cast<Button*>(event.target);
     if (button && button->isDown) button->reset();

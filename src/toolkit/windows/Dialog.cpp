@@ -203,16 +203,18 @@ void Dialog::tryToShow(QueuePlace place) {
     if (state_ != WAITING) return; // the window is already on the screen or closed
     const bool areAllWindowsBlocked =
         LevelLoadingPanel::onScreen || LevelLoadingPanel::isSpinnerHeld() || Shell::get().blocksNewWindows();
-    // A window from the previous screen, for example from the map, must not interrupt a game that has begun since then.
-    const bool wouldInterruptGame = isBuiltForOldScreen_ && Shell::get().isPlaying();
-    const bool mustWaitForOtherScreen = wouldInterruptGame || !canShowOnScreen();
-    if (mustWaitForOtherScreen) leaveQueue(); // so that other windows can appear on this screen
+    // A window from the map must not interrupt a level that the player has started in the meantime.
+    const bool wouldInterruptLevel = isBuiltForOldScreen_ && Shell::get().isPlaying();
+    const bool mustWaitForOtherScreen = wouldInterruptLevel || !canShowOnScreen();
 
     const auto tryAgainAfter = [&](double milliseconds) {
         rt::timers().afterMilliseconds(milliseconds, this, [self = sharedPointer<Dialog>(), place] { self->tryToShow(place); });
     };
+    if (mustWaitForOtherScreen) {
+        leaveQueue(); // so that other windows can appear on this screen
+        return tryAgainAfter(areAllWindowsBlocked ? blockedRetryDelay : otherScreenRetryDelay);
+    }
     if (areAllWindowsBlocked) return tryAgainAfter(blockedRetryDelay);
-    if (mustWaitForOtherScreen) return tryAgainAfter(otherScreenRetryDelay);
     const bool isFirstInQueue = enterQueue(place);
     if (isFirstInQueue) appearAndNotify(); // otherwise, showNextInQueue() shows the window later
 }
@@ -223,7 +225,7 @@ bool Dialog::enterQueue(QueuePlace place) {
     const auto found = std::ranges::find(queue_, self);
     const bool isAlreadyInQueue = found != queue_.end();
     if (isAlreadyInQueue) {
-        // Now it is this window's turn: showNextInQueue() has called `show` again.
+        // A second call of `show` lets a waiting window appear. Usually, showNextInQueue() makes this call.
         std::rotate(queue_.begin(), found, found + 1); // moves it to the front, because `hide` only closes the first window
         return true;
     }
@@ -234,7 +236,8 @@ bool Dialog::enterQueue(QueuePlace place) {
 }
 
 void Dialog::appearAndNotify() {
-    Dim::autoOrient = false; // do not rotate the screen while the window slides in
+    // While the window slides in, the screen must not rotate, and the window ignores touches, see onShowCompleteHandler().
+    Dim::autoOrient = false;
     setTouchable(false);
     appear();
     rt::runGuarded("showing a window", [this] {
@@ -245,7 +248,7 @@ void Dialog::appearAndNotify() {
     if (isDisposed()) return; // onShow() may have destroyed the window
     Shell::get().onWindowShown();
     if (!isClosingOrClosed()) current_ = this;
-    addManualToCreatedDialogs(*this); // adds the window to `createdDialogs()`, the list of all open windows
+    addManualToCreatedDialogs(*this); // even if it is already closing, because it is still on the screen
 }
 
 void Dialog::appear() {
@@ -380,9 +383,8 @@ void Dialog::moveShadeToTopmostWindow() {
     if (!topmost) return cleanAll();
     putShadeBelow(*topmost);
     if (topmost->isSlidingOut()) return; // this window is closing too
-    // Only the first window in the queue can be the current window, because `hide` does not close the others.
     const bool isFirstInQueue = !queue_.empty() && queue_.front().get() == topmost;
-    if (isFirstInQueue) current_ = topmost;
+    if (isFirstInQueue) current_ = topmost; // the back key closes the current window, and `hide` can only close this window
     const bool isShadeFading = tweenClock().hasTweens(&shade());
     if (!isShadeFading) tweenClock().tween(&shade(), shadeFadeSeconds, rt::Ease::OutQuad).alphaTo(SHADE_ALPHA);
 }
@@ -415,8 +417,8 @@ void Dialog::onResize() {
     if (isSlidingIn()) setStartDefaultPosAndTween();
 }
 
-// Builds the window again from its layout, for example after a rotation of the screen. Then prepares the new children in the same
-// way as the old children.
+// Builds the window again from its layout, for example after a rotation of the screen. If `show` was called before, also fills
+// the new layout. If the window is on the screen, also shows the new content.
 void Dialog::rebuildWindow() {
     if (isClosingOrClosed()) return;
     isBuiltForOldScreen_ = false;
@@ -428,8 +430,8 @@ void Dialog::rebuildWindow() {
     initDialog();
     rt::runGuarded("filling a window", [this] {
         const bool wasShowCalled = state_ != CREATED;
-        if (wasShowCalled) fillLayout(); // otherwise, show() calls fillLayout() later
-        if (hasAppeared()) beforeShow(); // otherwise, beforeShow() is called when the window appears
+        if (wasShowCalled) fillLayout();
+        if (hasAppeared()) beforeShow();
     });
     if (isClosingOrClosed()) return; // fillLayout() or beforeShow() may have closed the window
     if (hadRays && !magicRays_) addMagicRays();
@@ -440,9 +442,9 @@ void Dialog::rebuildWindow() {
     const rt::Point place = centredPosition(dialogBounds());
     setPosition(place.x, place.y);
     if (isSlidingIn())
-        onShowCompleteHandler(); // ends the slide immediately
+        onShowCompleteHandler(); // ends the slide immediately, and also calls finishShowing()
     else
-        finishShowing();
+        finishShowing(); // connects the new close button
 }
 
 void Dialog::addMagicRays() {

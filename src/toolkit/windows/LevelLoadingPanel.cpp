@@ -30,14 +30,17 @@ constexpr double spinnerFadeSeconds = 0.5;
 constexpr const char* titleLayout = "MenuTitleFirstHalloweenInt";
 constexpr const char* spinnerLayout = "LoadingSpinner";
 
+// Clearer names for two flags of the spinner.
+bool& isSpinnerShown = LevelLoadingPanel::shownWithoutCook;
+bool& isSpinnerProtected = LevelLoadingPanel::superImmortal; // true if hideWithoutCook() does not hide the spinner
+
 } // namespace
 
 LevelLoadingPanel& LevelLoadingPanel::getInstance() {
     static std::shared_ptr<LevelLoadingPanel> instance;
     if (!instance || instance->isDisposed()) {
-        onScreen = false;         // the loading screen is not shown
-        shownWithoutCook = false; // the spinner is not shown
-        superImmortal = false;    // showSuperImmortalSpinner() has not been called
+        onScreen = false; // the loading screen is not shown
+        isSpinnerShown = isSpinnerProtected = false;
         spinnerHolderCount_ = 0;
         instance = rt::make<LevelLoadingPanel>();
     }
@@ -121,11 +124,11 @@ void LevelLoadingPanel::startHiding() {
     if (!onScreen || isHiding_) return;
     isHiding_ = true;
     Dim::autoOrient = true;
-    // While `onScreen` is true, no window can appear. So use OnClear::Keep: TimeoutUtil::clearQueue() must not drop this call.
+    // While `onScreen` is true, no window can appear. Windows may appear again shortly before the loading screen slides out.
     constexpr int framesUntilWindowsCanAppear = 10;
     TimeoutUtil::callAfterFrames(
         this, framesUntilWindowsCanAppear, [] { onScreen = false; }, TimeoutUtil::OnClear::Keep);
-    slideOut();
+    slideOut(); // begins after half a second
     Shell::get().unfreezeAll();
 }
 
@@ -142,7 +145,6 @@ void LevelLoadingPanel::slideOut() {
 }
 
 void LevelLoadingPanel::removeFromStageIfUnused() {
-    const bool isSpinnerShown = shownWithoutCook;
     if (isSpinnerShown || loadingScreen_->isVisible()) return;
     removeFromParent();
     stopListeningToResize();
@@ -199,12 +201,10 @@ void LevelLoadingPanel::moveOnTop() { Root3d::instance->gameContainer().add(shar
 void LevelLoadingPanel::showWithoutCook(SpinnerTimeout timeout) {
     const bool hasTimeout = timeout == SpinnerTimeout::SevenSeconds;
     Log::add(fmt::format("[LevelLoadingPanel] showWithoutCook :: Has shown: {}, immortal: {}", shownWithoutCook, !hasTimeout));
-    const bool isAlreadyShown = shownWithoutCook;
-    if (isAlreadyShown) return;
-    const bool staysUntilReleased = superImmortal; // until hideSuperImmortalSpinner() is called
-    if (hasTimeout && !staysUntilReleased && !hideTimer_)
+    if (isSpinnerShown) return; // and keep its timeout, if it has one
+    if (hasTimeout && !isSpinnerProtected && !hideTimer_)
         hideTimer_ = rt::timers().afterMilliseconds(spinnerTimeoutMilliseconds, this, [this] { onHideTimer(); });
-    shownWithoutCook = true;
+    isSpinnerShown = true;
     Dim::autoOrient = false; // do not rotate the screen while the spinner is shown
     if (!spinner_) createSpinner();
     moveOnTop();
@@ -242,24 +242,20 @@ void LevelLoadingPanel::destroySpinner() {
 void LevelLoadingPanel::onHideTimer() {
     Log::add("[LevelLoadingPanel] onHideTimer");
     clearHideTimer();
-    const bool isSpinnerShown = shownWithoutCook;
     if (!isSpinnerShown || WebBrowser::onScreen) return; // when a web page closes, it hides the spinner itself
     hideWithoutCook();
     Shell::get().refreshLoginPanel();
 }
 
-// Hides the spinner (the rotating wait symbol). Does nothing if another request still needs the spinner: after holdSpinner(), it
-// stays until releaseSpinner(). After showSuperImmortalSpinner(), it stays until hideSuperImmortalSpinner(), unless `action` is
-// `discardSuperImmortal`.
+// Hides the spinner (the rotating wait symbol), unless another request still needs it.
 void LevelLoadingPanel::hideWithoutCook(SuperImmortalSpinner action) {
     Log::add(fmt::format("[LevelLoadingPanel] hideWithoutCook :: Has shown: {}, discardSuperImmortal: {}, superImmortal: {}",
                          shownWithoutCook, action == discardSuperImmortal, superImmortal));
-    const bool isSpinnerShown = shownWithoutCook;
-    const bool isStillNeeded = isSpinnerHeld() || (superImmortal && action == keepSuperImmortal);
-    if (!isSpinnerShown || isStillNeeded) return;
-    shownWithoutCook = false;
+    const bool isProtected = isSpinnerProtected && action != discardSuperImmortal;
+    if (!isSpinnerShown || isSpinnerHeld() || isProtected) return;
+    isSpinnerShown = false;
     const bool isLoadingScreenShown = onScreen && !isHiding_;
-    Dim::autoOrient = !isLoadingScreenShown;
+    Dim::autoOrient = !isLoadingScreenShown; // the screen may rotate again, but not while the loading screen is shown
     removeFromStageIfUnused();
     Root3d::instance->setTouchable(true);
     clearHideTimer();
@@ -268,7 +264,7 @@ void LevelLoadingPanel::hideWithoutCook(SuperImmortalSpinner action) {
 }
 
 void LevelLoadingPanel::destroySpinnerAndUpdateMap() {
-    const bool isShownAgain = shownWithoutCook;
+    const bool isShownAgain = isSpinnerShown;
     if (isShownAgain) return;
     destroySpinner();
     // Update the map and its counters now, because they are not updated while the spinner is shown.
@@ -283,12 +279,12 @@ void LevelLoadingPanel::clearHideTimer() {
 
 // This spinner stays even if another request calls hideWithoutCook(), which usually hides the spinner.
 void LevelLoadingPanel::showSuperImmortalSpinner() {
-    superImmortal = true;
+    isSpinnerProtected = true;
     showWithoutCook(SpinnerTimeout::None);
 }
 
 void LevelLoadingPanel::hideSuperImmortalSpinner() {
-    superImmortal = false;
+    isSpinnerProtected = false;
     hideWithoutCook();
 }
 
