@@ -75,6 +75,10 @@ bool isInsideHole(const rt::Rect& item, const rt::Rect& hole) {
     return room.contains({item.left(), item.top()}) && room.contains({item.right(), item.bottom()});
 }
 
+// Returns true if a window is about to open on the map. The window has disabled the map's panel, and appears when no lesson is
+// visible.
+bool isWindowOpeningOnMap() { return MainPanel::instance && !MainPanel::instance->isTouchable(); }
+
 } // namespace
 
 // -- Lifetime
@@ -227,15 +231,12 @@ void HelperHF::onFrame() {
     try {
         // A lesson on the map highlights one button or icon. End the lesson if this object is no longer on the screen.
         if (isOnMap() && !areaOf(hotItems_.front())) return endLesson();
-        // A window that is about to open disables the map's panel, and then waits until no lesson is visible. The player can only
-        // follow the lesson about quests by touching this panel. So end the lesson, to let the window appear.
-        const bool isWindowOpening = MainPanel::instance && !MainPanel::instance->isTouchable();
-        if (isQuestLesson() && isWindowOpening) {
-            endLesson();
+        if (isQuestLesson() && isWindowOpeningOnMap()) {
+            endLesson();                  // lets the window appear
             return onQuestAppearHelper(); // shows the lesson again when the window has closed
         }
-        const bool haveHolesMoved = !drawnHoles_ || !std::ranges::equal(holes(), *drawnHoles_, isInsideHole);
-        if (haveHolesMoved) redraw();
+        const bool areHolesUpToDate = drawnHoles_ && std::ranges::equal(holes(), *drawnHoles_, isInsideHole);
+        if (!areHolesUpToDate) redraw();
     } catch (const std::exception& error) { // the player must be able to continue even if a lesson cannot be drawn
         Log::e("[HelperHF] redraw ERROR", error);
         endLesson();

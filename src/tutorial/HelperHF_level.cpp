@@ -70,6 +70,12 @@ bool refuseLesson(const char* reason = nullptr) {
     return false;
 }
 
+rt::Point averageOf(const std::vector<rt::Point>& points) {
+    rt::Point sum;
+    for (const rt::Point& point : points) sum = sum + point;
+    return sum * (1.0 / double(points.size()));
+}
+
 // Returns the cook's position: opposite the pieces that the player must move, or in the corner that the level's data specifies.
 // `corner`: a CAT_POSITION constant; 0: none.
 HelperPopup::Placement placementOpposite(rt::Point pieces, int corner) {
@@ -115,12 +121,12 @@ bool HelperHF::willShowLesson(const Game& level) {
 // Returns true if the level will not show a lesson. In this case, also ends any previous lesson.
 bool HelperHF::absenceHelper(const Game& level) {
     try {
-        if (willShowLesson(level)) return false;
-        endLesson();
-        return true;
-    } catch (const std::exception& error) {
+        const bool hasLesson = willShowLesson(level);
+        if (!hasLesson) endLesson();
+        return !hasLesson;
+    } catch (const std::exception& error) { // the player must be able to play the level even if the tutorial fails
         Log::e("Error absenceHelper", error);
-        return false; // unknown; BubbleMain notices later if no lesson has started
+        return false; // if no lesson starts, BubbleMain notices this later
     }
 }
 
@@ -143,20 +149,21 @@ void HelperHF::markLevelLessonDone() {
 // Starts the level's lesson. Returns false if there is nothing to teach, or if the lesson cannot be shown now.
 bool HelperHF::learnGame(BubbleField& field, const Game& level) {
     if (level.level == levelNeverTaught || Display::isMap() || !GamePanel::instance) return false;
-    if (!BubbleMain::getInstance()->canShowHelperNow) return false;
+    const bool isFieldSlidingIn = !BubbleMain::getInstance()->canShowHelperNow;
+    if (isFieldSlidingIn) return false;
     if (wasBoosterTaught(level.level)) {
         Log::i("Already was shown");
         return false;
     }
-    if (!level.helperCellMaps[0]) return refuseLesson("suggestCord_step1 == null > exit");
+    const bool hasLesson = level.helperCellMaps[0].has_value();
+    if (!hasLesson) return refuseLesson("suggestCord_step1 == null > exit");
     if (LessonStep(field, 1).lacksBooster()) return refuseLesson("No booster > Exit");
     return startLevelLesson(field);
 }
 
 // Returns false if none of the lesson's steps can be shown.
 bool HelperHF::startLevelLesson(BubbleField& field) {
-    // createNew() ends any previous lesson, which marks the level `levelToMarkAsTaught` as taught. But this variable already
-    // contains the level of the new lesson, so set it to 0 during the call.
+    // createNew() ends the previous lesson, if there is one. This must not mark the level of the new lesson as taught.
     const int levelOfNewLesson = std::exchange(levelToMarkAsTaught, 0);
     HelperHF& self = createNew();
     levelToMarkAsTaught = levelOfNewLesson;
@@ -277,7 +284,8 @@ bool HelperHF::inHotItems(const rt::DisplayObject* image) {
     });
 }
 
-// Lets the cook explain the bonus round before the player's first bonus round starts. Returns false if no explanation is needed.
+// Lets the cook explain the bonus round ("harvest") before the player's first bonus round starts. Returns false if no explanation
+// is needed.
 bool HelperHF::onHarvestMode() {
     const int level = BubbleMain::getInstance()->gameState->level;
     if (level != levelOfFirstHarvest || level != Main::player.level() || !GamePanel::instance) return false;
@@ -287,7 +295,7 @@ bool HelperHF::onHarvestMode() {
     self.currentHint_ = "helper_harvester"_text;
     self.overlay_ = Overlay::Squares; // darkens the whole screen, because this step highlights nothing
     self.cookPosition_ = CookPosition::AtHarvest;
-    self.needListenerClick_ = true;
+    self.needListenerClick_ = true; // a tap anywhere on the screen closes the explanation
     rt::timers().afterMilliseconds(readingTime, self.stepOwner_.get(), [] { animateHide(); });
     self.show();
     return true;
@@ -300,25 +308,24 @@ rt::Rect HelperHF::areaOf(const rt::Rect& inField) const { return field_->matrix
 // Lets the cook stand opposite the pieces that the player must move, and shows the hand that moves them. The cook must not cover
 // the areas `keepFree`.
 void HelperHF::placeCookInLevel(const std::vector<rt::Rect>& keepFree) {
-    // Add up the positions of everything that the player can touch. Boosters and cells without a piece count as if they were in
-    // the upper left corner of the screen, at (0, 0). So if the step only asks for a booster, the cook stands at the lower right.
-    rt::Point positionSum;
     std::vector<LessonStep::Cell> activePieces;
+    std::vector<rt::Point> touchablePlaces;
+    // Boosters and empty cells count as if they were in this corner. So if the step only asks for a booster, the cook stands at
+    // the lower right.
+    constexpr rt::Point upperLeftCorner{0, 0};
     for (const LessonStep::Cell& cell : step_->cells) {
-        if (!cell.active || !field_->getBallByPosition(cell.column, cell.row)) continue;
-        activePieces.push_back(cell);
+        if (!cell.active) continue;
+        const bool hasPiece = field_->getBallByPosition(cell.column, cell.row) != nullptr;
         const rt::Rect area = areaOf(cell.area());
-        positionSum = positionSum + rt::Point{area.x, area.y};
+        touchablePlaces.push_back(hasPiece ? rt::Point{area.x, area.y} : upperLeftCorner);
+        if (hasPiece) activePieces.push_back(cell);
     }
-    const auto targetCount =
-        std::ranges::count_if(hotItems_, &HotItem::active) + std::ranges::count_if(step_->cells, &LessonStep::Cell::active);
+    for (const HotItem& booster : hotItems_)
+        if (booster.active) touchablePlaces.push_back(upperLeftCorner);
 
     constexpr double defaultX = 530, defaultY = 285; // on a screen of 760 by 650 units
     HelperPopup::Placement placement{.centre = HelperPopup::designToScreen(defaultX, defaultY)};
-    if (targetCount > 0) {
-        const rt::Point averagePosition = positionSum * (1.0 / double(targetCount));
-        placement = placementOpposite(averagePosition, step_->cookCorner);
-    }
+    if (!touchablePlaces.empty()) placement = placementOpposite(averageOf(touchablePlaces), step_->cookCorner);
     adjustForSpecialSteps(placement, field_->gameData.level, currentStep_); // a few steps need another place or pose
     popup_->positionHelper(placement, keepFree);
     showSwipe(activePieces);
@@ -329,12 +336,13 @@ void HelperHF::placeCookInLevel(const std::vector<rt::Rect>& keepFree) {
 void HelperHF::showSwipe(const std::vector<LessonStep::Cell>& pieces) {
     popup_->hideSwipe();
     if (pieces.size() != 2) return;
-    const bool isHorizontal = pieces[0].row == pieces[1].row || field_->gameData.level == levelWithSwipeToRight;
-    const bool isVertical = pieces[0].column == pieces[1].column;
-    if (!isHorizontal && !isVertical) return;
+    const bool areInSameRow = pieces[0].row == pieces[1].row, areInSameColumn = pieces[0].column == pieces[1].column;
+    const bool alwaysMovesRight = field_->gameData.level == levelWithSwipeToRight; // a special rule for the lesson of this level
+    const bool movesRight = areInSameRow || alwaysMovesRight;
+    if (!movesRight && !areInSameColumn) return;
     const rt::Rect firstPiece = areaOf(pieces[0].area());
     const double scale = firstPiece.width / BubbleCell::CELL_SIZE;
-    const rt::Point direction = (isHorizontal ? rt::Point{1, 0} : rt::Point{0, 1}) * scale;
+    const rt::Point direction = (movesRight ? rt::Point{1, 0} : rt::Point{0, 1}) * scale;
     const rt::Point start = firstPiece.centre() + direction * swipeStartOffset;
     popup_->showSwipe(start, direction * (BubbleCell::CELL_SIZE - swipeStartOffset), scale);
 }

@@ -157,17 +157,17 @@ bool LessonStep::lacksBooster() const {
 }
 
 LessonStep::EndCondition LessonStep::endCondition() const {
-    if (std::ranges::any_of(elements, isBooster)) return EndCondition::Action;
+    if (std::ranges::any_of(elements, isBooster)) return EndCondition::Action; // the player must use the booster
     if (!highlightsCells_) return EndCondition::MoveOrTap;
     const auto isActiveCauldron = [this](const Cell& cell) {
         return cell.active && hasUsableCauldron(field_->cellAt(cell.column, cell.row));
     };
-    if (std::ranges::any_of(cells, isActiveCauldron)) return EndCondition::Action;
+    if (std::ranges::any_of(cells, isActiveCauldron)) return EndCondition::Action; // the player must pour the potion
 
     const std::vector<Swap> swaps = allowedSwaps(*this);
     if (swaps.empty()) return EndCondition::Tap; // the step only explains something
     const bool canPlayerSwap = std::ranges::any_of(swaps, [this](const Swap& swap) { return makesMatch(swap, *field_); });
-    return canPlayerSwap ? EndCondition::Action : EndCondition::Impossible;
+    return canPlayerSwap ? EndCondition::Action : EndCondition::Impossible; // HelperHF skips an impossible step
 }
 
 } // namespace hollyfen
