@@ -58,7 +58,7 @@ void MinesweeperGamePanel::createHintPanel() {
 
 void MinesweeperGamePanel::createGoldDisplay() {
     Container& gold = getChild<Container>("panelSeeds");
-    goldScale_ = gold.scaleX();
+    defaultGoldScale_ = gold.scaleX();
     // Remove the sale badge completely. If it were only invisible, it would still make the bounds of the gold display larger.
     gold.getChild("coins_saleBadge").dispose();
     gold.onPress("btnAdd", [] { BuySeedsPopup::instance().show(); });
@@ -125,9 +125,11 @@ void MinesweeperGamePanel::onBuyHint() {
         showGold();
     }
     if (!canShowHint_()) return;
+    // A player without any gold cannot get a hint, even if the server has set its price to 0.
     const bool canPay = Main::player.coins() != 0 && Main::player.canBuy(MinerManager::costTip);
     if (!canPay) return BuySeedsPopup::instance().show();
-    if (!MinesweeperManager::isValidToPlay()) return;
+    const bool isOnline = MinesweeperManager::isValidToPlay(); // if not, this call also shows a message
+    if (!isOnline) return;
     setHintEnabled(false);
     Connection::getTipMiner({this, [this] {
                                  Log::add("[MinesweeperGamePanel] onBuyHintComplete");

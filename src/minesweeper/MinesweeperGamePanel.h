@@ -73,7 +73,7 @@ private:
 
     std::function<bool()> canShowHint_;
     rt::Rect fieldBounds_, defaultHintPanelBounds_;
-    double goldScale_ = 1; // scale of the gold display in the layout file
+    double defaultGoldScale_ = 1; // scale of the gold display in the layout file
     rt::SpritePtr starLayer_, boosterLayer_;
     std::shared_ptr<SettingsPanelMobile> settingsPanel_;
     std::vector<BoosterButton*> boosterButtons_;

@@ -77,9 +77,11 @@ void MinesweeperGamePanel::layOutPortrait() {
     placeAt(score, right, {hint.left() - margin(), rowCentre});
 
     const double rightPartStart = hint.right() + margin();
+    const double rightPartWidth = Dim::W_S - screenEdgeMargin - hint.right() - margin();
     rt::DisplayObject& gold = getChild("panelSeeds");
-    gold.setScale(goldScale_ * portraitGoldSize * scale * Dim::shortToLongSideRatio()); // smaller on a long and narrow screen
-    limitWidth(gold, Dim::W_S - screenEdgeMargin - hint.right() - margin());
+    const double goldSize = defaultGoldScale_ * portraitGoldSize;  // compared with the hint panel
+    gold.setScale(goldSize * scale * Dim::shortToLongSideRatio()); // even smaller on a long and narrow screen
+    limitWidth(gold, rightPartWidth);
     rt::DisplayObject& rules = getChild("rules_btn");
     rules.setScale(portraitRulesSize * scale);
     const double gap = std::min(margin(), (rowHeight - screenEdgeMargin - gold.height() - rules.height()) / 2);
@@ -99,7 +101,7 @@ void MinesweeperGamePanel::layOutLandscape() {
         double size;         // compared with the hint panel
         double marginsAbove; // space above the control, as a multiple of margin()
     };
-    const Control controls[] = {{"panelSeeds", goldScale_ * landscapeGoldSize, 1},
+    const Control controls[] = {{"panelSeeds", defaultGoldScale_ * landscapeGoldSize, 1},
                                 {"start_bucket", 1, 0.5},
                                 {"panel_tips", 1, 1}, // the hint panel
                                 {"rules_btn", landscapeRulesSize, 1}};
@@ -133,13 +135,15 @@ void MinesweeperGamePanel::placeBoosters() {
     rt::DisplayObject& bar = getChild("panelBoosters");
     bar.setScale(barScale);
     if (upright) {
-        placeAt(bar, top, {Dim::W_S / 2.0, Dim::H_S - barInset}); // at the lower edge of the screen
+        const double barTop = Dim::H_S - barInset; // near the lower edge of the screen
+        placeAt(bar, top, {Dim::W_S / 2.0, barTop});
     } else {
         // The bar is at the right edge of the screen. If the screen is not tall enough, the bar shrinks and moves up, so that it
         // does not cover the settings button.
         const double lowest = getChild("btnSettings").y() - screenEdgeMargin;
         limitHeight(bar, lowest - screenEdgeMargin);
-        placeAt(bar, left, {Dim::W_S - barInset, std::min(Dim::H_S / 2.0, lowest - bar.height() / 2)});
+        const double barLeft = Dim::W_S - barInset;
+        placeAt(bar, left, {barLeft, std::min(Dim::H_S / 2.0, lowest - bar.height() / 2)});
     }
 
     getChild("btnSettings").setVisible(!selectedButton_);

@@ -10,7 +10,6 @@
 #include "base/log/Log.h"
 #include "base/sound/SoundManager.h"
 #include "data/ShopListItems.h"
-#include "level/BubbleMain.h"
 #include "level/boosters/SkelCat.h"
 #include "level/boosters/SkelLocust.h"
 #include "level/boosters/SkelWand.h"
@@ -36,20 +35,19 @@ namespace {
 using Manager = MinesweeperManager;
 
 constexpr double fieldSide = Manager::FIELD_SIZE * Manager::DEFAULT_SIZE_CELL;
-constexpr double fieldShareOfShortSide = 5.0 / 6, portraitOffsetY = 30;
+constexpr double fieldShareOfShortSide = 5.0 / 6, portraitOffsetY = 30, offsetToLeft = 5;
 constexpr double fadeSeconds = 0.6, secondsBehindLoadingScreen = 0.5;
 constexpr int framesBeforeTearDown = 30;
 constexpr rt::Color backdropColour = 0x7cb342;
 
 std::string backdropName() { return BubbleFieldMask::backdropNameOf(Main::player.level()); }
 
-// Returns the position of the field's layer for which the field is in the middle of the screen. In portrait format, the field is
-// a little lower, especially on long screens. Uses the FIELD_X of the levels (185), not the one of the mini-game (180). So the
-// field is 5 units to the left of the middle, where it has always been.
+// Returns the position of the field's layer for which the field is near the middle of the screen: slightly to the left, and in
+// portrait format also a little lower, especially on long screens.
 rt::Point wantedFieldPosition(double scale) {
     const double lowerInPortrait = Dim::isPortrait() ? portraitOffsetY / Dim::shortToLongSideRatio() : 0;
-    return {Dim::W_S / 2.0 - (BubbleMain::FIELD_X + fieldSide / 2) * scale,
-            Dim::H_S / 2.0 - (BubbleMain::FIELD_Y + fieldSide / 2) * scale + lowerInPortrait};
+    return {Dim::W_S / 2.0 - (Manager::FIELD_X + fieldSide / 2 + offsetToLeft) * scale,
+            Dim::H_S / 2.0 - (Manager::FIELD_Y + fieldSide / 2) * scale + lowerInPortrait};
 }
 
 // Opens the window about the win or the lobby, unless the player has chosen to go to the map.

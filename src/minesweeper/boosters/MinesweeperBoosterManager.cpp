@@ -99,6 +99,31 @@ void activateManualBooster(const std::shared_ptr<Booster>& booster) {
     rt::timers().afterMilliseconds(listenDelayMilliseconds, cursor, listenToTouches);
 }
 
+// Starts to use a booster. If necessary, the player first buys the booster or selects a cell. Returns false if the booster cannot
+// be used now.
+bool startUsing(const std::shared_ptr<Booster>& booster) {
+    const bool isLastUseUnconfirmed = BoosterManager::purchaiseBoosterOnServer; // true until the server has answered
+    if (isLastUseUnconfirmed) {
+        CustomPopup::getInstance().showMessage(LangManager::get("no_internet"));
+        BoosterManager::refreshLastUseBooster(); // reports the last use of a booster again
+        return false;
+    }
+    const bool wouldHaveNoEffect = isInstant(*booster) && !canUseBooster(*booster);
+    if (wouldHaveNoEffect) return false;
+
+    panel().disableButtons(); // the player cannot press the hint button and the rules button while a booster is in use
+    const bool ownsBooster = UserBoosters::getCountById(booster->numericId()) > 0;
+    if (!ownsBooster) {
+        buyBooster(booster);
+    } else if (isInstant(*booster)) {
+        if (booster->numericId() == ShopListItems::BOOST_PLUS_1) SoundManager::playSound(MSound::BOOSTER_EXTRA);
+        useBooster(*booster);
+    } else {
+        activateManualBooster(booster); // lets the player select a cell
+    }
+    return true;
+}
+
 } // namespace
 
 bool MinesweeperBoosterManager::isSupported(const Booster& booster) {
@@ -113,21 +138,8 @@ void MinesweeperBoosterManager::proceedTouch(const std::shared_ptr<Booster>& boo
     const bool wasSelected = targetSelection.booster == booster;
     deactivateManualBooster();
     if (wasSelected) return; // a second touch on the booster only ends the selection of a cell
-    // True if the server has not confirmed the last use of a booster yet. Report this use again instead of using another booster.
-    const bool isLastUseUnconfirmed = BoosterManager::purchaiseBoosterOnServer;
-    if (isLastUseUnconfirmed) {
-        CustomPopup::getInstance().showMessage(LangManager::get("no_internet"));
-        BoosterManager::refreshLastUseBooster();
-        return panel().enableButtons();
-    }
-    const bool wouldHaveNoEffect = isInstant(*booster) && !canUseBooster(*booster);
-    if (wouldHaveNoEffect) return panel().enableButtons();
-    panel().disableButtons(); // the player cannot press the hint button and the rules button while a booster is in use
-    const bool ownsBooster = UserBoosters::getCountById(booster->numericId()) > 0;
-    if (!ownsBooster) return buyBooster(booster);
-    if (!isInstant(*booster)) return activateManualBooster(booster);
-    if (booster->numericId() == ShopListItems::BOOST_PLUS_1) SoundManager::playSound(MSound::BOOSTER_EXTRA);
-    useBooster(*booster);
+    const bool isInUse = startUsing(booster);
+    if (!isInUse) panel().enableButtons(); // the touch on the booster has disabled them
 }
 
 void MinesweeperBoosterManager::updateBoosterCursorPosition() {

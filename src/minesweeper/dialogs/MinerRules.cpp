@@ -53,19 +53,21 @@ void MinerRules::closeAtTournamentEnd() {
     if (isOpen() && !existingInstance()->wasOpenedInGame()) existingInstance()->onCloseTriggeredHandler();
 }
 
+// Called when this window has closed. The player then sees the game or the lobby. But if the tournament is over, there is no
+// lobby, and the player returns to the map.
 void MinerRules::onHideCompleteHandler() {
     const bool isGameRunningOrStarting = wasOpenedInGame() || willStartGame();
     const bool isTournamentOver = MinerManager::timeLeft == 0;
-    if (isGameRunningOrStarting) {
-        PlayOfferDialog::onHideCompleteHandler();
-    } else if (isTournamentOver) { // there is no lobby now, so return to the map
-        enableUnfreeze();          // lets the next call unfreeze the map
-        PlayOfferDialog::onHideCompleteHandler();
-        MinerDialog::unlockMap();
-    } else {
-        PlayOfferDialog::onHideCompleteHandler();
-        MinerDialog::instance().show(); // the lobby
-    }
+    if (isGameRunningOrStarting) return PlayOfferDialog::onHideCompleteHandler();
+    if (isTournamentOver) return returnToMap();
+    PlayOfferDialog::onHideCompleteHandler();
+    MinerDialog::instance().show(); // the lobby
+}
+
+void MinerRules::returnToMap() {
+    enableUnfreeze(); // so that the next call enables touches on the map
+    PlayOfferDialog::onHideCompleteHandler();
+    MinerDialog::unlockMap(); // the lobby may also have locked the map's levels and buttons
 }
 
 } // namespace hollyfen

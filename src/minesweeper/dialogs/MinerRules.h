@@ -24,6 +24,8 @@ protected:
     void onHideCompleteHandler() override;
 
 private:
+    void returnToMap();
+
     static constexpr int IN_GAME = -2;
     bool wasOpenedInGame() const { return difficultyToStart_ == IN_GAME; }
     bool startsGame() const { return difficultyToStart_ >= 0; } // true if the Play button starts a game

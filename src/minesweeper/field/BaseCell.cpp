@@ -33,11 +33,12 @@ void BaseCell::open(bool cascade) {
     constexpr bool isClosed = false;
     view_->updateParamView(hasMine_, isClosed, countBomb_); // only stores the data; animateOpen() then redraws the cell
     if (hasMine_) Log::n("Bomb opened");
-    field_.update();                     // updates the score, and opens cells that must open automatically
+    field_.update();                     // updates the score, and opens mines that are now surrounded by open cells
     view_->animateOpen([this, cascade] { // called when the cover has disappeared
         field_.update();                 // again, because the field may have changed since the first call
-        if (!cascade || countBomb_ > 0) return;
-        for (BaseCell* const neighbour : neighbours_) neighbour->open();
+        const bool opensNeighbours = cascade && countBomb_ == 0;
+        if (!opensNeighbours) return;
+        for (BaseCell* const neighbour : neighbours_) neighbour->open(cascade); // these cells can open their neighbours too
     });
 }
 

@@ -20,17 +20,17 @@ constexpr double cellSide = MinesweeperManager::DEFAULT_SIZE_CELL;
 constexpr rt::Point middle{cellSide / 2, cellSide / 2};
 constexpr rt::Rect touchArea{1, 1, cellSide, cellSide};
 constexpr double openSeconds = 0.2, openGrowth = 1.5, blinkAlpha = 0.2, mineMarkAlpha = 0.3;
-constexpr double leavesScale = 0.75, cherryScale = 0.6;
+constexpr double cherryScale = 0.6;
 constexpr double numberBoxSize = 70, numberFontSize = 50, numberOutline = 4;
 constexpr int alarmingCount = 4;
 
-// Size and position of a cell's cover. If the cover is taller than the cell, the cover is moved up by `lift` times the difference
-// in height.
+// Size and position of a cell's cover.
 struct CoverFit {
-    double scale, lift;
+    double widthInCells;
+    double lift; // if the cover is taller than the cell, it is moved up by this share of the difference in height
 };
 constexpr CoverFit reedsFit{1.1, 0.5}; // larger reeds would hide the numbers of the neighbouring cells
-constexpr CoverFit leavesFit{0.9, 0.25};
+constexpr CoverFit leavesFit{1.2, 0.25};
 
 rt::PicturePtr pictureOf(const char* name) { return rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MINESWEEPER, name)); }
 
@@ -93,11 +93,11 @@ void CellView::redraw() {
 void CellView::createCover() {
     const bool isLeaves = coverType_ == TOP_LAYER_TYPE_LEAVES; // otherwise, the cover is made of reeds
     const rt::DisplayPtr cover = add(isLeaves ? rt::DisplayPtr(centredPicture("leaves_1")) : rt::make<SwampCell>());
-    if (isLeaves) cover->setScale(leavesScale); // only for the measurement of the width; the final scale follows below
-    const double width = cover->width();        // 0 if the cover's picture could not be loaded
     const CoverFit& fit = isLeaves ? leavesFit : reedsFit;
-    cover->setScale(width > 0 ? fit.scale * cellSide / width : 0);
-    cover->setPosition(middle.x, middle.y - fit.lift * (cover->height() - cellSide));
+    const double unscaledWidth = cover->width(); // 0 if the cover's picture could not be loaded
+    cover->setScale(unscaledWidth > 0 ? fit.widthInCells * cellSide / unscaledWidth : 0);
+    const double excessHeight = cover->height() - cellSide;
+    cover->setPosition(middle.x, middle.y - fit.lift * excessHeight);
     cover_ = cover.get();
 }
 

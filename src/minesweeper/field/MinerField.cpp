@@ -21,6 +21,9 @@ constexpr Step AROUND_COORD[] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}, {1, 1}, {1, -
 
 // The first ten open cells without a mine bring one star each, the next ten cells two stars each, and so on, up to five stars.
 constexpr int cellsPerExtraStar = 10, maxStarsPerCell = 5, starsPerMine = 3;
+// The boosters as the player knows them. Some of the constants in ShopListItems have older names.
+constexpr int magicWand = ShopListItems::BOOST_PICK, locust = ShopListItems::BOOST_LOCUST, cat = ShopListItems::BOOST_CAT,
+              tambourine = ShopListItems::BOOST_PLUS_1;
 constexpr std::size_t tambourineCellCount = 10, catCellCount = 8;
 constexpr int explosionInterval = 250, delayAfterExplosions = 1200, delayAfterHint = 200; // milliseconds
 
@@ -169,22 +172,26 @@ void MinerField::resumeFrom(Phase phase) {
 
 // -- score and result
 
-// Called after each change of the field.
+// Called after each change of the field. The player must not touch a mine. But a mine opens by itself, without exploding, when
+// the player has opened all cells around it. The player wins when all mines are open.
 void MinerField::update() {
     if (isWin()) return;
     // After the player has touched a mine, a cascade may still open cells. These cells increase the score, but cannot win the
     // game.
     const bool canWin = phase_ != Phase::AskingForHelp && phase_ != Phase::Lost;
-    if (canWin) { // cells open automatically when the player has opened everything around them
-        for (BaseCell& cell : cells_)
-            if (cell.checkOpen()) cell.open(); // calls update() again, so the game may be won afterwards
-    }
-    if (!isWin()) {
+    if (canWin) openSurroundedCells();
+    const bool isAlreadyWon = isWin(); // each opened cell calls this function again, and one of these calls may have won the game
+    if (!isAlreadyWon) {
         recalculateScore();
         const bool areAllMinesOpen = countToOpenBomb() == 0;
         if (canWin && areAllMinesOpen) openAllAndWin();
     }
     dispatch(SapperEvent::UPDATE);
+}
+
+void MinerField::openSurroundedCells() {
+    for (BaseCell& cell : cells_)
+        if (cell.checkOpen()) cell.open();
 }
 
 // Opens the remaining cells. Each openAlone() calls update(), so an inner call may already have won the game at the end.
@@ -225,10 +232,11 @@ int MinerField::getCostCell(rt::Point point) const {
 void MinerField::addStats(const char* key) { stats_.set(key, stats_[std::string_view(key)].integer() + 1); }
 
 rt::Value MinerField::getResults() {
-    rt::Value results = rt::Value::record(
-        {{"type", MinesweeperManager::getComplexity() + 1}, {"stars", score_}, {"miner_type", MinerManager::miner_type}});
+    const int difficultyOnServer = MinesweeperManager::getComplexity() + 1; // the server counts the difficulties from 1
+    rt::Value results =
+        rt::Value::record({{"type", difficultyOnServer}, {"stars", score_}, {"miner_type", MinerManager::miner_type}});
     for (const auto& [key, times] : stats_.members()) results.set(key, times);
-    stats_.clear();
+    stats_.clear(); // the next game counts from 0 again
     return results;
 }
 
@@ -244,10 +252,10 @@ MinerField::Cells MinerField::getAffectedBoosterCells(int booster, rt::Point poi
     const auto hasNumber = [](const BaseCell& cell) { return !cell.isBomb() && cell.countBomb() > 0; };
     const auto hasMineOrNumber = [](const BaseCell& cell) { return cell.isBomb() || cell.countBomb() > 0; };
     switch (booster) {
-    case ShopListItems::BOOST_PICK: return closedCells(isSelected); // the magic wand
-    case ShopListItems::BOOST_LOCUST: return closedCells(isInSelectedRow);
-    case ShopListItems::BOOST_CAT: return chooseRandomCells(closedCells(hasNumber), catCellCount);
-    case ShopListItems::BOOST_PLUS_1: return chooseRandomCells(closedCells(hasMineOrNumber), tambourineCellCount);
+    case magicWand: return closedCells(isSelected);
+    case locust: return closedCells(isInSelectedRow);
+    case cat: return chooseRandomCells(closedCells(hasNumber), catCellCount);
+    case tambourine: return chooseRandomCells(closedCells(hasMineOrNumber), tambourineCellCount);
     default: return {};
     }
 }
