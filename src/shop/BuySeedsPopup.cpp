@@ -94,14 +94,16 @@ void BuySeedsPopup::onShowCompleteHandler() {
 }
 
 void BuySeedsPopup::buy(const rt::Value& pack) {
-    if (InAppPurchaseManger::hasRunningOrder() || !NetworkChecker::getInstance().networkAvailable()) return;
+    const bool isAlreadyBuying = InAppPurchaseManger::hasRunningOrder();
+    if (isAlreadyBuying || !NetworkChecker::getInstance().networkAvailable()) return;
     KontagentApiWrapperMobile::instance().trackEvent("bank/buy");
-    Connection::buyCoinsPack(rt::Value::record({{"pack_id", pack["id"]}}), [] {
+    const auto onGoldCredited = [] {
         buySeedsCallBack();
-        // Close the window only if the player is still waiting for this order. If the order is credited late, the player may
-        // already be choosing another pack.
-        if (InAppPurchaseManger::hasRunningOrder()) hideIfOpen();
-    });
+        // The gold can arrive so late that the player is already choosing another pack. The window must then stay open.
+        const bool isPlayerStillWaiting = InAppPurchaseManger::hasRunningOrder();
+        if (isPlayerStillWaiting) hideIfOpen();
+    };
+    Connection::buyCoinsPack(rt::Value::record({{"pack_id", pack["id"]}}), onGoldCredited);
 }
 
 void BuySeedsPopup::buySeedsCallBack() {

@@ -53,17 +53,18 @@ void track(const char* path) { KontagentApiWrapperMobile::instance().trackEvent(
 } // namespace
 
 void PurchaseProofPopUp::askToBuy(Booster& item, OwnedCallback<> bought, OwnedCallback<> closed) {
-    if (!prepareToOpen()) {
-        // `isLevelBooster` must be true only while the player is buying a single booster. The caller may have set it too early.
-        const bool isAlreadyAsking = isOpen() && item_.get() == &item;
-        if (!isAlreadyAsking) item.isLevelBooster = false;
-        return closed();
+    if (prepareToOpen()) {
+        item_ = item.shared_from_this();
+        item.isLevelBooster = isSoldSingly(item); // the window and the purchase use this flag; destruct() resets it
+        onAccepted_ = std::move(bought);
+        onClosed_ = std::move(closed);
+        return show();
     }
-    item_ = item.shared_from_this();
-    item.isLevelBooster = isSoldSingly(item);
-    onAccepted_ = std::move(bought);
-    onClosed_ = std::move(closed);
-    show();
+    // There will be no purchase, so reset the flag if the caller has already set it. But if the window is already open for the
+    // same item, the window still needs the flag.
+    const bool isOpenForThisItem = isOpen() && item_.get() == &item;
+    if (!isOpenForThisItem) item.isLevelBooster = false;
+    closed();
 }
 
 void PurchaseProofPopUp::buyQuest(const QuestSkip& quest, OwnedCallback<> confirmed) {

@@ -25,6 +25,7 @@ void SeedsSaleDialog::show() {
     if (isNewWindow) {
         if (!findOffer()) {
             destruct();
+            // Tell the queue of start windows not to wait for this window.
             return StartWindowsManager::instance().close_window("SeedsSaleDialog");
         }
         closeWhenOver();

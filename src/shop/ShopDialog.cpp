@@ -19,10 +19,13 @@
 namespace hollyfen {
 namespace {
 
+// There is an old and a new VIP subscription. The shop sells only one of them, depending on the server's settings.
+void selectVipSubscription() { ShopListItems::getInstance().isNeedNewVip(); } // in spite of its name, makes this choice
+
 // Returns the items that the shop sells. A special offer replaces the normal item with the same id, or is added at the end.
 std::vector<ShopListItems::Item> itemsForSale(const std::vector<ShopListItems::Item>& offers) {
-    ShopListItems& catalogue = ShopListItems::getInstance();
-    catalogue.isNeedNewVip(); // in spite of its name, selects which of the two VIP subscriptions isValidShopItem() accepts
+    selectVipSubscription(); // isValidShopItem() rejects the other subscription
+    const ShopListItems& catalogue = ShopListItems::getInstance();
     std::vector<ShopListItems::Item> items;
     for (const auto& item : catalogue.getListItems()) {
         // An item that is no longer sold stays in the list while the player owns it. Its card then shows how long it still works.

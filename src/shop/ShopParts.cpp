@@ -73,8 +73,8 @@ void showDiscount(const Container& layout, int percent) {
 }
 
 std::string amountText(const Booster& item, int count) {
-    const int id = item.numericId();
-    if (id == ShopListItems::AMULET_OF_LIFE) return LangManager::get("best_offer_text3");
+    const bool lastsForever = item.numericId() == ShopListItems::AMULET_OF_LIFE;
+    if (lastsForever) return LangManager::get("best_offer_text3"); // "For ever!"
     if (const int seconds = ShopListItems::getInstance().getBoosterTimeById(item.id); seconds > 0)
         return LangManager::getDate(seconds);
     // Boosters are sold in different quantities, so show the quantity. The other items need no text, because their names already

@@ -44,10 +44,22 @@ rt::Value productIds() {
     return ids;
 }
 
-// Must be called when an order has failed that was already saved. The order book may now name the buyer of an earlier order for
-// the same product again. If the game ended while the disk still named the new buyer, the new buyer would get what the earlier
-// buyer has paid for.
+// Must be called after an order has failed. If the disk still contained the failed order at the next start of the game, its buyer
+// could get what another player has paid for.
 void saveOrderBook() { rt::stores().syncToDisk(); }
+
+// Returns true if the game can credit this product now.
+bool canCredit(const std::string& productId, const OrderBook::Buyer& buyer) {
+    const std::string product = Product::nameOf(productId);
+    const bool isProductOfThisGame = productId == Product::idOf(product); // the id begins with the game's prefix
+    if (!isProductOfThisGame || !Connection::canCreditProduct(product)) return false;
+    // If the buyer's save is not on this device, leave the order unfinished until the buyer plays on this device again.
+    if (!Connection::saveOfAccount(buyer.network, buyer.accountId).exists()) return false;
+    // Do not credit the order if the device cannot save data. The game would forget that the order is credited, and would credit
+    // it again at each start.
+    const bool canSaveData = rt::stores().syncToDisk();
+    return canSaveData;
+}
 
 } // namespace
 
@@ -179,6 +191,7 @@ void InAppPurchaseManger::onOrderFailed(rt::Event& event) {
     if (!wasOrderSent) return;
     // If the store has also reported a payment for this product, ignore the failure. onVerified() then ends the order.
     if (unfinishedProducts_.contains(productId)) return;
+    // If this order has replaced an earlier unfinished order in the order book, markDeclined() restores the earlier order.
     OrderBook::markDeclined(productId, runningOrder_->earlierOrder);
     saveOrderBook();
     if (event.type == "canceled") return endRunningOrder().onFailed("canceled");
@@ -240,9 +253,9 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool isConfirmed) {
 void InAppPurchaseManger::onCredited(const PaidOrder& order, bool isOwnOrder) {
     finish(order);
     if (!isPlayerWaitingFor(order.productId)) return;
-    // If another player's earlier order has blocked the current player's order for the same product, send the blocked order now.
-    const bool wasBlocked = !isOwnOrder && !runningOrder_->isSent;
-    if (wasBlocked)
+    // The current player may not have paid yet, because another player's order for the same product had to be finished first.
+    const bool mustPlayerStillPay = !isOwnOrder && !runningOrder_->isSent;
+    if (mustPlayerStillPay)
         sendOrderToStore();
     else
         endRunningOrder().onPaid(order.productId);
@@ -254,31 +267,28 @@ void InAppPurchaseManger::onNotCredited(const PaidOrder& order, bool isOwnOrder)
     unfinishedProducts_.insert(order.productId);
     const bool wasAnnounced = announcedOrders_.contains(order.id); // the player knows that this purchase will arrive later
     if (isOwnOrder) announcedOrders_.insert(order.id);
-    if (isPlayerWaitingFor(order.productId))
+    if (isPlayerWaitingFor(order.productId)) {
+        // "bank_no_prices" asks the player to try again later, when the other player's order is finished.
         failRunningOrder("not confirmed", isOwnOrder ? "purchase_pending"_text : "bank_no_prices"_text);
-    else if (isOwnOrder && !wasAnnounced)
+    } else if (isOwnOrder && !wasAnnounced) {
         showFailureMessage("purchase_pending"_text);
+    }
 }
 
-// Credits the product to the buyer and marks the order as credited. Writes both changes to the database together, so that no
-// order is credited twice. Returns false if the caller must try again later.
+// Gives the product to the buyer: gold, or a spin of the wheel of fortune. Returns false if the caller must try again later.
 bool InAppPurchaseManger::credit(const PaidOrder& order) {
-    const std::string product = Product::nameOf(order.productId);
     const OrderBook::Buyer buyer = OrderBook::buyerOf(order.productId); // the order book stores one buyer for each product
-    const bool isProductOfThisGame = order.productId == Product::idOf(product); // the id begins with the game's prefix
-    if (!isProductOfThisGame || !Connection::canCreditProduct(product)) return false;
-    // If the buyer's save is not on this device, leave the order unfinished until the buyer plays on this device again.
-    if (!Connection::saveOfAccount(buyer.network, buyer.accountId).exists()) return false;
-    // Do not credit the order if the device cannot save data. The game would forget that the order is credited, and would credit
-    // it again at each start.
-    if (!rt::stores().syncToDisk()) return false;
+    if (!canCredit(order.productId, buyer)) return false;
+    const std::string product = Product::nameOf(order.productId);
     {
+        // Write both changes to the database together, so that no order is credited twice.
         const Connection::SaveTransaction together;
-        rt::Value paid = OrderBook::promisedGoldRecordOf(order.productId);
-        paid.set("itemName", product);
+        rt::Value delivery = OrderBook::promisedGoldRecordOf(order.productId);
+        delivery.set("itemName", product);
         OrderBook::markCredited(order.id, order.productId);
+        // In spite of its name, this function gives the buyer any product, not only gold.
         constexpr bool unusedParameter = true;
-        Connection::onOrderSeedsComplete(paid, unusedParameter, buyer.network, buyer.accountId); // gives the product to the buyer
+        Connection::onOrderSeedsComplete(delivery, unusedParameter, buyer.network, buyer.accountId);
     }
     if (product != Product::WHEEL && buyer.isCurrentPlayer()) {
         SoundManager::playSound(MSound::GOLD_ARRIVES);

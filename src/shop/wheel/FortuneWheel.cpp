@@ -26,7 +26,7 @@ constexpr int sectorColourCount = 4;
 constexpr double discRadius = 404, prizeRadius = 372, lampRadius = 440;
 constexpr int lampCount = 16;
 
-constexpr double topSpeed = 1.6, speedUpSeconds = 0.5, turnsToStop = 1.6, stepSeconds = 1.0 / 60;
+constexpr double topSpeed = 1.6, speedUpSeconds = 0.5, minTurnsToStop = 1.6, stepSeconds = 1.0 / 60;
 // Greatest distance between the place where the wheel stops and the middle of the prize's sector, as a share of the sector's
 // width.
 constexpr double landingSpread = 0.3;
@@ -159,7 +159,9 @@ void FortuneWheel::stopAtPrize(std::size_t prize, std::function<void()> stopped)
     // Positions are measured in clockwise turns from the pointer. A whole number means: at the pointer.
     const double positionOnDisc = (double(prize) + rt::visualRandom().between(-landingSpread, landingSpread)) / sectorCount();
     const double position = positionOnDisc + turns_;
-    slowDown(turnsToStop + restOfTurn(position + turnsToStop), std::move(stopped));
+    // After `minTurnsToStop`, the wheel turns on until the prize is at the pointer.
+    const double positionAfterMinTurns = position + minTurnsToStop;
+    slowDown(minTurnsToStop + restOfTurn(positionAfterMinTurns), std::move(stopped));
 }
 
 void FortuneWheel::stopWithoutPrize() {

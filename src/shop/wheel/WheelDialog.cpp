@@ -38,6 +38,10 @@ constexpr double secondsBetweenRequests = 60;
 
 Manager& manager() { return Manager::instance(); }
 
+// Returns true if the player has bought a spin in the store and has not used it yet, for example because the first try has
+// failed.
+bool hasPaidSpin() { return Manager::haveFailedTry(); }
+
 // Marks the spin as ended. Then updates the map's counters for gold and lives, because they do not change during a spin.
 void endRoll() {
     if (!WheelDialog::isRoll) return;
@@ -102,8 +106,7 @@ bool WheelDialog::open(Wheel wheel) {
 void WheelDialog::updatePrizes() {
     // If the player has an unused spin from the store, show the super wheel if possible. The store usually sells spins only for
     // the super wheel.
-    const bool hasPaidSpin = Manager::haveFailedTry();
-    if (hasPaidSpin) shownWheel_ = manager().prizes(Wheel::Super).empty() ? Wheel::Normal : Wheel::Super;
+    if (hasPaidSpin()) shownWheel_ = manager().prizes(Wheel::Super).empty() ? Wheel::Normal : Wheel::Super;
     prizes_ = manager().prizes(shownWheel_);
 }
 
@@ -156,7 +159,7 @@ void WheelDialog::refresh() {
 
 WheelDialog::Offer WheelDialog::findOffer() const {
     if (!isSuperWheel() && manager().freeSpins() > 0) return Offer::FreeSpin;
-    if (Manager::haveFailedTry()) return Offer::PaidSpin; // despite its name, says whether the player has an unused paid spin
+    if (hasPaidSpin()) return Offer::PaidSpin;
     if (!isSuperWheel() && manager().spinPrice() > 0) return Offer::SpinForGold;
     return InAppPurchaseManger::priceOf(Product::WHEEL) ? Offer::SpinFromStore : Offer::Wait;
 }
@@ -223,8 +226,7 @@ void WheelDialog::buyInStore() {
             refresh(); // shows the normal wheel if the super wheel's offer has ended during the payment
         else
             showOffer();
-        const bool hasPaidSpin = Manager::haveFailedTry();
-        if (!isClosingOrClosed() && hasPaidSpin) onSpinButton(); // starts the spin, so that the player need not press again
+        if (hasPaidSpin() && !isClosingOrClosed()) onSpinButton(); // starts the spin, so that the player need not press again
     });
     const OwnedCallback<> failed(this, [this] { refresh(); });
     InAppPurchaseManger::buy(
@@ -262,12 +264,14 @@ void WheelDialog::onSpinAnswer(Spin kind, const rt::Value& answer) {
 }
 
 // Called if the response to a spin was lost. The server may have credited a prize anyway. To find out, sends the command
-// "update", which does not start a new spin. After a lost response, the game loads the player's data from the server before it
-// sends the next command. So this data already contains the prize when the response to "update" arrives.
+// "update", which does not start a new spin.
 void WheelDialog::onSpinAnswerLost(Spin kind) {
     isAnswerLost_ = true;
     const auto answered = [this, kind](const rt::Value& answer) {
-        if (findReceivedPrize()) return onSpinAnswer(kind, answer);
+        // After a lost response, the game reloads the player's data before it sends another command. So the data already contains
+        // the prize.
+        const bool hasWon = findReceivedPrize().has_value();
+        if (hasWon) return onSpinAnswer(kind, answer); // also applies the response
         Connection::parseResponse(answer);
         onSpinFailed("wheel_stuck"_text);
     };
