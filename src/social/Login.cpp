@@ -17,13 +17,13 @@ bool Login::isPossible() {
 bool Login::hasSucceededBefore() { return SharedManager::getSetting(SharedManager::KEY_COOKIES, "fb_login").boolean(); }
 
 void Login::logInToFacebook(NetworkCheck network) {
-    LevelLoadingPanel::getInstance().showSuperImmortalSpinner(); // a spinner that stays until the second call below hides it
-    const auto connect = [](bool online) {
+    LevelLoadingPanel::getInstance().showSuperImmortalSpinner(); // while the connection is being checked
+    const auto onChecked = [](bool isOnline) {
         LevelLoadingPanel::getInstance().hideSuperImmortalSpinner(); // the login shows its own spinner
-        if (online) MobileNetworkingManager::connectTo(PellSocApi::FBMOBILE);
+        if (isOnline) MobileNetworkingManager::connectTo(PellSocApi::FBMOBILE);
     };
     constexpr bool showToast = true; // tells the player if there is no internet connection
-    NetworkChecker::getInstance().checkNetwork(connect, showToast, network == NetworkCheck::CheckAgain);
+    NetworkChecker::getInstance().checkNetwork(onChecked, showToast, network == NetworkCheck::CheckAgain);
 }
 
 } // namespace hollyfen

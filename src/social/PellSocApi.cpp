@@ -90,9 +90,13 @@ void PellSocApi::loadFriends() {
     loader->load();
 }
 
+// Like isNO(), returns true for guests. But after the start of the game, also returns true for other players until their last
+// login has been restored.
+bool PellSocApi::isApiNO() { return dynamic_cast<const NoNetwork*>(api.get()) != nullptr; }
+
 std::string PellSocApi::network_user_id() {
     const bool isGuest = isNO();
-    const bool isWaitingForLogin = !isGuest && isApiNO(); // after the start, until the last login has been restored
+    const bool isWaitingForLogin = !isGuest && isApiNO();
     if (isWaitingForLogin) return SharedManager::getStoreData("as/" + currentNetwork)["user"]["uid"].text(); // from the save
     return api ? api->getUserNetworkId() : std::string();
 }
@@ -100,8 +104,6 @@ std::string PellSocApi::loginData() { return api ? api->loginData() : std::strin
 const SocApiUserPtr& PellSocApi::socApiUser() { return FriendsManager::instance().playerProfile; }
 // Returns the id that Facebook gives the player for use by other companies, its "third-party id".
 std::string PellSocApi::third_part_id() { return socApiUser() ? socApiUser()->third_party_id : std::string(); }
-// Returns true while the game is connected to no social network: for guests, and until a player's last login has been restored.
-bool PellSocApi::isApiNO() { return dynamic_cast<const NoNetwork*>(api.get()) != nullptr; }
 
 // Returns the player's id for the statistics services, such as KontagentApi ("KT"): a checksum of the player's id on the social
 // network. Guests have no such id, so a checksum of the device's id is returned for them.

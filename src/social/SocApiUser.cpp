@@ -8,6 +8,8 @@
 namespace hollyfen {
 namespace {
 
+constexpr const char* unknownYear = "9999";
+
 std::vector<std::string> split(const std::string& text, char at) {
     std::vector<std::string> parts(1);
     for (const char letter : text) {
@@ -44,7 +46,7 @@ std::string SocApiUser::birthYear() const {
             if (year.size() == 4) return year;
         break;
     }
-    return "9999";
+    return unknownYear;
 }
 
 std::string SocApiUser::toString() const {

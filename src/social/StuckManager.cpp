@@ -159,15 +159,18 @@ void StuckManager::sendHelp(const std::string& uid) {
                                          {this, [this](const Value& status) { onHelpResponse(status); }});
 }
 
+// Called when the game server has answered. A friend who is stuck on a level has a spider's web over their picture. The web
+// disappears as soon as somebody has helped this friend.
 void StuckManager::onHelpResponse(const Value& status) {
     const Value response = status.isText() ? rt::json::parse(status.text()).value_or(Value()) : status;
     if (response.has("ok")) {
+        const std::string friendId = response["ok"].text();
         NotificationToaster::getInstance().show(LangManager::getText("help_send"), NotificationToaster::CHECK_MARK);
-        removeSpiderWeb(response["ok"].text(), Dust::Show);
-    } else if (response.has("error_help_jammed_level")) {
-        // Somebody else has already helped this friend, so the friend is no longer stuck.
+        removeSpiderWeb(friendId, Dust::Show);
+    } else if (response.has("error_help_jammed_level")) { // somebody else has already helped this friend
+        const std::string friendId = response["error_help_jammed_level"].text();
         NotificationToaster::getInstance().show(LangManager::getText("jammed_oooops"), NotificationToaster::CROSS_MARK);
-        removeSpiderWeb(response["error_help_jammed_level"].text(), Dust::None);
+        removeSpiderWeb(friendId, Dust::None);
     } else {
         Log::w("StuckManager: the game server's response to the help is invalid");
     }

@@ -169,8 +169,9 @@ void TopFriendsPanel::showRows() {
 void TopFriendsPanel::onSendLife(rt::Event& event) {
     auto& row = static_cast<TopListItem&>(*event.currentTarget);
     row.setEnabled(false);
-    LevelLoadingPanel::getInstance().showWithoutCook(); // shows a spinner, which disappears after seven seconds at the latest
-    if (!NetworkChecker::getInstance().networkAvailable()) return; // the player sees a message that there is no connection
+    LevelLoadingPanel::getInstance().showWithoutCook();                     // shows a spinner; friendRequest() hides it
+    const bool isOnline = NetworkChecker::getInstance().networkAvailable(); // if not, this call also shows a message
+    if (!isOnline) return; // the row stays disabled, and the spinner disappears after seven seconds
     constexpr int lifeCount = 1;
     Connection::friendRequest(row.friendData().network_id, Connection::FRIEND_REQUEST_SEND_LIFE, lifeCount,
                               [](const Connection::Ids&) { QuestManager::instance().trackProgress(QuestEvent::SEND_LIFE, 1); });

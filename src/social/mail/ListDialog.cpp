@@ -20,8 +20,8 @@ void ListDialog::showRows(const std::vector<std::string>& names, const MakeRow& 
         rows_->add(keptRow ? keptRow.mapped() : makeRow(i))->setName(names[i]);
     }
     for (const auto& [name, unusedRow] : oldRows) unusedRow->removeAndDispose();
-    scroll.setContentPosition();
-    scroll.scrollTo(scroll.scrollPos());
+    scroll.setContentPosition();         // places the rows
+    scroll.scrollTo(scroll.scrollPos()); // needed because the list may now be too short for this scroll position
 }
 
 } // namespace hollyfen

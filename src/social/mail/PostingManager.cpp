@@ -23,14 +23,14 @@ struct Post : rt::Owner {
 std::unique_ptr<Post> pendingPost;
 std::string sourceWindow; // name of the window for which the last post was prepared
 
-// Posts from these windows are reported to PellStatistics. Each report contains the name of the picture in this table, so that
-// the statistics count all posts from a window together. If the table contains null, the report contains the name of the post's
-// own picture.
-struct ReportedPost {
+// Posts from these windows must be reported to PellStatistics. Each report contains the name of the picture in this table, so
+// that the statistics count all posts from a window together. If the table contains null, the report contains the name of the
+// post's own picture.
+struct PostToReport {
     std::string_view window;
     const WallPostImageType* picture;
 };
-constexpr ReportedPost reportedPosts[] = {
+constexpr PostToReport postsToReport[] = {
     {"levelComplete", &WallPostImageType::LEVEL_COMPLETE},
     {"bossComplete", &WallPostImageType::LEVEL_COMPLETE},
     {"beatOnLevel", &WallPostImageType::FRIEND_PASSED},
@@ -54,15 +54,16 @@ void trackLevelWinPost(int level, bool isPublished) {
 // Called when the social network has published the post. `sourceWindow` is the window for which preparePost() was called.
 void onPosted() {
     const std::unique_ptr<Post> post = std::move(pendingPost);
+    // After some time, a timer reports that the post was not published. Only for this window, the game replaces that report.
     if (sourceWindow == "levelComplete") {
-        rt::timers().cancel(post->notPublishedTimer); // this timer would report that the post was not published
+        rt::timers().cancel(post->notPublishedTimer);
         constexpr bool isPublished = true;
         trackLevelWinPost(post->level, isPublished);
     }
-    for (const ReportedPost& reported : reportedPosts) {
-        if (reported.window != sourceWindow || !post->picture) continue;
+    for (const PostToReport& entry : postsToReport) {
+        if (entry.window != sourceWindow || !post->picture) continue;
         // For some windows, the statistics use the same picture name for all posts.
-        const WallPostImageType* const picture = reported.picture ? reported.picture : post->picture;
+        const WallPostImageType* const picture = entry.picture ? entry.picture : post->picture;
         PellStatistics::trackPost(picture->fileName);
     }
     if (post->level != 0) QuestManager::instance().trackProgress(QuestEvent::POST_LEVEL_COMPLETE, 1);
@@ -95,8 +96,9 @@ void PostingManager::sendPendingPost() {
         return Log::e("Error posting! Not create Posting Object! PostObject: " + sourceWindow);
     Log::i("[PostingManager] posting ::", sourceWindow);
     pendingPost->sent = true;
-    const Post post = *pendingPost;                                // a copy, because sendNoticeOnWall() may delete `pendingPost`
-    const OwnedCallback<> whenPosted{pendingPost.get(), onPosted}; // never called if `pendingPost` has been deleted
+    const Post post = *pendingPost; // a copy, because sendNoticeOnWall() may delete `pendingPost`
+    // If the player cancels the post, resetPostData() deletes `pendingPost`. onPosted() is then not called.
+    const OwnedCallback<> whenPosted{pendingPost.get(), onPosted};
     constexpr int noPhotoId = 0;
     PellSocApi::api->sendNoticeOnWall(PellSocApi::network_user_id(), post.message, post.picture, noPhotoId, whenPosted,
                                       post.imageKey);

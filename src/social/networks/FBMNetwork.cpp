@@ -60,7 +60,7 @@ SocApiUserPtr readInvitableFriend(const Value& profile) {
     user->setName(profile["name"].text());
     user->network_id = std::to_string(CRC32::checkSum(profile["name"].text()));
     user->photo = photoUrlOf(profile);
-    user->sex = SocApiUser::MALE;
+    user->sex = SocApiUser::MALE; // the default, because Facebook does not send the gender of these friends
     return user;
 }
 
@@ -93,7 +93,7 @@ void FBMNetwork::start() {
             const bool hasOpenedGame = openedRequestId.exists() && request["id"].text() == openedRequestId.text();
             if (!hasOpenedGame) continue;
             const std::string friendId = request["from"]["id"].text();
-            referrer_ = int(std::uint32_t(std::strtoull(friendId.c_str(), nullptr, 10))); // keeps the lowest 32 bits of the id
+            referrer_ = int(std::uint32_t(std::strtoull(friendId.c_str(), nullptr, 10))); // an int cannot hold the whole id
             break;
         }
         SocApiNetwork::start(); // dispatches API_READY, from now on referrer() is known

@@ -142,41 +142,41 @@ void FacebookModule::startTimeout(const std::string& name, double timeout) {
     if (!isRunning) timer = rt::timers().afterMilliseconds(timeout, this, [this, name] { onTimeout(name); });
 }
 
-// Handles a result from the device's Facebook module. `name`: the key in `queues_` of the requests that wait for such a result.
-// A result does not tell to which request it belongs. It may be the late result of a request that has already timed out.
+// Called when the device's Facebook module has reported the result of a request. `name`: the key of the request's queue. The
+// report can belong to the current request, which is the first in the queue, or to an earlier request that has timed out.
 void FacebookModule::onReport(const std::string& name, const Report& report) {
     const auto found = queues_.find(name);
     if (found == queues_.end()) return;
     RequestQueue& queue = found->second;
-    const bool isRequestRunning = !queue.requests.empty();
-
-    // To refresh the permissions, any result about permissions is good enough, even a late one.
-    const bool acceptsLateResults = isRequestRunning && queue.requests.front().function == refreshFunction;
-    if (acceptsLateResults) queue.lateReportCount = 0;
-
-    const bool mayBeLate = queue.lateReportCount > 0;
-    if (!mayBeLate) return finishFirstRequest(name, report); // there is a request, because unused queues are removed
-    --queue.lateReportCount;
-    if (isRequestRunning) {
-        // Wait for a better result. If there is none in time, onTimeout() uses this one.
-        queue.requests.front().doubtfulReport = report;
-        startTimeout(name, responseTimeout);
+    if (queue.requests.empty()) { // the request has timed out, so nobody needs this report
+        --queue.missingReportCount;
+        if (queue.isUnused()) queues_.erase(found);
+        return;
     }
-    if (queue.isUnused()) queues_.erase(found);
+    Request& request = queue.requests.front();
+    // To refresh the permissions, any report about permissions is good enough.
+    const bool acceptsAnyReport = request.function == refreshFunction;
+    if (queue.missingReportCount == 0 || acceptsAnyReport) return acceptReport(name, report);
+    // This may be the report of an earlier request. Wait for another report, but keep this one in case there is none.
+    --queue.missingReportCount;
+    request.doubtfulReport = report;
+    startTimeout(name, responseTimeout);
 }
 
-// Called if no result has arrived that certainly belongs to the current request.
+// Called if no report has arrived that certainly belongs to the current request.
 void FacebookModule::onTimeout(const std::string& name) {
     RequestQueue& queue = queues_[name];
     const std::optional<Report> doubtfulReport = queue.requests.front().doubtfulReport;
-    if (doubtfulReport) {
-        // Assume that this result belongs to the current request, and that the results of earlier requests will never arrive.
-        queue.lateReportCount = 0;
-        return finishFirstRequest(name, *doubtfulReport);
-    }
-    if (isSupported()) ++queue.lateReportCount; // the result of this request may still arrive
+    if (doubtfulReport) return acceptReport(name, *doubtfulReport);
+    if (isSupported()) ++queue.missingReportCount; // the report may still arrive
     const Value reason = Value::record({{"error", "the Facebook module has not responded in time"}});
     finishFirstRequest(name, {Outcome::Failed, reason});
+}
+
+// Ends the current request with this report. From now on, the game no longer expects reports of earlier requests.
+void FacebookModule::acceptReport(const std::string& name, const Report& report) {
+    queues_[name].missingReportCount = 0;
+    finishFirstRequest(name, report);
 }
 
 void FacebookModule::finishFirstRequest(const std::string& name, const Report& report) {

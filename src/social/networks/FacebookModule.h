@@ -86,9 +86,9 @@ private:
     };
     struct RequestQueue {
         std::deque<Request> requests; // the first request has been sent; the others are waiting
-        int lateReportCount = 0;      // number of timed-out requests whose results may still arrive
-        // A queue is kept until no late results can arrive. Otherwise, they would be taken for the results of new requests.
-        bool isUnused() const { return requests.empty() && lateReportCount == 0; }
+        int missingReportCount = 0;   // number of timed-out requests whose reports may still arrive
+        // A queue is kept while reports are missing. Otherwise, they would be taken for the reports of new requests.
+        bool isUnused() const { return requests.empty() && missingReportCount == 0; }
     };
 
     FacebookModule();
@@ -99,6 +99,7 @@ private:
     void onReport(const std::string& name, const Report& report);
     void startTimeout(const std::string& name, double timeout);
     void onTimeout(const std::string& name);
+    void acceptReport(const std::string& name, const Report& report);
     void finishFirstRequest(const std::string& name, const Report& report);
 
     const std::shared_ptr<rt::devices::NativeModule> module_;

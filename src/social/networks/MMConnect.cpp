@@ -20,9 +20,11 @@ std::string setting(std::string_view name) { return PellSocApi::settingsOf(PellS
 
 void MMConnect::resumeSession(LoginCallback done) {
     // These error codes mean that the player must log in again. Without an access token, every error code means this.
-    const std::vector<int> endingCodes = access_token.empty() ? RestAnswer::allErrorCodes : std::vector{authorizationFailedCode};
-    callApi("users.getInfo", Value::record({{"uids", uid}}),
-            [done, endingCodes](const RestAnswer& answer) { done(answer.sessionOutcome(answer.value, endingCodes)); });
+    const std::vector<int> logoutCodes = access_token.empty() ? RestAnswer::allErrorCodes : std::vector{authorizationFailedCode};
+    callApi("users.getInfo", Value::record({{"uids", uid}}), [done, logoutCodes](const RestAnswer& answer) {
+        const Value& profiles = answer.value; // the whole response is a list of profiles
+        done(answer.sessionOutcome(profiles, logoutCodes));
+    });
 }
 
 void MMConnect::connect(LoginCallback done) {

@@ -25,6 +25,7 @@ std::string setting(std::string_view name) { return PellSocApi::settingsOf(PellS
 } // namespace
 
 std::string MMMNetwork::getUserNetworkId() const { return MMConnect::uid; }
+// Returns an empty text if the connection to our server is not encrypted, because the token must stay secret.
 std::string MMMNetwork::loginData() const { return tokenIfSecure(Connection::SOCIAL_BACKEND_MM, MMConnect::access_token); }
 
 void MMMNetwork::callApi(const std::string& method, const Value& parameters, RestQueue::AnswerCallback done) const {

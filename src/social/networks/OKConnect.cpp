@@ -39,10 +39,10 @@ std::string authorizationUrl(const std::string& redirect) {
 
 void OKConnect::resumeSession(LoginCallback done) {
     // These error codes mean that the player must log in again. Without an access token, every error code means this.
-    const std::vector<int> endingCodes =
+    const std::vector<int> logoutCodes =
         access_token.empty() ? RestAnswer::allErrorCodes : std::vector{sessionExpiredCode, sessionUnknownCode};
     queueCall("users.getInfo", Value::record({{"uids", uid}, {"fields", "first_name"}}),
-              [done, endingCodes](const RestAnswer& answer) { done(answer.sessionOutcome(answer.value, endingCodes)); });
+              [done, logoutCodes](const RestAnswer& answer) { done(answer.sessionOutcome(answer.value, logoutCodes)); });
 }
 
 void OKConnect::connect(LoginCallback done) {
@@ -128,7 +128,7 @@ void OKConnect::callApi(const std::string& method, const Value& parameters, Rest
 }
 
 void OKConnect::queueCall(const std::string& method, const Value& parameters, RestQueue::AnswerCallback done) {
-    // RestQueue calls this function just before it sends the request, so that the URL contains the latest token.
+    // RestQueue calls this function only once, just before it sends the request, so that the URL contains the latest token.
     const auto makeUrl = [method, query = parameters.copy()]() mutable {
         query.set("application_key", setting("public_key"));
         query.set("method", method);

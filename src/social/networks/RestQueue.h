@@ -30,8 +30,8 @@ struct RestAnswer {
     // Use this function on the response to a request for the player's profile. Returns whether the player's session is still
     // valid.
     // - `profiles`: the profiles in the response
-    // - `endingCodes`: the error codes that mean that the session has ended, or `allErrorCodes`
-    LoginOutcome sessionOutcome(const rt::Value& profiles, const std::vector<int>& endingCodes) const;
+    // - `logoutCodes`: the error codes that mean that the player must log in again, or `allErrorCodes`
+    LoginOutcome sessionOutcome(const rt::Value& profiles, const std::vector<int>& logoutCodes) const;
     static inline const std::vector<int> allErrorCodes = {};
 
 private:
