@@ -213,13 +213,14 @@ void BubbleMain::showGameTypeMessage() {
     Display::dispEvent(GuiEvent::UI_SHOW_BTN_CLOSE);
     startCountdown();
     setTouchable(true);
-    letPlayerMove(); // before the tutorial, because the tutorial then shortens the time until the next hint
+    letPlayerMove(); // must come before checkHelper(), because it would delay the tutorial's first hint
     const bool hasFriendSentHelp = !Main::player.haveHelpOnJammedLevel.empty() && Main::player.level() == gameState->level;
     if (hasFriendSentHelp && gameState->type != Game::ON_TIME)
         checkJammed(); // shows the friend's help
     else
         checkHelper(); // shows the tutorial or the time limit
 
+    // The amulet must not change a piece that the tutorial explains. If no tutorial has started, use the amulet now.
     const bool hasTutorialStarted = HelperHF::onScreenSessionHelper;
     if (amuletWaitsForTutorial_ && !hasTutorialStarted) {
         stopAwaitingTutorial();

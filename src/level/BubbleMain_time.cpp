@@ -160,9 +160,9 @@ void BubbleMain::continueLevel(int cherryBombTurns, bool couldNotMove) {
     typeEndGame_ = -1; // the level is running again
     SoundManager::playMusic(MSound::getGamePlayTrackName());
     field_->addTimeToCherryBombs(cherryBombTurns);
-    // After the last move, the player may still be allowed to pour the last potion of a cauldron, but not to touch anything else.
-    const bool couldOnlyUsePotion = couldNotMove && field_->acceptsInput();
-    if (wasLost || couldOnlyUsePotion) letPlayerMove();
+    if (wasLost) return letPlayerMove();
+    const bool couldOnlyPourPotion = couldNotMove && field_->acceptsInput(); // pouring a cauldron's potion does not need a move
+    if (couldOnlyPourPotion) letPlayerMove();                                // now the player can also swap pieces again
 }
 
 // A friend can send extra moves or extra time to a player who is stuck ("jammed") on a level. If this has happened, shows the

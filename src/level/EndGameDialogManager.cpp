@@ -282,6 +282,13 @@ int passedFriendPriority(const SocApiUser& user) {
     return daysAway > 2 ? 4 : 5;
 }
 
+void playSoundOrPostBoostersOnFacebook() {
+    if (PellSocApi::isFb())
+        GameCounters::postBoosterCounts(); // posts how often the player has used each booster
+    else
+        SoundManager::playSound(MSound::ZOOM_IN);
+}
+
 } // namespace
 
 const std::shared_ptr<Game>& EndGameDialogManager::gameState() { return endedLevel.gameData; }
@@ -361,9 +368,7 @@ void EndGameDialogManager::reportLevelResult() {
     Log::i("EndGameDialogManager.endGameHandler");
     endedLevel.playerId = currentPlayerId();
     endedLevel.oldPlayerLevel = Main::player.level();
-    const bool isOnFacebook = PellSocApi::isFb();
-    if (isOnFacebook) GameCounters::postBoosterCounts(); // posts how often the player has used each booster
-    if (!isOnFacebook) SoundManager::playSound(MSound::ZOOM_IN);
+    playSoundOrPostBoostersOnFacebook();
 
     BubbleLog::write("report {} {} {}", endedLevel.gameData->level, endedLevel.score, endedLevel.code);
     // Do not wait for a response if the player is a guest or offline, because the result is then only saved on this device.

@@ -3,6 +3,7 @@
 #include "data/FieldMeasures.h"
 #include "level/BubbleMain.h"
 #include "level/cells/BubbleCell.h"
+#include "runtime/display/Geometry.h"
 
 #include <algorithm>
 #include <cmath>
@@ -10,40 +11,53 @@
 namespace hollyfen {
 namespace {
 
-constexpr int framedFieldSize = 585;       // width and height of a field of 8 by 8 cells, including its frame
+constexpr double frameThickness = 8.5;     // in the coordinates of the field
 constexpr double designedShortSide = 650;  // GamePanel is designed for a screen whose short side has this length
 constexpr double tabletFitScale = 8.0 / 9; // `fitScale` of a 4:3 screen
 // Along the long side of the screen, the boosters begin at 11/12 (`designedBoosterStart` / `designedLongSide`) of the length.
 constexpr double designedLongSide = 960, designedBoosterStart = 880;
 // Size of the score panel along the long side of the screen, in interface units.
 constexpr double scorePanelHeight = 235, scorePanelWidth = 210;
-constexpr double shiftFromMiddle = 10; // on the short side of the screen, the field lies this far from the middle
+// The visible cells do not lie exactly in the middle of the free space, but at these distances from the middle.
+constexpr double shiftOnShortSide = 10;                                     // to the right or down, in interface units
+constexpr double shiftUpOnPortraitScreen = 20.5, shiftLeftOnLandscape = 10; // to the score panel, in device pixels
+
+double roundDownToHalf(double length) { return int(2 * length) / 2.0; }
+
+// Returns the middle of the visible cells, in cells from the upper left corner of the field. If, for example, the two upper rows
+// are empty, this middle lies one cell below the middle of the whole field.
+rt::Point middleOfVisibleCells(const LevelLayout::Level& level) {
+    constexpr double middleOfField = FieldMeasures::FIELD_SIZE / 2.0;
+    return {middleOfField + level.moreEmptyColumnsAtLeft / 2.0, middleOfField + level.moreEmptyRowsAtTop / 2.0};
+}
 
 // Returns the position of the field on the short side of the screen, in interface units. The visible cells lie near the middle.
-double positionOnShortSide(int screenLength, int moreEmptyCellsAtStart, double scale) {
-    // Count as many additional cells at the end of the field, so that its visible cells are centred.
-    const int fieldLength = int((framedFieldSize + BubbleCell::CELL_SIZE * moreEmptyCellsAtStart) * scale);
-    return (screenLength - fieldLength) / 2.0 + shiftFromMiddle;
+// `cellsToMiddle`: number of cells from the field's start to the middle of its visible cells
+double positionOnShortSide(int screenLength, double cellsToMiddle, double scale) {
+    const double fieldStartToMiddle = roundDownToHalf((frameThickness + BubbleCell::CELL_SIZE * cellsToMiddle) * scale);
+    return screenLength / 2.0 - fieldStartToMiddle + shiftOnShortSide;
+}
+
+// Returns the end of the score panel on the long side of the screen, in device pixels.
+int endOfScorePanel(const LevelLayout::Screen& screen, double scorePanelStart) {
+    // On screens that are closer to a square than 4:3, the score panel is smaller.
+    const double height = scorePanelHeight * std::min(1.0, screen.fitScale / tabletFitScale);
+    const double length = screen.hasPortraitFormat ? height : scorePanelWidth;
+    // Attention: `scorePanelStart` should also be converted to device pixels.
+    return int(scorePanelStart + length * screen.pixelsPerUnit);
 }
 
 // Returns the position of the field on the long side of the screen, in interface units. The visible cells lie between the score
-// panel and the boosters, a little nearer to the score panel.
-double positionOnLongSide(const LevelLayout::Screen& screen, double scorePanelStart, int moreEmptyCellsAtStart, double scale) {
+// panel and the boosters. `cellsToMiddle`: number of cells from the field's start to the middle of its visible cells
+double positionOnLongSide(const LevelLayout::Screen& screen, double scorePanelStart, double cellsToMiddle, double scale) {
     const bool isPortrait = screen.hasPortraitFormat;
-    // On screens that are closer to a square than 4:3, the score panel is smaller.
-    const double scoreHeight = scorePanelHeight * std::min(1.0, screen.fitScale / tabletFitScale);
-    const double scorePanelLength = isPortrait ? scoreHeight : scorePanelWidth;
-
-    // The following lengths are whole device pixels.
+    // All lengths are device pixels.
     const int screenLength = isPortrait ? screen.pixelHeight : screen.pixelWidth;
-    const int scorePanelEnd = int(scorePanelStart + scorePanelLength * screen.pixelsPerUnit);
-    const int boosterStart = int(std::ceil(designedBoosterStart * (screenLength / designedLongSide)));
-    const int cells = FieldMeasures::FIELD_SIZE + moreEmptyCellsAtStart; // centres the visible cells
-    const int fieldLength = int(BubbleCell::CELL_SIZE * cells * screen.pixelsPerUnit * scale);
-
-    const double middle = (scorePanelEnd + boosterStart - fieldLength) / 2.0;
-    const double shiftToScorePanel = isPortrait ? 20.5 : 10;
-    return int(middle - shiftToScorePanel) / screen.pixelsPerUnit;
+    const double boosterStart = std::ceil(designedBoosterStart * (screenLength / designedLongSide));
+    const double middle = (endOfScorePanel(screen, scorePanelStart) + boosterStart) / 2;
+    const double fieldStartToMiddle = roundDownToHalf(BubbleCell::CELL_SIZE * cellsToMiddle * screen.pixelsPerUnit * scale);
+    const double shiftToScorePanel = isPortrait ? shiftUpOnPortraitScreen : shiftLeftOnLandscape;
+    return int(middle - fieldStartToMiddle - shiftToScorePanel) / screen.pixelsPerUnit;
 }
 
 } // namespace
@@ -57,13 +71,14 @@ LevelLayout LevelLayout::of(const Screen& screen, const Level& level) {
     result.panelScale = shortSide / designedShortSide * shrink;
     result.scale = shortSide / (isPortrait ? level.frameWidth : level.frameHeight) * shrink;
 
+    const rt::Point cellsToMiddle = middleOfVisibleCells(level);
     double fieldX = 0, fieldY = 0;
     if (isPortrait) {
-        fieldX = positionOnShortSide(shortSide, level.moreEmptyColumnsAtLeft, result.scale);
-        fieldY = positionOnLongSide(screen, level.scorePanelPosition, level.moreEmptyRowsAtTop, result.scale);
+        fieldX = positionOnShortSide(shortSide, cellsToMiddle.x, result.scale);
+        fieldY = positionOnLongSide(screen, level.scorePanelPosition, cellsToMiddle.y, result.scale);
     } else {
-        fieldX = positionOnLongSide(screen, level.scorePanelPosition, level.moreEmptyColumnsAtLeft, result.scale);
-        fieldY = positionOnShortSide(shortSide, level.moreEmptyRowsAtTop, result.scale);
+        fieldX = positionOnLongSide(screen, level.scorePanelPosition, cellsToMiddle.x, result.scale);
+        fieldY = positionOnShortSide(shortSide, cellsToMiddle.y, result.scale);
     }
     // The field does not begin at the upper left corner of the level, so subtract its distance from this corner.
     result.x = fieldX - BubbleMain::FIELD_X * result.scale;

@@ -210,7 +210,7 @@ void LevelTargets::addCollectedItem(BaseBall& piece) {
     const int type = targetCodeOf(piece);
     const std::string targetKey = getQuestBallKey(type);
     const bool isTargetOfLevel = checkKeyRequiredForQuest(targetKey);
-    if (!isTargetOfLevel) return;
+    if (!isTargetOfLevel) return; // the following quests only count pieces that are also targets of the level
     const int amount = 1 + piece.extraValueTotal();
     const auto* const box = dynamic_cast<const BoxBall*>(&piece);
     const bool wasAlreadyCounted = box && box->wasActivated(); // a box is counted when it opens

@@ -118,7 +118,7 @@ bool HelperHF::willShowLesson(const Game& level) {
     return hasTask && !firstStep.lacksBooster();
 }
 
-// Returns true if the level will not show a lesson. In this case, also ends any previous lesson.
+// Returns true if it is certain that the level will not show a lesson. In this case, also ends any previous lesson.
 bool HelperHF::absenceHelper(const Game& level) {
     try {
         const bool hasLesson = willShowLesson(level);
@@ -126,7 +126,7 @@ bool HelperHF::absenceHelper(const Game& level) {
         return !hasLesson;
     } catch (const std::exception& error) { // the player must be able to play the level even if the tutorial fails
         Log::e("Error absenceHelper", error);
-        return false; // if no lesson starts, BubbleMain notices this later
+        return false; // a lesson may still start
     }
 }
 
@@ -310,18 +310,18 @@ rt::Rect HelperHF::areaOf(const rt::Rect& inField) const { return field_->matrix
 void HelperHF::placeCookInLevel(const std::vector<rt::Rect>& keepFree) {
     std::vector<LessonStep::Cell> activePieces;
     std::vector<rt::Point> touchablePlaces;
-    // Boosters and empty cells count as if they were in this corner. So if the step only asks for a booster, the cook stands at
-    // the lower right.
-    constexpr rt::Point upperLeftCorner{0, 0};
+    // Boosters and empty cells have no piece on the field, so they count as (0, 0). In a lesson about a booster, the cook
+    // therefore stands at the lower right.
+    constexpr rt::Point placeWithoutPiece{0, 0};
     for (const LessonStep::Cell& cell : step_->cells) {
         if (!cell.active) continue;
         const bool hasPiece = field_->getBallByPosition(cell.column, cell.row) != nullptr;
         const rt::Rect area = areaOf(cell.area());
-        touchablePlaces.push_back(hasPiece ? rt::Point{area.x, area.y} : upperLeftCorner);
+        touchablePlaces.push_back(hasPiece ? rt::Point{area.x, area.y} : placeWithoutPiece);
         if (hasPiece) activePieces.push_back(cell);
     }
     for (const HotItem& booster : hotItems_)
-        if (booster.active) touchablePlaces.push_back(upperLeftCorner);
+        if (booster.active) touchablePlaces.push_back(placeWithoutPiece);
 
     constexpr double defaultX = 530, defaultY = 285; // on a screen of 760 by 650 units
     HelperPopup::Placement placement{.centre = HelperPopup::designToScreen(defaultX, defaultY)};

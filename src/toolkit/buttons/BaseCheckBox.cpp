@@ -31,10 +31,11 @@ void BaseCheckBox::onTouch(rt::TouchEvent& event) {
     } else if (event.ended() && isDown) {
         isDown = false;
         if (movesWhenPressed) aniOut(); // the box returns to its normal size
-        isSelected_ = !isSelected_;     // even if the finger has moved a little beside the box
+        isSelected_ = !isSelected_;
         showSelection();
+        // Attention: if the finger ends just beside the box, the tick has changed, but the listeners are not notified.
         const bool hasEndedOnBox = hitArea().contains(toLocal(touch.globalPosition));
-        if (hasEndedOnBox) click(); // tells the listeners
+        if (hasEndedOnBox) click(); // notifies the listeners
     }
 }
 

@@ -6,12 +6,11 @@ namespace hollyfen {
 
 void ButtonAnim::buildFromLayout(LayoutRecordPtr record) {
     Button::buildFromLayout(std::move(record));
-    // At the start of the animation, the button is stretched: a little wider and flatter than normal.
+    // The animation starts with this pose: the button is a little wider and flatter than normal, and lies slightly higher.
     constexpr double extraWidth = 4.096, missingHeight = 2.048; // layout units; any small lengths would do
     const double width = animatedHolder->width(), height = animatedHolder->height();
     stretchX_ = width > 0 ? extraWidth / width : 0;
     stretchY_ = height > 0 ? missingHeight / height : 0;
-    // The stretched button stays centred horizontally, and lies about two layout units higher than the normal button.
     startPosition_ = {-width * stretchX_ / 2, -height * stretchY_ / 2};
 }
 

@@ -36,10 +36,12 @@ void HScroll::setContentPosition() {
     calculateGrid(spaceWidth(), spaceHeight(), customStep_);
     for (int i = 0; i < int(items().size()); ++i) {
         rt::DisplayObject& item = *items()[std::size_t(i)];
-        rt::Point corner = itemPosition(i);                        // in the cells of the grid
-        if (!placeContentEvenlyOnY_) corner.y = i * spaceHeight(); // for vertical lists (VScroll): below the previous item
+        const rt::Point centredPosition = itemPosition(i); // in the middle of the item's cell of the grid
+        const double yBelowPreviousItem = i * spaceHeight();
+        const bool isCentredVertically = placeContentEvenlyOnY_;
+        const double y = margin_ + (isCentredVertically ? centredPosition.y : yBelowPreviousItem);
         const rt::Point pivot = pivotOffset(item);
-        item.setPosition(std::floor(corner.x) + pivot.x, std::floor(corner.y + margin_) + pivot.y);
+        item.setPosition(std::floor(centredPosition.x) + pivot.x, std::floor(y) + pivot.y);
     }
     updateItemVisibility();
 }

@@ -248,7 +248,7 @@ void Dialog::appearAndNotify() {
     if (isDisposed()) return; // onShow() may have destroyed the window
     Shell::get().onWindowShown();
     if (!isClosingOrClosed()) current_ = this;
-    addManualToCreatedDialogs(*this); // even if it is already closing, because it is still on the screen
+    addManualToCreatedDialogs(*this); // adds the window to `createdDialogs()`, the list of all windows on the screen
 }
 
 void Dialog::appear() {
@@ -377,14 +377,16 @@ void Dialog::onHideCompleteHandler() {
     destruct();
 }
 
-// Moves the shade behind the topmost of the remaining windows. If no window is left, removes the shade.
+// Called when a window has closed. Moves the shade, a dark area, behind the topmost of the remaining windows. Usually, this
+// window is now the current window.
 void Dialog::moveShadeToTopmostWindow() {
     Dialog* const topmost = topmostWindow<Dialog>();
     if (!topmost) return cleanAll();
     putShadeBelow(*topmost);
     if (topmost->isSlidingOut()) return; // this window is closing too
+    // False if the topmost window is a pop-up, or if another window is about to appear in front of it.
     const bool isFirstInQueue = !queue_.empty() && queue_.front().get() == topmost;
-    if (isFirstInQueue) current_ = topmost; // the back key closes the current window, and `hide` can only close this window
+    if (isFirstInQueue) current_ = topmost;
     const bool isShadeFading = tweenClock().hasTweens(&shade());
     if (!isShadeFading) tweenClock().tween(&shade(), shadeFadeSeconds, rt::Ease::OutQuad).alphaTo(SHADE_ALPHA);
 }

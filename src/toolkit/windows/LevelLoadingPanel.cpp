@@ -30,17 +30,15 @@ constexpr double spinnerFadeSeconds = 0.5;
 constexpr const char* titleLayout = "MenuTitleFirstHalloweenInt";
 constexpr const char* spinnerLayout = "LoadingSpinner";
 
-// Clearer names for two flags of the spinner.
-bool& isSpinnerShown = LevelLoadingPanel::shownWithoutCook;
-bool& isSpinnerProtected = LevelLoadingPanel::superImmortal; // true if hideWithoutCook() does not hide the spinner
+bool& isSpinnerShown = LevelLoadingPanel::shownWithoutCook; // a clearer name for this variable
 
 } // namespace
 
 LevelLoadingPanel& LevelLoadingPanel::getInstance() {
     static std::shared_ptr<LevelLoadingPanel> instance;
     if (!instance || instance->isDisposed()) {
-        onScreen = false; // the loading screen is not shown
-        isSpinnerShown = isSpinnerProtected = false;
+        onScreen = isSpinnerShown = false; // neither the loading screen nor the spinner is shown
+        superImmortal = false;             // no request needs the spinner
         spinnerHolderCount_ = 0;
         instance = rt::make<LevelLoadingPanel>();
     }
@@ -200,9 +198,10 @@ void LevelLoadingPanel::moveOnTop() { Root3d::instance->gameContainer().add(shar
 // Shows the spinner, a rotating wait symbol. In the names of this class, "without cook" means: without the loading screen.
 void LevelLoadingPanel::showWithoutCook(SpinnerTimeout timeout) {
     const bool hasTimeout = timeout == SpinnerTimeout::SevenSeconds;
-    Log::add(fmt::format("[LevelLoadingPanel] showWithoutCook :: Has shown: {}, immortal: {}", shownWithoutCook, !hasTimeout));
+    Log::add(fmt::format("[LevelLoadingPanel] showWithoutCook :: Has shown: {}, immortal: {}", isSpinnerShown, !hasTimeout));
     if (isSpinnerShown) return; // and keep its timeout, if it has one
-    if (hasTimeout && !isSpinnerProtected && !hideTimer_)
+    // hideSuperImmortalSpinner() hides a `superImmortal` spinner, so this spinner needs no timer.
+    if (hasTimeout && !superImmortal && !hideTimer_)
         hideTimer_ = rt::timers().afterMilliseconds(spinnerTimeoutMilliseconds, this, [this] { onHideTimer(); });
     isSpinnerShown = true;
     Dim::autoOrient = false; // do not rotate the screen while the spinner is shown
@@ -247,12 +246,13 @@ void LevelLoadingPanel::onHideTimer() {
     Shell::get().refreshLoginPanel();
 }
 
-// Hides the spinner (the rotating wait symbol), unless another request still needs it.
+// Hides the spinner (the rotating wait symbol), unless another request still needs it. Such a request has called holdSpinner(),
+// which also disables the back key, or showSuperImmortalSpinner().
 void LevelLoadingPanel::hideWithoutCook(SuperImmortalSpinner action) {
     Log::add(fmt::format("[LevelLoadingPanel] hideWithoutCook :: Has shown: {}, discardSuperImmortal: {}, superImmortal: {}",
-                         shownWithoutCook, action == discardSuperImmortal, superImmortal));
-    const bool isProtected = isSpinnerProtected && action != discardSuperImmortal;
-    if (!isSpinnerShown || isSpinnerHeld() || isProtected) return;
+                         isSpinnerShown, action == discardSuperImmortal, superImmortal));
+    const bool isStillNeeded = isSpinnerHeld() || (superImmortal && action != discardSuperImmortal);
+    if (!isSpinnerShown || isStillNeeded) return;
     isSpinnerShown = false;
     const bool isLoadingScreenShown = onScreen && !isHiding_;
     Dim::autoOrient = !isLoadingScreenShown; // the screen may rotate again, but not while the loading screen is shown
@@ -279,12 +279,12 @@ void LevelLoadingPanel::clearHideTimer() {
 
 // This spinner stays even if another request calls hideWithoutCook(), which usually hides the spinner.
 void LevelLoadingPanel::showSuperImmortalSpinner() {
-    isSpinnerProtected = true;
+    superImmortal = true;
     showWithoutCook(SpinnerTimeout::None);
 }
 
 void LevelLoadingPanel::hideSuperImmortalSpinner() {
-    isSpinnerProtected = false;
+    superImmortal = false;
     hideWithoutCook();
 }
 
