@@ -213,9 +213,10 @@ void BubbleMain::showGameTypeMessage() {
     Display::dispEvent(GuiEvent::UI_SHOW_BTN_CLOSE);
     startCountdown();
     setTouchable(true);
-    letPlayerMove(); // must come before checkHelper(), because it would delay the tutorial's first hint
+    letPlayerMove();
     const bool hasFriendSentHelp = !Main::player.haveHelpOnJammedLevel.empty() && Main::player.level() == gameState->level;
-    if (hasFriendSentHelp && gameState->type != Game::ON_TIME)
+    const bool isTimed = gameState->type == Game::ON_TIME; // a timed level shows the friend's help after the first pause
+    if (hasFriendSentHelp && !isTimed)
         checkJammed(); // shows the friend's help
     else
         checkHelper(); // shows the tutorial or the time limit

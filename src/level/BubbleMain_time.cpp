@@ -161,8 +161,8 @@ void BubbleMain::continueLevel(int cherryBombTurns, bool couldNotMove) {
     SoundManager::playMusic(MSound::getGamePlayTrackName());
     field_->addTimeToCherryBombs(cherryBombTurns);
     if (wasLost) return letPlayerMove();
-    const bool couldOnlyPourPotion = couldNotMove && field_->acceptsInput(); // pouring a cauldron's potion does not need a move
-    if (couldOnlyPourPotion) letPlayerMove();                                // now the player can also swap pieces again
+    const bool isTurnRunning = !field_->acceptsInput(); // when the turn ends, checkEndGame() lets the player move
+    if (couldNotMove && !isTurnRunning) letPlayerMove();
 }
 
 // A friend can send extra moves or extra time to a player who is stuck ("jammed") on a level. If this has happened, shows the

@@ -282,7 +282,7 @@ int passedFriendPriority(const SocApiUser& user) {
     return daysAway > 2 ? 4 : 5;
 }
 
-void playSoundOrPostBoostersOnFacebook() {
+void announceLevelEnd() {
     if (PellSocApi::isFb())
         GameCounters::postBoosterCounts(); // posts how often the player has used each booster
     else
@@ -368,7 +368,7 @@ void EndGameDialogManager::reportLevelResult() {
     Log::i("EndGameDialogManager.endGameHandler");
     endedLevel.playerId = currentPlayerId();
     endedLevel.oldPlayerLevel = Main::player.level();
-    playSoundOrPostBoostersOnFacebook();
+    announceLevelEnd(); // on Facebook with a post, elsewhere with a sound
 
     BubbleLog::write("report {} {} {}", endedLevel.gameData->level, endedLevel.score, endedLevel.code);
     // Do not wait for a response if the player is a guest or offline, because the result is then only saved on this device.

@@ -47,17 +47,20 @@ int endOfScorePanel(const LevelLayout::Screen& screen, double scorePanelStart) {
     return int(scorePanelStart + length * screen.pixelsPerUnit);
 }
 
+// Returns the start of the boosters on the long side of the screen, in device pixels.
+double startOfBoosters(const LevelLayout::Screen& screen) {
+    const int screenLength = screen.hasPortraitFormat ? screen.pixelHeight : screen.pixelWidth;
+    return std::ceil(designedBoosterStart * (screenLength / designedLongSide));
+}
+
 // Returns the position of the field on the long side of the screen, in interface units. The visible cells lie between the score
 // panel and the boosters. `cellsToMiddle`: number of cells from the field's start to the middle of its visible cells
 double positionOnLongSide(const LevelLayout::Screen& screen, double scorePanelStart, double cellsToMiddle, double scale) {
-    const bool isPortrait = screen.hasPortraitFormat;
-    // All lengths are device pixels.
-    const int screenLength = isPortrait ? screen.pixelHeight : screen.pixelWidth;
-    const double boosterStart = std::ceil(designedBoosterStart * (screenLength / designedLongSide));
-    const double middle = (endOfScorePanel(screen, scorePanelStart) + boosterStart) / 2;
+    const double middleOfFreeSpace = (endOfScorePanel(screen, scorePanelStart) + startOfBoosters(screen)) / 2;
     const double fieldStartToMiddle = roundDownToHalf(BubbleCell::CELL_SIZE * cellsToMiddle * screen.pixelsPerUnit * scale);
-    const double shiftToScorePanel = isPortrait ? shiftUpOnPortraitScreen : shiftLeftOnLandscape;
-    return int(middle - fieldStartToMiddle - shiftToScorePanel) / screen.pixelsPerUnit;
+    const double shiftToScorePanel = screen.hasPortraitFormat ? shiftUpOnPortraitScreen : shiftLeftOnLandscape;
+    const int positionInPixels = int(middleOfFreeSpace - fieldStartToMiddle - shiftToScorePanel);
+    return positionInPixels / screen.pixelsPerUnit;
 }
 
 } // namespace

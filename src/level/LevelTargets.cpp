@@ -197,28 +197,30 @@ int LevelTargets::getRandomTransformColorForGreenFlask() const {
 
 // -- Counting
 
-// Counts a collected piece for the level's target, and for the player's quests (the functions whose names begin with "track").
-// Called when the piece has arrived at its counter or, if it is not a target of the level, when it has disappeared.
+// Counts a collected piece. The functions whose names begin with "track" count it for the player's quests.
 void LevelTargets::addCollectedItem(BaseBall& piece) {
-    const bool isBonusRound = MegaHarvest::isActive();
     if (piece.isShivers()) { // a shard of a flask; the level's target was already updated when the flask broke
         trackFlaskShard(piece);
         return unregisterFlyingToCounterElement(piece);
     }
+    const bool isBonusRound = MegaHarvest::isActive();
     if (!isBonusRound) trackSpecialPiece(piece);
-
     const int type = targetCodeOf(piece);
-    const std::string targetKey = getQuestBallKey(type);
-    const bool isTargetOfLevel = checkKeyRequiredForQuest(targetKey);
-    if (!isTargetOfLevel) return; // the following quests only count pieces that are also targets of the level
+    const bool isTargetOfLevel = checkKeyRequiredForQuest(getQuestBallKey(type));
+    if (isTargetOfLevel) addCollectedTarget(piece, type);
+}
+
+// Counts a piece that is a target of the level and has arrived at its counter.
+void LevelTargets::addCollectedTarget(BaseBall& piece, int type) {
+    const bool isBonusRound = MegaHarvest::isActive();
     const int amount = 1 + piece.extraValueTotal();
     const auto* const box = dynamic_cast<const BoxBall*>(&piece);
-    const bool wasAlreadyCounted = box && box->wasActivated(); // a box is counted when it opens
-    if (!wasAlreadyCounted) addCollectedCount(targetKey, amount);
+    const bool wasCountedWhenOpened = box && box->wasActivated();
+    if (!wasCountedWhenOpened) addCollectedCount(getQuestBallKey(type), amount);
     unregisterFlyingToCounterElement(piece);
 
-    trackCollectedPiece(piece, type, amount);               // these quests also count pieces from lost levels
-    if (!isBonusRound) trackPieceForWonLevel(type, amount); // these quests only count pieces from won levels
+    trackCollectedPiece(piece, type, amount);               // for quests that also count pieces from lost levels
+    if (!isBonusRound) trackPieceForWonLevel(type, amount); // for quests that only count pieces from won levels
 }
 
 void LevelTargets::trackCollectedPiece(const BaseBall& piece, int type, int amount) {

@@ -83,6 +83,7 @@ public:
 private:
     void markArrived(const rt::DisplayObject* object);
     void markArrivedIfRemoved(const rt::DisplayObject* item, const rt::OwnerRef& itemRef);
+    void addCollectedTarget(BaseBall& piece, int type);
     void addCollectedOverlay(rt::DisplayObject& view, int target);
     void addCollectedCount(const std::string& key, int amount);
     void updateScore();

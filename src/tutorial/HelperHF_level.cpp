@@ -70,10 +70,12 @@ bool refuseLesson(const char* reason = nullptr) {
     return false;
 }
 
-rt::Point averageOf(const std::vector<rt::Point>& points) {
+// Returns the average position of everything that the player can touch in a step. `targetCount` also includes boosters and empty
+// cells, which count as (0, 0). So if the cook explains a booster, she stands at the lower right.
+rt::Point middleOfTargets(const std::vector<rt::Point>& pieces, std::ptrdiff_t targetCount) {
     rt::Point sum;
-    for (const rt::Point& point : points) sum = sum + point;
-    return sum * (1.0 / double(points.size()));
+    for (const rt::Point& piece : pieces) sum = sum + piece;
+    return sum * (1.0 / double(targetCount));
 }
 
 // Returns the cook's position: opposite the pieces that the player must move, or in the corner that the level's data specifies.
@@ -309,23 +311,19 @@ rt::Rect HelperHF::areaOf(const rt::Rect& inField) const { return field_->matrix
 // the areas `keepFree`.
 void HelperHF::placeCookInLevel(const std::vector<rt::Rect>& keepFree) {
     std::vector<LessonStep::Cell> activePieces;
-    std::vector<rt::Point> touchablePlaces;
-    // Boosters and empty cells have no piece on the field, so they count as (0, 0). In a lesson about a booster, the cook
-    // therefore stands at the lower right.
-    constexpr rt::Point placeWithoutPiece{0, 0};
+    std::vector<rt::Point> positions; // of these pieces on the screen
     for (const LessonStep::Cell& cell : step_->cells) {
-        if (!cell.active) continue;
-        const bool hasPiece = field_->getBallByPosition(cell.column, cell.row) != nullptr;
+        if (!cell.active || !field_->getBallByPosition(cell.column, cell.row)) continue;
+        activePieces.push_back(cell);
         const rt::Rect area = areaOf(cell.area());
-        touchablePlaces.push_back(hasPiece ? rt::Point{area.x, area.y} : placeWithoutPiece);
-        if (hasPiece) activePieces.push_back(cell);
+        positions.push_back({area.x, area.y});
     }
-    for (const HotItem& booster : hotItems_)
-        if (booster.active) touchablePlaces.push_back(placeWithoutPiece);
+    const auto activeBoosters = std::ranges::count_if(hotItems_, &HotItem::active);
+    const auto targetCount = activeBoosters + std::ranges::count_if(step_->cells, &LessonStep::Cell::active);
 
     constexpr double defaultX = 530, defaultY = 285; // on a screen of 760 by 650 units
     HelperPopup::Placement placement{.centre = HelperPopup::designToScreen(defaultX, defaultY)};
-    if (!touchablePlaces.empty()) placement = placementOpposite(averageOf(touchablePlaces), step_->cookCorner);
+    if (targetCount > 0) placement = placementOpposite(middleOfTargets(positions, targetCount), step_->cookCorner);
     adjustForSpecialSteps(placement, field_->gameData.level, currentStep_); // a few steps need another place or pose
     popup_->positionHelper(placement, keepFree);
     showSwipe(activePieces);

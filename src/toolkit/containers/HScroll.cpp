@@ -36,12 +36,11 @@ void HScroll::setContentPosition() {
     calculateGrid(spaceWidth(), spaceHeight(), customStep_);
     for (int i = 0; i < int(items().size()); ++i) {
         rt::DisplayObject& item = *items()[std::size_t(i)];
-        const rt::Point centredPosition = itemPosition(i); // in the middle of the item's cell of the grid
-        const double yBelowPreviousItem = i * spaceHeight();
-        const bool isCentredVertically = placeContentEvenlyOnY_;
-        const double y = margin_ + (isCentredVertically ? centredPosition.y : yBelowPreviousItem);
+        rt::Point place = itemPosition(i); // in the middle of the item's cell
+        // Instead, the items of a single column can lie directly below each other.
+        if (!placeContentEvenlyOnY_) place.y = i * spaceHeight();
         const rt::Point pivot = pivotOffset(item);
-        item.setPosition(std::floor(centredPosition.x) + pivot.x, std::floor(y) + pivot.y);
+        item.setPosition(std::floor(place.x) + pivot.x, std::floor(place.y + margin_) + pivot.y);
     }
     updateItemVisibility();
 }

@@ -377,14 +377,14 @@ void Dialog::onHideCompleteHandler() {
     destruct();
 }
 
-// Called when a window has closed. Moves the shade, a dark area, behind the topmost of the remaining windows. Usually, this
-// window is now the current window.
+// Called when a window has closed. Moves the shade, a dark area, behind the topmost of the remaining windows. This window is now
+// the current window, unless it is a pop-up.
 void Dialog::moveShadeToTopmostWindow() {
     Dialog* const topmost = topmostWindow<Dialog>();
     if (!topmost) return cleanAll();
     putShadeBelow(*topmost);
     if (topmost->isSlidingOut()) return; // this window is closing too
-    // False if the topmost window is a pop-up, or if another window is about to appear in front of it.
+    // A pop-up is never in the queue, and never becomes the current window.
     const bool isFirstInQueue = !queue_.empty() && queue_.front().get() == topmost;
     if (isFirstInQueue) current_ = topmost;
     const bool isShadeFading = tweenClock().hasTweens(&shade());

@@ -195,13 +195,14 @@ void LevelLoadingPanel::moveOnTop() { Root3d::instance->gameContainer().add(shar
 
 // -- the spinner
 
-// Shows the spinner, a rotating wait symbol. In the names of this class, "without cook" means: without the loading screen.
+// Shows the spinner, a rotating wait symbol. In the names of this class, "without cook" means: without the loading screen. An
+// "immortal" spinner has no timeout. A "superImmortal" spinner also has no timeout, and ignores hideWithoutCook().
 void LevelLoadingPanel::showWithoutCook(SpinnerTimeout timeout) {
-    const bool hasTimeout = timeout == SpinnerTimeout::SevenSeconds;
-    Log::add(fmt::format("[LevelLoadingPanel] showWithoutCook :: Has shown: {}, immortal: {}", isSpinnerShown, !hasTimeout));
+    const bool isImmortal = timeout == SpinnerTimeout::None;
+    Log::add(fmt::format("[LevelLoadingPanel] showWithoutCook :: Has shown: {}, immortal: {}", isSpinnerShown, isImmortal));
     if (isSpinnerShown) return; // and keep its timeout, if it has one
-    // hideSuperImmortalSpinner() hides a `superImmortal` spinner, so this spinner needs no timer.
-    if (hasTimeout && !superImmortal && !hideTimer_)
+    const bool hasTimeout = !isImmortal && !superImmortal;
+    if (hasTimeout && !hideTimer_)
         hideTimer_ = rt::timers().afterMilliseconds(spinnerTimeoutMilliseconds, this, [this] { onHideTimer(); });
     isSpinnerShown = true;
     Dim::autoOrient = false; // do not rotate the screen while the spinner is shown
@@ -259,7 +260,7 @@ void LevelLoadingPanel::hideWithoutCook(SuperImmortalSpinner action) {
     removeFromStageIfUnused();
     Root3d::instance->setTouchable(true);
     clearHideTimer();
-    // Destroy the spinner a moment later, because the next request may show it again immediately.
+    // Wait a moment, because the next request may show the spinner again. The map postpones its updates until then.
     rt::timers().afterMilliseconds(0, this, [this] { destroySpinnerAndUpdateMap(); });
 }
 
