@@ -161,7 +161,8 @@ void BubbleMain::continueLevel(int cherryBombTurns, bool couldNotMove) {
     SoundManager::playMusic(MSound::getGamePlayTrackName());
     field_->addTimeToCherryBombs(cherryBombTurns);
     if (wasLost) return letPlayerMove();
-    const bool isTurnRunning = !field_->acceptsInput(); // when the turn ends, checkEndGame() lets the player move
+    // The player has used a booster during the level. If a turn is running, checkEndGame() lets them move when the turn ends.
+    const bool isTurnRunning = !field_->acceptsInput();
     if (couldNotMove && !isTurnRunning) letPlayerMove();
 }
 

@@ -219,8 +219,8 @@ void LevelTargets::addCollectedTarget(BaseBall& piece, int type) {
     if (!wasCountedWhenOpened) addCollectedCount(getQuestBallKey(type), amount);
     unregisterFlyingToCounterElement(piece);
 
-    trackCollectedPiece(piece, type, amount);               // for quests that also count pieces from lost levels
-    if (!isBonusRound) trackPieceForWonLevel(type, amount); // for quests that only count pieces from won levels
+    trackCollectedPiece(piece, type, amount);
+    if (!isBonusRound) trackPieceForWonLevel(type, amount); // for quests that ignore lost levels and the bonus round
 }
 
 void LevelTargets::trackCollectedPiece(const BaseBall& piece, int type, int amount) {

@@ -70,14 +70,6 @@ bool refuseLesson(const char* reason = nullptr) {
     return false;
 }
 
-// Returns the average position of everything that the player can touch in a step. `targetCount` also includes boosters and empty
-// cells, which count as (0, 0). So if the cook explains a booster, she stands at the lower right.
-rt::Point middleOfTargets(const std::vector<rt::Point>& pieces, std::ptrdiff_t targetCount) {
-    rt::Point sum;
-    for (const rt::Point& piece : pieces) sum = sum + piece;
-    return sum * (1.0 / double(targetCount));
-}
-
 // Returns the cook's position: opposite the pieces that the player must move, or in the corner that the level's data specifies.
 // `corner`: a CAT_POSITION constant; 0: none.
 HelperPopup::Placement placementOpposite(rt::Point pieces, int corner) {
@@ -311,19 +303,23 @@ rt::Rect HelperHF::areaOf(const rt::Rect& inField) const { return field_->matrix
 // the areas `keepFree`.
 void HelperHF::placeCookInLevel(const std::vector<rt::Rect>& keepFree) {
     std::vector<LessonStep::Cell> activePieces;
-    std::vector<rt::Point> positions; // of these pieces on the screen
+    rt::Point sumOfPositions;
     for (const LessonStep::Cell& cell : step_->cells) {
         if (!cell.active || !field_->getBallByPosition(cell.column, cell.row)) continue;
         activePieces.push_back(cell);
         const rt::Rect area = areaOf(cell.area());
-        positions.push_back({area.x, area.y});
+        sumOfPositions = sumOfPositions + rt::Point{area.x, area.y};
     }
+    // Boosters and empty cells count as (0, 0), so that the cook stands at the lower right when she explains a booster.
     const auto activeBoosters = std::ranges::count_if(hotItems_, &HotItem::active);
     const auto targetCount = activeBoosters + std::ranges::count_if(step_->cells, &LessonStep::Cell::active);
 
     constexpr double defaultX = 530, defaultY = 285; // on a screen of 760 by 650 units
     HelperPopup::Placement placement{.centre = HelperPopup::designToScreen(defaultX, defaultY)};
-    if (targetCount > 0) placement = placementOpposite(middleOfTargets(positions, targetCount), step_->cookCorner);
+    if (targetCount > 0) {
+        const rt::Point averagePosition = sumOfPositions * (1.0 / double(targetCount));
+        placement = placementOpposite(averagePosition, step_->cookCorner);
+    }
     adjustForSpecialSteps(placement, field_->gameData.level, currentStep_); // a few steps need another place or pose
     popup_->positionHelper(placement, keepFree);
     showSwipe(activePieces);

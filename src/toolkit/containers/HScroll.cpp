@@ -33,12 +33,12 @@ void HScroll::setContentPosition() {
         itemWidth_ = int(items().front()->width());
         itemHeight_ = int(items().front()->height());
     }
-    calculateGrid(spaceWidth(), spaceHeight(), customStep_);
+    const int widthPerItem = spaceWidth(), heightPerItem = spaceHeight();
+    calculateGrid(widthPerItem, heightPerItem, customStep_);
     for (int i = 0; i < int(items().size()); ++i) {
         rt::DisplayObject& item = *items()[std::size_t(i)];
-        rt::Point place = itemPosition(i); // in the middle of the item's cell
-        // Instead, the items of a single column can lie directly below each other.
-        if (!placeContentEvenlyOnY_) place.y = i * spaceHeight();
+        rt::Point place = itemPosition(i);                        // in the middle of the item's cell
+        if (!placeContentEvenlyOnY_) place.y = i * heightPerItem; // directly below the previous item, without a gap
         const rt::Point pivot = pivotOffset(item);
         item.setPosition(std::floor(place.x) + pivot.x, std::floor(place.y + margin_) + pivot.y);
     }

@@ -250,9 +250,10 @@ void LevelLoadingPanel::onHideTimer() {
 // Hides the spinner (the rotating wait symbol), unless another request still needs it. Such a request has called holdSpinner(),
 // which also disables the back key, or showSuperImmortalSpinner().
 void LevelLoadingPanel::hideWithoutCook(SuperImmortalSpinner action) {
+    const bool ignoresSuperImmortal = action == discardSuperImmortal; // only during this call
     Log::add(fmt::format("[LevelLoadingPanel] hideWithoutCook :: Has shown: {}, discardSuperImmortal: {}, superImmortal: {}",
-                         isSpinnerShown, action == discardSuperImmortal, superImmortal));
-    const bool isStillNeeded = isSpinnerHeld() || (superImmortal && action != discardSuperImmortal);
+                         isSpinnerShown, ignoresSuperImmortal, superImmortal));
+    const bool isStillNeeded = isSpinnerHeld() || (superImmortal && !ignoresSuperImmortal);
     if (!isSpinnerShown || isStillNeeded) return;
     isSpinnerShown = false;
     const bool isLoadingScreenShown = onScreen && !isHiding_;
