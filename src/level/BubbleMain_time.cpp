@@ -154,7 +154,8 @@ void BubbleMain::onAddTime(rt::Event& event) {
     startCountdown();
 }
 
-// Continues the level after the player has received extra moves or time.
+// Continues the level after the player has received extra moves or time. `couldNotMove`: true if the player had no moves left, or
+// if the time of a cherry bomb was up.
 void BubbleMain::continueLevel(int cherryBombTurns, bool couldNotMove) {
     const bool wasLost = typeEndGame_ >= 0;
     typeEndGame_ = -1; // the level is running again

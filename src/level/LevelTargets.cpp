@@ -199,11 +199,11 @@ int LevelTargets::getRandomTransformColorForGreenFlask() const {
 
 // Counts a collected piece. The functions whose names begin with "track" count it for the player's quests.
 void LevelTargets::addCollectedItem(BaseBall& piece) {
+    const bool isBonusRound = MegaHarvest::isActive();
     if (piece.isShivers()) { // a shard of a flask; the level's target was already updated when the flask broke
         trackFlaskShard(piece);
         return unregisterFlyingToCounterElement(piece);
     }
-    const bool isBonusRound = MegaHarvest::isActive();
     if (!isBonusRound) trackSpecialPiece(piece);
     const int type = targetCodeOf(piece);
     const bool isTargetOfLevel = checkKeyRequiredForQuest(getQuestBallKey(type));

@@ -37,7 +37,7 @@ void HScroll::setContentPosition() {
     calculateGrid(widthPerItem, heightPerItem, customStep_);
     for (int i = 0; i < int(items().size()); ++i) {
         rt::DisplayObject& item = *items()[std::size_t(i)];
-        rt::Point place = itemPosition(i);                        // in the middle of the item's cell
+        rt::Point place = itemPosition(i);                        // the item is centred in its cell
         if (!placeContentEvenlyOnY_) place.y = i * heightPerItem; // directly below the previous item, without a gap
         const rt::Point pivot = pivotOffset(item);
         item.setPosition(std::floor(place.x) + pivot.x, std::floor(place.y + margin_) + pivot.y);

@@ -387,7 +387,7 @@ void Dialog::moveShadeToTopmostWindow() {
     // A pop-up is never in the queue, and never becomes the current window.
     const bool isFirstInQueue = !queue_.empty() && queue_.front().get() == topmost;
     if (isFirstInQueue) current_ = topmost;
-    // The shade has faded out together with the closed window. Fade it in again, unless another window is already doing this.
+    // The shade may have faded out with the closed window. Fade it in again, unless another window is already doing this.
     const bool isShadeFading = tweenClock().hasTweens(&shade());
     if (!isShadeFading) tweenClock().tween(&shade(), shadeFadeSeconds, rt::Ease::OutQuad).alphaTo(SHADE_ALPHA);
 }

@@ -247,8 +247,8 @@ void LevelLoadingPanel::onHideTimer() {
     Shell::get().refreshLoginPanel();
 }
 
-// Hides the spinner (the rotating wait symbol), unless another request still needs it. Such a request has called holdSpinner(),
-// which also disables the back key, or showSuperImmortalSpinner().
+// Hides the spinner, a rotating wait symbol that is shown "without cook", which means: without the loading screen. Does nothing
+// if another request still needs the spinner, because it has called holdSpinner() or showSuperImmortalSpinner().
 void LevelLoadingPanel::hideWithoutCook(SuperImmortalSpinner action) {
     const bool ignoresSuperImmortal = action == discardSuperImmortal; // only during this call
     Log::add(fmt::format("[LevelLoadingPanel] hideWithoutCook :: Has shown: {}, discardSuperImmortal: {}, superImmortal: {}",
