@@ -194,12 +194,11 @@ void BaseBall::transformWithoutReport(int subtype) {
 
 // Lets the piece look like its new subtype. Also plays a sound and counts the transformation for quests.
 void BaseBall::applySubtype(int oldSubtype) {
-    const int newSubtype = subtype_;
-    if (newSubtype == SUPERBOMB) subtype_ = superSubtypeOf(type); // for example, a tomato becomes a super tomato
     // Special vegetables have the image of the plain vegetable. So only a former cherry bomb or bug needs a new image.
     const bool needsNewImage = oldSubtype == CHERRY_BOMB || oldSubtype == BUG_BALL;
-    switch (newSubtype) {
+    switch (subtype_) {
     case SUPERBOMB:
+        subtype_ = superSubtypeOf(type); // for example, a tomato becomes a SUPERBOMB_TOMATO
         if (needsNewImage) draw(BallImage::ANIMATION_IDLE);
         SoundManager::addPostSound(MSound::TRANSFORM_TO_SUPERBOMB);
         addSuperAura();
@@ -210,7 +209,7 @@ void BaseBall::applySubtype(int oldSubtype) {
     case L_BOMB:
     case T_BOMB:
         SoundManager::addPostSound(MSound::TRANSFORM_TO_TL_BOMB);
-        if (newSubtype == L_BOMB)
+        if (subtype_ == L_BOMB)
             addLAura();
         else
             addTAura();
@@ -219,14 +218,15 @@ void BaseBall::applySubtype(int oldSubtype) {
     case WORM_TRANFORM_2: // chrysalis
     case WORM_TRANFORM_3: // butterfly
         stopShaking();
-        type = newSubtype; // matches compare the types, and a chrysalis must not match a worm
+        type = subtype_; // matches compare the types, and a chrysalis must not match a worm
         SoundManager::addPostSound(type == WORM_TRANFORM_2 ? MSound::UPGRADE_WORM : MSound::UPGRADE_BUTTERFLY);
         draw(BallImage::ANIMATION_IDLE);
         return;
-    case TIMER_BOMB_WATERMELON:
-        // The piece still looks like a super watermelon. But showHint() no longer shakes it, because of ANIMATION_DIE.
-        draw(BallImage::ANIMATION_DIE, SUPERBOMB_WATERMELON);
+    case TIMER_BOMB_WATERMELON: {
+        const char* const stateWithoutHints = BallImage::ANIMATION_DIE; // the piece must not shake as a hint before it explodes
+        draw(stateWithoutHints, SUPERBOMB_WATERMELON);                  // otherwise, it still looks like a super watermelon
         return;
+    }
     default: draw(BallImage::ANIMATION_IDLE);
     }
 }

@@ -29,9 +29,16 @@ void shrink(BaseBall& piece, std::function<void()> atEnd) {
 
 } // namespace
 
-void BaseBall::collect() { finalizeBaseBallCollect(); } // despite its name, this function only starts to collect the piece
+void BaseBall::collect() {
+    finalizeBaseBallCollect(); // despite its name, only starts the animation with which the piece leaves the field
+    trackGPQuests();           // counts the piece for the quests of the device's game services
+    // The turn does not wait for the animation. It continues when finalizeBubbleAction() reports that the piece is collected.
+    rt::timers().afterMilliseconds(collectReportDelay, BubbleField::getInstance(),
+                                   [self = sharedPointer<BaseBall>()] { self->finalizeBubbleAction(BubbleAction::COLLECT); });
+}
 
-// Lets the piece leave the field: a target of the level flies to its counter, and any other piece shrinks in its cell.
+// A target of the level flies to its counter, and is counted when it arrives. Any other piece shrinks in its cell, and is counted
+// now.
 void BaseBall::finalizeBaseBallCollect() {
     const int targetCode = LevelTargets::targetCodeOf(*this);
     const std::string targetKey = LevelTargets::getQuestBallKey(targetCode);
@@ -41,7 +48,7 @@ void BaseBall::finalizeBaseBallCollect() {
         // The top layer has the same origin as the field, so the piece keeps its coordinates.
         rt::Sprite& top = BubbleField::getInstance()->layerTop();
         if (parent() != &top) top.add(sharedPointer());
-        const auto onArrival = [this] { onCollectCompleteHandler(); }; // counts and disposes the piece
+        const auto onArrival = [this] { onCollectCompleteHandler(); };
         levelTargets().flyToCounter(*this, targetKey, onArrival, int(collectDelay));
         const bool givesExtraTime = extraValueTotal() > 0 && BubbleMain::getInstance()->isAvailableForExtraTime();
         if (givesExtraTime) collectExtraTime();
@@ -50,10 +57,6 @@ void BaseBall::finalizeBaseBallCollect() {
         const int amount = 1 + extraValueTotal(); // a piece with an extra value counts as several pieces
         LevelTargets::trackCollectedPiece(*this, targetCode, amount);
     }
-    trackGPQuests(); // for the quests of the device's game services
-    // The turn continues after this delay, even if the piece is still flying or shrinking.
-    rt::timers().afterMilliseconds(collectReportDelay, BubbleField::getInstance(),
-                                   [self = sharedPointer<BaseBall>()] { self->finalizeBubbleAction(BubbleAction::COLLECT); });
 }
 
 void BaseBall::playEliminate() {

@@ -58,6 +58,7 @@ public:
 private:
     void usePlusOne();
     void useFiveMoves();
+    void useOrSelect(const ShopListItems::Item& booster);
     void selectBooster();
     void listenToTouches();
     void highlightCells();
@@ -82,18 +83,20 @@ void BoosterSelection::proceedTouch(const ShopListItems::Item& booster) {
     const bool wasSelected = selectedBooster_ == booster;
     deselectBooster();
     if (wasSelected) return;
-
     if (isLastUseUnconfirmed) {
         CustomPopup::getInstance().showMessage(LangManager::get("no_internet"));
         return BoosterManager::refreshLastUseBooster(); // reports the last use of a booster to the server again
     }
+    useOrSelect(booster);
+}
 
+// Some boosters need no cell and are used immediately. All others are selected, so that the player can choose a cell.
+void BoosterSelection::useOrSelect(const ShopListItems::Item& booster) {
     field().resetSelectBeforeUseBooster(); // deselects the piece that the player has selected
     mustBuy_ = UserBoosters::getCountById(booster->numericId()) < 1;
-    if (mustBuy_) {
-        SoundManager::playSound(MSound::SELECT_BOOSTER);
-        if (!Main::player.canBuy(booster->getLevelPrice())) return;
-    }
+    if (mustBuy_) SoundManager::playSound(MSound::SELECT_BOOSTER);
+    const bool hasTooLittleGold = mustBuy_ && !Main::player.canBuy(booster->getLevelPrice());
+    if (hasTooLittleGold) return;
     selectedBooster_ = booster;
     const int boosterNumber = booster->numericId();
     if (boosterNumber == ShopListItems::BOOST_PLUS_1)

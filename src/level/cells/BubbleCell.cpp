@@ -301,8 +301,8 @@ void BubbleCell::collectItem(int code) {
 
 // Collects the cell's piece, and removes its snow and web. Returns true if a piece has been collected immediately.
 //
-// The turn continues when the piece reports that it has been collected. If the piece no longer exists, the cell must send this
-// report.
+// The turn waits until the piece reports that it has been collected. If the piece no longer exists, the cell reports this
+// instead.
 bool BubbleCell::collectElement(int delay) {
     if (isMushroom()) { // the mushroom has replaced the piece
         Log::w("BubbleAnimator has collect Mushroom. Don't let him do it!!!");
@@ -311,9 +311,9 @@ bool BubbleCell::collectElement(int delay) {
     }
     if (delay > 0) {
         rt::timers().afterMilliseconds(delay, this, [this] {
-            const bool isCellEmpty = !ball_ && !isMushroom(); // the piece has disappeared during the delay
-            if (isCellEmpty) reportCollected();
-            collectElement(); // in an empty cell, this call only removes the snow and the web
+            const bool hasPieceDisappeared = !ball_ && !isMushroom();
+            if (hasPieceDisappeared) reportCollected();
+            collectElement(); // sends no second report: without a piece, it only removes the snow and the web
         });
         return false;
     }

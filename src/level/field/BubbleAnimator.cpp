@@ -153,18 +153,18 @@ void startCollect(const BubbleActionPtr& action, const BallPtr& piece) {
     BubbleCell& cell = field().getCellByPosition(*action->from);
     registerAction(action, *action->from);
     const bool isMatched = action->reason == BubbleActionReason::MATCH; // false: a special piece or a booster has hit the piece
-    if (isMatched)
-        addCellsToDamageAround(cell); // later, damageCells() damages the obstacles beside the match
-    else
-        field().affectElementsAdjacentToCell(cell); // lets baskets collect the piece; they have already collected matched pieces
+    // Only matches damage the obstacles beside them.
+    if (isMatched) addCellsToDamageAround(cell);
+    // Let the baskets beside the piece collect it. They have already collected matched pieces, when the match was found.
+    if (!isMatched) field().affectElementsAdjacentToCell(cell);
     cell.collectElement(action->delay);
     if (action->comboType == BubbleCombinationPattern::SHAPE_4LINE) piece->addEffectPreciousCollect(); // a flash
     animator().anyPieceCollected = true;
     damageGlass(cell, *piece);
 }
 
-// Returns true for a super watermelon, which explodes twice. Between the two explosions, it is a timer bomb.
-bool mustStillExplode(const BallPtr& piece) {
+// Also returns true for a timer bomb. A super watermelon explodes twice, and is a timer bomb between the two explosions.
+bool isSuperWatermelon(const BallPtr& piece) {
     return piece &&
            (piece->getSubType() == BaseBall::SUPERBOMB_WATERMELON || piece->getSubType() == BaseBall::TIMER_BOMB_WATERMELON);
 }
@@ -175,11 +175,11 @@ void absorbAndTransform(const BubbleActionTransformVO& action, BubbleCell& cell,
     const bool becomesSuperVegetable = isLineOfFive && !piece->isWorm(); // a worm only grows, whatever the shape of the match is
     if (becomesSuperVegetable) {
         SuperTransformAnimation::transformToSuper(*piece, action.transformParts); // only plays an animation
-        damageGlass(cell, *piece);
+        damageGlass(cell, *piece); // new L bombs and T bombs do not damage the glass under them
     }
     if (cell.isSpiderWeb()) cell.destroySpiderWeb();
     std::vector<BallPtr> flyingPieces = action.transformParts;
-    std::erase_if(flyingPieces, mustStillExplode); // these pieces stay in their cells
+    std::erase_if(flyingPieces, isSuperWatermelon); // a super watermelon stays in its cell, because it explodes there
     const double flightSeconds = isLineOfFive ? superAbsorbSeconds : SoulAbsorbAnimation::ABSORB_TIME_DEFAULT;
     const auto absorb = makeAnimation<SoulAbsorbAnimation>(cell, std::move(flyingPieces), flightSeconds);
     absorb->on(SoulAbsorbAnimation::COMPLETE, &field(), [piece, subtype = action.subtype] { piece->doTransform(subtype); });
@@ -210,19 +210,23 @@ void changeOverlay(const BubbleActionTransformVO& action, BubbleCell& cell, cons
                                                                     "finalizeBubbleAction : " + action.toString()));
 }
 
+// Damages the obstacles beside a match, and the glass under a worm.
+void damageSurroundings(const BubbleActionTransformVO& action, BubbleCell& cell, const BaseBall& piece) {
+    // A chrysalis damages the glass later, when it has become a butterfly and is collected.
+    const bool isFirstWormStage = piece.isWorm() && !piece.isWormChrysalis();
+    if (isFirstWormStage) damageGlass(cell, piece);
+    const bool damagesNeighbours = action.breakCell && action.reason == BubbleActionReason::MATCH;
+    if (!damagesNeighbours) return;
+    Log::i("Add to stack blocked around :", action.toString());
+    addCellsToDamageAround(cell);
+}
+
 // Changes either the cell's overlay or its piece.
 void startTransform(const BubbleActionPtr& record, const BallPtr& piece) {
     const auto& action = static_cast<const BubbleActionTransformVO&>(*record);
     BubbleCell& cell = field().getCellByPosition(*action.from);
     registerAction(record, *piece->pos()); // the same cell, because the piece is in it
-    // A worm that becomes a chrysalis damages the glass under it. A chrysalis does so later, when it is collected as a butterfly.
-    const bool isFirstWormStage = piece->isWorm() && !piece->isWormChrysalis();
-    if (isFirstWormStage) damageGlass(cell, *piece);
-    const bool damagesNeighbours = action.breakCell && action.reason == BubbleActionReason::MATCH;
-    if (damagesNeighbours) {
-        Log::i("Add to stack blocked around :", action.toString());
-        addCellsToDamageAround(cell);
-    }
+    damageSurroundings(action, cell, *piece);
     const bool changesPiece = action.type != BallType::INHERIT || action.subtype != BallType::INHERIT;
     const bool absorbsOtherPieces = !action.transformParts.empty();
     if (action.overlay != CellType::INHERIT)

@@ -168,8 +168,9 @@ BubbleField::Cells BubbleField::getBossTargetCandidateCells() const {
         return std::ranges::any_of(gameData.questRequirements, [type](const RequiredItemVO& target) {
             const auto& piece = target.ballPrimeType;
             const bool isObstacle = !piece;
-            if (isObstacle || piece->subtype == BallSubtype::BUG_BALL) return false; // bugs can be on vegetables of all types
-            return piece->type == type;
+            if (isObstacle) return false;
+            const bool isBug = piece->subtype == BallSubtype::BUG_BALL; // the player must collect bugs, not a type of vegetable
+            return !isBug && piece->type == type;
         });
     };
     Cells found = getCellsVulnerableToBossShot();

@@ -27,6 +27,17 @@ struct Offset {
 };
 constexpr Offset neighbourOffsets[] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}};
 
+// Returns the cells beside `position` that contain a piece.
+BubbleField::Cells occupiedCellsBeside(const BubbleField& field, BubblePosition position) {
+    BubbleField::Cells found;
+    for (const Offset& step : neighbourOffsets) {
+        const BubblePosition neighbour{position.x + step.dx, position.y + step.dy};
+        if (neighbour.isValid() && field.getCellByPosition(neighbour).ball())
+            found.push_back(&field.getCellByPosition(neighbour));
+    }
+    return found;
+}
+
 bool haveCommonBall(const BubbleCombination& first, const BubbleCombination& second) {
     return std::ranges::find_first_of(first.balls, second.balls) != first.balls.end();
 }
@@ -128,30 +139,25 @@ void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& c
 // targets of the level gain extra value, so that each of them counts as several pieces. Returns true if any piece has gained
 // extra value.
 bool BubbleField::applyMatchToNeighbours(const BubbleCombination& combination) {
-    // If the pieces were hit by a booster, they affect neither storages nor boxes here. Each of these pieces goes to the storages
-    // later, when it is collected.
-    const bool wasHitByBooster = combination.isStrongTriggered;
+    const bool wasHitByBooster = combination.isStrongTriggered; // the pieces were not matched
     const int bonus = combination.shape == BubbleCombinationPattern::SHAPE_4LINE ? 2 : 1;
     const auto canGainExtraValue = [&](const BubbleCell& cell) {
         return !checkInCombination(combination, cell.x, cell.y) && !cell.isImmuneToExtraBonus() &&
                levelTargets().checkElementForExtraValue(*cell.ball()); // true if the piece is a target of the level
     };
-    std::set<const StorageBall*> fedStorages;
+    std::set<const StorageBall*> fedStorages; // usually, a storage collects only one piece of each match
     bool anyExtraValue = false;
     for (const BubblePosition& position : combination.cellCoordinates) {
-        for (const Offset& step : neighbourOffsets) {
-            const BubblePosition at{position.x + step.dx, position.y + step.dy};
-            if (!at.isValid()) continue;
-            BubbleCell& neighbour = getCellByPosition(at);
-            const BallPtr ball = neighbour.ball();
-            if (!ball) continue;
-            if (const auto part = std::dynamic_pointer_cast<StorageBallPart>(ball)) {
-                StorageBall* const storage = part->storageBall.get();
-                if (storage && !wasHitByBooster) feedStorage(*storage, combination.ballType, position, fedStorages);
-            } else if (const auto box = std::dynamic_pointer_cast<BoxBall>(ball)) {
-                if (!neighbour.isFrozen() && !wasHitByBooster) box->addCrack();
-            } else if (canGainExtraValue(neighbour)) {
-                raiseExtraValue(neighbour, bonus);
+        for (BubbleCell* neighbour : occupiedCellsBeside(*this, position)) {
+            const auto storagePart = std::dynamic_pointer_cast<StorageBallPart>(neighbour->ball());
+            const auto box = std::dynamic_pointer_cast<BoxBall>(neighbour->ball());
+            if (storagePart || box) {
+                if (wasHitByBooster) continue; // the box gets no crack; the storage collects the piece later
+                if (box && !neighbour->isFrozen()) box->addCrack();
+                StorageBall* const storage = storagePart ? storagePart->storageBall.get() : nullptr;
+                if (storage) feedStorage(*storage, combination.ballType, position, fedStorages);
+            } else if (canGainExtraValue(*neighbour)) {
+                raiseExtraValue(*neighbour, bonus);
                 anyExtraValue = true;
             }
         }
@@ -163,10 +169,8 @@ bool BubbleField::applyMatchToNeighbours(const BubbleCombination& combination) {
 // collect it.
 void BubbleField::affectElementsAdjacentToCell(BubbleCell& cell) {
     if (!cell.ball()) return;
-    for (const Offset& step : neighbourOffsets) {
-        const BubblePosition at{cell.x + step.dx, cell.y + step.dy};
-        if (!at.isValid()) continue;
-        const auto part = std::dynamic_pointer_cast<StorageBallPart>(getCellByPosition(at).ball());
+    for (const BubbleCell* neighbour : occupiedCellsBeside(*this, cell.pos())) {
+        const auto part = std::dynamic_pointer_cast<StorageBallPart>(neighbour->ball());
         if (part && part->storageBall && !part->storageBall->isFrozen())
             part->storageBall->collectItem(cell.ball()->type, cell.pos());
     }

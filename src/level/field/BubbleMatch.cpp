@@ -235,15 +235,6 @@ private:
     BubbleActionsPack actions_;
 };
 
-// Returns the timer bombs. If there are none, returns the matches and lets them affect the pieces beside them.
-Combinations findTimerBombsOrMatches(const CellGrid& cells) {
-    Combinations timerBombs = searchForTimerBombs(cells);
-    if (!timerBombs.empty()) return timerBombs;
-    Combinations matches = searchForMatchCombinations(cells);
-    for (const BubbleCombination& match : matches) applyMatch(match);
-    return matches;
-}
-
 // Lets BubbleAnimator collect the pieces of these combinations. Also plays the praise and the sounds for this.
 void collectCombinations(CellGrid& cells, const Combinations& combinations, const Balls& triggerBalls) {
     ActionBuilder builder(cells, triggerBalls);
@@ -279,13 +270,18 @@ bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& trigger
 
     Combinations combinations;
     if (strongTrigger) combinations.push_back(combinationHitByBooster(triggerBalls));
-    std::ranges::copy(findTimerBombsOrMatches(cells), std::back_inserter(combinations));
+    const Combinations timerBombs = searchForTimerBombs(cells);
+    const bool areMatchesAllowed = timerBombs.empty(); // timer bombs explode first; the next call then finds the matches
+    const Combinations matches = areMatchesAllowed ? searchForMatchCombinations(cells) : Combinations();
+    for (const BubbleCombination& match : matches) applyMatch(match); // also lets the match affect the pieces beside it
+    std::ranges::copy(timerBombs, std::back_inserter(combinations));
+    std::ranges::copy(matches, std::back_inserter(combinations));
+
     collectCombinations(cells, combinations, triggerBalls);
     if (combinations.empty()) return false;
-    const BubbleCombination& last = combinations.back();
-    const bool isMatch = last.pattern != nullptr; // false for a timer bomb, and for pieces that a booster hits
-    // A match has already affected the pieces beside it, see applyMatch(). Of several timer bombs, only the last one does so.
-    if (!isMatch) BubbleField::getInstance()->affectElementsAdjacentToCombination(last);
+    // Without a match, a timer bomb or the pieces hit by the booster affect the pieces beside them. Only the last combination
+    // does this, even if several bombs explode.
+    if (matches.empty()) BubbleField::getInstance()->affectElementsAdjacentToCombination(combinations.back());
     return true;
 }
 

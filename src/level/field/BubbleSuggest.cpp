@@ -50,14 +50,19 @@ bool areSwappable(const BubbleCell& a, const BubbleCell& b) {
     return a.isEnabledForMove() && b.isEnabledForMove() && a.ball()->type != b.ball()->type;
 }
 
+// Returns the positions at which a line through one of the two swapped cells can begin. Some of them may lie outside the field.
+std::vector<BubblePosition> possibleLineStarts(BubblePosition secondCell, const SwapDirection& direction) {
+    std::vector<BubblePosition> starts;
+    for (const auto [dx, dy] : direction.lineStarts) starts.push_back({secondCell.x + dx, secondCell.y + dy});
+    return starts;
+}
+
 // Called after two neighbouring cells have been swapped. Returns the cells of a line of three pieces that the swap has completed;
-// empty: there is none. (`secondColumn`, `secondRow`) is the right or lower one of the two cells.
-BubbleSuggest::Cells searchComboFromPoint(const CellGrid& cells, int secondColumn, int secondRow,
-                                          const SwapDirection& direction) {
-    // Try a vertical and a horizontal line at each place where a line through one of the swapped cells can begin.
+// empty: there is none.
+BubbleSuggest::Cells searchComboFromPoint(const CellGrid& cells, BubblePosition secondCell, const SwapDirection& direction) {
+    const std::vector<BubblePosition> starts = possibleLineStarts(secondCell, direction);
     for (const BubbleCombinationPattern& line : verticalAndHorizontalLine()) {
-        for (const Offset& start : direction.lineStarts) { // relative to the second cell
-            const int x = secondColumn + start.dx, y = secondRow + start.dy;
+        for (const auto [x, y] : starts) {
             const bool isInsideField = x >= 0 && y >= 0 && x <= fieldSize - line.width && y <= fieldSize - line.height;
             if (!isInsideField || !BubbleCombinationAlt::matches(line, cells, x, y)) continue;
             BubbleSuggest::Cells found;
@@ -153,7 +158,7 @@ BubbleSuggest::Cells BubbleSuggest::findHintCells() const {
                 BubbleCell*& second = cells[std::size_t(otherRow)][std::size_t(otherColumn)];
                 if (!areSwappable(*first, *second)) continue;
                 std::swap(first, second);
-                Cells line = searchComboFromPoint(cells, otherColumn, otherRow, direction); // also finds lines through `first`
+                Cells line = searchComboFromPoint(cells, {otherColumn, otherRow}, direction); // also finds lines through `first`
                 std::swap(first, second);
                 if (!line.empty()) return line;
             }

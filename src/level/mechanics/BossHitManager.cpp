@@ -86,15 +86,15 @@ void BossHitManager::queueShots() {
     const bool wasHit = wasBossHit_;
     wasBossHit_ = false;
     missesInARow_ = wasHit ? 0 : missesInARow_ + 1;
-    const bool hasMissedTooOften = missesInARow_ == COUNT_MISSES_FOR_ACTION;
-    movesSinceAction_ = hasMissedTooOften ? 1 : movesSinceAction_ + 1; // too many misses: count again from this move on
     candidates_ = field().getBossTargetCandidateCells();
-    if (hasMissedTooOften) {
+    if (missesInARow_ == COUNT_MISSES_FOR_ACTION) {
         doRandomAction(); // throws an obstacle
-        missesInARow_ = 0;
+        missesInARow_ = movesSinceAction_ = 0;
     }
     if (!wasHit) animateShootToCell(takeRandomCandidate(), Kind::Removal);
-    if (movesSinceAction_ == COUNT_SHOOTS_FOR_ACTION) {
+    ++movesSinceAction_;
+    constexpr int movesBetweenObstacles = COUNT_SHOOTS_FOR_ACTION;
+    if (movesSinceAction_ == movesBetweenObstacles) {
         doRandomAction();
         movesSinceAction_ = 0;
     }

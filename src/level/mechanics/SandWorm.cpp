@@ -123,18 +123,23 @@ void SandWorm::act() {
     ++phase_;
     shrinkHoles();
     if (dead_) return finishStepOfDeadWorm();
-    if (phase_ == holePhase) {
-        phase_ = 0;  // from now on, the worm closes in on a new target
-        leaveHole(); // calls finishStep() after an animation
-        return chooseVictimAnywhere();
-    }
+    if (phase_ == holePhase) return leaveHole(); // calls finishStep() after an animation
     creep();
-    if (phase_ < attackPhase) return finishStep();
-    bool hasFood = victimCell_ && holdsFood(*victimCell_); // false if the piece that the worm wanted to eat is gone
-    if (!hasFood) hasFood = chooseVictimNearby();
-    if (hasFood) return eat(); // calls finishStep() after an animation
+    if (phase_ == attackPhase)
+        attack();
+    else
+        finishStep();
+}
+
+// Lets the worm eat its victim. If the victim is gone, the worm eats another piece nearby.
+void SandWorm::attack() {
+    const bool isVictimStillThere = victimCell_ && holdsFood(*victimCell_);
+    if (isVictimStillThere || chooseVictimNearby()) return eat(); // calls finishStep() after an animation
+    // The worm eats nothing. finishStep() runs the rest of the turn, in which the pieces can change. So choose the next victim
+    // afterwards.
     finishStep();
-    if (isAlive()) chooseVictimFartherAway(); // false if finishStep() has ended the level
+    const bool hasLevelEnded = !isAlive();
+    if (!hasLevelEnded) chooseVictimFartherAway();
 }
 
 // Only the holes of a dead worm remain. If a hole closes, the turn waits for a moment, so that the player can see it.
@@ -191,11 +196,14 @@ void SandWorm::eat() {
     if (isCovered) victimCell_->updateView(); // draws the leaves or the swamp again, now with the worm in the cell
 }
 
-// Replaces the worm, which has eaten in the previous step, by a hole. From now on, the worm creeps under the ground again.
+// Replaces the worm, which has eaten in the previous step, by a hole. From now on, the worm creeps under the ground again and
+// closes in on a new victim.
 void SandWorm::leaveHole() {
     const BallPtr hole = field().addBall(victimCell_->x, victimCell_->y, BallType::SAND_WORM_HOLE);
     creeper_->start();
     finishAfterClipOf(*hole);
+    phase_ = 0;
+    chooseVictimAnywhere();
 }
 
 // -- Choosing a victim
@@ -218,21 +226,27 @@ void SandWorm::chooseVictimAnywhere() {
 // Chooses a victim in the small square in which the worm has just circled. Returns false if there is none.
 bool SandWorm::chooseVictimNearby() { return hasSquareForEachPhase() && chooseVictimIn(phaseSquares_.back()); }
 
-// Called if the worm has found nothing to eat in the small square. It goes back to an earlier phase, in which it circled in a
-// larger square, and chooses a new victim there.
+// Called if the worm has found nothing to eat in the small square. It then searches the larger squares of the earlier phases, and
+// finally the whole field.
 void SandWorm::chooseVictimFartherAway() {
-    if (!hasSquareForEachPhase()) { // there is no larger square, because the worm had no victim in the earlier phases
-        phase_ = attackPhase - 1;   // so the worm eats its new victim after the next move
-        return chooseVictimAnywhere();
+    if (hasSquareForEachPhase()) {
+        if (tryToGoBackTo(1) || tryToGoBackTo(0)) return;
+        phase_ = 0;
+    } else {
+        phase_ = attackPhase - 1; // the worm had no victim to close in on, so it can attack again after the next move
     }
-    for (const int earlierPhase : {1, 0}) {
-        if (!chooseVictimIn(phaseSquares_[std::size_t(earlierPhase)])) continue;
-        phase_ = earlierPhase;
-        phaseSquares_.resize(std::size_t(earlierPhase)); // planApproach() adds new squares around the new victim
-        return planApproach();
-    }
-    phase_ = 0;
     chooseVictimAnywhere();
+}
+
+// Lets the worm return to an earlier phase and close in on a new victim from there. Returns false if the square of that phase
+// contains nothing to eat.
+bool SandWorm::tryToGoBackTo(int earlierPhase) {
+    if (!chooseVictimIn(phaseSquares_[std::size_t(earlierPhase)])) return false;
+    phase_ = earlierPhase;
+    // The squares from this phase on lie around the old victim. Replace them by squares around the new victim.
+    phaseSquares_.resize(std::size_t(earlierPhase));
+    planApproach();
+    return true;
 }
 
 // Lets the worm close in on its target: adds a square to `phaseSquares_` for each phase until the attack. Each square lies in the

@@ -38,11 +38,13 @@ private:
     void chooseVictimAnywhere();
     bool chooseVictimNearby();
     void chooseVictimFartherAway();
+    bool tryToGoBackTo(int earlierPhase);
     void planApproach();
     bool hasSquareForEachPhase() const;
     void moveToCurrentSquare();
     void creep();
     void shrinkHoles();
+    void attack();
     void eat();
     void leaveHole();
     void finishAfterClipOf(const BaseBall& piece);

@@ -66,13 +66,18 @@ void PizzaBall::initStickers() {
     setRotationAndPositionStikers();
 }
 
-// Ends a running rotation immediately and sets the pizza's final angle. Also places the stickers upright at the edge of the
-// pizza. Each sticker shows a missing topping. The pizza accepts this topping only from the cell next to the sticker.
+// If the pizza is still turning, shows it at its final angle immediately.
+void PizzaBall::finishRotation() {
+    rt::clock().removeTweens(view_.get());
+    view_->setRotation(sectorsTurned_ * ROTATION_ONE_STEP);
+    view_->setScale(1);
+    setRotationAndPositionStikers();
+}
+
+// Places the stickers ("stikers") upright at the edge of the pizza. Each sticker shows a missing topping. The pizza accepts this
+// topping only from the cell next to the sticker.
 void PizzaBall::setRotationAndPositionStikers() {
     const double turned = sectorsTurned_ * ROTATION_ONE_STEP;
-    rt::clock().removeTweens(view_.get());
-    view_->setRotation(turned);
-    view_->setScale(1);
     stickerLayer_->setRotation(-turned);
     for (std::size_t i = 0; i < items().size(); ++i) {
         const double direction = START_ROTATION + turned + double(i) * ROTATION_ONE_STEP;
@@ -87,7 +92,7 @@ void PizzaBall::setRotationAndPositionStikers() {
 
 void PizzaBall::rotate() {
     if (isFrozen()) return;
-    setRotationAndPositionStikers(); // ends the previous rotation, which may still be running
+    finishRotation(); // the previous rotation may still be running
     ++sectorsTurned_;
     // The stickers are parts of the pizza and turn with it. So turn each sticker in the opposite direction to keep it upright.
     for (std::size_t i = 0; i < items().size(); ++i) {
@@ -100,7 +105,7 @@ void PizzaBall::rotate() {
         .rotateTo(view_->rotation() + ROTATION_ONE_STEP)
         .onComplete([this] {
             emitSteam();
-            setRotationAndPositionStikers();
+            finishRotation();
         });
 }
 
@@ -148,7 +153,7 @@ void PizzaBall::fry() {
     fried->setAlpha(0);
     view_->addAt(fried, view_->indexOf(*stuffingItems_));
     rt::clock().tween(fried.get(), frySeconds).alphaTo(1);
-    setRotationAndPositionStikers(); // ends the previous rotation, which may still be running
+    finishRotation(); // after its last move, the pizza may still be turning
     rt::clock().tween(view_.get(), frySeconds).rotateTo(view_->rotation() + 2 * std::numbers::pi).repeatForever();
     pulse(frySeconds);
     emitSteam();

@@ -23,6 +23,7 @@ protected:
     void putItemToStorage(std::size_t item) override;
 
 private:
+    void finishRotation();
     void setRotationAndPositionStikers();
     void pulse(double seconds);
     void emitSteam();
