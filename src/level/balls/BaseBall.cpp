@@ -222,11 +222,10 @@ void BaseBall::applySubtype(int oldSubtype) {
         SoundManager::addPostSound(type == WORM_TRANFORM_2 ? MSound::UPGRADE_WORM : MSound::UPGRADE_BUTTERFLY);
         draw(BallImage::ANIMATION_IDLE);
         return;
-    case TIMER_BOMB_WATERMELON: {
-        const char* const stateWithoutHints = BallImage::ANIMATION_DIE; // the piece must not shake as a hint before it explodes
-        draw(stateWithoutHints, SUPERBOMB_WATERMELON);                  // otherwise, it still looks like a super watermelon
+    case TIMER_BOMB_WATERMELON:
+        // The bomb looks like a super watermelon, but it is already dying. So it does not shake as a hint any more.
+        draw(BallImage::ANIMATION_DIE, SUPERBOMB_WATERMELON);
         return;
-    }
     default: draw(BallImage::ANIMATION_IDLE);
     }
 }

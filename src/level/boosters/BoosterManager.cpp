@@ -94,17 +94,20 @@ void BoosterSelection::proceedTouch(const ShopListItems::Item& booster) {
 void BoosterSelection::useOrSelect(const ShopListItems::Item& booster) {
     field().resetSelectBeforeUseBooster(); // deselects the piece that the player has selected
     mustBuy_ = UserBoosters::getCountById(booster->numericId()) < 1;
-    if (mustBuy_) SoundManager::playSound(MSound::SELECT_BOOSTER);
-    const bool hasTooLittleGold = mustBuy_ && !Main::player.canBuy(booster->getLevelPrice());
-    if (hasTooLittleGold) return;
+    if (mustBuy_) {
+        SoundManager::playSound(MSound::SELECT_BOOSTER); // the player hears the tap even if they have too little gold
+        const bool hasEnoughGold = Main::player.canBuy(booster->getLevelPrice());
+        if (!hasEnoughGold) return;
+    }
     selectedBooster_ = booster;
-    const int boosterNumber = booster->numericId();
-    if (boosterNumber == ShopListItems::BOOST_PLUS_1)
-        usePlusOne();
-    else if (boosterNumber == ShopListItems::FIVE_MOVES && !mustBuy_)
+    const bool isPlusOne = booster->numericId() == ShopListItems::BOOST_PLUS_1;
+    const bool areOwnFiveMoves = booster->numericId() == ShopListItems::FIVE_MOVES && !mustBuy_;
+    if (isPlusOne)
+        usePlusOne(); // buys the booster first if necessary
+    else if (areOwnFiveMoves)
         useFiveMoves();
     else
-        selectBooster(); // also if the player does not own the five moves: a tap on a cell then buys them
+        selectBooster(); // if the player must buy the booster, they pay when they choose a cell
 }
 
 // Raises the value of all suitable pieces. If there are none, the player keeps the booster.

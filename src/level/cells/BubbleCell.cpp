@@ -300,21 +300,14 @@ void BubbleCell::collectItem(int code) {
 }
 
 // Collects the cell's piece, and removes its snow and web. Returns true if a piece has been collected immediately.
-//
-// The turn waits until the piece reports that it has been collected. If the piece no longer exists, the cell reports this
-// instead.
 bool BubbleCell::collectElement(int delay) {
     if (isMushroom()) { // the mushroom has replaced the piece
         Log::w("BubbleAnimator has collect Mushroom. Don't let him do it!!!");
-        reportCollected();
+        reportCollected(); // lets the turn continue, which waits for the missing piece
         return false;
     }
     if (delay > 0) {
-        rt::timers().afterMilliseconds(delay, this, [this] {
-            const bool hasPieceDisappeared = !ball_ && !isMushroom();
-            if (hasPieceDisappeared) reportCollected();
-            collectElement(); // sends no second report: without a piece, it only removes the snow and the web
-        });
+        collectElementLater(delay);
         return false;
     }
     if (isSnowCovered()) setSnowLevel(0);
@@ -323,6 +316,16 @@ bool BubbleCell::collectElement(int delay) {
     const BallPtr piece = std::exchange(ball_, nullptr);
     piece->collect();
     return true;
+}
+
+// The turn waits until the piece reports that it has been collected. If the piece disappears during the delay, the cell sends
+// this report instead.
+void BubbleCell::collectElementLater(int delay) {
+    rt::timers().afterMilliseconds(delay, this, [this] {
+        const bool hasPieceDisappeared = !ball_ && !isMushroom();
+        if (hasPieceDisappeared) reportCollected();
+        collectElement();
+    });
 }
 
 void BubbleCell::reportCollected() {

@@ -116,6 +116,7 @@ public:
 
 private:
     void giveThawBonus();
+    void collectElementLater(int delay);
     void reportCollected();
     void playCloudChange(int stage);
     // Shows the removed obstacle or glass flying to its counter at the edge of the screen. `code`: see CellTarget.

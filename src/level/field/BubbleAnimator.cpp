@@ -210,23 +210,24 @@ void changeOverlay(const BubbleActionTransformVO& action, BubbleCell& cell, cons
                                                                     "finalizeBubbleAction : " + action.toString()));
 }
 
-// Damages the obstacles beside a match, and the glass under a worm.
-void damageSurroundings(const BubbleActionTransformVO& action, BubbleCell& cell, const BaseBall& piece) {
-    // A chrysalis damages the glass later, when it has become a butterfly and is collected.
-    const bool isFirstWormStage = piece.isWorm() && !piece.isWormChrysalis();
-    if (isFirstWormStage) damageGlass(cell, piece);
-    const bool damagesNeighbours = action.breakCell && action.reason == BubbleActionReason::MATCH;
-    if (!damagesNeighbours) return;
-    Log::i("Add to stack blocked around :", action.toString());
-    addCellsToDamageAround(cell);
+// Most pieces damage the glass under them when they are collected. A matched worm is not collected, but becomes a chrysalis. It
+// damages the glass all the same.
+void damageGlassUnderWorm(BubbleCell& cell, const BaseBall& piece) {
+    const bool isYoungWorm = piece.isWorm() && !piece.isWormChrysalis();
+    if (isYoungWorm) damageGlass(cell, piece);
 }
 
 // Changes either the cell's overlay or its piece.
 void startTransform(const BubbleActionPtr& record, const BallPtr& piece) {
     const auto& action = static_cast<const BubbleActionTransformVO&>(*record);
     BubbleCell& cell = field().getCellByPosition(*action.from);
-    registerAction(record, *piece->pos()); // the same cell, because the piece is in it
-    damageSurroundings(action, cell, *piece);
+    registerAction(record, *piece->pos()); // when the action ends, the piece reports this with its position
+    damageGlassUnderWorm(cell, *piece);
+    const bool damagesCellsAround = action.breakCell && action.reason == BubbleActionReason::MATCH;
+    if (damagesCellsAround) {
+        Log::i("Add to stack blocked around :", action.toString());
+        addCellsToDamageAround(cell);
+    }
     const bool changesPiece = action.type != BallType::INHERIT || action.subtype != BallType::INHERIT;
     const bool absorbsOtherPieces = !action.transformParts.empty();
     if (action.overlay != CellType::INHERIT)

@@ -44,10 +44,10 @@ bool haveCommonBall(const BubbleCombination& first, const BubbleCombination& sec
 
 // Lets the storage collect the matched piece at `position`. `fedStorages`: the storages that the match has already fed. A match
 // feeds each storage only once, except for pizzas, which can accept several of the matched pieces.
-void feedStorage(StorageBall& storage, int ballType, BubblePosition position, std::set<const StorageBall*>& fedStorages) {
-    if (storage.isFrozen() || fedStorages.contains(&storage)) return;
-    storage.collectItem(ballType, position);
-    if (!storage.isPizza()) fedStorages.insert(&storage);
+void feedStorage(StorageBall* storage, int ballType, BubblePosition position, std::set<const StorageBall*>& fedStorages) {
+    if (!storage || storage->isFrozen() || fedStorages.contains(storage)) return;
+    storage->collectItem(ballType, position);
+    if (!storage->isPizza()) fedStorages.insert(storage);
 }
 
 } // namespace
@@ -139,7 +139,7 @@ void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& c
 // targets of the level gain extra value, so that each of them counts as several pieces. Returns true if any piece has gained
 // extra value.
 bool BubbleField::applyMatchToNeighbours(const BubbleCombination& combination) {
-    const bool wasHitByBooster = combination.isStrongTriggered; // the pieces were not matched
+    const bool isMatch = !combination.isStrongTriggered; // false: a booster has hit the pieces
     const int bonus = combination.shape == BubbleCombinationPattern::SHAPE_4LINE ? 2 : 1;
     const auto canGainExtraValue = [&](const BubbleCell& cell) {
         return !checkInCombination(combination, cell.x, cell.y) && !cell.isImmuneToExtraBonus() &&
@@ -151,11 +151,11 @@ bool BubbleField::applyMatchToNeighbours(const BubbleCombination& combination) {
         for (BubbleCell* neighbour : occupiedCellsBeside(*this, position)) {
             const auto storagePart = std::dynamic_pointer_cast<StorageBallPart>(neighbour->ball());
             const auto box = std::dynamic_pointer_cast<BoxBall>(neighbour->ball());
-            if (storagePart || box) {
-                if (wasHitByBooster) continue; // the box gets no crack; the storage collects the piece later
-                if (box && !neighbour->isFrozen()) box->addCrack();
-                StorageBall* const storage = storagePart ? storagePart->storageBall.get() : nullptr;
-                if (storage) feedStorage(*storage, combination.ballType, position, fedStorages);
+            if (storagePart) {
+                // If a booster has hit the pieces, the storage gets them later, see affectElementsAdjacentToCell().
+                if (isMatch) feedStorage(storagePart->storageBall.get(), combination.ballType, position, fedStorages);
+            } else if (box) {
+                if (isMatch && !neighbour->isFrozen()) box->addCrack();
             } else if (canGainExtraValue(*neighbour)) {
                 raiseExtraValue(*neighbour, bonus);
                 anyExtraValue = true;

@@ -235,6 +235,15 @@ private:
     BubbleActionsPack actions_;
 };
 
+// Returns the timer bombs. If there are none, returns the matches and lets them affect the pieces beside them.
+Combinations findTimerBombsOrMatches(const CellGrid& cells) {
+    Combinations timerBombs = searchForTimerBombs(cells);
+    if (!timerBombs.empty()) return timerBombs;
+    Combinations matches = searchForMatchCombinations(cells);
+    for (const BubbleCombination& match : matches) applyMatch(match);
+    return matches;
+}
+
 // Lets BubbleAnimator collect the pieces of these combinations. Also plays the praise and the sounds for this.
 void collectCombinations(CellGrid& cells, const Combinations& combinations, const Balls& triggerBalls) {
     ActionBuilder builder(cells, triggerBalls);
@@ -257,9 +266,15 @@ void collectCombinations(CellGrid& cells, const Combinations& combinations, cons
     cascadeStep += isCausedByPlayer ? std::max(1, claimedCount) : 1;
 }
 
-} // namespace
+// Not only matches affect the pieces beside them, but also timer bombs and pieces that a booster hits. If several timer bombs
+// explode at the same time, only the last one does this.
+void affectNeighboursWithoutMatch(const Combinations& combinations) {
+    if (combinations.empty()) return;
+    const bool isMatch = combinations.back().pattern != nullptr; // matches have already affected the pieces beside them
+    if (!isMatch) BubbleField::getInstance()->affectElementsAdjacentToCombination(combinations.back());
+}
 
-int& BubbleMatch::cascadeStep() { return levelPart<Cascade>().step; }
+} // namespace
 
 // Collects all matches. Returns false if there are none. If `collectMode` is false, only checks whether there is a match.
 // `triggerBalls`: the two pieces that the player has swapped; if `strongTrigger` is true, the pieces that a booster hits.
@@ -270,19 +285,10 @@ bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& trigger
 
     Combinations combinations;
     if (strongTrigger) combinations.push_back(combinationHitByBooster(triggerBalls));
-    const Combinations timerBombs = searchForTimerBombs(cells);
-    const bool areMatchesAllowed = timerBombs.empty(); // timer bombs explode first; the next call then finds the matches
-    const Combinations matches = areMatchesAllowed ? searchForMatchCombinations(cells) : Combinations();
-    for (const BubbleCombination& match : matches) applyMatch(match); // also lets the match affect the pieces beside it
-    std::ranges::copy(timerBombs, std::back_inserter(combinations));
-    std::ranges::copy(matches, std::back_inserter(combinations));
-
+    std::ranges::copy(findTimerBombsOrMatches(cells), std::back_inserter(combinations));
     collectCombinations(cells, combinations, triggerBalls);
-    if (combinations.empty()) return false;
-    // Without a match, a timer bomb or the pieces hit by the booster affect the pieces beside them. Only the last combination
-    // does this, even if several bombs explode.
-    if (matches.empty()) BubbleField::getInstance()->affectElementsAdjacentToCombination(combinations.back());
-    return true;
+    affectNeighboursWithoutMatch(combinations);
+    return !combinations.empty();
 }
 
 // `swappedBalls` is only written to the log.
@@ -297,5 +303,7 @@ bool BubbleMatch::canSwap(BubblePosition from, BubblePosition to, CellGrid& cell
     std::swap(cells[from.y][from.x], cells[to.y][to.x]);
     return makesMatch;
 }
+
+int& BubbleMatch::cascadeStep() { return levelPart<Cascade>().step; }
 
 } // namespace hollyfen

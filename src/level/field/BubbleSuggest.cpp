@@ -143,11 +143,10 @@ BubbleSuggest::Cells BubbleSuggest::getSuggestedComboCells() {
     return hintCells_ = findHintCells();
 }
 
-// Tries all swaps in random order until a swap would create a line of three. Returns the cells in which these three pieces are
-// before the swap.
+// Tries all swaps in random order. Returns the cells of three pieces that a swap would bring into a line.
 BubbleSuggest::Cells BubbleSuggest::findHintCells() const {
     const auto rows = getShuffledInt(), columns = getShuffledInt();
-    CellGrid cells = field_.cloneFieldCells(); // only pointers in this copy are swapped; no piece moves
+    CellGrid cells = field_.cloneFieldCells(); // this copy contains pointers to the cells; a swap exchanges only two pointers
     for (const int row : rows) {
         for (const int column : columns) {
             for (const SwapDirection& direction : swapDirections) {

@@ -86,18 +86,19 @@ void BossHitManager::queueShots() {
     const bool wasHit = wasBossHit_;
     wasBossHit_ = false;
     missesInARow_ = wasHit ? 0 : missesInARow_ + 1;
-    candidates_ = field().getBossTargetCandidateCells();
+    candidates_ = field().getBossTargetCandidateCells(); // all following shots choose their targets from these cells
+    const auto throwObstacle = [this] {
+        doRandomAction();
+        movesSinceAction_ = 0;
+    };
     if (missesInARow_ == COUNT_MISSES_FOR_ACTION) {
-        doRandomAction(); // throws an obstacle
-        missesInARow_ = movesSinceAction_ = 0;
+        throwObstacle();
+        missesInARow_ = 0;
     }
     if (!wasHit) animateShootToCell(takeRandomCandidate(), Kind::Removal);
     ++movesSinceAction_;
     constexpr int movesBetweenObstacles = COUNT_SHOOTS_FOR_ACTION;
-    if (movesSinceAction_ == movesBetweenObstacles) {
-        doRandomAction();
-        movesSinceAction_ = 0;
-    }
+    if (movesSinceAction_ == movesBetweenObstacles) throwObstacle();
 }
 
 // Removes the cell from the candidates, so that the boss does not hit the same cell twice in one turn.

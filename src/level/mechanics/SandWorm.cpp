@@ -21,10 +21,12 @@ namespace hollyfen {
 
 namespace {
 
-// Each move of the player starts the next phase. In the phases 0 to 2, the worm closes in on its target.
-constexpr int squareSizes[] = {6, 4, 2}; // width in cells of the square in which the worm moves in phases 0, 1 and 2
-constexpr int attackPhase = 3;           // the worm eats its target
-constexpr int holePhase = 4;             // the worm leaves a hole and chooses a new target; then phase 0 begins again
+// Each move of the player starts the next phase. In the first three phases, the worm closes in on its victim: it circles in
+// smaller and smaller squares.
+constexpr int largeSquarePhase = 0, mediumSquarePhase = 1, smallSquarePhase = 2;
+constexpr int squareSizes[] = {6, 4, 2}; // width of these squares in cells
+constexpr int attackPhase = 3;           // the worm eats its victim
+constexpr int holePhase = 4;             // the worm leaves a hole and chooses a new victim; then the first phase begins again
 constexpr int appearDelayFrames = 4;     // in units of 1/30 s, see TimeoutUtil
 constexpr int closingDelay = 300;        // milliseconds; in this time, the player sees how the hole of the dead worm closes
 
@@ -138,7 +140,7 @@ void SandWorm::attack() {
     // The worm eats nothing. finishStep() runs the rest of the turn, in which the pieces can change. So choose the next victim
     // afterwards.
     finishStep();
-    const bool hasLevelEnded = !isAlive();
+    const bool hasLevelEnded = !LevelPart::isAlive(); // a LevelPart lives until its level ends
     if (!hasLevelEnded) chooseVictimFartherAway();
 }
 
@@ -202,7 +204,7 @@ void SandWorm::leaveHole() {
     const BallPtr hole = field().addBall(victimCell_->x, victimCell_->y, BallType::SAND_WORM_HOLE);
     creeper_->start();
     finishAfterClipOf(*hole);
-    phase_ = 0;
+    phase_ = largeSquarePhase;
     chooseVictimAnywhere();
 }
 
@@ -229,12 +231,13 @@ bool SandWorm::chooseVictimNearby() { return hasSquareForEachPhase() && chooseVi
 // Called if the worm has found nothing to eat in the small square. It then searches the larger squares of the earlier phases, and
 // finally the whole field.
 void SandWorm::chooseVictimFartherAway() {
-    if (hasSquareForEachPhase()) {
-        if (tryToGoBackTo(1) || tryToGoBackTo(0)) return;
-        phase_ = 0;
-    } else {
-        phase_ = attackPhase - 1; // the worm had no victim to close in on, so it can attack again after the next move
+    const bool hasCircledInAllSquares = hasSquareForEachPhase(); // false if the worm had no victim in the earlier phases
+    if (!hasCircledInAllSquares) {
+        phase_ = smallSquarePhase; // the worm attacks its new victim after the next move
+        return chooseVictimAnywhere();
     }
+    if (tryToGoBackTo(mediumSquarePhase) || tryToGoBackTo(largeSquarePhase)) return;
+    phase_ = largeSquarePhase;
     chooseVictimAnywhere();
 }
 

@@ -51,7 +51,7 @@ private:
     void finishStep();
     void finishStepOfDeadWorm();
 
-    int phase_ = 0; // 0 to 2: the worm moves in circles around its target; 3: it eats; 4: it leaves a hole
+    int phase_ = 0; // 0 to 2: the worm moves in circles around its victim; 3: it eats the victim; 4: it leaves a hole
     BubbleCell* victimCell_ = nullptr;
     std::vector<Square> phaseSquares_; // for each of the phases 0 to 2, the area of the field in which the worm circles
     bool dead_ = false, anyHoleClosed_ = false;

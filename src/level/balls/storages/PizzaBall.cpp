@@ -78,7 +78,7 @@ void PizzaBall::finishRotation() {
 // topping only from the cell next to the sticker.
 void PizzaBall::setRotationAndPositionStikers() {
     const double turned = sectorsTurned_ * ROTATION_ONE_STEP;
-    stickerLayer_->setRotation(-turned);
+    stickerLayer_->setRotation(-turned); // the layer turns with the pizza; turn it back, so that the numbers are upright
     for (std::size_t i = 0; i < items().size(); ++i) {
         const double direction = START_ROTATION + turned + double(i) * ROTATION_ONE_STEP;
         StorageSticker& sticker = stickerAt(i);
