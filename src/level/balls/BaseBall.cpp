@@ -43,6 +43,9 @@ int superSubtypeOf(int type) {
     }
 }
 
+// Draws the piece, and keeps it from shaking as a hint: BaseBall::showHint() ignores pieces with ANIMATION_DIE.
+void drawWithoutHints(BaseBall& piece, int shownSubtype) { piece.draw(BallImage::ANIMATION_DIE, shownSubtype); }
+
 } // namespace
 
 BaseBall::BaseBall() {
@@ -192,20 +195,12 @@ void BaseBall::transformWithoutReport(int subtype) {
     if (isBugCollected) levelTargets().addCollectedBug();
 }
 
-// Lets the piece look like its new subtype. Also plays a sound and counts the transformation for quests.
+// Lets the piece look like its new subtype.
 void BaseBall::applySubtype(int oldSubtype) {
     // Special vegetables have the image of the plain vegetable. So only a former cherry bomb or bug needs a new image.
     const bool needsNewImage = oldSubtype == CHERRY_BOMB || oldSubtype == BUG_BALL;
     switch (subtype_) {
-    case SUPERBOMB:
-        subtype_ = superSubtypeOf(type); // for example, a tomato becomes a SUPERBOMB_TOMATO
-        if (needsNewImage) draw(BallImage::ANIMATION_IDLE);
-        SoundManager::addPostSound(MSound::TRANSFORM_TO_SUPERBOMB);
-        addSuperAura();
-        if (MegaHarvest::isActive()) return; // the bonus round does not count for quests
-        QuestManager::instance().QueueTrackProgress(QuestEvent::FIVE_IN_LINE, 1);
-        QuestManager::instance().queueTrackProgressWinLevel(QuestEvent::COLLECT_SUPER_BALL, 1);
-        return;
+    case SUPERBOMB: return becomeSuperVegetable(needsNewImage);
     case L_BOMB:
     case T_BOMB:
         SoundManager::addPostSound(MSound::TRANSFORM_TO_TL_BOMB);
@@ -222,12 +217,19 @@ void BaseBall::applySubtype(int oldSubtype) {
         SoundManager::addPostSound(type == WORM_TRANFORM_2 ? MSound::UPGRADE_WORM : MSound::UPGRADE_BUTTERFLY);
         draw(BallImage::ANIMATION_IDLE);
         return;
-    case TIMER_BOMB_WATERMELON:
-        // The bomb looks like a super watermelon, but it is already dying. So it does not shake as a hint any more.
-        draw(BallImage::ANIMATION_DIE, SUPERBOMB_WATERMELON);
-        return;
+    case TIMER_BOMB_WATERMELON: return drawWithoutHints(*this, SUPERBOMB_WATERMELON); // a timer bomb has no image of its own
     default: draw(BallImage::ANIMATION_IDLE);
     }
+}
+
+void BaseBall::becomeSuperVegetable(bool needsNewImage) {
+    subtype_ = superSubtypeOf(type); // for example, SUPERBOMB_TOMATO for a tomato
+    if (needsNewImage) draw(BallImage::ANIMATION_IDLE);
+    SoundManager::addPostSound(MSound::TRANSFORM_TO_SUPERBOMB);
+    addSuperAura();
+    if (MegaHarvest::isActive()) return; // the bonus round does not count for quests
+    QuestManager::instance().QueueTrackProgress(QuestEvent::FIVE_IN_LINE, 1);
+    QuestManager::instance().queueTrackProgressWinLevel(QuestEvent::COLLECT_SUPER_BALL, 1);
 }
 
 // -- Display

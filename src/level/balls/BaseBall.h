@@ -148,6 +148,7 @@ private:
     bool isSwipe(double sizeDivisor) const;
     void reportSwipe();
     void applySubtype(int oldSubtype);
+    void becomeSuperVegetable(bool needsNewImage);
     void reportInterruptedMove();
     // BaseBall_effects.cpp
     void addShadow();

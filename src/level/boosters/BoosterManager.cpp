@@ -107,7 +107,7 @@ void BoosterSelection::useOrSelect(const ShopListItems::Item& booster) {
     else if (areOwnFiveMoves)
         useFiveMoves();
     else
-        selectBooster(); // if the player must buy the booster, they pay when they choose a cell
+        selectBooster(); // five moves that the player must still buy are bought with a tap on any cell
 }
 
 // Raises the value of all suitable pieces. If there are none, the player keeps the booster.

@@ -217,20 +217,26 @@ void damageGlassUnderWorm(BubbleCell& cell, const BaseBall& piece) {
     if (isYoungWorm) damageGlass(cell, piece);
 }
 
-// Changes either the cell's overlay or its piece.
+// If a match creates a new piece, damages the obstacles beside the new piece.
+void damageObstaclesBesideMatch(const BubbleActionTransformVO& action, const BubbleCell& cell) {
+    const bool isCausedByMatch = action.breakCell && action.reason == BubbleActionReason::MATCH;
+    if (!isCausedByMatch) return;
+    Log::i("Add to stack blocked around :", action.toString());
+    addCellsToDamageAround(cell);
+}
+
+// Changes the overlay or the piece of a cell. If a match causes this, the obstacles beside the cell are damaged.
 void startTransform(const BubbleActionPtr& record, const BallPtr& piece) {
     const auto& action = static_cast<const BubbleActionTransformVO&>(*record);
     BubbleCell& cell = field().getCellByPosition(*action.from);
     registerAction(record, *piece->pos()); // when the action ends, the piece reports this with its position
     damageGlassUnderWorm(cell, *piece);
-    const bool damagesCellsAround = action.breakCell && action.reason == BubbleActionReason::MATCH;
-    if (damagesCellsAround) {
-        Log::i("Add to stack blocked around :", action.toString());
-        addCellsToDamageAround(cell);
-    }
+    damageObstaclesBesideMatch(action, cell);
+
+    const bool changesOverlay = action.overlay != CellType::INHERIT;
     const bool changesPiece = action.type != BallType::INHERIT || action.subtype != BallType::INHERIT;
     const bool absorbsOtherPieces = !action.transformParts.empty();
-    if (action.overlay != CellType::INHERIT)
+    if (changesOverlay)
         changeOverlay(action, cell, piece);
     else if (absorbsOtherPieces)
         absorbAndTransform(action, cell, piece);

@@ -266,7 +266,7 @@ private:
     void execNextFunc();
     void queueStep(std::string name, void (BubbleField::*step)());
     void fullDownStepAnimation();
-    bool applyMatchToNeighbours(const BubbleCombination& combination);
+    void applyMatchToNeighbours(const BubbleCombination& combination);
 
     // -- BubbleField_idle.cpp
     void onFrame();

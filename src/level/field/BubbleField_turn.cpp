@@ -131,38 +131,36 @@ void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& c
     const bool isSameAsLast = lastCombination_ && haveCommonBall(*lastCombination_, combination);
     if (isSameAsLast) return;
     lastCombination_ = combination;
-    const bool anyExtraValue = applyMatchToNeighbours(combination);
-    if (anyExtraValue) SoundManager::addPostSound(MSound::EXTRA_BONUS);
+    applyMatchToNeighbours(combination);
 }
 
-// Lets a match affect the pieces beside it: storages (such as baskets) collect a matched vegetable, boxes get a crack, and
-// targets of the level gain extra value, so that each of them counts as several pieces. Returns true if any piece has gained
-// extra value.
-bool BubbleField::applyMatchToNeighbours(const BubbleCombination& combination) {
-    const bool isMatch = !combination.isStrongTriggered; // false: a booster has hit the pieces
-    const int bonus = combination.shape == BubbleCombinationPattern::SHAPE_4LINE ? 2 : 1;
+// Lets a match affect the pieces beside it. Storages (such as baskets) collect a matched vegetable, and boxes get a crack.
+// Targets of the level gain extra value: each of them then counts as several pieces.
+void BubbleField::applyMatchToNeighbours(const BubbleCombination& combination) {
+    const bool wasHitByBooster = combination.isStrongTriggered; // false: the pieces were matched, or a timer bomb explodes
+    const int addedValue = combination.shape == BubbleCombinationPattern::SHAPE_4LINE ? 2 : 1;
     const auto canGainExtraValue = [&](const BubbleCell& cell) {
         return !checkInCombination(combination, cell.x, cell.y) && !cell.isImmuneToExtraBonus() &&
                levelTargets().checkElementForExtraValue(*cell.ball()); // true if the piece is a target of the level
     };
-    std::set<const StorageBall*> fedStorages; // usually, a storage collects only one piece of each match
+    std::set<const StorageBall*> fedStorages; // a basket collects only one piece of each match; pizzas can collect several
     bool anyExtraValue = false;
     for (const BubblePosition& position : combination.cellCoordinates) {
         for (BubbleCell* neighbour : occupiedCellsBeside(*this, position)) {
             const auto storagePart = std::dynamic_pointer_cast<StorageBallPart>(neighbour->ball());
             const auto box = std::dynamic_pointer_cast<BoxBall>(neighbour->ball());
             if (storagePart) {
-                // If a booster has hit the pieces, the storage gets them later, see affectElementsAdjacentToCell().
-                if (isMatch) feedStorage(storagePart->storageBall.get(), combination.ballType, position, fedStorages);
+                // Pieces that a booster has hit go to the storage later, when they are collected.
+                if (!wasHitByBooster) feedStorage(storagePart->storageBall.get(), combination.ballType, position, fedStorages);
             } else if (box) {
-                if (isMatch && !neighbour->isFrozen()) box->addCrack();
+                if (!wasHitByBooster && !neighbour->isFrozen()) box->addCrack();
             } else if (canGainExtraValue(*neighbour)) {
-                raiseExtraValue(*neighbour, bonus);
+                raiseExtraValue(*neighbour, addedValue);
                 anyExtraValue = true;
             }
         }
     }
-    return anyExtraValue;
+    if (anyExtraValue) SoundManager::addPostSound(MSound::EXTRA_BONUS);
 }
 
 // If a piece is collected without a match, for example by a bomb or a booster, the storages (such as baskets) beside the piece

@@ -266,9 +266,9 @@ void collectCombinations(CellGrid& cells, const Combinations& combinations, cons
     cascadeStep += isCausedByPlayer ? std::max(1, claimedCount) : 1;
 }
 
-// Not only matches affect the pieces beside them, but also timer bombs and pieces that a booster hits. If several timer bombs
-// explode at the same time, only the last one does this.
-void affectNeighboursWithoutMatch(const Combinations& combinations) {
+// Timer bombs, and pieces that a booster hits, also affect the pieces beside them. If several timer bombs explode at the same
+// time, only the last one does.
+void affectNeighboursOfUnmatchedPieces(const Combinations& combinations) {
     if (combinations.empty()) return;
     const bool isMatch = combinations.back().pattern != nullptr; // matches have already affected the pieces beside them
     if (!isMatch) BubbleField::getInstance()->affectElementsAdjacentToCombination(combinations.back());
@@ -285,9 +285,10 @@ bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& trigger
 
     Combinations combinations;
     if (strongTrigger) combinations.push_back(combinationHitByBooster(triggerBalls));
+    // If there are timer bombs, they explode first. The next search then finds the matches.
     std::ranges::copy(findTimerBombsOrMatches(cells), std::back_inserter(combinations));
     collectCombinations(cells, combinations, triggerBalls);
-    affectNeighboursWithoutMatch(combinations);
+    affectNeighboursOfUnmatchedPieces(combinations); // matched pieces have already affected their neighbours
     return !combinations.empty();
 }
 

@@ -73,6 +73,20 @@ BubbleSuggest::Cells searchComboFromPoint(const CellGrid& cells, BubblePosition 
     return {};
 }
 
+// Returns the cells of the three pieces that this swap would bring into a line; empty: the swap creates no line. `cells`: a grid
+// of pointers to the cells. This function exchanges two of these pointers and then restores them.
+BubbleSuggest::Cells cellsOfLineAfterSwap(CellGrid& cells, BubblePosition firstCell, const SwapDirection& direction) {
+    const BubblePosition secondCell{firstCell.x + direction.secondCellOffset.dx, firstCell.y + direction.secondCellOffset.dy};
+    if (!secondCell.isValid()) return {};
+    BubbleCell*& first = cells[std::size_t(firstCell.y)][std::size_t(firstCell.x)];
+    BubbleCell*& second = cells[std::size_t(secondCell.y)][std::size_t(secondCell.x)];
+    if (!areSwappable(*first, *second)) return {};
+    std::swap(first, second);
+    BubbleSuggest::Cells line = searchComboFromPoint(cells, secondCell, direction);
+    std::swap(first, second);
+    return line;
+}
+
 // Returns true if the tutorial allows the player to swap the piece in this cell with a neighbour. Always true if no tutorial is
 // running.
 bool isMoveAllowedByTutorial(const BubbleCell* cell) {
@@ -146,19 +160,11 @@ BubbleSuggest::Cells BubbleSuggest::getSuggestedComboCells() {
 // Tries all swaps in random order. Returns the cells of three pieces that a swap would bring into a line.
 BubbleSuggest::Cells BubbleSuggest::findHintCells() const {
     const auto rows = getShuffledInt(), columns = getShuffledInt();
-    CellGrid cells = field_.cloneFieldCells(); // this copy contains pointers to the cells; a swap exchanges only two pointers
+    CellGrid cells = field_.cloneFieldCells();
     for (const int row : rows) {
         for (const int column : columns) {
-            for (const SwapDirection& direction : swapDirections) {
-                // The second cell lies to the right of the first cell or below it. So each pair of neighbours is tried once.
-                const int otherColumn = column + direction.secondCellOffset.dx, otherRow = row + direction.secondCellOffset.dy;
-                if (otherColumn >= fieldSize || otherRow >= fieldSize) continue;
-                BubbleCell*& first = cells[std::size_t(row)][std::size_t(column)];
-                BubbleCell*& second = cells[std::size_t(otherRow)][std::size_t(otherColumn)];
-                if (!areSwappable(*first, *second)) continue;
-                std::swap(first, second);
-                Cells line = searchComboFromPoint(cells, {otherColumn, otherRow}, direction); // also finds lines through `first`
-                std::swap(first, second);
+            for (const SwapDirection& direction : swapDirections) { // to the right and downwards, so each swap is tried once
+                Cells line = cellsOfLineAfterSwap(cells, {column, row}, direction);
                 if (!line.empty()) return line;
             }
         }

@@ -29,8 +29,8 @@ private:
     void animateShootToCell(BubbleCell* cell, BossShot::Kind kind, int code = 0);
     void doNextAction();
 
-    int missesInARow_ = 0;     // moves in a row that did not hit the boss
-    int movesSinceAction_ = 0; // increases with each move; at COUNT_SHOOTS_FOR_ACTION, the boss throws an obstacle
+    int missesInARow_ = 0; // moves in a row that did not hit the boss
+    int moveInRound_ = 0;  // moves are counted from 1 to COUNT_SHOOTS_FOR_ACTION; the last one ends with an obstacle
     bool wasBossHit_ = false;
     std::vector<BubbleCell*> candidates_;
     std::deque<std::shared_ptr<BossShot>> shots_;

@@ -137,11 +137,13 @@ void SandWorm::act() {
 void SandWorm::attack() {
     const bool isVictimStillThere = victimCell_ && holdsFood(*victimCell_);
     if (isVictimStillThere || chooseVictimNearby()) return eat(); // calls finishStep() after an animation
-    // The worm eats nothing. finishStep() runs the rest of the turn, in which the pieces can change. So choose the next victim
-    // afterwards.
-    finishStep();
+    finishStep(); // runs the rest of the turn, in which the pieces can change; so choose the next victim afterwards
     const bool hasLevelEnded = !LevelPart::isAlive(); // a LevelPart lives until its level ends
-    if (!hasLevelEnded) chooseVictimFartherAway();
+    if (hasLevelEnded) return;
+    const bool hasLargerSquares = hasSquareForEachPhase(); // false if the worm had no victim in the earlier phases
+    if (hasLargerSquares) return chooseVictimInLargerSquare();
+    phase_ = smallSquarePhase; // so that the worm attacks again after the next move
+    chooseVictimAnywhere();
 }
 
 // Only the holes of a dead worm remain. If a hole closes, the turn waits for a moment, so that the player can see it.
@@ -230,12 +232,7 @@ bool SandWorm::chooseVictimNearby() { return hasSquareForEachPhase() && chooseVi
 
 // Called if the worm has found nothing to eat in the small square. It then searches the larger squares of the earlier phases, and
 // finally the whole field.
-void SandWorm::chooseVictimFartherAway() {
-    const bool hasCircledInAllSquares = hasSquareForEachPhase(); // false if the worm had no victim in the earlier phases
-    if (!hasCircledInAllSquares) {
-        phase_ = smallSquarePhase; // the worm attacks its new victim after the next move
-        return chooseVictimAnywhere();
-    }
+void SandWorm::chooseVictimInLargerSquare() {
     if (tryToGoBackTo(mediumSquarePhase) || tryToGoBackTo(largeSquarePhase)) return;
     phase_ = largeSquarePhase;
     chooseVictimAnywhere();

@@ -37,7 +37,7 @@ private:
     bool chooseVictimIn(const Square& square);
     void chooseVictimAnywhere();
     bool chooseVictimNearby();
-    void chooseVictimFartherAway();
+    void chooseVictimInLargerSquare();
     bool tryToGoBackTo(int earlierPhase);
     void planApproach();
     bool hasSquareForEachPhase() const;
