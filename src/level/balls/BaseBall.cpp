@@ -43,8 +43,8 @@ int superSubtypeOf(int type) {
     }
 }
 
-// Draws the piece, and keeps it from shaking as a hint: BaseBall::showHint() ignores pieces with ANIMATION_DIE.
-void drawWithoutHints(BaseBall& piece, int shownSubtype) { piece.draw(BallImage::ANIMATION_DIE, shownSubtype); }
+// Draws the piece. From now on, it never shakes as a hint for a move, because showHint() ignores pieces with ANIMATION_DIE.
+void drawWithoutMoveHints(BaseBall& piece, int shownSubtype) { piece.draw(BallImage::ANIMATION_DIE, shownSubtype); }
 
 } // namespace
 
@@ -195,7 +195,7 @@ void BaseBall::transformWithoutReport(int subtype) {
     if (isBugCollected) levelTargets().addCollectedBug();
 }
 
-// Lets the piece look like its new subtype.
+// Adapts the look of the piece to its new subtype, and for worms also the type.
 void BaseBall::applySubtype(int oldSubtype) {
     // Special vegetables have the image of the plain vegetable. So only a former cherry bomb or bug needs a new image.
     const bool needsNewImage = oldSubtype == CHERRY_BOMB || oldSubtype == BUG_BALL;
@@ -217,7 +217,7 @@ void BaseBall::applySubtype(int oldSubtype) {
         SoundManager::addPostSound(type == WORM_TRANFORM_2 ? MSound::UPGRADE_WORM : MSound::UPGRADE_BUTTERFLY);
         draw(BallImage::ANIMATION_IDLE);
         return;
-    case TIMER_BOMB_WATERMELON: return drawWithoutHints(*this, SUPERBOMB_WATERMELON); // a timer bomb has no image of its own
+    case TIMER_BOMB_WATERMELON: return drawWithoutMoveHints(*this, SUPERBOMB_WATERMELON); // a timer bomb has no image of its own
     default: draw(BallImage::ANIMATION_IDLE);
     }
 }

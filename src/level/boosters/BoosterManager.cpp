@@ -101,13 +101,13 @@ void BoosterSelection::useOrSelect(const ShopListItems::Item& booster) {
     }
     selectedBooster_ = booster;
     const bool isPlusOne = booster->numericId() == ShopListItems::BOOST_PLUS_1;
-    const bool areOwnFiveMoves = booster->numericId() == ShopListItems::FIVE_MOVES && !mustBuy_;
+    const bool isFiveMoves = booster->numericId() == ShopListItems::FIVE_MOVES;
     if (isPlusOne)
         usePlusOne(); // buys the booster first if necessary
-    else if (areOwnFiveMoves)
-        useFiveMoves();
+    else if (isFiveMoves && !mustBuy_)
+        useFiveMoves(); // this function cannot buy the moves
     else
-        selectBooster(); // five moves that the player must still buy are bought with a tap on any cell
+        selectBooster(); // if necessary, the booster is bought when the player chooses a cell
 }
 
 // Raises the value of all suitable pieces. If there are none, the player keeps the booster.

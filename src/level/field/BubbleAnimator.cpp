@@ -210,13 +210,6 @@ void changeOverlay(const BubbleActionTransformVO& action, BubbleCell& cell, cons
                                                                     "finalizeBubbleAction : " + action.toString()));
 }
 
-// Most pieces damage the glass under them when they are collected. A matched worm is not collected, but becomes a chrysalis. It
-// damages the glass all the same.
-void damageGlassUnderWorm(BubbleCell& cell, const BaseBall& piece) {
-    const bool isYoungWorm = piece.isWorm() && !piece.isWormChrysalis();
-    if (isYoungWorm) damageGlass(cell, piece);
-}
-
 // If a match creates a new piece, damages the obstacles beside the new piece.
 void damageObstaclesBesideMatch(const BubbleActionTransformVO& action, const BubbleCell& cell) {
     const bool isCausedByMatch = action.breakCell && action.reason == BubbleActionReason::MATCH;
@@ -225,12 +218,13 @@ void damageObstaclesBesideMatch(const BubbleActionTransformVO& action, const Bub
     addCellsToDamageAround(cell);
 }
 
-// Changes the overlay or the piece of a cell. If a match causes this, the obstacles beside the cell are damaged.
+// Changes either the overlay or the piece of a cell, never both.
 void startTransform(const BubbleActionPtr& record, const BallPtr& piece) {
     const auto& action = static_cast<const BubbleActionTransformVO&>(*record);
     BubbleCell& cell = field().getCellByPosition(*action.from);
     registerAction(record, *piece->pos()); // when the action ends, the piece reports this with its position
-    damageGlassUnderWorm(cell, *piece);
+    const bool isYoungWorm = piece->isWorm() && !piece->isWormChrysalis();
+    if (isYoungWorm) damageGlass(cell, *piece); // other pieces do this when they are collected, but a worm becomes a chrysalis
     damageObstaclesBesideMatch(action, cell);
 
     const bool changesOverlay = action.overlay != CellType::INHERIT;

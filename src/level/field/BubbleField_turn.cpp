@@ -138,7 +138,8 @@ void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& c
 // Targets of the level gain extra value: each of them then counts as several pieces.
 void BubbleField::applyMatchToNeighbours(const BubbleCombination& combination) {
     const bool wasHitByBooster = combination.isStrongTriggered; // false: the pieces were matched, or a timer bomb explodes
-    const int addedValue = combination.shape == BubbleCombinationPattern::SHAPE_4LINE ? 2 : 1;
+    const bool isLineOfFour = combination.shape == BubbleCombinationPattern::SHAPE_4LINE;
+    const int addedValue = isLineOfFour ? 2 : 1; // larger matches create a special piece instead
     const auto canGainExtraValue = [&](const BubbleCell& cell) {
         return !checkInCombination(combination, cell.x, cell.y) && !cell.isImmuneToExtraBonus() &&
                levelTargets().checkElementForExtraValue(*cell.ball()); // true if the piece is a target of the level

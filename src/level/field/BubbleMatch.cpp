@@ -268,7 +268,7 @@ void collectCombinations(CellGrid& cells, const Combinations& combinations, cons
 
 // Timer bombs, and pieces that a booster hits, also affect the pieces beside them. If several timer bombs explode at the same
 // time, only the last one does.
-void affectNeighboursOfUnmatchedPieces(const Combinations& combinations) {
+void affectNeighboursOfBombOrBooster(const Combinations& combinations) {
     if (combinations.empty()) return;
     const bool isMatch = combinations.back().pattern != nullptr; // matches have already affected the pieces beside them
     if (!isMatch) BubbleField::getInstance()->affectElementsAdjacentToCombination(combinations.back());
@@ -288,7 +288,7 @@ bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& trigger
     // If there are timer bombs, they explode first. The next search then finds the matches.
     std::ranges::copy(findTimerBombsOrMatches(cells), std::back_inserter(combinations));
     collectCombinations(cells, combinations, triggerBalls);
-    affectNeighboursOfUnmatchedPieces(combinations); // matched pieces have already affected their neighbours
+    affectNeighboursOfBombOrBooster(combinations); // applyMatch() has already done the same for matches
     return !combinations.empty();
 }
 

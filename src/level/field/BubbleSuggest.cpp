@@ -57,10 +57,8 @@ std::vector<BubblePosition> possibleLineStarts(BubblePosition secondCell, const 
     return starts;
 }
 
-// Called after two neighbouring cells have been swapped. Returns the cells of a line of three pieces that the swap has completed;
-// empty: there is none.
-BubbleSuggest::Cells searchComboFromPoint(const CellGrid& cells, BubblePosition secondCell, const SwapDirection& direction) {
-    const std::vector<BubblePosition> starts = possibleLineStarts(secondCell, direction);
+// Returns the cells of a line of three equal pieces whose left or top end is at one of these positions; empty: there is none.
+BubbleSuggest::Cells searchComboFromPoint(const CellGrid& cells, const std::vector<BubblePosition>& starts) {
     for (const BubbleCombinationPattern& line : verticalAndHorizontalLine()) {
         for (const auto [x, y] : starts) {
             const bool isInsideField = x >= 0 && y >= 0 && x <= fieldSize - line.width && y <= fieldSize - line.height;
@@ -81,8 +79,9 @@ BubbleSuggest::Cells cellsOfLineAfterSwap(CellGrid& cells, BubblePosition firstC
     BubbleCell*& first = cells[std::size_t(firstCell.y)][std::size_t(firstCell.x)];
     BubbleCell*& second = cells[std::size_t(secondCell.y)][std::size_t(secondCell.x)];
     if (!areSwappable(*first, *second)) return {};
+    const std::vector<BubblePosition> lineStarts = possibleLineStarts(secondCell, direction); // for lines through both cells
     std::swap(first, second);
-    BubbleSuggest::Cells line = searchComboFromPoint(cells, secondCell, direction);
+    BubbleSuggest::Cells line = searchComboFromPoint(cells, lineStarts);
     std::swap(first, second);
     return line;
 }

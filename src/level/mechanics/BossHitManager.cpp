@@ -60,7 +60,7 @@ void BossHitManager::doBossActions() { bossHitManager().takeTurn(); }
 
 void BossHitManager::reset() {
     BossHitManager& self = bossHitManager();
-    self.missesInARow_ = self.moveInRound_ = 0;
+    self.missesInARow_ = self.movesInRound_ = 0;
     self.wasBossHit_ = false;
     for (const auto& shot : std::exchange(self.shots_, {})) shot->stopAndRelease();
 }
@@ -80,25 +80,26 @@ void BossHitManager::takeTurn() {
     doNextAction();
 }
 
-// After a move that did not hit the boss, he removes a piece. He also throws obstacles: one at the end of each round of five
-// moves, and one after three misses in a row, which then begin a new round.
+// After a move that did not hit the boss, he removes a piece. He also throws obstacles: one after three misses in a row, and one
+// at the end of each round of five moves.
 void BossHitManager::queueShots() {
     const bool wasHit = wasBossHit_;
     wasBossHit_ = false;
     missesInARow_ = wasHit ? 0 : missesInARow_ + 1;
-    const bool hasMissedTooOften = missesInARow_ == COUNT_MISSES_FOR_ACTION;
-    constexpr int movesPerRound = COUNT_SHOOTS_FOR_ACTION;
-    const bool beginsNewRound = hasMissedTooOften || moveInRound_ == movesPerRound;
-    moveInRound_ = beginsNewRound ? 1 : moveInRound_ + 1;
-
-    const auto throwObstacle = [this] { doRandomAction(); };
     candidates_ = field().getBossTargetCandidateCells(); // all following shots choose their targets from these cells
-    if (hasMissedTooOften) {
+    const auto throwObstacle = [this] { doRandomAction(); };
+    if (missesInARow_ == COUNT_MISSES_FOR_ACTION) {
         throwObstacle();
         missesInARow_ = 0;
+        movesInRound_ = 0; // a new round begins with this move
     }
     if (!wasHit) animateShootToCell(takeRandomCandidate(), Kind::Removal);
-    if (moveInRound_ == movesPerRound) throwObstacle();
+    ++movesInRound_;
+    constexpr int movesPerRound = COUNT_SHOOTS_FOR_ACTION;
+    if (movesInRound_ == movesPerRound) {
+        throwObstacle();
+        movesInRound_ = 0; // a new round begins with the next move
+    }
 }
 
 // Removes the cell from the candidates, so that the boss does not hit the same cell twice in one turn.

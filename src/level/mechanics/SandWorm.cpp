@@ -43,7 +43,7 @@ bool holdsFood(const BubbleCell& cell) {
            SandWorm::canEat(piece->type, piece->getSubType());
 }
 
-// Returns true if the worm can choose this cell as its next target.
+// Returns true if the worm can choose this cell as its next victim.
 bool canBecomeVictim(const BubbleCell& cell) {
     return holdsFood(cell) && !cell.ball()->isBug() && (cell.isClean() || cell.isSwamp() || cell.isLeaves());
 }
@@ -119,7 +119,7 @@ void SandWorm::destroy() {
 
 // -- Step after a move
 
-// Each move starts the next phase: the worm creeps around its target, attacks it and leaves a hole. In all cases, finishStep()
+// Each move starts the next phase: the worm creeps around its victim, attacks it and leaves a hole. In all cases, finishStep()
 // must be called once, because the turn waits for it.
 void SandWorm::act() {
     ++phase_;
@@ -139,11 +139,7 @@ void SandWorm::attack() {
     if (isVictimStillThere || chooseVictimNearby()) return eat(); // calls finishStep() after an animation
     finishStep(); // runs the rest of the turn, in which the pieces can change; so choose the next victim afterwards
     const bool hasLevelEnded = !LevelPart::isAlive(); // a LevelPart lives until its level ends
-    if (hasLevelEnded) return;
-    const bool hasLargerSquares = hasSquareForEachPhase(); // false if the worm had no victim in the earlier phases
-    if (hasLargerSquares) return chooseVictimInLargerSquare();
-    phase_ = smallSquarePhase; // so that the worm attacks again after the next move
-    chooseVictimAnywhere();
+    if (!hasLevelEnded) chooseVictimForNextAttack();
 }
 
 // Only the holes of a dead worm remain. If a hole closes, the turn waits for a moment, so that the player can see it.
@@ -232,9 +228,14 @@ bool SandWorm::chooseVictimNearby() { return hasSquareForEachPhase() && chooseVi
 
 // Called if the worm has found nothing to eat in the small square. It then searches the larger squares of the earlier phases, and
 // finally the whole field.
-void SandWorm::chooseVictimInLargerSquare() {
+void SandWorm::chooseVictimForNextAttack() {
+    const bool hadNoVictimBefore = !hasSquareForEachPhase(); // so there are no larger squares
+    if (hadNoVictimBefore) {
+        phase_ = smallSquarePhase; // the worm attacks after the next move, without closing in on its victim
+        return chooseVictimAnywhere();
+    }
     if (tryToGoBackTo(mediumSquarePhase) || tryToGoBackTo(largeSquarePhase)) return;
-    phase_ = largeSquarePhase;
+    phase_ = largeSquarePhase; // the worm closes in on its victim from the beginning
     chooseVictimAnywhere();
 }
 
@@ -249,8 +250,8 @@ bool SandWorm::tryToGoBackTo(int earlierPhase) {
     return true;
 }
 
-// Lets the worm close in on its target: adds a square to `phaseSquares_` for each phase until the attack. Each square lies in the
-// previous square and contains the target.
+// Lets the worm close in on its victim: adds a square to `phaseSquares_` for each phase until the attack. Each square lies in the
+// previous square and contains the victim.
 void SandWorm::planApproach() {
     for (int phase = phase_; phase < attackPhase; ++phase) {
         const Square outer = phaseSquares_.empty() ? wholeField : phaseSquares_.back();
@@ -259,7 +260,7 @@ void SandWorm::planApproach() {
     moveToCurrentSquare();
 }
 
-// Usually true. False if the worm had no target in the first phases, because the field contained no suitable piece.
+// Usually true. False if the worm had no victim in the first phases, because the field contained no suitable piece.
 bool SandWorm::hasSquareForEachPhase() const { return phaseSquares_.size() == attackPhase; }
 
 // Lets the worm creep in a circle that fills the square of the current phase.

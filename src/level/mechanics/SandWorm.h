@@ -37,7 +37,7 @@ private:
     bool chooseVictimIn(const Square& square);
     void chooseVictimAnywhere();
     bool chooseVictimNearby();
-    void chooseVictimInLargerSquare();
+    void chooseVictimForNextAttack();
     bool tryToGoBackTo(int earlierPhase);
     void planApproach();
     bool hasSquareForEachPhase() const;
