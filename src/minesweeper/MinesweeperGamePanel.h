@@ -66,6 +66,7 @@ private:
     void onBoosterAcceptButton();
 
     void layOutPortrait();
+    void placeGoldAndRules(const rt::Rect& hint, double hintScale);
     void layOutLandscape();
     void placeSettingsPanel();
     void placeBoosters();

@@ -62,10 +62,11 @@ void MinesweeperGamePanel::placeSettingsPanel() {
     settingsPanel_->placeBehind(button, place.width, Dim::guiScale);
 }
 
-// Places the controls in a row above the field: the score on the left, the hint panel in the middle, and on the right the gold
-// display with the rules button below it.
+// Places the controls in a row above the field: the score on the left, the hint panel in the middle, and the gold display and the
+// rules button on the right.
 void MinesweeperGamePanel::layOutPortrait() {
     const double rowHeight = fieldBounds_.top(), rowCentre = rowHeight / 2;
+    // The hint panel is the largest control. It determines the scale of all controls.
     const double maxHintWidth = Dim::W_S / 3.0;
     const double scale = 0.9 * std::min(rowHeight / defaultHintPanelBounds_.height, maxHintWidth / defaultHintPanelBounds_.width);
 
@@ -75,17 +76,23 @@ void MinesweeperGamePanel::layOutPortrait() {
     rt::DisplayObject& score = getChild("start_bucket");
     score.setScale(scale);
     placeAt(score, right, {hint.left() - margin(), rowCentre});
+    placeGoldAndRules(hint, scale);
+}
 
-    const double rightPartStart = hint.right() + margin();
-    const double rightPartWidth = Dim::W_S - screenEdgeMargin - hint.right() - margin();
+// Places the gold display to the right of the hint panel, and the rules button below the gold display. `hint`: the bounds of the
+// hint panel.
+void MinesweeperGamePanel::placeGoldAndRules(const rt::Rect& hint, double hintScale) {
     rt::DisplayObject& gold = getChild("panelSeeds");
-    const double goldSize = defaultGoldScale_ * portraitGoldSize;  // compared with the hint panel
-    gold.setScale(goldSize * scale * Dim::shortToLongSideRatio()); // even smaller on a long and narrow screen
-    limitWidth(gold, rightPartWidth);
+    const double goldScale = defaultGoldScale_ * portraitGoldSize * hintScale;
+    gold.setScale(goldScale * Dim::shortToLongSideRatio()); // the gold display is smaller on a long and narrow screen
+    limitWidth(gold, Dim::W_S - screenEdgeMargin - hint.right() - margin());
     rt::DisplayObject& rules = getChild("rules_btn");
-    rules.setScale(portraitRulesSize * scale);
-    const double gap = std::min(margin(), (rowHeight - screenEdgeMargin - gold.height() - rules.height()) / 2);
-    const rt::Rect goldBounds = placeAt(gold, topLeft, {rightPartStart, std::max(gap, hint.top())});
+    rules.setScale(portraitRulesSize * hintScale);
+
+    const double freeHeight = fieldBounds_.top() - screenEdgeMargin - gold.height() - rules.height();
+    const double gap = std::min(margin(), freeHeight / 2);
+    const double goldTop = std::max(gap, hint.top());
+    const rt::Rect goldBounds = placeAt(gold, topLeft, {hint.right() + margin(), goldTop});
     placeAt(rules, top, {goldBounds.centre().x, goldBounds.bottom() + gap});
 }
 

@@ -99,9 +99,10 @@ void BuySeedsPopup::buy(const rt::Value& pack) {
     KontagentApiWrapperMobile::instance().trackEvent("bank/buy");
     const auto onGoldCredited = [] {
         buySeedsCallBack();
-        // The gold can arrive so late that the player is already choosing another pack. The window must then stay open.
-        const bool isPlayerStillWaiting = InAppPurchaseManger::hasRunningOrder();
-        if (isPlayerStillWaiting) hideIfOpen();
+        // Normally, the order ends only after this callback. If it has ended already, the gold has arrived late, and the player
+        // may be choosing another pack in this window.
+        const bool isGoldLate = !InAppPurchaseManger::hasRunningOrder();
+        if (!isGoldLate) hideIfOpen();
     };
     Connection::buyCoinsPack(rt::Value::record({{"pack_id", pack["id"]}}), onGoldCredited);
 }

@@ -27,9 +27,9 @@ namespace {
 constexpr int boosterRuleOffset = 5;
 constexpr std::string_view giverPrefix = "quest_dialog_";
 
-// During a level or the mini-game, the player buys single boosters at a special price. In the shop, boosters are sold in larger
-// quantities.
-bool isSoldSingly(const Booster& item) {
+// Returns true if the player buys a single booster at a special price, for immediate use in a level or in the mini-game. In the
+// shop, boosters are sold in larger quantities.
+bool isSoldAsLevelBooster(const Booster& item) {
     const int id = item.numericId();
     const bool isPlaying = Display::isGame() || Display::isMinesweeperGame();
     const bool isUsedAtOnce = std::ranges::count(ShopListItems::IMMEDIATE_USE_LIST, id) > 0;
@@ -53,18 +53,17 @@ void track(const char* path) { KontagentApiWrapperMobile::instance().trackEvent(
 } // namespace
 
 void PurchaseProofPopUp::askToBuy(Booster& item, OwnedCallback<> bought, OwnedCallback<> closed) {
-    if (prepareToOpen()) {
-        item_ = item.shared_from_this();
-        item.isLevelBooster = isSoldSingly(item); // the window and the purchase use this flag; destruct() resets it
-        onAccepted_ = std::move(bought);
-        onClosed_ = std::move(closed);
-        return show();
+    const bool isAlreadyAsking = isOpen() && item_.get() == &item;
+    if (isAlreadyAsking) return closed();
+    if (!prepareToOpen()) {
+        item.isLevelBooster = false; // true only during a purchase
+        return closed();
     }
-    // There will be no purchase, so reset the flag if the caller has already set it. But if the window is already open for the
-    // same item, the window still needs the flag.
-    const bool isOpenForThisItem = isOpen() && item_.get() == &item;
-    if (!isOpenForThisItem) item.isLevelBooster = false;
-    closed();
+    item_ = item.shared_from_this();
+    item.isLevelBooster = isSoldAsLevelBooster(item);
+    onAccepted_ = std::move(bought);
+    onClosed_ = std::move(closed);
+    show();
 }
 
 void PurchaseProofPopUp::buyQuest(const QuestSkip& quest, OwnedCallback<> confirmed) {

@@ -172,20 +172,17 @@ void MinerField::resumeFrom(Phase phase) {
 
 // -- score and result
 
-// Called after each change of the field. The player must not touch a mine. But a mine opens by itself, without exploding, when
-// the player has opened all cells around it. The player wins when all mines are open.
+// Called after each change of the field. A mine opens by itself, without exploding, when the player has opened all cells around
+// it. The player wins when all mines are open.
 void MinerField::update() {
     if (isWin()) return;
     // After the player has touched a mine, a cascade may still open cells. These cells increase the score, but cannot win the
     // game.
     const bool canWin = phase_ != Phase::AskingForHelp && phase_ != Phase::Lost;
     if (canWin) openSurroundedCells();
-    const bool isAlreadyWon = isWin(); // each opened cell calls this function again, and one of these calls may have won the game
-    if (!isAlreadyWon) {
-        recalculateScore();
-        const bool areAllMinesOpen = countToOpenBomb() == 0;
-        if (canWin && areAllMinesOpen) openAllAndWin();
-    }
+    recalculateScore();
+    const bool areAllMinesOpen = countToOpenBomb() == 0;
+    if (canWin && areAllMinesOpen) openAllAndWin();
     dispatch(SapperEvent::UPDATE);
 }
 
@@ -201,6 +198,7 @@ void MinerField::openAllAndWin() {
 }
 
 void MinerField::recalculateScore() {
+    if (isWin()) return; // win() has already set the final score
     openedCell_ = openedBomb_ = 0;
     for (const BaseCell& cell : cells_) {
         if (!cell.isOpen()) continue;

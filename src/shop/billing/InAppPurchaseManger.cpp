@@ -44,10 +44,6 @@ rt::Value productIds() {
     return ids;
 }
 
-// Must be called after an order has failed. If the disk still contained the failed order at the next start of the game, its buyer
-// could get what another player has paid for.
-void saveOrderBook() { rt::stores().syncToDisk(); }
-
 // Returns true if the game can credit this product now.
 bool canCredit(const std::string& productId, const OrderBook::Buyer& buyer) {
     const std::string product = Product::nameOf(productId);
@@ -180,7 +176,7 @@ void InAppPurchaseManger::sendOrderToStore() {
     const bool hasOrderEnded = !isPlayerWaitingFor(id); // true if the store has reported a result during the call
     if (hasCallSucceeded || hasOrderEnded) return;
     OrderBook::undoBeginOrder(id, earlierOrder);
-    saveOrderBook();
+    rt::stores().syncToDisk(); // so that the failed order does not come back at the next start of the game
     failRunningOrder("the request to the store has failed", "purchase_failed"_text);
 }
 
@@ -189,16 +185,15 @@ void InAppPurchaseManger::onOrderFailed(rt::Event& event) {
     const std::string productId = event.data["product_id"].text();
     const bool wasOrderSent = isPlayerWaitingFor(productId) && runningOrder_->isSent;
     if (!wasOrderSent) return;
-    // If the store has also reported a payment for this product, ignore the failure. onVerified() then ends the order.
-    if (unfinishedProducts_.contains(productId)) return;
-    // If this order has replaced an earlier unfinished order in the order book, markDeclined() restores the earlier order.
+    const bool hasStoreReportedPayment = unfinishedProducts_.contains(productId);
+    if (hasStoreReportedPayment) return; // onVerified() ends the order when our server has checked the payment
+
+    // In the order book, this order may have replaced an unfinished order for the same product. Then restore the earlier order.
     OrderBook::markDeclined(productId, runningOrder_->earlierOrder);
-    saveOrderBook();
+    rt::stores().syncToDisk(); // so that the failed order does not come back at the next start of the game
     if (event.type == "canceled") return endRunningOrder().onFailed("canceled");
     failRunningOrder(event.data["error"].text("declined"), "purchase_failed"_text);
-    // The store may have declined this order because of an earlier unfinished order that the game does not know. So ask the store
-    // for its unfinished orders.
-    restoreTransactions();
+    restoreTransactions(); // an unfinished earlier order may be the reason why the store has declined this order
 }
 
 // -- after the payment
@@ -253,26 +248,29 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool isConfirmed) {
 void InAppPurchaseManger::onCredited(const PaidOrder& order, bool isOwnOrder) {
     finish(order);
     if (!isPlayerWaitingFor(order.productId)) return;
-    // The current player may not have paid yet, because another player's order for the same product had to be finished first.
-    const bool mustPlayerStillPay = !isOwnOrder && !runningOrder_->isSent;
-    if (mustPlayerStillPay)
-        sendOrderToStore();
-    else
+    const bool hasPlayerPaid = runningOrder_->isSent || isOwnOrder; // just now, or earlier for the same product
+    if (hasPlayerPaid)
         endRunningOrder().onPaid(order.productId);
+    else
+        sendOrderToStore(); // another player's order for this product had to be finished first
 }
 
 // The order stays unfinished, and the game tries again later. `isOwnOrder`: true if the current player is the buyer.
 void InAppPurchaseManger::onNotCredited(const PaidOrder& order, bool isOwnOrder) {
-    // onOrdersRestored() may have removed the product, because the store had made its list before this payment. So add it again.
-    unfinishedProducts_.insert(order.productId);
-    const bool wasAnnounced = announcedOrders_.contains(order.id); // the player knows that this purchase will arrive later
-    if (isOwnOrder) announcedOrders_.insert(order.id);
-    if (isPlayerWaitingFor(order.productId)) {
-        // "bank_no_prices" asks the player to try again later, when the other player's order is finished.
-        failRunningOrder("not confirmed", isOwnOrder ? "purchase_pending"_text : "bank_no_prices"_text);
-    } else if (isOwnOrder && !wasAnnounced) {
-        showFailureMessage("purchase_pending"_text);
+    unfinishedProducts_.insert(order.productId); // again, because onOrdersRestored() may have cleared this list in the meantime
+    const bool isPlayerWaiting = isPlayerWaitingFor(order.productId);
+    if (!isOwnOrder) {
+        // The player can order this product only after the other player has received it.
+        if (isPlayerWaiting) failRunningOrder("not confirmed", "bank_no_prices"_text); // "try again later"
+        return;
     }
+    // Tell the player once that the purchase will arrive later.
+    const bool doesPlayerKnow = announcedOrders_.contains(order.id);
+    announcedOrders_.insert(order.id);
+    if (isPlayerWaiting)
+        failRunningOrder("not confirmed", "purchase_pending"_text); // also shows the message
+    else if (!doesPlayerKnow)
+        showFailureMessage("purchase_pending"_text);
 }
 
 // Gives the product to the buyer: gold, or a spin of the wheel of fortune. Returns false if the caller must try again later.

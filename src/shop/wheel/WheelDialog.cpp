@@ -225,7 +225,7 @@ void WheelDialog::buyInStore() {
         if (isSuperWheel())
             refresh(); // shows the normal wheel if the super wheel's offer has ended during the payment
         else
-            showOffer();
+            showOffer(); // updates the buttons; unlike refresh(), does not switch to the super wheel
         if (hasPaidSpin() && !isClosingOrClosed()) onSpinButton(); // starts the spin, so that the player need not press again
     });
     const OwnedCallback<> failed(this, [this] { refresh(); });
@@ -263,20 +263,18 @@ void WheelDialog::onSpinAnswer(Spin kind, const rt::Value& answer) {
     nextFreeSpinTime_ = Manager::nextFreeSpinTime();
 }
 
-// Called if the response to a spin was lost. The server may have credited a prize anyway. To find out, sends the command
-// "update", which does not start a new spin.
+// Called if the response to a spin was lost. The server may have credited a prize anyway. To find out, sends another command: the
+// game then first loads the player's data again. The command "update" does not start a new spin.
 void WheelDialog::onSpinAnswerLost(Spin kind) {
     isAnswerLost_ = true;
-    const auto answered = [this, kind](const rt::Value& answer) {
-        // After a lost response, the game reloads the player's data before it sends another command. So the data already contains
-        // the prize.
+    const auto onDataReloaded = [this, kind](const rt::Value& answer) {
         const bool hasWon = findReceivedPrize().has_value();
-        if (hasWon) return onSpinAnswer(kind, answer); // also applies the response
+        if (hasWon) return onSpinAnswer(kind, answer);
         Connection::parseResponse(answer);
-        onSpinFailed("wheel_stuck"_text);
+        onSpinFailed("wheel_stuck"_text); // asks the player to try again
     };
     const auto failed = [this] { onSpinFailed("wheel_lost"_text); };
-    Connection::sendWheelCommand(wheelRequest("update"), {this, failed}, {this, answered});
+    Connection::sendWheelCommand(wheelRequest("update"), {this, failed}, {this, onDataReloaded});
 }
 
 // Returns the index of the prize that the player has won, or nothing if the server has refused the spin.

@@ -8,6 +8,7 @@
 #include "social/PellSocApi.h"
 #include "social/WallPostImageType.h"
 
+#include <algorithm>
 #include <memory>
 
 namespace hollyfen {
@@ -51,21 +52,26 @@ void trackLevelWinPost(int level, bool isPublished) {
     PellStatistics::trackCustom(PellStatistics::CUSTOM_LEVEL_WIN_BOAST, level, isPublished ? "1" : "0");
 }
 
+// Reports to the statistics that the player has published a post about a win.
+void reportPublishedWin(Post& post) {
+    rt::timers().cancel(post.notPublishedTimer); // this timer would report the opposite
+    constexpr bool isPublished = true;
+    trackLevelWinPost(post.level, isPublished);
+}
+
+// Reports the post's picture to the statistics, but only if the table contains the post's window.
+void reportPicture(const Post& post) {
+    const auto entry = std::ranges::find(postsToReport, sourceWindow, &PostToReport::window);
+    if (entry == std::end(postsToReport) || !post.picture) return;
+    const WallPostImageType* const picture = entry->picture ? entry->picture : post.picture;
+    PellStatistics::trackPost(picture->fileName);
+}
+
 // Called when the social network has published the post. `sourceWindow` is the window for which preparePost() was called.
 void onPosted() {
     const std::unique_ptr<Post> post = std::move(pendingPost);
-    // After some time, a timer reports that the post was not published. Only for this window, the game replaces that report.
-    if (sourceWindow == "levelComplete") {
-        rt::timers().cancel(post->notPublishedTimer);
-        constexpr bool isPublished = true;
-        trackLevelWinPost(post->level, isPublished);
-    }
-    for (const PostToReport& entry : postsToReport) {
-        if (entry.window != sourceWindow || !post->picture) continue;
-        // For some windows, the statistics use the same picture name for all posts.
-        const WallPostImageType* const picture = entry.picture ? entry.picture : post->picture;
-        PellStatistics::trackPost(picture->fileName);
-    }
+    if (sourceWindow == "levelComplete") reportPublishedWin(*post);
+    reportPicture(*post);
     if (post->level != 0) QuestManager::instance().trackProgress(QuestEvent::POST_LEVEL_COMPLETE, 1);
 }
 

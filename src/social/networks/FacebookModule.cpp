@@ -142,25 +142,32 @@ void FacebookModule::startTimeout(const std::string& name, double timeout) {
     if (!isRunning) timer = rt::timers().afterMilliseconds(timeout, this, [this, name] { onTimeout(name); });
 }
 
-// Called when the device's Facebook module has reported the result of a request. `name`: the key of the request's queue. The
-// report can belong to the current request, which is the first in the queue, or to an earlier request that has timed out.
+// Called when the device's Facebook module has reported the result of a request. `name`: the key of the request's queue.
 void FacebookModule::onReport(const std::string& name, const Report& report) {
     const auto found = queues_.find(name);
     if (found == queues_.end()) return;
-    RequestQueue& queue = found->second;
-    if (queue.requests.empty()) { // the request has timed out, so nobody needs this report
-        --queue.missingReportCount;
-        if (queue.isUnused()) queues_.erase(found);
-        return;
-    }
-    Request& request = queue.requests.front();
+    // If an earlier request has timed out, its report can still arrive. The report does not tell to which request it belongs.
+    const bool isDoubtful = found->second.overdueReportCount > 0;
+    if (isDoubtful)
+        onDoubtfulReport(name, report);
+    else
+        acceptReport(name, report);
+}
+
+// Called if the report may belong to an earlier request that has timed out.
+void FacebookModule::onDoubtfulReport(const std::string& name, const Report& report) {
+    RequestQueue& queue = queues_[name];
+    const bool isRequestRunning = !queue.requests.empty();
     // To refresh the permissions, any report about permissions is good enough.
-    const bool acceptsAnyReport = request.function == refreshFunction;
-    if (queue.missingReportCount == 0 || acceptsAnyReport) return acceptReport(name, report);
-    // This may be the report of an earlier request. Wait for another report, but keep this one in case there is none.
-    --queue.missingReportCount;
-    request.doubtfulReport = report;
-    startTimeout(name, responseTimeout);
+    if (isRequestRunning && queue.requests.front().function == refreshFunction) return acceptReport(name, report);
+    --queue.overdueReportCount;
+    if (isRequestRunning) {
+        // Wait for another report. If there is none in time, onTimeout() uses this one.
+        queue.requests.front().doubtfulReport = report;
+        startTimeout(name, responseTimeout);
+    } else if (queue.isUnused()) {
+        queues_.erase(name);
+    }
 }
 
 // Called if no report has arrived that certainly belongs to the current request.
@@ -168,14 +175,14 @@ void FacebookModule::onTimeout(const std::string& name) {
     RequestQueue& queue = queues_[name];
     const std::optional<Report> doubtfulReport = queue.requests.front().doubtfulReport;
     if (doubtfulReport) return acceptReport(name, *doubtfulReport);
-    if (isSupported()) ++queue.missingReportCount; // the report may still arrive
+    if (isSupported()) ++queue.overdueReportCount; // the report may still arrive
     const Value reason = Value::record({{"error", "the Facebook module has not responded in time"}});
     finishFirstRequest(name, {Outcome::Failed, reason});
 }
 
 // Ends the current request with this report. From now on, the game no longer expects reports of earlier requests.
 void FacebookModule::acceptReport(const std::string& name, const Report& report) {
-    queues_[name].missingReportCount = 0;
+    queues_[name].overdueReportCount = 0;
     finishFirstRequest(name, report);
 }
 

@@ -86,9 +86,9 @@ private:
     };
     struct RequestQueue {
         std::deque<Request> requests; // the first request has been sent; the others are waiting
-        int missingReportCount = 0;   // number of timed-out requests whose reports may still arrive
-        // A queue is kept while reports are missing. Otherwise, they would be taken for the reports of new requests.
-        bool isUnused() const { return requests.empty() && missingReportCount == 0; }
+        int overdueReportCount = 0;   // number of timed-out requests whose reports may still arrive
+        // A queue is kept while reports are overdue. Otherwise, they would be taken for the reports of new requests.
+        bool isUnused() const { return requests.empty() && overdueReportCount == 0; }
     };
 
     FacebookModule();
@@ -97,6 +97,7 @@ private:
     void addRequest(const std::string& name, Request request);
     void sendFirstRequest(const std::string& name);
     void onReport(const std::string& name, const Report& report);
+    void onDoubtfulReport(const std::string& name, const Report& report);
     void startTimeout(const std::string& name, double timeout);
     void onTimeout(const std::string& name);
     void acceptReport(const std::string& name, const Report& report);

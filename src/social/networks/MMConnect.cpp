@@ -19,8 +19,9 @@ std::string setting(std::string_view name) { return PellSocApi::settingsOf(PellS
 } // namespace
 
 void MMConnect::resumeSession(LoginCallback done) {
-    // These error codes mean that the player must log in again. Without an access token, every error code means this.
-    const std::vector<int> logoutCodes = access_token.empty() ? RestAnswer::allErrorCodes : std::vector{authorizationFailedCode};
+    // After a restart, the game has no access token. Any error code then means that the player must log in again.
+    const bool hasToken = !access_token.empty();
+    const std::vector<int> logoutCodes = hasToken ? std::vector{authorizationFailedCode} : RestAnswer::allErrorCodes;
     callApi("users.getInfo", Value::record({{"uids", uid}}), [done, logoutCodes](const RestAnswer& answer) {
         const Value& profiles = answer.value; // the whole response is a list of profiles
         done(answer.sessionOutcome(profiles, logoutCodes));

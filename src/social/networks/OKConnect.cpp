@@ -38,9 +38,10 @@ std::string authorizationUrl(const std::string& redirect) {
 } // namespace
 
 void OKConnect::resumeSession(LoginCallback done) {
-    // These error codes mean that the player must log in again. Without an access token, every error code means this.
+    // After a restart, the game has no access token. Any error code then means that the player must log in again.
+    const bool hasToken = !access_token.empty();
     const std::vector<int> logoutCodes =
-        access_token.empty() ? RestAnswer::allErrorCodes : std::vector{sessionExpiredCode, sessionUnknownCode};
+        hasToken ? std::vector{sessionExpiredCode, sessionUnknownCode} : RestAnswer::allErrorCodes;
     queueCall("users.getInfo", Value::record({{"uids", uid}, {"fields", "first_name"}}),
               [done, logoutCodes](const RestAnswer& answer) { done(answer.sessionOutcome(answer.value, logoutCodes)); });
 }
