@@ -98,11 +98,9 @@ void BuySeedsPopup::buy(const rt::Value& pack) {
     if (isAlreadyBuying || !NetworkChecker::getInstance().networkAvailable()) return;
     KontagentApiWrapperMobile::instance().trackEvent("bank/buy");
     const auto onGoldCredited = [] {
-        buySeedsCallBack();
-        // Normally, the order ends only after this callback. If it has ended already, the gold has arrived late, and the player
-        // may be choosing another pack in this window.
-        const bool isGoldLate = !InAppPurchaseManger::hasRunningOrder();
-        if (!isGoldLate) hideIfOpen();
+        buySeedsCallBack(); // updates all gold displays, for example
+        // The order is still running now, unless the gold has arrived late. The player may then be choosing another pack.
+        if (InAppPurchaseManger::hasRunningOrder()) hideIfOpen();
     };
     Connection::buyCoinsPack(rt::Value::record({{"pack_id", pack["id"]}}), onGoldCredited);
 }

@@ -55,12 +55,10 @@ void track(const char* path) { KontagentApiWrapperMobile::instance().trackEvent(
 void PurchaseProofPopUp::askToBuy(Booster& item, OwnedCallback<> bought, OwnedCallback<> closed) {
     const bool isAlreadyAsking = isOpen() && item_.get() == &item;
     if (isAlreadyAsking) return closed();
-    if (!prepareToOpen()) {
-        item.isLevelBooster = false; // true only during a purchase
-        return closed();
-    }
+    const bool canOpen = prepareToOpen();
+    item.isLevelBooster = canOpen && isSoldAsLevelBooster(item); // true while the player is buying a single booster
+    if (!canOpen) return closed();
     item_ = item.shared_from_this();
-    item.isLevelBooster = isSoldAsLevelBooster(item);
     onAccepted_ = std::move(bought);
     onClosed_ = std::move(closed);
     show();

@@ -27,9 +27,8 @@ constexpr int magicWand = ShopListItems::BOOST_PICK, locust = ShopListItems::BOO
 constexpr std::size_t tambourineCellCount = 10, catCellCount = 8;
 constexpr int explosionInterval = 250, delayAfterExplosions = 1200, delayAfterHint = 200; // milliseconds
 
-// The more cells are open, the more stars the next cell brings. `openSafeCells`: number of open cells without a mine, including
-// this cell. Ignores the limit `maxStarsPerCell`.
-int starsOfSafeCell(int openSafeCells) { return (openSafeCells + cellsPerExtraStar - 1) / cellsPerExtraStar; }
+// Returns the number of stars for the n-th cell without a mine that the player opens. Ignores the limit `maxStarsPerCell`.
+int starsOfNthCell(int n) { return (n + cellsPerExtraStar - 1) / cellsPerExtraStar; }
 
 // Chooses `wanted` different cells at random. Because the random number is rounded, the first and the last candidate are only
 // half as likely as the others.
@@ -207,9 +206,10 @@ void MinerField::recalculateScore() {
     }
     const bool areAllMinesOpen = countToOpenBomb() == 0;
     score_ = areAllMinesOpen ? openedBomb_ * MinesweeperManager::getCostBomb() : 0; // a bonus for finding all mines
+    // The first ten cells without a mine bring one star each, the next ten cells two stars each, up to five stars.
     const int openSafeCells = openedCell_ - openedBomb_;
-    for (int safeCell = 1; safeCell <= openSafeCells; ++safeCell)
-        score_ += MinesweeperManager::COST_STAR * std::min(starsOfSafeCell(safeCell), maxStarsPerCell);
+    for (int n = 1; n <= openSafeCells; ++n)
+        score_ += MinesweeperManager::COST_STAR * std::min(starsOfNthCell(n), maxStarsPerCell);
 }
 
 void MinerField::win() {
@@ -224,7 +224,7 @@ void MinerField::win() {
 int MinerField::getCostCell(rt::Point point) const {
     if (isWin() && cells_[indexOf(point)].isBomb()) return starsPerMine;
     const int openSafeCells = openedCell_ - openedBomb_;
-    return std::max(1, starsOfSafeCell(openSafeCells));
+    return std::max(1, starsOfNthCell(openSafeCells));
 }
 
 void MinerField::addStats(const char* key) { stats_.set(key, stats_[std::string_view(key)].integer() + 1); }

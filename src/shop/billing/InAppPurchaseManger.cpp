@@ -159,23 +159,26 @@ void InAppPurchaseManger::sendOrderToStore() {
     if (const char* const problem = problemWithRunningOrder()) return failRunningOrder(problem, "purchase_failed"_text);
 
     // The game must not forget who the buyer is. So write the order to disk before the player can pay.
-    const std::string id = runningOrder_->productId;
-    const rt::Value earlierOrder = OrderBook::beginOrder(id, runningOrder_->promisedGold);
+    const OrderBook::Entry bookEntry = OrderBook::addEntry(runningOrder_->productId, runningOrder_->promisedGold);
     const bool isOrderSaved = rt::stores().syncToDisk();
-    if (!isOrderSaved) {
-        OrderBook::undoBeginOrder(id, earlierOrder);
-        return failRunningOrder("the order could not be saved", "purchase_failed"_text);
-    }
-    runningOrder_->earlierOrder = earlierOrder;
+    if (isOrderSaved) return letPlayerPay(bookEntry);
+    bookEntry.remove();
+    failRunningOrder("the order could not be saved", "purchase_failed"_text);
+}
+
+// Asks the store to show its payment window.
+void InAppPurchaseManger::letPlayerPay(const OrderBook::Entry& bookEntry) {
+    runningOrder_->bookEntry = bookEntry;
     runningOrder_->isSent = true; // set this before the call below, because the store may report a result during the call
     // If the player pays after this timeout, the game credits the product as soon as the store reports the order.
     runningOrder_->timer = rt::timers().afterMilliseconds(
         paymentTimeout, this, [this] { failRunningOrder("the store does not respond", "bank_no_prices"_text); });
 
+    const std::string& id = bookEntry.productId;
     const bool hasCallSucceeded = callStore("buy", rt::Value::list({id}));
     const bool hasOrderEnded = !isPlayerWaitingFor(id); // true if the store has reported a result during the call
     if (hasCallSucceeded || hasOrderEnded) return;
-    OrderBook::undoBeginOrder(id, earlierOrder);
+    bookEntry.remove();
     rt::stores().syncToDisk(); // so that the failed order does not come back at the next start of the game
     failRunningOrder("the request to the store has failed", "purchase_failed"_text);
 }
@@ -188,8 +191,7 @@ void InAppPurchaseManger::onOrderFailed(rt::Event& event) {
     const bool hasStoreReportedPayment = unfinishedProducts_.contains(productId);
     if (hasStoreReportedPayment) return; // onVerified() ends the order when our server has checked the payment
 
-    // In the order book, this order may have replaced an unfinished order for the same product. Then restore the earlier order.
-    OrderBook::markDeclined(productId, runningOrder_->earlierOrder);
+    runningOrder_->bookEntry.markDeclined();
     rt::stores().syncToDisk(); // so that the failed order does not come back at the next start of the game
     if (event.type == "canceled") return endRunningOrder().onFailed("canceled");
     failRunningOrder(event.data["error"].text("declined"), "purchase_failed"_text);
@@ -248,11 +250,13 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool isConfirmed) {
 void InAppPurchaseManger::onCredited(const PaidOrder& order, bool isOwnOrder) {
     finish(order);
     if (!isPlayerWaitingFor(order.productId)) return;
-    const bool hasPlayerPaid = runningOrder_->isSent || isOwnOrder; // just now, or earlier for the same product
-    if (hasPlayerPaid)
-        endRunningOrder().onPaid(order.productId);
+    // The store accepts only one order for each product at a time. So `order` is either the order that the player has just
+    // placed, or an earlier order that had to be finished first.
+    const bool isEarlierOrder = !runningOrder_->isSent;
+    if (isEarlierOrder && !isOwnOrder)
+        sendOrderToStore(); // the earlier order was another player's, so now the current player can order the product
     else
-        sendOrderToStore(); // another player's order for this product had to be finished first
+        endRunningOrder().onPaid(order.productId);
 }
 
 // The order stays unfinished, and the game tries again later. `isOwnOrder`: true if the current player is the buyer.

@@ -71,8 +71,7 @@ private:
         int promisedGold;       // the gold that the player was promised; the pack's sale can end before the payment
         Handler onPaid, onFailed;
         bool isSent = false; // true if the order was sent to the store
-        // An earlier order for the same product, which this order has replaced in the class OrderBook. Absent: there was none.
-        rt::Value earlierOrder = {};
+        OrderBook::Entry bookEntry = {};
         rt::TimerId timer = 0;
     };
 
@@ -88,6 +87,7 @@ private:
     void waitForUnfinishedOrders(int waitsLeft);
     const char* problemWithRunningOrder() const;
     void sendOrderToStore();
+    void letPlayerPay(const OrderBook::Entry& bookEntry);
     void processOrder(const rt::Value& reported);
     void onVerified(const PaidOrder& order, bool isConfirmed);
     void onCredited(const PaidOrder& order, bool isOwnOrder);

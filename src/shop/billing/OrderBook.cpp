@@ -31,26 +31,26 @@ bool OrderBook::Buyer::isCurrentPlayer() const {
     return network == PellSocApi::network() && (isAccountUnknown || accountId == Connection::saveOwnerId());
 }
 
-rt::Value OrderBook::beginOrder(const std::string& productId, int gold) {
-    const rt::Value earlierOrder = uncreditedOrders()[productId];
+OrderBook::Entry OrderBook::addEntry(const std::string& productId, int gold) {
+    const rt::Value replacedEntry = uncreditedOrders()[productId];
     const Buyer buyer = Buyer::current();
     uncreditedOrders().set(productId,
                            rt::Value::record({{"network", buyer.network}, {"owner", buyer.accountId}, {"gold", gold}}));
-    return earlierOrder;
+    return {productId, replacedEntry};
 }
 
-void OrderBook::undoBeginOrder(const std::string& productId, const rt::Value& earlierOrder) {
-    if (earlierOrder.exists())
-        uncreditedOrders().set(productId, earlierOrder);
+void OrderBook::Entry::remove() const {
+    if (replacedEntry.exists())
+        uncreditedOrders().set(productId, replacedEntry);
     else
         uncreditedOrders().remove(productId);
 }
 
-void OrderBook::markDeclined(const std::string& productId, const rt::Value& earlierOrder) {
-    // The store declines a new order while an earlier order for the product is unfinished. So restore the earlier order, so that
-    // its buyer receives the product.
-    const bool isEarlierOrderUnfinished = earlierOrder.exists() && !earlierOrder["declined"].boolean();
-    if (isEarlierOrderUnfinished) return undoBeginOrder(productId, earlierOrder);
+void OrderBook::Entry::markDeclined() const {
+    // The store declines a new order while an earlier order for the product is unfinished. So restore the entry of the earlier
+    // order, so that its buyer receives the product.
+    const bool isEarlierOrderUnfinished = replacedEntry.exists() && !replacedEntry["declined"].boolean();
+    if (isEarlierOrderUnfinished) return remove();
     // The player may have paid, although the store has reported a failure. So mark the order as declined, but do not delete it.
     uncreditedOrders()[productId].set("declined", true);
 }

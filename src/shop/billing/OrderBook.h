@@ -24,15 +24,19 @@ public:
 
     OrderBook() = delete;
 
-    // Must be called before an order is sent to the store. Stores the current player as the product's buyer. The order book has
-    // only one order for each product, so the new order replaces an earlier order. Returns the earlier order, or an absent value
-    // if there was none. Pass it to one of the next two functions if the new order fails.
-    static rt::Value beginOrder(const std::string& productId, int gold);
-    // Must be called if the order could not be sent to the store. Restores the earlier order.
-    static void undoBeginOrder(const std::string& productId, const rt::Value& earlierOrder);
-    // Must be called if the store reports that the order was cancelled or has failed. Restores the earlier order if it is
-    // unfinished.
-    static void markDeclined(const std::string& productId, const rt::Value& earlierOrder);
+    // The entry of a new order. The order book has only one entry for each product, so the new entry replaces an earlier entry.
+    struct Entry {
+        std::string productId;
+        rt::Value replacedEntry; // absent: there was none
+
+        // Must be called if the order could not be sent to the store. Restores the replaced entry.
+        void remove() const;
+        // Must be called if the store reports that the order was cancelled or has failed. Restores the replaced entry if its
+        // order is unfinished.
+        void markDeclined() const;
+    };
+    // Must be called before an order is sent to the store. Stores the current player as the product's buyer.
+    static Entry addEntry(const std::string& productId, int gold);
     // Returns the last player who has ordered this product and has not received it yet. If there is no such player, returns the
     // current player.
     static Buyer buyerOf(const std::string& productId);

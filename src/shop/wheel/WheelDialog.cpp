@@ -263,17 +263,18 @@ void WheelDialog::onSpinAnswer(Spin kind, const rt::Value& answer) {
     nextFreeSpinTime_ = Manager::nextFreeSpinTime();
 }
 
-// Called if the response to a spin was lost. The server may have credited a prize anyway. To find out, sends another command: the
-// game then first loads the player's data again. The command "update" does not start a new spin.
+// Called if the response to a spin was lost. The server may have credited a prize anyway.
 void WheelDialog::onSpinAnswerLost(Spin kind) {
     isAnswerLost_ = true;
     const auto onDataReloaded = [this, kind](const rt::Value& answer) {
         const bool hasWon = findReceivedPrize().has_value();
-        if (hasWon) return onSpinAnswer(kind, answer);
+        if (hasWon) return onSpinAnswer(kind, answer); // also calls parseResponse()
         Connection::parseResponse(answer);
         onSpinFailed("wheel_stuck"_text); // asks the player to try again
     };
     const auto failed = [this] { onSpinFailed("wheel_lost"_text); };
+    // After a lost response, the game reloads the player's data before it sends the next command. So send a command that does not
+    // start a new spin.
     Connection::sendWheelCommand(wheelRequest("update"), {this, failed}, {this, onDataReloaded});
 }
 

@@ -146,9 +146,12 @@ void FacebookModule::startTimeout(const std::string& name, double timeout) {
 void FacebookModule::onReport(const std::string& name, const Report& report) {
     const auto found = queues_.find(name);
     if (found == queues_.end()) return;
-    // If an earlier request has timed out, its report can still arrive. The report does not tell to which request it belongs.
-    const bool isDoubtful = found->second.overdueReportCount > 0;
-    if (isDoubtful)
+    const RequestQueue& queue = found->second;
+    // If an earlier request has timed out, its report can still arrive. A report does not tell to which request it belongs.
+    const bool mayBelongToEarlierRequest = queue.overdueReportCount > 0;
+    // To refresh the permissions, any report about permissions is good enough.
+    const bool isAnyReportGoodEnough = !queue.requests.empty() && queue.requests.front().function == refreshFunction;
+    if (mayBelongToEarlierRequest && !isAnyReportGoodEnough)
         onDoubtfulReport(name, report);
     else
         acceptReport(name, report);
@@ -157,10 +160,8 @@ void FacebookModule::onReport(const std::string& name, const Report& report) {
 // Called if the report may belong to an earlier request that has timed out.
 void FacebookModule::onDoubtfulReport(const std::string& name, const Report& report) {
     RequestQueue& queue = queues_[name];
-    const bool isRequestRunning = !queue.requests.empty();
-    // To refresh the permissions, any report about permissions is good enough.
-    if (isRequestRunning && queue.requests.front().function == refreshFunction) return acceptReport(name, report);
     --queue.overdueReportCount;
+    const bool isRequestRunning = !queue.requests.empty();
     if (isRequestRunning) {
         // Wait for another report. If there is none in time, onTimeout() uses this one.
         queue.requests.front().doubtfulReport = report;

@@ -19,12 +19,13 @@ std::string setting(std::string_view name) { return PellSocApi::settingsOf(PellS
 } // namespace
 
 void MMConnect::resumeSession(LoginCallback done) {
-    // After a restart, the game has no access token. Any error code then means that the player must log in again.
+    // After a restart, the game no longer has the access token, so the call below fails. Any error code then means that the
+    // player must log in again.
     const bool hasToken = !access_token.empty();
     const std::vector<int> logoutCodes = hasToken ? std::vector{authorizationFailedCode} : RestAnswer::allErrorCodes;
     callApi("users.getInfo", Value::record({{"uids", uid}}), [done, logoutCodes](const RestAnswer& answer) {
-        const Value& profiles = answer.value; // the whole response is a list of profiles
-        done(answer.sessionOutcome(profiles, logoutCodes));
+        const bool hasProfile = !answer.value[0]["uid"].text().empty();
+        done(answer.sessionOutcome(hasProfile, logoutCodes));
     });
 }
 

@@ -43,7 +43,10 @@ void OKConnect::resumeSession(LoginCallback done) {
     const std::vector<int> logoutCodes =
         hasToken ? std::vector{sessionExpiredCode, sessionUnknownCode} : RestAnswer::allErrorCodes;
     queueCall("users.getInfo", Value::record({{"uids", uid}, {"fields", "first_name"}}),
-              [done, logoutCodes](const RestAnswer& answer) { done(answer.sessionOutcome(answer.value, logoutCodes)); });
+              [done, logoutCodes](const RestAnswer& answer) {
+                  const bool hasProfile = !answer.value[0]["uid"].text().empty();
+                  done(answer.sessionOutcome(hasProfile, logoutCodes));
+              });
 }
 
 void OKConnect::connect(LoginCallback done) {

@@ -36,9 +36,8 @@ std::string RestAnswer::errorText() const {
     return errorRecord()["error_code"].text("-") + " " + errorRecord()["error_msg"].text("the response has an unknown format");
 }
 
-LoginOutcome RestAnswer::sessionOutcome(const Value& profiles, const std::vector<int>& logoutCodes) const {
-    const bool hasOwnProfile = kind == Good && !profiles[0]["uid"].text().empty();
-    if (hasOwnProfile) return LoginOutcome::LoggedIn;
+LoginOutcome RestAnswer::sessionOutcome(bool hasProfile, const std::vector<int>& logoutCodes) const {
+    if (kind == Good && hasProfile) return LoginOutcome::LoggedIn;
     const int errorCode = errorRecord()["error_code"].integer();
     const bool hasSessionEnded = logoutCodes == allErrorCodes ? hasErrorCode() : std::ranges::count(logoutCodes, errorCode) > 0;
     return hasSessionEnded ? LoginOutcome::Refused : LoginOutcome::Unknown;

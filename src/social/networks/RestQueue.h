@@ -29,9 +29,9 @@ struct RestAnswer {
     bool hasErrorCode() const; // true if the response contains an error code of the social network
     // Use this function on the response to a request for the player's profile. Returns whether the player's session is still
     // valid.
-    // - `profiles`: the profiles in the response
+    // - `hasProfile`: true if the response contains the profile
     // - `logoutCodes`: the error codes that mean that the player must log in again, or `allErrorCodes`
-    LoginOutcome sessionOutcome(const rt::Value& profiles, const std::vector<int>& logoutCodes) const;
+    LoginOutcome sessionOutcome(bool hasProfile, const std::vector<int>& logoutCodes) const;
     static inline const std::vector<int> allErrorCodes = {};
 
 private:

@@ -21,7 +21,8 @@ void VKConnect::resumeSession(LoginCallback done) {
     accessToken_ = WebLogin::storedToken(network, "access_token");
     uid = SharedManager::getSetting(WebLogin::storageNameOf(network), "uid").text();
     callApi("users.get", Value::record({{"uids", uid}}), [done](const RestAnswer& answer) {
-        done(answer.sessionOutcome(answer.value["response"], {authorizationFailedCode}));
+        const bool hasProfile = !answer.value["response"][0]["uid"].text().empty();
+        done(answer.sessionOutcome(hasProfile, {authorizationFailedCode}));
     });
 }
 
