@@ -89,11 +89,10 @@ void MinesweeperGamePanel::placeGoldAndRules(const rt::Rect& hint, double hintSc
     rt::DisplayObject& rules = getChild("rules_btn");
     rules.setScale(portraitRulesSize * hintScale);
 
-    // The gap above the gold display and the gap between the two controls have the same size, and shrink if there is little
-    // space.
     const double heightForGaps = fieldBounds_.top() - screenEdgeMargin - gold.height() - rules.height();
-    const double gap = std::min(margin(), heightForGaps / 2);
-    const double goldTop = std::max(gap, hint.top()); // not higher than the hint panel
+    const double gap = std::min(margin(), heightForGaps / 2); // above the gold display, and between the two controls
+    // If the hint panel is small, it begins lower. The gold display then begins there too, because it is small as well.
+    const double goldTop = std::max(gap, hint.top());
     const rt::Rect goldBounds = placeAt(gold, topLeft, {hint.right() + margin(), goldTop});
     placeAt(rules, top, {goldBounds.centre().x, goldBounds.bottom() + gap});
 }

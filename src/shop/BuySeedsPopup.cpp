@@ -97,12 +97,16 @@ void BuySeedsPopup::buy(const rt::Value& pack) {
     const bool isAlreadyBuying = InAppPurchaseManger::hasRunningOrder();
     if (isAlreadyBuying || !NetworkChecker::getInstance().networkAvailable()) return;
     KontagentApiWrapperMobile::instance().trackEvent("bank/buy");
-    const auto onGoldCredited = [] {
-        buySeedsCallBack(); // updates all gold displays, for example
-        // The order is still running now, unless the gold has arrived late. The player may then be choosing another pack.
-        if (InAppPurchaseManger::hasRunningOrder()) hideIfOpen();
-    };
-    Connection::buyCoinsPack(rt::Value::record({{"pack_id", pack["id"]}}), onGoldCredited);
+    Connection::buyCoinsPack(rt::Value::record({{"pack_id", pack["id"]}}), &BuySeedsPopup::onGoldCredited);
+}
+
+// Called when the player has received the gold that they have bought in this window.
+void BuySeedsPopup::onGoldCredited() {
+    buySeedsCallBack();
+    // If the payment takes too long, the player stops waiting for the order and can choose another pack. Do not close the window
+    // then.
+    const bool isPlayerWaiting = InAppPurchaseManger::hasRunningOrder();
+    if (isPlayerWaiting) hideIfOpen();
 }
 
 void BuySeedsPopup::buySeedsCallBack() {

@@ -26,6 +26,7 @@ protected:
 private:
     void layOutPacks(const std::vector<rt::Value>& packs);
     void buy(const rt::Value& pack);
+    static void onGoldCredited();
 
     OwnedCallback<> onClosed_;
     rt::Weak<BubbleMain> pausedLevel_; // the level whose countdown is paused until this window closes

@@ -52,11 +52,13 @@ void track(const char* path) { KontagentApiWrapperMobile::instance().trackEvent(
 
 } // namespace
 
+// Calls `closed` exactly once, even if the window cannot open.
 void PurchaseProofPopUp::askToBuy(Booster& item, OwnedCallback<> bought, OwnedCallback<> closed) {
     const bool isAlreadyAsking = isOpen() && item_.get() == &item;
     if (isAlreadyAsking) return closed();
     const bool canOpen = prepareToOpen();
-    item.isLevelBooster = canOpen && isSoldAsLevelBooster(item); // true while the player is buying a single booster
+    // A "level booster" is a booster that the player is buying during a level: a single one, at a special price.
+    item.isLevelBooster = canOpen && isSoldAsLevelBooster(item);
     if (!canOpen) return closed();
     item_ = item.shared_from_this();
     onAccepted_ = std::move(bought);

@@ -30,8 +30,8 @@ constexpr int explosionInterval = 250, delayAfterExplosions = 1200, delayAfterHi
 // Returns the number of stars for the n-th cell without a mine that the player opens. Ignores the limit `maxStarsPerCell`.
 int starsOfNthCell(int n) { return (n + cellsPerExtraStar - 1) / cellsPerExtraStar; }
 
-// Chooses `wanted` different cells at random. Because the random number is rounded, the first and the last candidate are only
-// half as likely as the others.
+// Chooses `wanted` different cells at random. As elsewhere in the game, the random number is rounded, so the first and the last
+// candidate are only half as likely as the others.
 MinerField::Cells chooseRandomCells(const MinerField::Cells& candidates, std::size_t wanted) {
     MinerField::Cells drawn;
     while (drawn.size() < std::min(wanted, candidates.size())) {

@@ -188,8 +188,10 @@ void InAppPurchaseManger::onOrderFailed(rt::Event& event) {
     const std::string productId = event.data["product_id"].text();
     const bool wasOrderSent = isPlayerWaitingFor(productId) && runningOrder_->isSent;
     if (!wasOrderSent) return;
-    const bool hasStoreReportedPayment = unfinishedProducts_.contains(productId);
-    if (hasStoreReportedPayment) return; // onVerified() ends the order when our server has checked the payment
+    // The store declines an order while a paid order for the same product is unfinished. onVerified() then ends the running
+    // order.
+    const bool isAlreadyPaid = unfinishedProducts_.contains(productId);
+    if (isAlreadyPaid) return;
 
     runningOrder_->bookEntry.markDeclined();
     rt::stores().syncToDisk(); // so that the failed order does not come back at the next start of the game
@@ -250,13 +252,14 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool isConfirmed) {
 void InAppPurchaseManger::onCredited(const PaidOrder& order, bool isOwnOrder) {
     finish(order);
     if (!isPlayerWaitingFor(order.productId)) return;
-    // The store accepts only one order for each product at a time. So `order` is either the order that the player has just
-    // placed, or an earlier order that had to be finished first.
-    const bool isEarlierOrder = !runningOrder_->isSent;
-    if (isEarlierOrder && !isOwnOrder)
-        sendOrderToStore(); // the earlier order was another player's, so now the current player can order the product
+    const bool isRunningOrder = runningOrder_->isSent; // otherwise, `order` is an earlier order for the same product
+    if (isRunningOrder) return endRunningOrder().onPaid(order.productId);
+
+    // The running order was not sent to the store yet, because the earlier order had to be finished first.
+    if (isOwnOrder)
+        endRunningOrder().onPaid(order.productId); // the player has just received the product, so they need not pay again
     else
-        endRunningOrder().onPaid(order.productId);
+        sendOrderToStore(); // another player has received the product, so the current player must still buy it
 }
 
 // The order stays unfinished, and the game tries again later. `isOwnOrder`: true if the current player is the buyer.

@@ -266,16 +266,16 @@ void WheelDialog::onSpinAnswer(Spin kind, const rt::Value& answer) {
 // Called if the response to a spin was lost. The server may have credited a prize anyway.
 void WheelDialog::onSpinAnswerLost(Spin kind) {
     isAnswerLost_ = true;
-    const auto onDataReloaded = [this, kind](const rt::Value& answer) {
-        const bool hasWon = findReceivedPrize().has_value();
-        if (hasWon) return onSpinAnswer(kind, answer); // also calls parseResponse()
+    // Called when the server has answered the command "update". Before this command, the game has reloaded the player's gold,
+    // lives and boosters.
+    const auto onUpdated = [this, kind](const rt::Value& answer) {
+        const bool hasReceivedPrize = findReceivedPrize().has_value();
+        if (hasReceivedPrize) return onSpinAnswer(kind, answer); // shows the prize and applies the rest of the answer
         Connection::parseResponse(answer);
         onSpinFailed("wheel_stuck"_text); // asks the player to try again
     };
     const auto failed = [this] { onSpinFailed("wheel_lost"_text); };
-    // After a lost response, the game reloads the player's data before it sends the next command. So send a command that does not
-    // start a new spin.
-    Connection::sendWheelCommand(wheelRequest("update"), {this, failed}, {this, onDataReloaded});
+    Connection::sendWheelCommand(wheelRequest("update"), {this, failed}, {this, onUpdated});
 }
 
 // Returns the index of the prize that the player has won, or nothing if the server has refused the spin.

@@ -147,24 +147,24 @@ void FacebookModule::onReport(const std::string& name, const Report& report) {
     const auto found = queues_.find(name);
     if (found == queues_.end()) return;
     const RequestQueue& queue = found->second;
-    // If an earlier request has timed out, its report can still arrive. A report does not tell to which request it belongs.
-    const bool mayBelongToEarlierRequest = queue.overdueReportCount > 0;
+    // If earlier requests have timed out, their reports can still arrive before the report of the current request.
+    const bool isProbablyLate = queue.reportsToSkip > 0;
     // To refresh the permissions, any report about permissions is good enough.
     const bool isAnyReportGoodEnough = !queue.requests.empty() && queue.requests.front().function == refreshFunction;
-    if (mayBelongToEarlierRequest && !isAnyReportGoodEnough)
-        onDoubtfulReport(name, report);
+    if (isProbablyLate && !isAnyReportGoodEnough)
+        skipReport(name, report);
     else
         acceptReport(name, report);
 }
 
-// Called if the report may belong to an earlier request that has timed out.
-void FacebookModule::onDoubtfulReport(const std::string& name, const Report& report) {
+// Called if the report probably belongs to an earlier request that has timed out.
+void FacebookModule::skipReport(const std::string& name, const Report& report) {
     RequestQueue& queue = queues_[name];
-    --queue.overdueReportCount;
+    --queue.reportsToSkip;
     const bool isRequestRunning = !queue.requests.empty();
     if (isRequestRunning) {
-        // Wait for another report. If there is none in time, onTimeout() uses this one.
-        queue.requests.front().doubtfulReport = report;
+        // Wait for the next report. If there is none in time, onTimeout() uses this one.
+        queue.requests.front().skippedReport = report;
         startTimeout(name, responseTimeout);
     } else if (queue.isUnused()) {
         queues_.erase(name);
@@ -174,16 +174,16 @@ void FacebookModule::onDoubtfulReport(const std::string& name, const Report& rep
 // Called if no report has arrived that certainly belongs to the current request.
 void FacebookModule::onTimeout(const std::string& name) {
     RequestQueue& queue = queues_[name];
-    const std::optional<Report> doubtfulReport = queue.requests.front().doubtfulReport;
-    if (doubtfulReport) return acceptReport(name, *doubtfulReport);
-    if (isSupported()) ++queue.overdueReportCount; // the report may still arrive
+    const std::optional<Report> skippedReport = queue.requests.front().skippedReport;
+    if (skippedReport) return acceptReport(name, *skippedReport);
+    if (isSupported()) ++queue.reportsToSkip; // the report may still arrive
     const Value reason = Value::record({{"error", "the Facebook module has not responded in time"}});
     finishFirstRequest(name, {Outcome::Failed, reason});
 }
 
 // Ends the current request with this report. From now on, the game no longer expects reports of earlier requests.
 void FacebookModule::acceptReport(const std::string& name, const Report& report) {
-    queues_[name].overdueReportCount = 0;
+    queues_[name].reportsToSkip = 0;
     finishFirstRequest(name, report);
 }
 
