@@ -91,7 +91,7 @@ void MinesweeperGamePanel::placeGoldAndRules(const rt::Rect& hint, double hintSc
 
     const double heightForGaps = fieldBounds_.top() - screenEdgeMargin - gold.height() - rules.height();
     const double gap = std::min(margin(), heightForGaps / 2); // above the gold display, and between the two controls
-    // If the hint panel is small, it begins lower. The gold display then begins there too, because it is small as well.
+    // The gold display begins at the same height as the hint panel, but not too close to the edge of the screen.
     const double goldTop = std::max(gap, hint.top());
     const rt::Rect goldBounds = placeAt(gold, topLeft, {hint.right() + margin(), goldTop});
     placeAt(rules, top, {goldBounds.centre().x, goldBounds.bottom() + gap});

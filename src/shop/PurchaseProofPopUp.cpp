@@ -56,11 +56,12 @@ void track(const char* path) { KontagentApiWrapperMobile::instance().trackEvent(
 void PurchaseProofPopUp::askToBuy(Booster& item, OwnedCallback<> bought, OwnedCallback<> closed) {
     const bool isAlreadyAsking = isOpen() && item_.get() == &item;
     if (isAlreadyAsking) return closed();
-    const bool canOpen = prepareToOpen();
-    // A "level booster" is a booster that the player is buying during a level: a single one, at a special price.
-    item.isLevelBooster = canOpen && isSoldAsLevelBooster(item);
-    if (!canOpen) return closed();
+    if (!prepareToOpen()) {
+        item.isLevelBooster = false; // the caller may have set this flag for the purchase, which does not take place now
+        return closed();
+    }
     item_ = item.shared_from_this();
+    item.isLevelBooster = isSoldAsLevelBooster(item); // true: the player buys a single booster at a special price
     onAccepted_ = std::move(bought);
     onClosed_ = std::move(closed);
     show();

@@ -188,14 +188,14 @@ void InAppPurchaseManger::onOrderFailed(rt::Event& event) {
     const std::string productId = event.data["product_id"].text();
     const bool wasOrderSent = isPlayerWaitingFor(productId) && runningOrder_->isSent;
     if (!wasOrderSent) return;
-    // The store declines an order while a paid order for the same product is unfinished. onVerified() then ends the running
-    // order.
+    // The store declines an order while a paid order for the same product is unfinished. Then ignore the failure, and wait until
+    // our server has checked the payment.
     const bool isAlreadyPaid = unfinishedProducts_.contains(productId);
     if (isAlreadyPaid) return;
 
     runningOrder_->bookEntry.markDeclined();
     rt::stores().syncToDisk(); // so that the failed order does not come back at the next start of the game
-    if (event.type == "canceled") return endRunningOrder().onFailed("canceled");
+    if (event.type == "canceled") return endRunningOrder().onFailed("canceled"); // shows no message
     failRunningOrder(event.data["error"].text("declined"), "purchase_failed"_text);
     restoreTransactions(); // an unfinished earlier order may be the reason why the store has declined this order
 }
@@ -252,10 +252,10 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool isConfirmed) {
 void InAppPurchaseManger::onCredited(const PaidOrder& order, bool isOwnOrder) {
     finish(order);
     if (!isPlayerWaitingFor(order.productId)) return;
-    const bool isRunningOrder = runningOrder_->isSent; // otherwise, `order` is an earlier order for the same product
-    if (isRunningOrder) return endRunningOrder().onPaid(order.productId);
+    // The store accepts only one order for each product at a time. So if the running order was sent, `order` is this order.
+    if (runningOrder_->isSent) return endRunningOrder().onPaid(order.productId);
 
-    // The running order was not sent to the store yet, because the earlier order had to be finished first.
+    // Otherwise, `order` is an earlier order for the same product, and the running order had to wait for it.
     if (isOwnOrder)
         endRunningOrder().onPaid(order.productId); // the player has just received the product, so they need not pay again
     else

@@ -266,9 +266,9 @@ void WheelDialog::onSpinAnswer(Spin kind, const rt::Value& answer) {
 // Called if the response to a spin was lost. The server may have credited a prize anyway.
 void WheelDialog::onSpinAnswerLost(Spin kind) {
     isAnswerLost_ = true;
-    // Called when the server has answered the command "update". Before this command, the game has reloaded the player's gold,
-    // lives and boosters.
     const auto onUpdated = [this, kind](const rt::Value& answer) {
+        // Before the command "update", the game has reloaded the player's gold, lives and boosters. If the player now has more
+        // than before the spin, this is the prize.
         const bool hasReceivedPrize = findReceivedPrize().has_value();
         if (hasReceivedPrize) return onSpinAnswer(kind, answer); // shows the prize and applies the rest of the answer
         Connection::parseResponse(answer);

@@ -19,8 +19,8 @@ std::string setting(std::string_view name) { return PellSocApi::settingsOf(PellS
 } // namespace
 
 void MMConnect::resumeSession(LoginCallback done) {
-    // After a restart, the game has no access token. The player must then log in again as soon as Mail.ru responds, even if the
-    // response is an error.
+    // After a restart, the game has no access token. The call below then only checks whether Mail.ru can be reached. If it can,
+    // the player must log in again.
     const bool hasToken = !access_token.empty();
     const std::vector<int> logoutCodes = hasToken ? std::vector{authorizationFailedCode} : RestAnswer::allErrorCodes;
     callApi("users.getInfo", Value::record({{"uids", uid}}), [done, logoutCodes](const RestAnswer& answer) {
