@@ -178,7 +178,7 @@ void MinerField::update() {
     // After the player has touched a mine, a cascade may still open cells. These cells increase the score, but cannot win the
     // game.
     const bool canWin = phase_ != Phase::AskingForHelp && phase_ != Phase::Lost;
-    if (canWin) openSurroundedCells();
+    if (canWin) openSurroundedCells(); // each opened cell calls update() again, so the game may be won afterwards
     recalculateScore();
     const bool areAllMinesOpen = countToOpenBomb() == 0;
     if (canWin && areAllMinesOpen) openAllAndWin();

@@ -179,7 +179,7 @@ void InAppPurchaseManger::letPlayerPay(const OrderBook::Entry& bookEntry) {
     const bool hasOrderEnded = !isPlayerWaitingFor(id); // true if the store has reported a result during the call
     if (hasCallSucceeded || hasOrderEnded) return;
     bookEntry.remove();
-    rt::stores().syncToDisk(); // so that the failed order does not come back at the next start of the game
+    rt::stores().syncToDisk(); // otherwise, after a crash, this player could get what an earlier buyer has paid for
     failRunningOrder("the request to the store has failed", "purchase_failed"_text);
 }
 
@@ -194,7 +194,7 @@ void InAppPurchaseManger::onOrderFailed(rt::Event& event) {
     if (isAlreadyPaid) return;
 
     runningOrder_->bookEntry.markDeclined();
-    rt::stores().syncToDisk(); // so that the failed order does not come back at the next start of the game
+    rt::stores().syncToDisk(); // otherwise, after a crash, this player could get what an earlier buyer has paid for
     if (event.type == "canceled") return endRunningOrder().onFailed("canceled"); // shows no message
     failRunningOrder(event.data["error"].text("declined"), "purchase_failed"_text);
     restoreTransactions(); // an unfinished earlier order may be the reason why the store has declined this order
@@ -252,7 +252,8 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool isConfirmed) {
 void InAppPurchaseManger::onCredited(const PaidOrder& order, bool isOwnOrder) {
     finish(order);
     if (!isPlayerWaitingFor(order.productId)) return;
-    // The store accepts only one order for each product at a time. So if the running order was sent, `order` is this order.
+    // If the running order was sent, the order book names its buyer for this product. So this buyer has just received the
+    // product, even if `order` is an earlier order that the store has reported late.
     if (runningOrder_->isSent) return endRunningOrder().onPaid(order.productId);
 
     // Otherwise, `order` is an earlier order for the same product, and the running order had to wait for it.

@@ -70,8 +70,8 @@ private:
         OrderBook::Buyer buyer; // the player who has pressed the buy button; another player can log in before the payment
         int promisedGold;       // the gold that the player was promised; the pack's sale can end before the payment
         Handler onPaid, onFailed;
-        bool isSent = false; // true if the order was sent to the store
-        OrderBook::Entry bookEntry = {};
+        bool isSent = false;             // true if the order was sent to the store
+        OrderBook::Entry bookEntry = {}; // empty until the order is sent
         rt::TimerId timer = 0;
     };
 

@@ -52,7 +52,7 @@ void SocApiNetwork::sigIt(rt::Value params) const {
 
 bool SocApiNetwork::isOnlineForOrder() const { return NetworkChecker::getInstance().networkAvailable(); }
 
-// If the purchase cannot start, neither `paid` nor `failed` is called.
+// If another purchase is running or there is no internet connection, neither `paid` nor `failed` is called.
 void SocApiNetwork::showPaymentOrOrderBox(double price, int /*count*/, const std::string& itemName, const std::string& itemType,
                                           OrderCallback paid, OrderCallback failed) {
     if (isOrderOpen_ && allowsOnlyOneOrder()) return;
