@@ -111,8 +111,6 @@ void Main::networkCheckerReady() {
     NetworkChecker::getInstance().off(NetworkChecker::STATUS, this, &Main::networkCheckerReady);
     const std::string system = rt::device().info->operatingSystem();
     Log::add("[Main] System ::", system, Dim::pixelWidth, "x", Dim::pixelHeight, "dpi", Dim::DPI);
-    const double heightPerWidth = double(rt::stage().pixelHeight()) / rt::stage().pixelWidth();
-    Dim::H2 = heightPerWidth * Dim::pixelWidth; // the screen's height in pixels
     rt::app().on(rt::App::KEY, this, &Main::onKeys);
     if (rt::app().isInForeground()) onActivate(); // the event App::ACTIVATE was dispatched before Main existed
 

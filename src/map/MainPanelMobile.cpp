@@ -107,12 +107,10 @@ void MainPanelMobile::placeTopRow() {
     const double goldPanelWidth = anchors_.widthWithoutAnimation(*panelSeeds_);
     const double margin = panelLife_->x(); // the space to the left of the lives; the gold needs the same space on its right
     const double neededWidth = std::trunc(margin + panelSeeds_->x() + goldPanelWidth);
-    const double missingWidth = std::trunc(neededWidth - EdgeAnchors::visibleArea().width);
-    if (missingWidth > 0) {
-        const double takenFromGap = missingWidth / 2;        // the gap between the two panels
-        const double takenFromEachMargin = missingWidth / 4; // the margins on the left and on the right
-        panelLife_->setX(panelLife_->x() - takenFromEachMargin);
-        panelSeeds_->setX(panelSeeds_->x() - (takenFromEachMargin + takenFromGap));
+    const double missingWidth = std::trunc(neededWidth - EdgeAnchors::visibleArea().width); // in whole units
+    if (missingWidth > 0) { // move the panels closer together, so that the space on their left and right stays equal
+        panelLife_->setX(panelLife_->x() - missingWidth * 1 / 4);
+        panelSeeds_->setX(panelSeeds_->x() - missingWidth * 3 / 4);
     }
     rt::DisplayObject& mail = getChild("btnMail");
     const bool coversMailButton = panelSeeds_->x() + goldPanelWidth + mailGap > mail.x();

@@ -69,6 +69,9 @@ rt::Point buttonPosition(const rt::Layout* layout, int location, int place, int 
     return {};
 }
 
+// `levelOfLocation` is a misleading name: it returns the location that contains the level.
+int locationOf(int level) { return LocationList::getInstance().levelOfLocation(level); }
+
 // Draws one step of the ring's animation. While `progress` grows from 0 to 1, the ring grows and fades out.
 void showPulse(rt::Picture& ring, double progress) {
     // Round the progress down, so that the ring changes only `pulseUpdatesPerSecond` times per second.
@@ -230,9 +233,8 @@ void Map::updateMap(bool instant) {
     setNewStatusLevels(instant);
     if (!hasReachedNewLevel) return;
 
-    const LocationList& locations = LocationList::getInstance();
-    const int previousLocation = locations.levelOfLocation(previousPlayerLevel_), location = locations.levelOfLocation(level);
-    if (location != previousLocation) { // create all decorations again, because the boss moves to the new location
+    const bool hasReachedNewLocation = locationOf(level) != locationOf(previousPlayerLevel_);
+    if (hasReachedNewLocation) { // create all decorations again, because the boss moves to the new location
         MapAnimatorHF::deleteAllAnimation();
         updateVisibleLocations();
     }

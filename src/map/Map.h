@@ -72,8 +72,9 @@ public:
     void mapGoToCurrentLevel(bool instant = false);
     void mapGoToCurrentBoss(bool instant = false);
     void startFromMenu() { mapGoToCurrentLevel(INSTANTLY); }
-    void updateMapBounds();
-    void updateMapElements(); // shows the level buttons and friends that are near the screen, and hides all others
+    void updateMapBounds();       // must be called when the size of the screen or the zoom has changed
+    void raiseUpperScrollLimit(); // lets the player scroll slightly further up, until the map shows other locations
+    void updateMapElements();     // shows the level buttons and friends that are near the screen, and hides all others
     void onResize(bool instant = true);
 
     // -- Map_levels.cpp: opening a level

@@ -51,7 +51,7 @@ void MapZoom::onPinch(rt::PinchEvent& event) {
     // The map is a child of `container_`. Move the map so that the pinched point is between the fingers again.
     const rt::Point fingersInContainer = container_->toLocal(event.centre);
     map.scrollTo(fingersInContainer - pinchedPoint_, Map::INSTANTLY);
-    map.updateMapBounds(); // scrollTo() resets the upper bound, but after a zoom, the player can scroll slightly further up
+    map.raiseUpperScrollLimit(); // otherwise, the map could jump back when the player touches it next
 }
 
 } // namespace hollyfen

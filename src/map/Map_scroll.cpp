@@ -37,8 +37,9 @@ int maxVisibleLocations() {
     return int(std::ceil(screenLength)) + 1; // one more, because the locations at both edges may be only partly visible
 }
 
-// Unloads the pictures of all locations outside this range.
-void unloadDistantPictures(int lowest, int highest) {
+// Unloads the decorations and pictures of all locations outside this range.
+void unloadLocationsExcept(int lowest, int highest) {
+    MapAnimatorHF::removeAnimationExceptLocation(lowest, highest);
     const int spare = Dim::HD ? 1 : 0; // keep the HD pictures of one more location on each side
     for (int location = 1; location <= Map::LOCNUM() + 1; ++location) {
         const bool isFarAway = location < lowest - spare || location > highest + spare;
@@ -124,26 +125,23 @@ void Map::endDrag() {
 
 int Map::locationAtTop() const { return int(std::ceil(y() / locationHeight)); }
 
-// Shows the locations that are on the screen, and unloads the locations that are far from it. Location 1 is at the map's lower
-// end.
+// Shows the pictures and the level buttons of the locations that are on the screen, and unloads distant locations.
 void Map::updateVisibleLocations() {
-    const int topLocation = locationAtTop();
-    topVisibleLocation_ = topLocation;
+    const int highest = locationAtTop();
+    const int lowest = std::max(1, highest - maxVisibleLocations() + 1);
+    topVisibleLocation_ = highest;
     setUpperScrollLimit(MapClouds::scrollLimit);
     placeClouds();
-
-    const int locationBelowScreen = std::max(0, topLocation - maxVisibleLocations()); // 0: location 1 is on the screen
     disposeLocationPictures();
-    for (int location = topLocation; location > locationBelowScreen; --location) showLocation(location);
+    for (int location = highest; location >= lowest; --location) showLocation(location);
 
-    // Keep the location below the screen in memory, and always at least two locations.
-    const int lowestLoaded = std::max(1, locationBelowScreen), highestLoaded = std::max(2, topLocation);
-    MapAnimatorHF::removeAnimationExceptLocation(lowestLoaded, highestLoaded);
-    unloadDistantPictures(lowestLoaded, highestLoaded);
+    // Only these locations have level buttons. Locations 1 and 2 always have them together.
+    const int highestWithButtons = std::max(highest, 2), lowestWithButtons = lowest == 2 ? 1 : lowest;
+    minActiveLevel_ = LocationList::firstLevelOfLocation(lowestWithButtons);
+    maxActiveLevel_ = LocationList::lastLevelOfLocation(std::min(highestWithButtons, LOCNUM()));
 
-    // The location below the screen needs no level buttons. But location 1 always gets them, because it may be on the screen.
-    minActiveLevel_ = lowestLoaded == 1 ? 1 : LocationList::firstLevelOfLocation(lowestLoaded + 1);
-    maxActiveLevel_ = LocationList::lastLevelOfLocation(std::min(highestLoaded, LOCNUM()));
+    const int locationBelow = lowestWithButtons - 1; // keep this location too
+    unloadLocationsExcept(locationBelow, highestWithButtons);
     updateMapElements();
 }
 
@@ -208,27 +206,30 @@ double Map::reachedHeight() {
 // Lets the player scroll up to `distance` map units beyond the location that they have reached.
 void Map::setUpperScrollLimit(double distance) { scrollBounds_.maxY = std::max(reachedHeight() + distance, scrollBounds_.minY); }
 
-// Places the clouds above the location that the player has reached.
+void Map::raiseUpperScrollLimit() { setUpperScrollLimit(MapClouds::scrollLimitAfterResize); }
+
+// Lets the clouds begin where the location that the player has reached ends.
 void Map::placeClouds() {
     if (!clouds_) initClouds();
-    // If the screen is higher than the reached part of the map, place the clouds at the upper edge of the screen.
-    const double screenHeight = scrollBounds_.minY; // in map units
-    const double heightAtUpperEdge = screenHeight - MapClouds::scrollLimit;
-    const double height = std::max(reachedHeight(), heightAtUpperEdge);
-    clouds_->setY(-height - MapClouds::upperEdgeDistance); // negative, because the map's lower end is at y = 0
+    const double screenHeight = scrollBounds_.minY;           // in map units
+    const double visibleCloudHeight = MapClouds::scrollLimit; // the player can scroll up until this much of the clouds is visible
+    // If the reached part of the map does not fill the screen, the clouds begin higher, at the upper edge of the screen.
+    const double heightWithoutClouds = std::max(reachedHeight(), screenHeight - visibleCloudHeight);
+    clouds_->setY(-heightWithoutClouds - MapClouds::upperEdgeDistance); // negative, because the map's lower end is at y = 0
 }
 
 // Calculates how far the player can scroll. Called when the size of the screen or the zoom has changed.
 void Map::updateMapBounds() {
     // Size of the part of the map that is on the screen, in map units.
     const double visibleWidth = Dim::W_S / Dim::mapScale, visibleHeight = Dim::screen.height / Dim::mapScale;
+    // The edges of the map in its own coordinates. Its lower edge is at y = 0.
     const bool isLandscape = Dim::W_S >= calcWidthMap;
-    const int widthLeftOfOrigin = isLandscape ? 0 : sideMargin; // on a portrait screen, the map begins at x = -sideMargin
-    // At each of these bounds, an edge of the map is at the same edge of the screen.
-    scrollBounds_.minY = visibleHeight;                                   // lower edge
-    scrollBounds_.maxX = widthLeftOfOrigin;                               // left edge
-    scrollBounds_.minX = widthLeftOfOrigin - calcWidthMap + visibleWidth; // right edge
-    setUpperScrollLimit(MapClouds::scrollLimitAfterResize);
+    const int leftEdge = isLandscape ? 0 : -sideMargin, rightEdge = leftEdge + calcWidthMap;
+    // The player can scroll until an edge of the map is at the same edge of the screen.
+    scrollBounds_.maxX = -leftEdge;
+    scrollBounds_.minX = visibleWidth - rightEdge;
+    scrollBounds_.minY = visibleHeight;
+    raiseUpperScrollLimit();
     placeClouds();
     if (clouds_->needsCentring()) clouds_->centre();
     hideUnreadableNumbers();

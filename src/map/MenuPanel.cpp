@@ -105,10 +105,10 @@ void MenuPanel::onPlay() {
         SeeYouDialog::getInstance().hideForced(); // the quit dialog must not prevent the start of the game
     if (SyncDialog::hasInstance() || Dialog::hasAnyDialog()) return;
     const bool isWindowWaiting = !Dialog::queue().empty(); // it is not on the screen yet, so it does not prevent the start
-    if (isWindowWaiting) Dialog::cleanAll();               // removes the dark shade behind windows
+    if (isWindowWaiting) Dialog::cleanAll();               // only removes the dark shade behind windows, not the waiting window
     Connection::passingToMapScreen = true; // until the map is shown, the player is not asked to choose between two saves
-    const auto openMapOrFirstLevel = [] { Display::getInstance().initLayers(); };
-    LevelLoadingPanel::getInstance().show(openMapOrFirstLevel, 0, LevelLoadingPanel::Entrance::Immediate);
+    const auto startGame = [] { Display::getInstance().initLayers(); }; // opens the map, or the first level for a new player
+    LevelLoadingPanel::getInstance().show(startGame, 0, LevelLoadingPanel::Entrance::Immediate);
     KontagentApiWrapperMobile::instance().trackEvent("main_menu/start_game");
     Connection::getStock(); // loads the current sales, which the map shows
 }

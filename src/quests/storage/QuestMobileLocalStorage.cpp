@@ -50,11 +50,11 @@ std::string QuestMobileLocalStorage::checkUserName() { return PellSocApi::networ
 
 // Returns true if `lists_` was read from the current save. The player may have changed to another account since then.
 bool QuestMobileLocalStorage::isCurrentSaveLoaded() const {
-    const std::string currentNetwork = checkUserName(); // returns the code of the player's social network
-    if (currentNetwork != networkOfLists()) return false;
-    const rt::Value questsInSave = Connection::load(currentNetwork)[questsSaveKey];
+    if (currentNetwork() != networkOfLists()) return false;
+    const rt::Value questsInSave = Connection::load(currentNetwork())[questsSaveKey];
     if (!hasQuestsInSave_) return !questsInSave.isRecord();
-    // Another account of the same network has another save. `lists_` shares its data with its own save, so compare the objects.
+    // `lists_` contains the same object as the save from which it was read, not a copy. The save of another account of the same
+    // network contains another object.
     return questsInSave.isSameObject(lists_.data());
 }
 
@@ -62,9 +62,9 @@ bool QuestMobileLocalStorage::isCurrentSaveLoaded() const {
 bool QuestMobileLocalStorage::switchToCurrentSave() {
     if (!config_.exists()) config_ = readConfig(LOCAL_CONFIG);
     if (isCurrentSaveLoaded()) return false;
-    const std::string currentNetwork = checkUserName(); // returns the code of the player's social network
-    const rt::Value questsInSave = Connection::load(currentNetwork)[questsSaveKey];
-    currentUserNameSave_ = currentNetwork; // networkOfLists() returns this member
+    const std::string network = currentNetwork();
+    const rt::Value questsInSave = Connection::load(network)[questsSaveKey];
+    currentUserNameSave_ = network; // networkOfLists() returns this member
     hasQuestsInSave_ = questsInSave.isRecord();
     lists_ = QuestLists(questsInSave);
     if (!hasQuestsInSave_) migrateFromBinary(); // an earlier version of the game may have stored the quests in a separate file

@@ -50,6 +50,7 @@ public:
 
 private:
     static std::string checkUserName(); // in spite of its name, returns the code of the social network whose save is current
+    static std::string currentNetwork() { return checkUserName(); }
     const std::string& networkOfLists() const { return currentUserNameSave_; }
     bool isCurrentSaveLoaded() const; // returns true if `lists_` was read from the current save
     bool switchToCurrentSave();

@@ -16,6 +16,14 @@ constexpr double shiftSeconds = 0.5;
 constexpr int columnSize = 3;             // further icons are inserted at the top
 constexpr std::size_t yTweenProperty = 1; // index of the property y in a tween with moveTo(x, y)
 
+// Returns the slot to which an icon moves when a new icon appears at the top and `freedSlot` has become free.
+int slotAfterReplacement(int slot, int freedSlot, int previousIconsSlot) {
+    if (slot < freedSlot) return slot + 1; // moves down, because the new icon needs slot 1
+    const bool isBelowFreedSlot = slot > freedSlot && slot <= columnSize;
+    if (isBelowFreedSlot) return slot;
+    return previousIconsSlot + 1; // an icon below the column follows the previous icon
+}
+
 } // namespace
 
 QuestsListView::QuestsListView(rt::Sprite& holder) : listHolder_(holder) {
@@ -32,13 +40,13 @@ void QuestsListView::removeAllIcons() {
 void QuestsListView::updateList() {
     const std::shared_ptr<QuestListItemView> newIcon = createMissingIcons();
     const std::optional<int> freedSlot = removeIconsOfEndedQuests();
-    // True if the new icon replaces one of the first three icons, and at least two other icons are left.
-    const bool isIconReplaced = newIcon && freedSlot && *freedSlot <= columnSize && icons_.size() > 2;
+    const bool isIconReplaced = newIcon && freedSlot && *freedSlot <= columnSize;
+    const bool canKeepOrder = isIconReplaced && icons_.size() > 2; // with fewer icons, there is no order to keep
     const bool hasTooManyIcons = std::ssize(icons_) > columnSize;
-    if (isIconReplaced)
-        closeGap(*newIcon, *freedSlot);
+    if (canKeepOrder)
+        insertKeepingOrder(*newIcon, *freedSlot);
     else if (freedSlot || hasTooManyIcons)
-        stackIcons(newIcon.get());
+        sortByCreation(newIcon.get());
     updateTutorial();
 }
 
@@ -88,7 +96,7 @@ std::optional<int> QuestsListView::removeIconsOfEndedQuests() {
 }
 
 // Arranges all icons from top to bottom: first the new icon, if there is one, then the others in the order of their creation.
-void QuestsListView::stackIcons(const QuestListItemView* newIcon) {
+void QuestsListView::sortByCreation(const QuestListItemView* newIcon) {
     int slot = newIcon ? 2 : 1;
     for (Icon& icon : icons_) {
         if (icon.view.get() == newIcon)
@@ -98,24 +106,17 @@ void QuestsListView::stackIcons(const QuestListItemView* newIcon) {
     }
 }
 
-// Puts the new icon on top, and closes the gap that a removed icon has left. The icons above the gap move down by one slot, and
-// the icons below the gap stay where they are.
-void QuestsListView::closeGap(const QuestListItemView& newIcon, int gap) {
-    int slot = 1;
+// Puts the new icon on top, in place of an icon that was removed from `freedSlot`. The other icons keep their order.
+void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int freedSlot) {
+    int previousSlot = 1;
     for (Icon& icon : icons_) {
         if (icon.view.get() == &newIcon) {
             putNewIconOnTop(icon);
             continue;
         }
-        const bool isAboveGap = icon.slot < gap;
-        const bool isBelowGap = icon.slot > gap && icon.slot <= columnSize;
-        if (isAboveGap)
-            slot = icon.slot + 1;
-        else if (isBelowGap)
-            slot = icon.slot;
-        else
-            ++slot; // the icon was below the first three icons, and follows the previous icon
+        const int slot = slotAfterReplacement(icon.slot, freedSlot, previousSlot);
         moveIconToSlot(icon, slot);
+        previousSlot = slot;
     }
 }
 
@@ -125,15 +126,15 @@ void QuestsListView::putNewIconOnTop(Icon& icon) {
     icon.appearTween->setEndValue(yTweenProperty, slotY(icon)); // the icon is still sliding in
 }
 
-// Moves the icon to another slot. If the icon is still sliding in, `appearTween` continues, because its end may start the
-// tutorial. But the newer `shiftTween` decides where the icon is.
 void QuestsListView::moveIconToSlot(Icon& icon, int slot) {
+    assignSlot(icon, slot);
     const auto onArrived = [this, appearTween = icon.appearTween] {
-        rt::clock().remove(appearTween); // it would otherwise move the icon back to its first slot
+        // `appearTween` may still be running. It had no effect while the newer `shiftTween` was running, but now it would move
+        // the icon to its first slot.
+        rt::clock().remove(appearTween);
         onIconArrived();
     };
-    assignSlot(icon, slot);
-    rt::clock().remove(icon.shiftTween);
+    rt::clock().remove(icon.shiftTween); // the icon may still be moving to another slot
     icon.shiftTween = rt::clock()
                           .tween(icon.view.get(), shiftSeconds)
                           .moveTo(columnX, slotY(icon))

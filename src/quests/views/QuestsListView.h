@@ -31,8 +31,8 @@ private:
     std::shared_ptr<QuestListItemView> createMissingIcons();
     void createIcon(const std::shared_ptr<QuestItem>& quest);
     std::optional<int> removeIconsOfEndedQuests();
-    void stackIcons(const QuestListItemView* newIcon);
-    void closeGap(const QuestListItemView& newIcon, int gap);
+    void sortByCreation(const QuestListItemView* newIcon);
+    void insertKeepingOrder(const QuestListItemView& newIcon, int freedSlot);
     void putNewIconOnTop(Icon& icon);
     void moveIconToSlot(Icon& icon, int slot);
     void updateTutorial();
