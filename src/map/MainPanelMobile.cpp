@@ -101,20 +101,28 @@ void MainPanelMobile::onResize() {
     updateQuestButtons();
 }
 
-// Fits the panels with the lives and the gold into the width of the screen. If there is no room for the mail button beside them,
-// moves it below them.
+// The top row consists of the lives, the gold and the mail button. If there is no room for the mail button, moves it below the
+// gold.
 void MainPanelMobile::placeTopRow() {
-    const double goldPanelWidth = anchors_.widthWithoutAnimation(*panelSeeds_);
-    const double margin = panelLife_->x(); // the space to the left of the lives; the gold needs the same space on its right
-    const double neededWidth = std::trunc(margin + panelSeeds_->x() + goldPanelWidth);
-    const double missingWidth = std::trunc(neededWidth - EdgeAnchors::visibleArea().width); // in whole units
-    if (missingWidth > 0) { // move the panels closer together, so that the space on their left and right stays equal
-        panelLife_->setX(panelLife_->x() - missingWidth * 1 / 4);
-        panelSeeds_->setX(panelSeeds_->x() - missingWidth * 3 / 4);
-    }
+    fitTopRowIntoScreen();
+    const rt::DisplayObject& goldPanel = *panelSeeds_;
     rt::DisplayObject& mail = getChild("btnMail");
-    const bool coversMailButton = panelSeeds_->x() + goldPanelWidth + mailGap > mail.x();
-    if (coversMailButton) mail.setY(panelSeeds_->y() + panelSeeds_->height() + mailGap);
+    const double goldPanelEnd = goldPanel.x() + anchors_.widthWithoutAnimation(goldPanel);
+    const bool hasRoomForMail = goldPanelEnd + mailGap <= mail.x();
+    if (!hasRoomForMail) mail.setY(goldPanel.y() + goldPanel.height() + mailGap);
+}
+
+// If the screen is too narrow for the lives and the gold, moves them to the middle of the screen and closer together.
+void MainPanelMobile::fitTopRowIntoScreen() {
+    rt::DisplayObject &livesPanel = *panelLife_, &goldPanel = *panelSeeds_;
+    const double margin = livesPanel.x(); // the same on both sides
+    const double neededWidth = std::trunc(margin + goldPanel.x() + anchors_.widthWithoutAnimation(goldPanel));
+    const double missingWidth = std::trunc(neededWidth - EdgeAnchors::visibleArea().width);
+    if (missingWidth <= 0) return;
+    const double distanceToMiddle = missingWidth / 2;
+    const double approach = missingWidth / 4; // how far each panel moves towards the other panel
+    livesPanel.setX(livesPanel.x() - (distanceToMiddle - approach));
+    goldPanel.setX(goldPanel.x() - (distanceToMiddle + approach));
 }
 
 void MainPanelMobile::updateSocNetworkPanel() {

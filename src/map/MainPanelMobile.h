@@ -46,6 +46,7 @@ protected:
 
 private:
     void placeTopRow();
+    void fitTopRowIntoScreen();
     rt::Point questsPosition() const;
 
     void listenToQuestUpdates();

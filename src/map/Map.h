@@ -114,6 +114,7 @@ protected:
 private:
     struct ScrollBounds { // smallest and largest position of the map; at `maxY`, the highest reachable location is visible
         double minX = 0, maxX = 0, minY = 0, maxY = 0;
+        double screenHeight() const { return minY; } // in map units; at `minY`, the lower edges of map and screen are equal
     };
     struct Drag {
         int touchId;
@@ -136,7 +137,8 @@ private:
     void disposeLocationPictures();
     void initClouds();
     static double reachedHeight();
-    void setUpperScrollLimit(double distance);
+    // Lets the player scroll up to `distance` map units beyond the location that they have reached.
+    void setUpperScrollLimit(double distance) { scrollBounds_.maxY = std::max(reachedHeight() + distance, scrollBounds_.minY); }
     void placeClouds();
     void scrollToLevel(int level, bool instant);
     void hideUnreadableNumbers();

@@ -26,6 +26,7 @@ constexpr double pictureScale = Map::locationHeight / Map::mapSize.height;
 constexpr int levelsWidth = Dim::SOC_W;
 constexpr int sideMargin = (Map::calcWidthMap - levelsWidth) / 2; // width of the strip on each side of this column
 constexpr int levelShownAsBoss = 7;
+constexpr int startLocationCount = 2;  // how many locations belong to the start of the map
 constexpr double minNumberHeight = 11; // height in pixels below which the number on a level button is unreadable
 
 std::string pictureName(int location) { return Root3dAsset::TEXTURE_MAP_ + std::to_string(location); }
@@ -135,13 +136,12 @@ void Map::updateVisibleLocations() {
     disposeLocationPictures();
     for (int location = highest; location >= lowest; --location) showLocation(location);
 
-    // Only these locations have level buttons. Locations 1 and 2 always have them together.
-    const int highestWithButtons = std::max(highest, 2), lowestWithButtons = lowest == 2 ? 1 : lowest;
-    minActiveLevel_ = LocationList::firstLevelOfLocation(lowestWithButtons);
-    maxActiveLevel_ = LocationList::lastLevelOfLocation(std::min(highestWithButtons, LOCNUM()));
-
-    const int locationBelow = lowestWithButtons - 1; // keep this location too
-    unloadLocationsExcept(locationBelow, highestWithButtons);
+    // The start of the map is always loaded as a whole, even if only one of its locations is on the screen.
+    const int lowestNeeded = lowest <= startLocationCount ? 1 : lowest;
+    const int highestNeeded = std::max(highest, startLocationCount);
+    unloadLocationsExcept(lowestNeeded - 1, highestNeeded); // keeps one more location below the screen
+    minActiveLevel_ = LocationList::firstLevelOfLocation(lowestNeeded);
+    maxActiveLevel_ = LocationList::lastLevelOfLocation(std::min(highestNeeded, LOCNUM()));
     updateMapElements();
 }
 
@@ -203,18 +203,12 @@ double Map::reachedHeight() {
     return locationHeight * playerLocation;
 }
 
-// Lets the player scroll up to `distance` map units beyond the location that they have reached.
-void Map::setUpperScrollLimit(double distance) { scrollBounds_.maxY = std::max(reachedHeight() + distance, scrollBounds_.minY); }
-
-void Map::raiseUpperScrollLimit() { setUpperScrollLimit(MapClouds::scrollLimitAfterResize); }
-
 // Lets the clouds begin where the location that the player has reached ends.
 void Map::placeClouds() {
     if (!clouds_) initClouds();
-    const double screenHeight = scrollBounds_.minY;           // in map units
     const double visibleCloudHeight = MapClouds::scrollLimit; // the player can scroll up until this much of the clouds is visible
     // If the reached part of the map does not fill the screen, the clouds begin higher, at the upper edge of the screen.
-    const double heightWithoutClouds = std::max(reachedHeight(), screenHeight - visibleCloudHeight);
+    const double heightWithoutClouds = std::max(reachedHeight(), scrollBounds_.screenHeight() - visibleCloudHeight);
     clouds_->setY(-heightWithoutClouds - MapClouds::upperEdgeDistance); // negative, because the map's lower end is at y = 0
 }
 
@@ -222,13 +216,12 @@ void Map::placeClouds() {
 void Map::updateMapBounds() {
     // Size of the part of the map that is on the screen, in map units.
     const double visibleWidth = Dim::W_S / Dim::mapScale, visibleHeight = Dim::screen.height / Dim::mapScale;
-    // The edges of the map in its own coordinates. Its lower edge is at y = 0.
-    const bool isLandscape = Dim::W_S >= calcWidthMap;
-    const int leftEdge = isLandscape ? 0 : -sideMargin, rightEdge = leftEdge + calcWidthMap;
+    // The map's edges, relative to its position. Its pictures are centred on the screen.
+    const int leftEdge = (Dim::W_S - calcWidthMap) / 2, rightEdge = leftEdge + calcWidthMap, lowerEdge = 0;
     // The player can scroll until an edge of the map is at the same edge of the screen.
     scrollBounds_.maxX = -leftEdge;
     scrollBounds_.minX = visibleWidth - rightEdge;
-    scrollBounds_.minY = visibleHeight;
+    scrollBounds_.minY = visibleHeight - lowerEdge;
     raiseUpperScrollLimit();
     placeClouds();
     if (clouds_->needsCentring()) clouds_->centre();
@@ -258,5 +251,7 @@ void Map::onResize(bool instant) {
     updateMap(instant);
     mapGoToCurrentLevel(INSTANTLY);
 }
+
+void Map::raiseUpperScrollLimit() { setUpperScrollLimit(MapClouds::scrollLimitAfterResize); }
 
 } // namespace hollyfen

@@ -32,6 +32,12 @@ constexpr double touchReenableDelay = 6000;      // milliseconds
 constexpr EdgeAnchors::Rule childAlign[] = {
     {"btnPlay", EdgeAnchors::BOTTOM}, {"btnSettings", EdgeAnchors::BOTTOM_RIGHT}, {"socNetworkPanel", EdgeAnchors::BOTTOM}};
 
+// A window that is not on the screen yet does not prevent the start of the game, so it must not darken the screen either.
+void removeShadeOfWaitingWindow() {
+    const bool isWindowWaiting = !Dialog::queue().empty();
+    if (isWindowWaiting) Dialog::cleanAll(); // removes the shade, but not the window
+}
+
 // Each background has an atlas of its own, which has the same name.
 rt::PicturePtr makeBackground(const char* name) { return rt::make<rt::Picture>(textureOf(/*atlas=*/name, name)); }
 
@@ -104,8 +110,7 @@ void MenuPanel::onPlay() {
     if (SeeYouDialog::hasInstance())
         SeeYouDialog::getInstance().hideForced(); // the quit dialog must not prevent the start of the game
     if (SyncDialog::hasInstance() || Dialog::hasAnyDialog()) return;
-    const bool isWindowWaiting = !Dialog::queue().empty(); // it is not on the screen yet, so it does not prevent the start
-    if (isWindowWaiting) Dialog::cleanAll();               // only removes the dark shade behind windows, not the waiting window
+    removeShadeOfWaitingWindow();
     Connection::passingToMapScreen = true; // until the map is shown, the player is not asked to choose between two saves
     const auto startGame = [] { Display::getInstance().initLayers(); }; // opens the map, or the first level for a new player
     LevelLoadingPanel::getInstance().show(startGame, 0, LevelLoadingPanel::Entrance::Immediate);

@@ -38,6 +38,8 @@ void addProgress(rt::Value condition, const rt::Value& message) {
 
 } // namespace
 
+std::string QuestMobileLocalStorage::checkUserName() { return PellSocApi::network(); }
+
 rt::Value QuestMobileLocalStorage::configOf(int id) const {
     for (const auto& [key, record] : config_.members())
         if (record["quest_id"].integer(-1) == id) return record;
@@ -46,15 +48,12 @@ rt::Value QuestMobileLocalStorage::configOf(int id) const {
 
 // -- selecting the save
 
-std::string QuestMobileLocalStorage::checkUserName() { return PellSocApi::network(); }
-
 // Returns true if `lists_` was read from the current save. The player may have changed to another account since then.
 bool QuestMobileLocalStorage::isCurrentSaveLoaded() const {
-    if (currentNetwork() != networkOfLists()) return false;
-    const rt::Value questsInSave = Connection::load(currentNetwork())[questsSaveKey];
-    if (!hasQuestsInSave_) return !questsInSave.isRecord();
-    // `lists_` contains the same object as the save from which it was read, not a copy. The save of another account of the same
-    // network contains another object.
+    if (currentSaveName() != loadedSaveName_) return false;
+    const rt::Value questsInSave = Connection::load(currentSaveName())[questsSaveKey];
+    if (!questsInSave.isRecord()) return !hasQuestsInSave_; // the save contains no quests, as before
+    // If another account of the same social network has logged in, the save has the same name, but contains another object.
     return questsInSave.isSameObject(lists_.data());
 }
 
@@ -62,9 +61,9 @@ bool QuestMobileLocalStorage::isCurrentSaveLoaded() const {
 bool QuestMobileLocalStorage::switchToCurrentSave() {
     if (!config_.exists()) config_ = readConfig(LOCAL_CONFIG);
     if (isCurrentSaveLoaded()) return false;
-    const std::string network = currentNetwork();
-    const rt::Value questsInSave = Connection::load(network)[questsSaveKey];
-    currentUserNameSave_ = network; // networkOfLists() returns this member
+    const std::string saveName = currentSaveName();
+    const rt::Value questsInSave = Connection::load(saveName)[questsSaveKey];
+    loadedSaveName_ = saveName;
     hasQuestsInSave_ = questsInSave.isRecord();
     lists_ = QuestLists(questsInSave);
     if (!hasQuestsInSave_) migrateFromBinary(); // an earlier version of the game may have stored the quests in a separate file
@@ -81,9 +80,9 @@ void QuestMobileLocalStorage::dispatchChange(bool anotherSave) {
 }
 
 void QuestMobileLocalStorage::save() {
-    Log::i("[Quest] saveCurrentUserState (" + networkOfLists() + ")", lists_.data());
+    Log::i("[Quest] saveCurrentUserState (" + currentUserNameSave() + ")", lists_.data());
     hasQuestsInSave_ = true;
-    Connection::save(rt::Value::record({{std::string(questsSaveKey), lists_.data()}}), networkOfLists());
+    Connection::save(rt::Value::record({{std::string(questsSaveKey), lists_.data()}}), loadedSaveName_);
 }
 
 // -- handling messages from QuestManager
@@ -200,7 +199,7 @@ void QuestMobileLocalStorage::syncFromSave(const rt::Value& localSave, const rt:
 // added again later, nothing changes, because merge() keeps the higher progress.
 void QuestMobileLocalStorage::migrateFromBinary() {
     Log::i("[Quest] migrateFromBinary");
-    const std::string& oldFile = networkOfLists(); // the file was named after the social network
+    const std::string& oldFile = loadedSaveName_; // the file had the same name as the save
     if (!isCurrentSaveLoaded() || !rt::storage().exists(oldFile)) return;
     const auto bytes = rt::storage().read(oldFile);
     if (!bytes) return Log::e("Error load quests data from local save");

@@ -49,9 +49,10 @@ public:
     void migrateFromBinary();
 
 private:
-    static std::string checkUserName(); // in spite of its name, returns the code of the social network whose save is current
-    static std::string currentNetwork() { return checkUserName(); }
-    const std::string& networkOfLists() const { return currentUserNameSave_; }
+    // A save has the name of the player's social network, or "no" for a guest. So two accounts of a network have the same name.
+    static std::string currentSaveName() { return checkUserName(); }
+    static std::string checkUserName();
+    const std::string& currentUserNameSave() const { return loadedSaveName_; }
     bool isCurrentSaveLoaded() const; // returns true if `lists_` was read from the current save
     bool switchToCurrentSave();
     void dispatchChange(bool anotherSave);
@@ -64,9 +65,7 @@ private:
     bool countProgress(const rt::Value& message);
 
     rt::Value config_;
-    // The code of the social network from whose save `lists_` was read; "no" for a guest. Call networkOfLists() to read this
-    // member.
-    std::string currentUserNameSave_;
+    std::string loadedSaveName_; // name of the save from which `lists_` was read
     QuestLists lists_;
     bool hasQuestsInSave_ = false; // true if the save contains quest data; false for example before the player's first quest
 };

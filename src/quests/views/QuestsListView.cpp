@@ -16,14 +16,6 @@ constexpr double shiftSeconds = 0.5;
 constexpr int columnSize = 3;             // further icons are inserted at the top
 constexpr std::size_t yTweenProperty = 1; // index of the property y in a tween with moveTo(x, y)
 
-// Returns the slot to which an icon moves when a new icon appears at the top and `freedSlot` has become free.
-int slotAfterReplacement(int slot, int freedSlot, int previousIconsSlot) {
-    if (slot < freedSlot) return slot + 1; // moves down, because the new icon needs slot 1
-    const bool isBelowFreedSlot = slot > freedSlot && slot <= columnSize;
-    if (isBelowFreedSlot) return slot;
-    return previousIconsSlot + 1; // an icon below the column follows the previous icon
-}
-
 } // namespace
 
 QuestsListView::QuestsListView(rt::Sprite& holder) : listHolder_(holder) {
@@ -38,16 +30,21 @@ void QuestsListView::removeAllIcons() {
 }
 
 void QuestsListView::updateList() {
-    const std::shared_ptr<QuestListItemView> newIcon = createMissingIcons();
+    const std::shared_ptr<QuestListItemView> newIcon = createMissingIcons(); // below the other icons, if there is room
     const std::optional<int> freedSlot = removeIconsOfEndedQuests();
-    const bool isIconReplaced = newIcon && freedSlot && *freedSlot <= columnSize;
-    const bool canKeepOrder = isIconReplaced && icons_.size() > 2; // with fewer icons, there is no order to keep
-    const bool hasTooManyIcons = std::ssize(icons_) > columnSize;
-    if (canKeepOrder)
-        insertKeepingOrder(*newIcon, *freedSlot);
-    else if (freedSlot || hasTooManyIcons)
-        sortByCreation(newIcon.get());
+    const bool isColumnTooLong = std::ssize(icons_) > columnSize;
+    if (freedSlot || isColumnTooLong) rearrangeIcons(newIcon.get(), freedSlot);
     updateTutorial();
+}
+
+// Closes the gap of a removed icon, and puts the new icon, if there is one, on top.
+void QuestsListView::rearrangeIcons(const QuestListItemView* newIcon, std::optional<int> freedSlot) {
+    const bool isIconReplaced = newIcon && freedSlot && *freedSlot <= columnSize;
+    const bool hasOrderToKeep = icons_.size() > 2; // the new icon and at least two others
+    if (isIconReplaced && hasOrderToKeep)
+        insertKeepingOrder(*newIcon, *freedSlot);
+    else
+        sortByCreation(newIcon);
 }
 
 // Returns the icon that was created last; null: none was missing.
@@ -106,7 +103,7 @@ void QuestsListView::sortByCreation(const QuestListItemView* newIcon) {
     }
 }
 
-// Puts the new icon on top, in place of an icon that was removed from `freedSlot`. The other icons keep their order.
+// Puts the new icon on top, and moves the icons above `freedSlot` down by one slot. The icons below it stay where they are.
 void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int freedSlot) {
     int previousSlot = 1;
     for (Icon& icon : icons_) {
@@ -114,7 +111,11 @@ void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int fr
             putNewIconOnTop(icon);
             continue;
         }
-        const int slot = slotAfterReplacement(icon.slot, freedSlot, previousSlot);
+        int slot = icon.slot;
+        if (slot < freedSlot)
+            ++slot;
+        else if (slot == freedSlot || slot > columnSize) // rare, because the player usually has at most three quests
+            slot = previousSlot + 1;
         moveIconToSlot(icon, slot);
         previousSlot = slot;
     }
@@ -128,13 +129,13 @@ void QuestsListView::putNewIconOnTop(Icon& icon) {
 
 void QuestsListView::moveIconToSlot(Icon& icon, int slot) {
     assignSlot(icon, slot);
+    rt::clock().remove(icon.shiftTween);
+    // If the icon is still sliding in, do not remove `appearTween` yet, because the tutorial may start when it ends. But only the
+    // newer `shiftTween` moves the icon from now on.
     const auto onArrived = [this, appearTween = icon.appearTween] {
-        // `appearTween` may still be running. It had no effect while the newer `shiftTween` was running, but now it would move
-        // the icon to its first slot.
         rt::clock().remove(appearTween);
         onIconArrived();
     };
-    rt::clock().remove(icon.shiftTween); // the icon may still be moving to another slot
     icon.shiftTween = rt::clock()
                           .tween(icon.view.get(), shiftSeconds)
                           .moveTo(columnX, slotY(icon))

@@ -31,6 +31,7 @@ private:
     std::shared_ptr<QuestListItemView> createMissingIcons();
     void createIcon(const std::shared_ptr<QuestItem>& quest);
     std::optional<int> removeIconsOfEndedQuests();
+    void rearrangeIcons(const QuestListItemView* newIcon, std::optional<int> freedSlot);
     void sortByCreation(const QuestListItemView* newIcon);
     void insertKeepingOrder(const QuestListItemView& newIcon, int freedSlot);
     void putNewIconOnTop(Icon& icon);
