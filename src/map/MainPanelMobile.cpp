@@ -112,17 +112,18 @@ void MainPanelMobile::placeTopRow() {
     if (!hasRoomForMail) mail.setY(goldPanel.y() + goldPanel.height() + mailGap);
 }
 
-// If the screen is too narrow for the lives and the gold, moves them to the middle of the screen and closer together.
+// If the screen is too narrow for the lives and the gold, moves them closer together.
 void MainPanelMobile::fitTopRowIntoScreen() {
-    rt::DisplayObject &livesPanel = *panelLife_, &goldPanel = *panelSeeds_;
-    const double margin = livesPanel.x(); // the same on both sides
+    rt::DisplayObject& livesPanel = *panelLife_;
+    rt::DisplayObject& goldPanel = *panelSeeds_; // "seeds" is an older name for gold
+    const double margin = livesPanel.x();        // the same on both sides
     const double neededWidth = std::trunc(margin + goldPanel.x() + anchors_.widthWithoutAnimation(goldPanel));
     const double missingWidth = std::trunc(neededWidth - EdgeAnchors::visibleArea().width);
     if (missingWidth <= 0) return;
-    const double distanceToMiddle = missingWidth / 2;
-    const double approach = missingWidth / 4; // how far each panel moves towards the other panel
-    livesPanel.setX(livesPanel.x() - (distanceToMiddle - approach));
-    goldPanel.setX(goldPanel.x() - (distanceToMiddle + approach));
+    const double toMiddle = -missingWidth / 2; // moves both panels to the left, because the screen ends further left
+    const double approach = missingWidth / 4;  // moves the panels towards each other
+    livesPanel.setX(livesPanel.x() + (toMiddle + approach));
+    goldPanel.setX(goldPanel.x() + (toMiddle - approach));
 }
 
 void MainPanelMobile::updateSocNetworkPanel() {

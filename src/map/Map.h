@@ -133,6 +133,7 @@ private:
     void glideToTarget();
     int locationAtTop() const;
     void updateVisibleLocations();
+    void showPictures(int lowestLocation, int highestLocation);
     void showLocation(int location);
     void disposeLocationPictures();
     void initClouds();

@@ -131,18 +131,22 @@ void Map::updateVisibleLocations() {
     const int highest = locationAtTop();
     const int lowest = std::max(1, highest - maxVisibleLocations() + 1);
     topVisibleLocation_ = highest;
-    setUpperScrollLimit(MapClouds::scrollLimit);
+    setUpperScrollLimit(MapClouds::scrollLimit); // after a zoom, this limit is higher until other locations appear
     placeClouds();
-    disposeLocationPictures();
-    for (int location = highest; location >= lowest; --location) showLocation(location);
+    showPictures(lowest, highest);
 
     // The start of the map is always loaded as a whole, even if only one of its locations is on the screen.
     const int lowestNeeded = lowest <= startLocationCount ? 1 : lowest;
     const int highestNeeded = std::max(highest, startLocationCount);
-    unloadLocationsExcept(lowestNeeded - 1, highestNeeded); // keeps one more location below the screen
+    unloadLocationsExcept(lowestNeeded - 1, highestNeeded); // frees memory, but keeps one more location below the screen
     minActiveLevel_ = LocationList::firstLevelOfLocation(lowestNeeded);
     maxActiveLevel_ = LocationList::lastLevelOfLocation(std::min(highestNeeded, LOCNUM()));
-    updateMapElements();
+    updateMapElements(); // shows the buttons from `minActiveLevel_` to `maxActiveLevel_`
+}
+
+void Map::showPictures(int lowestLocation, int highestLocation) {
+    disposeLocationPictures();
+    for (int location = highestLocation; location >= lowestLocation; --location) showLocation(location);
 }
 
 void Map::showLocation(int location) {
@@ -216,13 +220,14 @@ void Map::placeClouds() {
 void Map::updateMapBounds() {
     // Size of the part of the map that is on the screen, in map units.
     const double visibleWidth = Dim::W_S / Dim::mapScale, visibleHeight = Dim::screen.height / Dim::mapScale;
-    // The map's edges, relative to its position. Its pictures are centred on the screen.
-    const int leftEdge = (Dim::W_S - calcWidthMap) / 2, rightEdge = leftEdge + calcWidthMap, lowerEdge = 0;
+    // The map's edges in its own coordinates.
+    const int middle = Dim::W_S / 2; // onResize() puts the middle of the pictures there
+    const int leftEdge = middle - calcWidthMap / 2, rightEdge = middle + calcWidthMap / 2, lowerEdge = 0;
     // The player can scroll until an edge of the map is at the same edge of the screen.
     scrollBounds_.maxX = -leftEdge;
     scrollBounds_.minX = visibleWidth - rightEdge;
     scrollBounds_.minY = visibleHeight - lowerEdge;
-    raiseUpperScrollLimit();
+    raiseUpperScrollLimit(); // sets `maxY`
     placeClouds();
     if (clouds_->needsCentring()) clouds_->centre();
     hideUnreadableNumbers();

@@ -32,7 +32,6 @@ constexpr double touchReenableDelay = 6000;      // milliseconds
 constexpr EdgeAnchors::Rule childAlign[] = {
     {"btnPlay", EdgeAnchors::BOTTOM}, {"btnSettings", EdgeAnchors::BOTTOM_RIGHT}, {"socNetworkPanel", EdgeAnchors::BOTTOM}};
 
-// A window that is not on the screen yet does not prevent the start of the game, so it must not darken the screen either.
 void removeShadeOfWaitingWindow() {
     const bool isWindowWaiting = !Dialog::queue().empty();
     if (isWindowWaiting) Dialog::cleanAll(); // removes the shade, but not the window
@@ -110,10 +109,10 @@ void MenuPanel::onPlay() {
     if (SeeYouDialog::hasInstance())
         SeeYouDialog::getInstance().hideForced(); // the quit dialog must not prevent the start of the game
     if (SyncDialog::hasInstance() || Dialog::hasAnyDialog()) return;
-    removeShadeOfWaitingWindow();
+    removeShadeOfWaitingWindow();          // a window that is not on the screen yet does not prevent the start
     Connection::passingToMapScreen = true; // until the map is shown, the player is not asked to choose between two saves
     const auto startGame = [] { Display::getInstance().initLayers(); }; // opens the map, or the first level for a new player
-    LevelLoadingPanel::getInstance().show(startGame, 0, LevelLoadingPanel::Entrance::Immediate);
+    LevelLoadingPanel::getInstance().show(startGame, /*timeout=*/0, LevelLoadingPanel::Entrance::Immediate);
     KontagentApiWrapperMobile::instance().trackEvent("main_menu/start_game");
     Connection::getStock(); // loads the current sales, which the map shows
 }

@@ -111,11 +111,13 @@ void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int fr
             putNewIconOnTop(icon);
             continue;
         }
-        int slot = icon.slot;
-        if (slot < freedSlot)
-            ++slot;
-        else if (slot == freedSlot || slot > columnSize) // rare, because the player usually has at most three quests
-            slot = previousSlot + 1;
+        int slot = 0;
+        if (icon.slot < freedSlot)
+            slot = icon.slot + 1;
+        else if (icon.slot > freedSlot && icon.slot <= columnSize)
+            slot = icon.slot;
+        else
+            slot = previousSlot + 1; // an icon that had no place in the column follows the previous icon
         moveIconToSlot(icon, slot);
         previousSlot = slot;
     }
@@ -130,17 +132,16 @@ void QuestsListView::putNewIconOnTop(Icon& icon) {
 void QuestsListView::moveIconToSlot(Icon& icon, int slot) {
     assignSlot(icon, slot);
     rt::clock().remove(icon.shiftTween);
-    // If the icon is still sliding in, do not remove `appearTween` yet, because the tutorial may start when it ends. But only the
-    // newer `shiftTween` moves the icon from now on.
-    const auto onArrived = [this, appearTween = icon.appearTween] {
-        rt::clock().remove(appearTween);
-        onIconArrived();
-    };
     icon.shiftTween = rt::clock()
                           .tween(icon.view.get(), shiftSeconds)
                           .moveTo(columnX, slotY(icon))
-                          .onComplete(this, onArrived)
+                          .onComplete(this, [this, appearTween = icon.appearTween] { onIconShifted(appearTween); })
                           .shared_from_this();
+}
+
+void QuestsListView::onIconShifted(const std::shared_ptr<rt::Tween>& appearTween) {
+    rt::clock().remove(appearTween); // if the icon was still sliding in, it must now stay in its new slot
+    onIconArrived();
 }
 
 void QuestsListView::assignSlot(Icon& icon, int slot) {
