@@ -120,10 +120,10 @@ void MainPanelMobile::fitTopRowIntoScreen() {
     const double neededWidth = std::trunc(margin + goldPanel.x() + anchors_.widthWithoutAnimation(goldPanel));
     const double missingWidth = std::trunc(neededWidth - EdgeAnchors::visibleArea().width);
     if (missingWidth <= 0) return;
-    const double toMiddle = -missingWidth / 2; // moves both panels to the left, because the screen ends further left
-    const double approach = missingWidth / 4;  // moves the panels towards each other
-    livesPanel.setX(livesPanel.x() + (toMiddle + approach));
-    goldPanel.setX(goldPanel.x() + (toMiddle - approach));
+    // Half of the missing width is taken from the gap between the panels, and the other half from the margins on both sides.
+    const double takenFromGap = missingWidth / 2, takenFromLeftMargin = missingWidth / 4;
+    livesPanel.setX(livesPanel.x() - takenFromLeftMargin);
+    goldPanel.setX(goldPanel.x() - (takenFromLeftMargin + takenFromGap));
 }
 
 void MainPanelMobile::updateSocNetworkPanel() {

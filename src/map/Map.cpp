@@ -224,8 +224,7 @@ void Map::updateMap(bool instant) {
     if (!isOnStage()) return; // the map is updated anyway when the player enters it
     const int level = Main::player.level();
     Log::add("[Map] updateMap :: now:", instant, "level before:", previousPlayerLevel_, "level:", level);
-    setUpperScrollLimit(MapClouds::scrollLimit);
-    placeClouds();
+    updateClouds();
     const bool hasReachedNewLevel = level != previousPlayerLevel_;
     if (!hasReachedNewLevel) Log::add("[Map] updateMap :: FAIL"); // the player's level is unchanged, which is not an error
     const bool markerWalks = hasReachedNewLevel && !instant;

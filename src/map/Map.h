@@ -114,7 +114,7 @@ protected:
 private:
     struct ScrollBounds { // smallest and largest position of the map; at `maxY`, the highest reachable location is visible
         double minX = 0, maxX = 0, minY = 0, maxY = 0;
-        double screenHeight() const { return minY; } // in map units; at `minY`, the lower edges of map and screen are equal
+        double screenHeight() const { return minY; } // in map units; at `minY`, the map's lower edge is at the screen's
     };
     struct Drag {
         int touchId;
@@ -140,6 +140,7 @@ private:
     static double reachedHeight();
     // Lets the player scroll up to `distance` map units beyond the location that they have reached.
     void setUpperScrollLimit(double distance) { scrollBounds_.maxY = std::max(reachedHeight() + distance, scrollBounds_.minY); }
+    void updateClouds();
     void placeClouds();
     void scrollToLevel(int level, bool instant);
     void hideUnreadableNumbers();

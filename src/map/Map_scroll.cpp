@@ -131,8 +131,7 @@ void Map::updateVisibleLocations() {
     const int highest = locationAtTop();
     const int lowest = std::max(1, highest - maxVisibleLocations() + 1);
     topVisibleLocation_ = highest;
-    setUpperScrollLimit(MapClouds::scrollLimit); // after a zoom, this limit is higher until other locations appear
-    placeClouds();
+    updateClouds();
     showPictures(lowest, highest);
 
     // The start of the map is always loaded as a whole, even if only one of its locations is on the screen.
@@ -207,6 +206,12 @@ double Map::reachedHeight() {
     return locationHeight * playerLocation;
 }
 
+// Places the clouds, and lets the player scroll a little way into them.
+void Map::updateClouds() {
+    setUpperScrollLimit(MapClouds::scrollLimit);
+    placeClouds();
+}
+
 // Lets the clouds begin where the location that the player has reached ends.
 void Map::placeClouds() {
     if (!clouds_) initClouds();
@@ -220,9 +225,8 @@ void Map::placeClouds() {
 void Map::updateMapBounds() {
     // Size of the part of the map that is on the screen, in map units.
     const double visibleWidth = Dim::W_S / Dim::mapScale, visibleHeight = Dim::screen.height / Dim::mapScale;
-    // The map's edges in its own coordinates.
-    const int middle = Dim::W_S / 2; // onResize() puts the middle of the pictures there
-    const int leftEdge = middle - calcWidthMap / 2, rightEdge = middle + calcWidthMap / 2, lowerEdge = 0;
+    // The map's edges in its own coordinates. `mapBG_` contains the pictures, and its position is their middle.
+    const int leftEdge = int(mapBG_->x()) - calcWidthMap / 2, rightEdge = leftEdge + calcWidthMap, lowerEdge = 0;
     // The player can scroll until an edge of the map is at the same edge of the screen.
     scrollBounds_.maxX = -leftEdge;
     scrollBounds_.minX = visibleWidth - rightEdge;

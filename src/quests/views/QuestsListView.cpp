@@ -103,7 +103,8 @@ void QuestsListView::sortByCreation(const QuestListItemView* newIcon) {
     }
 }
 
-// Puts the new icon on top, and moves the icons above `freedSlot` down by one slot. The icons below it stay where they are.
+// Puts the new icon on top, after another icon was removed from `freedSlot`. The icons above this slot move down by one slot, and
+// the icons below it stay where they are.
 void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int freedSlot) {
     int previousSlot = 1;
     for (Icon& icon : icons_) {
@@ -117,7 +118,7 @@ void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int fr
         else if (icon.slot > freedSlot && icon.slot <= columnSize)
             slot = icon.slot;
         else
-            slot = previousSlot + 1; // an icon that had no place in the column follows the previous icon
+            slot = previousSlot + 1; // the icon was below the column, or shared the slot of the removed icon
         moveIconToSlot(icon, slot);
         previousSlot = slot;
     }
@@ -131,17 +132,16 @@ void QuestsListView::putNewIconOnTop(Icon& icon) {
 
 void QuestsListView::moveIconToSlot(Icon& icon, int slot) {
     assignSlot(icon, slot);
+    const auto onArrived = [this, appearTween = icon.appearTween] {
+        rt::clock().remove(appearTween); // if the icon was still sliding in, it must now stay in its new slot
+        onIconArrived();
+    };
     rt::clock().remove(icon.shiftTween);
     icon.shiftTween = rt::clock()
                           .tween(icon.view.get(), shiftSeconds)
                           .moveTo(columnX, slotY(icon))
-                          .onComplete(this, [this, appearTween = icon.appearTween] { onIconShifted(appearTween); })
+                          .onComplete(this, onArrived)
                           .shared_from_this();
-}
-
-void QuestsListView::onIconShifted(const std::shared_ptr<rt::Tween>& appearTween) {
-    rt::clock().remove(appearTween); // if the icon was still sliding in, it must now stay in its new slot
-    onIconArrived();
 }
 
 void QuestsListView::assignSlot(Icon& icon, int slot) {

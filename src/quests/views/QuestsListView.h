@@ -24,8 +24,7 @@ public:
 private:
     struct Icon {
         std::shared_ptr<QuestListItemView> view;
-        // Lets the icon slide in. Runs until its end even if `shiftTween` moves the icon meanwhile, because its end may start the
-        // tutorial.
+        // Lets the icon slide in. Keeps running while `shiftTween` moves the icon, because its end may start the tutorial.
         std::shared_ptr<rt::Tween> appearTween;
         std::shared_ptr<rt::Tween> shiftTween; // moves the icon to another slot; has priority, because it is newer
         int slot = 0;                          // place in the column; 1 is the top
@@ -42,7 +41,6 @@ private:
     void updateTutorial();
     static void assignSlot(Icon& icon, int slot);
     static double slotY(const Icon& icon); // returns the y position of the icon's slot
-    void onIconShifted(const std::shared_ptr<rt::Tween>& appearTween);
     void onIconArrived();
 
     rt::Sprite& listHolder_;
