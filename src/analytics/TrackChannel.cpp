@@ -23,7 +23,7 @@ void TrackChannel::send(const std::string& type, const Value& values) {
     if (!userId.empty() && type != "request") fields.set("user_", userId);
     fields.set("event", type);
     for (const auto& [name, value] : values.members()) {
-        const bool isKnown = value.exists() && value.number() >= 0; // an unknown number is -1; for a text, number() returns 0
+        const bool isKnown = value.exists() && value.number() >= 0; // callers pass -1 for an unknown number; a word counts as 0
         if (isKnown) fields.set(name, value);
     }
     if (!secret.empty()) fields.set("sig", signature(fields));

@@ -248,7 +248,7 @@ void AssetUpdate::onWatchdogTimer() {
     checkNetwork();
 }
 
-// Returns true if the update cannot go on without an internet connection.
+// Returns true if onWatchdogTimer() must react to a missing internet connection.
 bool AssetUpdate::needsNetworkNow() const {
     const bool isDownloading = request_ != 0;
     if (isDownloading) { // a download that still receives data needs no help, even if it delays the response to the check
@@ -256,8 +256,9 @@ bool AssetUpdate::needsNetworkNow() const {
         return idleTime >= networkTimeout;
     }
     if (isStageRunning_) return false; // the update is unpacking or saving files
-    // The update waits for its next attempt. After the first archive, the alert of onFailed() must be enough for the player.
-    return archiveIndex_ == 0;
+    // The update waits for its next attempt. Once it has installed an archive, it waits without telling the player again.
+    const bool hasInstalledAnArchive = archiveIndex_ > 0;
+    return !hasInstalledAnArchive;
 }
 
 void AssetUpdate::waitNetwork() {

@@ -97,14 +97,16 @@ void rotateScreen(Orientation orientation) {
 
 bool mustNotRotate() { return WebBrowser::onScreen || Shell::get().blocksRotation(); }
 
-// Called every two seconds. Rotates the screen if the system has asked for this, and if two checks in a row see the device in the
-// same new orientation. This way, a short movement of the device does not rotate the screen.
+// Called every two seconds, and when the size of the screen has changed. Rotates the screen if the system has asked for this, and
+// if two checks in a row see the device in the same new orientation. This way, a short movement of the device does not rotate the
+// screen.
 void checkOrientation() {
     bool& isRotationRequested = screenWatcher->systemOrientOn;
     if (!isRotationRequested || !Dim::autoOrient || mustNotRotate()) return;
     Log::add("Try Orient");
     const Orientation device = rt::device().info->deviceOrientation();
-    const std::optional<Orientation> wanted = screenOrientationFor(device); // empty if the device lies flat
+    // Empty if the device lies flat, or if its orientation is unknown.
+    const std::optional<Orientation> wanted = screenOrientationFor(device);
     const bool needsRotation = wanted && rt::device().info->screenOrientation() != *wanted;
     std::optional<Orientation>& seenByFirstCheck = screenWatcher->prevOrientation;
     if (needsRotation && !seenByFirstCheck) {
@@ -114,8 +116,8 @@ void checkOrientation() {
     if (needsRotation && seenByFirstCheck == device) rotateScreen(*wanted);
     // The request has been handled, even if the screen was not rotated. The system sends a new request when the device is turned.
     isRotationRequested = false;
-    const bool liesFlat = !wanted;
-    if (!liesFlat) seenByFirstCheck.reset(); // if it lies flat, the result of the first check also counts for the next request
+    // If the device lies flat, keep the result of the first check for the next request.
+    if (wanted) seenByFirstCheck.reset();
 }
 
 // The game rotates the screen itself, because a rotation by the operating system could interrupt an animation.

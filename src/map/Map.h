@@ -114,7 +114,8 @@ protected:
 private:
     struct ScrollBounds { // smallest and largest position of the map; at `maxY`, the highest reachable location is visible
         double minX = 0, maxX = 0, minY = 0, maxY = 0;
-        double screenHeight() const { return minY; } // in map units; at `minY`, the map's lower edge is at the screen's
+        // In map units. Equals `minY`, because the lower edges of the map and of the screen are then at the same place.
+        double screenHeight() const { return minY; }
     };
     struct Drag {
         int touchId;

@@ -88,7 +88,8 @@ void Map::showTouchShine(MapLevel& button) {
     button.showShine(touchShine_, touchShineSeconds);
 }
 
-// Fades out the beam of light, and takes it off the button. showTouchShine() uses the same beam again and ends the fading.
+// Fades out the beam of light, and then takes it off the button. If the player touches another button before that,
+// showTouchShine() moves the same beam there and ends the fading.
 void Map::fadeTouchShine(const MapLevel& button) {
     const bool isShineOnButton = touchShine_ && button.shineHolder && touchShine_->parent() == button.shineHolder.get();
     if (!isShineOnButton || isTouchShineFading_) return;

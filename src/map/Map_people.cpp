@@ -90,7 +90,8 @@ void Map::onFriendsLoaded() {
     // The player may be logging in, so no level must open automatically.
     cancelAutomaticLevelOpening();
     initAvatars(/*opensLevelAfterWalk=*/false);
-    if (hasMarkerWalked_) startWalk(); // initAvatars() has replaced the marker, and the new marker finishes the walk
+    // initAvatars() has replaced the marker, perhaps in the middle of its walk. The new marker then finishes the walk.
+    if (hasMarkerWalked_) startWalk();
 }
 
 // -- the marker

@@ -225,8 +225,8 @@ void Map::placeClouds() {
 void Map::updateMapBounds() {
     // Size of the part of the map that is on the screen, in map units.
     const double visibleWidth = Dim::W_S / Dim::mapScale, visibleHeight = Dim::screen.height / Dim::mapScale;
-    // The map's edges in its own coordinates. `mapBG_` contains the pictures, and its position is their middle.
-    const int leftEdge = int(mapBG_->x()) - calcWidthMap / 2, rightEdge = leftEdge + calcWidthMap, lowerEdge = 0;
+    // The map's edges in its own coordinates. The middle of the pictures is at x = W_S / 2, see onResize().
+    const int leftEdge = (Dim::W_S - calcWidthMap) / 2, rightEdge = leftEdge + calcWidthMap, lowerEdge = 0;
     // The player can scroll until an edge of the map is at the same edge of the screen.
     scrollBounds_.maxX = -leftEdge;
     scrollBounds_.minX = visibleWidth - rightEdge;

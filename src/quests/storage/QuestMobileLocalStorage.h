@@ -51,6 +51,7 @@ public:
 private:
     // A save has the name of the player's social network, or "no" for a guest. So two accounts of a network have the same name.
     static std::string currentSaveName() { return checkUserName(); }
+    // These two functions have misleading names: they return the names of saves, not of players.
     static std::string checkUserName();
     const std::string& currentUserNameSave() const { return loadedSaveName_; }
     bool isCurrentSaveLoaded() const; // returns true if `lists_` was read from the current save
