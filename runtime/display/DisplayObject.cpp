@@ -74,23 +74,25 @@ Matrix DisplayObject::matrix() const {
 
 // The opposite of matrix(): sets the position, scale, rotation and skew so that matrix() returns `m`. The pivot stays.
 void DisplayObject::setMatrix(const Matrix& m) {
-    // The formulas of matrix() are:
-    //     a = scaleX * cos(rotation)      c = -scaleY * sin(rotation + skew)
-    //     b = scaleX * sin(rotation)      d =  scaleY * cos(rotation + skew)
-    // A negative scale has the same effect as half a turn, so `m` does not tell the signs of the scales. scaleX keeps its sign.
+    // `m` does not tell whether scaleX is negative, because this looks like half a turn. So scaleX keeps its sign.
     const double signX = scaleX_ < 0 ? -1 : 1;
-    const double absScaleX = std::hypot(m.a, m.b), absScaleY = std::hypot(m.c, m.d);
-    const double rotationAndSkew = std::atan2(-m.c, m.d); // if scaleY is positive
-    const double rotation = absScaleX != 0 ? std::atan2(signX * m.b, signX * m.a) : rotationAndSkew;
+    const double scaleX = signX * std::hypot(m.a, m.b);
+    double scaleY = std::hypot(m.c, m.d);
 
-    // Choose the sign of scaleY that gives the smaller skew.
-    const double skewIfPositive = absScaleY != 0 ? normalizedAngle(rotationAndSkew - rotation) : 0;
-    const bool isScaleYNegative = std::abs(skewIfPositive) > std::numbers::pi / 2;
-    const double skew = isScaleYNegative ? normalizedAngle(skewIfPositive + std::numbers::pi) : skewIfPositive;
+    // How far `m` rotates each axis. If an axis has no length, it has no angle of its own, so use the angle of the other axis.
+    double angleOfX = std::atan2(signX * m.b, signX * m.a), angleOfY = std::atan2(-m.c, m.d);
+    if (scaleX == 0) angleOfX = angleOfY;
+    if (scaleY == 0) angleOfY = angleOfX;
 
-    setScaleX(signX * absScaleX);
-    setScaleY(isScaleYNegative ? -absScaleY : absScaleY);
-    setRotation(rotation);
+    double skew = normalizedAngle(angleOfY - angleOfX);
+    const bool isMirrored = std::abs(skew) > std::numbers::pi / 2;
+    if (isMirrored) {
+        scaleY = -scaleY;
+        skew = normalizedAngle(skew + std::numbers::pi);
+    }
+    setScaleX(scaleX);
+    setScaleY(scaleY);
+    setRotation(angleOfX);
     skew_ = std::abs(skew) < 1e-12 ? 0 : skew; // ignore rounding errors
     setPosition(m.tx + m.a * pivotX_ + m.c * pivotY_, m.ty + m.b * pivotX_ + m.d * pivotY_);
 }

@@ -42,26 +42,23 @@ std::vector<LetterPart> partsFromBottomToTop(cairo_path_t& letter) {
     return parts;
 }
 
-// Widens the gap between the stem and the dot of letters like "i" and "!". Otherwise, the stroke that makes the letter bolder
-// would fill this gap.
+// Widens the gap between the stem and the dot of a letter, because the stroke that makes the letter bolder would fill it. The dot
+// of "i" moves up. The dot of "!" stays, and the stem above it becomes shorter.
 void widenGapAtDot(cairo_t* cr, double boldStroke) {
     const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
     const double maxShift = GlyphCache::maxLetterDotShift * boldStroke;
     const double minGap = boldStroke + maxShift; // the stroke fills the part `boldStroke` of the gap
-    double shift = 0;                            // how far the current part moves up: at least as far as the lower parts
     double topOfLowerParts = HUGE_VAL, maxHeightOfLowerParts = 0;
+    double shift = 0; // stays 0 for the lowest part
     for (const LetterPart& part : partsFromBottomToTop(*path)) {
         const double gap = topOfLowerParts - part.bottom;
-        const bool isAboveLowerParts = gap > 0; // false for a part beside or inside a lower part, such as the hole of an "o"
-        if (isAboveLowerParts) {
-            const double missingGap = minGap - gap;
-            shift = std::min(std::max(shift, missingGap), maxShift);
-        }
-        const bool isTallestSoFar = part.height() > maxHeightOfLowerParts;
-        if (isTallestSoFar)
-            part.moveBottomUp(shift); // the stem of "!" becomes shorter, so that the letter does not become taller
+        // The second dot of "ü" lies beside the first dot, not above it. So it moves as far as the first dot.
+        if (gap > 0) shift = std::clamp(minGap - gap, shift, maxShift);
+        const bool isTallerThanLowerParts = part.height() > maxHeightOfLowerParts; // like the stem of "!"
+        if (isTallerThanLowerParts)
+            part.moveBottomUp(shift);
         else
-            part.moveUp(shift); // the dot of "i" keeps its shape
+            part.moveUp(shift);
         topOfLowerParts = std::min(topOfLowerParts, part.top);
         maxHeightOfLowerParts = std::max(maxHeightOfLowerParts, part.height());
     }

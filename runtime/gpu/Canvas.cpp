@@ -66,8 +66,8 @@ bool isPixelForPixel(const Matrix& place, const Rect& area, const Rect& texels) 
            isWhole(texels.y);
 }
 
-// Chooses how to read a texture that is drawn over `area`, and there covers `pixelCount` pixels of the target. isPixelForPixel()
-// explains the other parameters.
+// Chooses how to read the pixels of a texture. `texels` is the part of the texture that is drawn, in pixels. It fills `area`,
+// which `place` converts to pixels of the target. There, it covers `pixelCount` pixels.
 Sampling chooseSampling(Texture::Storage& storage, const Rect& texels, const Matrix& place, const Rect& area, double pixelCount,
                         bool smooth) {
     // If each texture pixel fills exactly one screen pixel, Sampling::Nearest looks the same as Smooth and is twice as fast.
@@ -79,10 +79,11 @@ Sampling chooseSampling(Texture::Storage& storage, const Rect& texels, const Mat
         const bool isShrunk = std::min(scaleX, scaleY) < 1;
         return isShrunk ? Sampling::Smooth : Sampling::Nearest;
     }
-    // Below half of the texture's size, Smooth would leave out pixels too. So read a copy that has half or a quarter of the size.
+    // Below half of the texture's size, Smooth would leave out pixels too. So read a smaller copy of the texture.
     const bool isBelowHalfSize = pixelCount < texels.width * texels.height / 4;
     if (!isBelowHalfSize || !storage.hasMipmaps()) return Sampling::Smooth;
-    return std::max(scaleX, scaleY) < maxQuarterSizeScale ? Sampling::QuarterSize : Sampling::HalfSize;
+    const bool isMuchSmaller = scaleX < maxQuarterSizeScale && scaleY < maxQuarterSizeScale;
+    return isMuchSmaller ? Sampling::QuarterSize : Sampling::HalfSize;
 }
 
 // Passes a colour matrix to the shader. Filter.h explains the 20 numbers: each row ends with a number that is added to the
@@ -210,7 +211,7 @@ int Canvas::findOrAddEffect(const ShaderEffect& effect) {
 // Paints an object that has a mask or a rotated clip rectangle, together with its children. Changes `state_`, which paintAt()
 // restores afterwards.
 void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& rotatedClip) {
-    // First record the group without its filter. The filter is then applied to the group as a whole.
+    // First record the group without any filter. Below, its own filter and the filters of its ancestors change the whole group.
     Pass group = recordPass({.matrix = state_.matrix, .clip = state_.clip}, [&] { object.paint(*this); });
     const PixelBox drawnArea = group.drawnArea.intersected(state_.clip);
     if (drawnArea.empty()) return;
@@ -222,14 +223,12 @@ void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const
         addMask(effect, *filter->mask, maskedArea);
     }
     const bool hasEffect = effect != ShaderEffect{identityColorMatrix};
-    state_.effectIndex = hasEffect ? findOrAddEffect(effect) : -1;
+    state_.effectIndex = hasEffect ? findOrAddEffect(effect) : -1; // for the quad that is added now
 
-    // The next quad shows the group with this effect. Usually, it shows a texture into which the group was drawn. A single quad
-    // needs no such texture.
     if (isSinglePlainQuad(group) && !rotatedClip)
         addOnlyQuadOf(group);
     else
-        drawOffscreen(std::move(group), drawnArea, rotatedClip);
+        drawOffscreen(std::move(group), drawnArea, rotatedClip); // adds a quad with a texture that shows the group
 }
 
 // Returns true if the group is one quad that has no effect and no clip rectangle of its own.
@@ -265,13 +264,13 @@ void Canvas::addOnlyQuadOf(const Pass& group) {
         quad.corners[i] = {group.vertices[i].x, group.vertices[i].y};
         quad.textureCorners[i] = {group.vertices[i].u, group.vertices[i].v};
     }
-    const std::uint32_t premultiplied = group.vertices[0].color;
-    quad.alpha = double(premultiplied >> 24) / 255; // if this is 0, addQuad() ignores the quad
-    // addQuad() multiplies the colour by alpha again, so divide it first.
-    const auto channel = [&](int shift) {
-        return unsigned(std::lround(std::min(255.0, double(premultiplied >> shift & 0xff) / quad.alpha)));
+    const std::uint32_t vertexColor = group.vertices[0].color; // 0xAABBGGRR, multiplied by alpha
+    quad.alpha = double(vertexColor >> 24) / 255;              // if this is 0, addQuad() ignores the quad
+    const auto channel = [&](int shift) {                      // addQuad() multiplies by alpha again, so divide first
+        return unsigned(std::lround(std::min(255.0, double(vertexColor >> shift & 0xff) / quad.alpha)));
     };
-    quad.color = channel(0) << 16 | channel(8) << 8 | channel(16);
+    const unsigned red = channel(0), green = channel(8), blue = channel(16);
+    quad.color = red << 16 | green << 8 | blue;
     addQuad(quad);
 }
 

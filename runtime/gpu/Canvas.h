@@ -161,6 +161,7 @@ private:
     std::vector<PixelBox> changedParts(const Pass& pass);
     static std::optional<std::size_t> findQuadThatFills(const PixelBox& part, const Pass& pass);
     static Pass passForPart(const Pass& whole, const PixelBox& part);
+    static void copyVisibleQuads(const DrawCall& call, const Pass& from, std::size_t firstQuad, Pass& to);
     static void cutOutHiddenArea(const PixelBox& hidden, Pass& pass);
     void drawPasses();
     void uploadVertices();

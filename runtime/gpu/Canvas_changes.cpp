@@ -240,8 +240,8 @@ std::vector<Canvas::PixelBox> Canvas::changedParts(const Pass& pass) {
     return parts;
 }
 
-// Keeps large quads, such as a background, from drawing in the area `hidden`. Must be called before the draw call with the opaque
-// quad that covers this area is added.
+// Keeps the large quads of a pass, such as a background, from drawing in the area `hidden`. Must be called before the opaque quad
+// that hides this area is added.
 void Canvas::cutOutHiddenArea(const PixelBox& hidden, Pass& pass) {
     for (const DrawCall& call : std::exchange(pass.calls, {})) {
         const std::span firstQuad(&pass.vertices[call.firstQuadInPass * 4], 4);
@@ -276,33 +276,41 @@ std::optional<std::size_t> Canvas::findQuadThatFills(const PixelBox& part, const
     return lastFound;
 }
 
-// Returns a copy of a pass with only those quads that are visible in `part`.
+// Copies the draw call `call` from the pass `from` to the pass `to`, with only those quads that are visible there. Leaves out all
+// quads before `firstQuad`.
+void Canvas::copyVisibleQuads(const DrawCall& call, const Pass& from, std::size_t firstQuad, Pass& to) {
+    DrawCall copy = call;
+    copy.firstQuadInPass = to.vertices.size() / 4;
+    copy.quadCount = 0;
+    const std::size_t end = call.firstQuadInPass + call.quadCount;
+    for (std::size_t quad = std::max(call.firstQuadInPass, firstQuad); quad < end; ++quad) {
+        const std::span corners(&from.vertices[quad * 4], 4);
+        const bool isVisible = !boxOf(corners).intersected(call.clip).intersected(to.clip).empty();
+        if (!isVisible) continue;
+        to.vertices.insert(to.vertices.end(), corners.begin(), corners.end());
+        ++copy.quadCount;
+    }
+    if (copy.quadCount > 0) to.calls.push_back(copy);
+}
+
+// Returns a pass that draws only the part `part` of the pass `whole`.
 Canvas::Pass Canvas::passForPart(const Pass& whole, const PixelBox& part) {
-    const std::optional<std::size_t> fillingQuad = findQuadThatFills(part, whole); // hides all quads before it
-    const std::size_t firstVisibleQuad = fillingQuad.value_or(0);
     Pass partPass;
     partPass.clip = part;
     partPass.target = whole.target;
     partPass.targetArea = whole.targetArea;
-    partPass.clearsTarget = whole.clearsTarget && !fillingQuad;
     partPass.background = whole.background;
     partPass.backgroundAlpha = whole.backgroundAlpha;
+
+    // If an opaque quad fills the whole part, nobody can see the background and the quads before this quad.
+    const std::optional<std::size_t> fillingQuad = findQuadThatFills(part, whole);
+    partPass.clearsTarget = whole.clearsTarget && !fillingQuad;
     for (const DrawCall& call : whole.calls) {
-        DrawCall partCall = call;
-        partCall.firstQuadInPass = partPass.vertices.size() / 4;
-        bool hidesEarlierCalls = false;
-        const std::size_t end = call.firstQuadInPass + call.quadCount;
-        for (std::size_t quad = std::max(call.firstQuadInPass, firstVisibleQuad); quad < end; ++quad) {
-            const std::span corners(&whole.vertices[quad * 4], 4);
-            const bool isVisible = !boxOf(corners).intersected(call.clip).intersected(part).empty();
-            if (!isVisible) continue;
-            partPass.vertices.insert(partPass.vertices.end(), corners.begin(), corners.end());
-            if (quad == whole.opaqueQuadIndex) hidesEarlierCalls = true;
-        }
-        // Let the earlier calls leave out the area that this call hides. Their quads stay, but get smaller clip rectangles.
-        if (hidesEarlierCalls) cutOutHiddenArea(whole.opaqueArea, partPass);
-        partCall.quadCount = partPass.vertices.size() / 4 - partCall.firstQuadInPass;
-        if (partCall.quadCount > 0) partPass.calls.push_back(partCall);
+        // The largest opaque quad may hide only a piece of the part. Draw nothing behind this piece.
+        const bool containsOpaqueQuad =
+            whole.opaqueQuadIndex >= call.firstQuadInPass && whole.opaqueQuadIndex < call.firstQuadInPass + call.quadCount;
+        if (containsOpaqueQuad) cutOutHiddenArea(whole.opaqueArea, partPass);
+        copyVisibleQuads(call, whole, fillingQuad.value_or(0), partPass);
     }
     return partPass;
 }

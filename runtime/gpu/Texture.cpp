@@ -45,14 +45,14 @@ TexturePtr Texture::fromAstc(std::string_view data, double scale) {
 
 TexturePtr Texture::region(TexturePtr of, const Rect& area, const Rect& frame, double density) {
     if (!of) return {};
+    // `area` and `inside` are relative to the upper left corner of the texture `of`, which can be a region too.
     const Rect inside = area.intersected({0, 0, of->area_.width, of->area_.height});
     const double pixelsPerUnitX = of->pixelArea_.width / of->area_.width;
     const double pixelsPerUnitY = of->pixelArea_.height / of->area_.height;
     Texture region(*of);
     region.pixelArea_ = {of->pixelArea_.x + inside.x * pixelsPerUnitX, of->pixelArea_.y + inside.y * pixelsPerUnitY,
                          inside.width * pixelsPerUnitX, inside.height * pixelsPerUnitY};
-    // A region with the density 2 has twice as many pixels per unit. So the same pixels are only half as many units wide and
-    // high.
+    // The other two rectangles are in units of the region. Such a unit is as long as `density` units of the texture `of`.
     const auto inUnitsOfRegion = [density](const Rect& rect) {
         return Rect{rect.x / density, rect.y / density, rect.width / density, rect.height / density};
     };

@@ -28,9 +28,6 @@ void OrvoReferral::init() {
     });
 }
 
-// Careful: the name says the opposite of what this function returns.
-bool OrvoReferral::isNeedTrackRef() { return wasReported(); }
-
 void OrvoReferral::report() {
     if (uniqueTrackingTag.empty() || wasReported()) return;
     const auto onAccepted = [] {
@@ -41,5 +38,7 @@ void OrvoReferral::report() {
     KontagentApiWrapperMobile::instance().api.trackStreamPostResponse(uniqueTrackingTag, PellSocApi::KT_network_user_id(),
                                                                       "stream", noOptions, onAccepted);
 }
+
+bool OrvoReferral::isNeedTrackRef() { return wasReported(); } // the name says the opposite of the result
 
 } // namespace hollyfen

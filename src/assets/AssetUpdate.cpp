@@ -75,6 +75,15 @@ const std::string& hostFileListQuery() {
     return query;
 }
 
+// Creates a monitor that checks every five seconds whether the address can be reached.
+std::unique_ptr<rt::ReachabilityMonitor> createMonitor(const std::string& address,
+                                                       std::function<void(bool isReachable)> onChanged) {
+    auto monitor = std::make_unique<rt::ReachabilityMonitor>(address, networkTimeout, std::move(onChanged));
+    monitor->setIdleTimeout(networkTimeout);
+    if (isLocalFile(address)) monitor->allowFileUrl();
+    return monitor;
+}
+
 } // namespace
 
 AssetUpdate::CachedResults& AssetUpdate::cachedResults() {
@@ -156,19 +165,14 @@ void AssetUpdate::ping(const std::string& address) {
         cachedResults().isReachable[address] = false;
         return;
     }
-    constexpr double pollInterval = networkTimeout, responseTimeout = networkTimeout, pingDuration = networkTimeout;
-    const auto onReachabilityChanged = [this, address](bool isReachable) {
+    pings_[address] = createMonitor(address, [this, address](bool isReachable) {
         const bool isMainAddress = address == mainConfigurationUrl();
         if (!isReachable || !isMainAddress || hasChosenConfiguration_) return;
         cachedResults().isReachable[address] = true;
         chooseConfiguration(address);
-    };
-    pings_[address] = std::make_unique<rt::ReachabilityMonitor>(address, pollInterval, onReachabilityChanged);
-    rt::ReachabilityMonitor& monitor = *pings_[address];
-    monitor.setIdleTimeout(responseTimeout);
-    if (isLocalFile(address)) monitor.allowFileUrl();
-    monitor.start();
-    rt::timers().afterMilliseconds(pingDuration, this, [this, address] {
+    });
+    pings_[address]->start();
+    rt::timers().afterMilliseconds(networkTimeout, this, [this, address] {
         const auto endedPing = pings_.find(address);
         if (endedPing == pings_.end()) return;
         const bool isReachable = endedPing->second->isReachable();
@@ -216,10 +220,7 @@ void AssetUpdate::checkNetwork() {
     stopNetworkChecks();
     networkCheckSucceeded_ = false;
     const std::string& address = cachedResults().networkCheckUrl;
-    networkCheck_ = std::make_unique<rt::ReachabilityMonitor>(address, networkTimeout,
-                                                              [this](bool isReachable) { onNetworkChecked(isReachable); });
-    networkCheck_->setIdleTimeout(networkTimeout);
-    if (isLocalFile(address)) networkCheck_->allowFileUrl();
+    networkCheck_ = createMonitor(address, [this](bool isReachable) { onNetworkChecked(isReachable); });
     networkCheck_->start();
     watchdogTimer_ = rt::timers().afterMilliseconds(networkTimeout, this, [this] { onWatchdogTimer(); });
 }
@@ -237,10 +238,10 @@ void AssetUpdate::onNetworkChecked(bool isReachable) {
     if (!isStageRunning_ && !waitsForRetry) startNextStage();
 }
 
-// Called five seconds after each check of the internet connection. If the check has failed and the update cannot go on without a
-// connection, tells the player. Then starts the next check.
+// Called five seconds after each check of the internet connection. If the check has failed and the update is stuck, tells the
+// player. Then starts the next check.
 void AssetUpdate::onWatchdogTimer() {
-    if (!networkCheckSucceeded_ && needsNetworkNow()) {
+    if (!networkCheckSucceeded_ && isStuck()) {
         rt::http().cancel(request_);
         isStageRunning_ = false;
         waitNetwork();
@@ -248,17 +249,16 @@ void AssetUpdate::onWatchdogTimer() {
     checkNetwork();
 }
 
-// Returns true if onWatchdogTimer() must react to a missing internet connection.
-bool AssetUpdate::needsNetworkNow() const {
+// Returns true if the update makes no progress without an internet connection.
+bool AssetUpdate::isStuck() const {
     const bool isDownloading = request_ != 0;
-    if (isDownloading) { // a download that still receives data needs no help, even if it delays the response to the check
+    if (isDownloading) {
         const double idleTime = rt::gameMilliseconds() - lastDataTime_;
         return idleTime >= networkTimeout;
     }
     if (isStageRunning_) return false; // the update is unpacking or saving files
-    // The update waits for its next attempt. Once it has installed an archive, it waits without telling the player again.
     const bool hasInstalledAnArchive = archiveIndex_ > 0;
-    return !hasInstalledAnArchive;
+    return !hasInstalledAnArchive; // otherwise, the update silently waits until retryLater() starts the next attempt
 }
 
 void AssetUpdate::waitNetwork() {

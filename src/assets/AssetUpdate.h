@@ -55,7 +55,7 @@ private:
     void checkNetwork();
     void onNetworkChecked(bool reachable);
     void onWatchdogTimer();
-    bool needsNetworkNow() const;
+    bool isStuck() const;
     void waitNetwork();
     void stopNetworkChecks();
 

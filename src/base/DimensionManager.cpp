@@ -105,19 +105,21 @@ void checkOrientation() {
     if (!isRotationRequested || !Dim::autoOrient || mustNotRotate()) return;
     Log::add("Try Orient");
     const Orientation device = rt::device().info->deviceOrientation();
-    // Empty if the device lies flat, or if its orientation is unknown.
     const std::optional<Orientation> wanted = screenOrientationFor(device);
-    const bool needsRotation = wanted && rt::device().info->screenOrientation() != *wanted;
+    if (!wanted) { // the device lies flat, so the screen stays as it is
+        isRotationRequested = false;
+        return;
+    }
+    const bool needsRotation = rt::device().info->screenOrientation() != *wanted;
     std::optional<Orientation>& seenByFirstCheck = screenWatcher->prevOrientation;
     if (needsRotation && !seenByFirstCheck) {
-        seenByFirstCheck = device;
-        return; // the second check decides
+        seenByFirstCheck = device; // the second check decides
+        return;
     }
     if (needsRotation && seenByFirstCheck == device) rotateScreen(*wanted);
-    // The request has been handled, even if the screen was not rotated. The system sends a new request when the device is turned.
+    // If the player has turned the device again in the meantime, the system sends a new request.
+    seenByFirstCheck.reset();
     isRotationRequested = false;
-    // If the device lies flat, keep the result of the first check for the next request.
-    if (wanted) seenByFirstCheck.reset();
 }
 
 // The game rotates the screen itself, because a rotation by the operating system could interrupt an animation.

@@ -12,8 +12,8 @@ namespace {
 
 constexpr double missingIconSize = 10;
 
-// Returns a duration as an int. The amulet of life lasts 3,000 years in the catalogue, which is too long for an int. Without the
-// upper bits, it still lasts 49 years.
+// Converts a duration to an int. Only the 3,000 years of the amulet of life are too long for an int. They become 49 years, which
+// is just as good for the player.
 int secondsAsInt32(const rt::Value& seconds) { return std::int32_t(std::uint32_t(seconds.longInteger())); }
 
 // Returns an empty text if the name could lead to a file in another folder.

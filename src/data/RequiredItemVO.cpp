@@ -22,8 +22,9 @@ RequiredItemVO::RequiredItemVO(std::string targetKey, int target) : key(std::mov
     if (isCellTarget) {
         cellType = parseNumberAt(key, 1);
     } else {
-        primeType = parseNumberAt(key, 0);                   // for example 24: a tomato that is also an L bomb
-        ballPrimeType = BallPrimeType::fromPrime(primeType); // the same code, split into the type and the subtype of the piece
+        // A "prime" code combines the type and the subtype of a piece. For example, 24 is a tomato that is also an L bomb.
+        primeType = parseNumberAt(key, 0);
+        ballPrimeType = BallPrimeType::fromPrime(primeType);
     }
 }
 

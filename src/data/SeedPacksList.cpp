@@ -82,8 +82,10 @@ void SeedPacksList::updateList(const rt::Value& list) {
         const std::string id = entry["id"].text();
         for (rt::Value& pack : bankPacks.items())
             if (pack["id"].text() == id) pack.set("count", entry["count"]);
-        // ACTION_COINS_COUNT is the amount of gold in the sale pack, which is not in the list itself.
-        if (id == packAsLargeAsSalePack) Connection::ACTION_COINS_COUNT = entry["count"].integer();
+        if (id == packAsLargeAsSalePack) { // the list does not contain the sale pack itself
+            const int goldInSalePack = entry["count"].integer();
+            Connection::ACTION_COINS_COUNT = goldInSalePack;
+        }
     }
 }
 

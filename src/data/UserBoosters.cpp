@@ -32,8 +32,8 @@ rt::Value findOwnedItem(int id) {
     return {};
 }
 
-// `entry` is one of the player's items. In spite of its name, the member `days` contains seconds.
-int secondsLeft(const rt::Value& entry) { return entry["days"].integer(); }
+constexpr const char* secondsLeftKey = "days"; // in spite of its name, this member of an item contains seconds
+int secondsLeft(const rt::Value& entry) { return entry[secondsLeftKey].integer(); }
 
 struct TimeLeft {
     int amount;
@@ -110,14 +110,14 @@ std::string UserBoosters::getAmuletTimeDimensions(std::string_view id) {
 void UserBoosters::addBooster(int id, int amount, const rt::Value& record) {
     rt::Value entry = findOwnedItem(id);
     if (!entry.exists()) {
-        constexpr int neverExpires = -1;
-        const int seconds = id == ShopListItems::BOOST_PLUS_1
-                                ? neverExpires
-                                : ShopListItems::getInstance().getBoosterTimeById(std::to_string(id));
-        entry = rt::Value::record({{"booster_id", id}, {"user_id", Main::player.network_id}, {"count", 0}, {"days", seconds}});
+        // Only amulets and subscriptions expire. For all other items, the duration is 0, or -1 for BOOST_PLUS_1.
+        const int duration =
+            id == ShopListItems::BOOST_PLUS_1 ? -1 : ShopListItems::getInstance().getBoosterTimeById(std::to_string(id));
+        entry = rt::Value::record(
+            {{"booster_id", id}, {"user_id", Main::player.network_id}, {"count", 0}, {secondsLeftKey, duration}});
         ownedItems.push(entry);
     }
-    for (const std::string_view key : {"buyTime", "days", "expiresDefault"})
+    for (const std::string_view key : {"buyTime", secondsLeftKey, "expiresDefault"})
         if (record[key].exists()) entry.set(key, record[key]);
     entry.set("count", entry["count"].integer() + amount);
 }
@@ -150,7 +150,7 @@ void UserBoosters::reduceRemainingTimes() {
     for (rt::Value& entry : ownedItems.items()) {
         const int seconds = secondsLeft(entry);
         if (seconds <= 0) continue;
-        entry.set("days", seconds - countdownStepSeconds);
+        entry.set(secondsLeftKey, seconds - countdownStepSeconds);
         const bool hasExpired = seconds <= countdownStepSeconds;
         if (!hasExpired) continue;
         Log::i("Amulet ended:", entry["booster_id"].text());

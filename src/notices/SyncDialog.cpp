@@ -25,7 +25,7 @@ void SyncDialog::checkRewriteFromServer() {
 void SyncDialog::compareSaves() {
     if (hasChosen_) return;
     const rt::Value serverSave = rewriteFromServer["save"];
-    addNewLocalChangesTo(serverSave);
+    addNewLocalChangesTo(serverSave); // so that the player also keeps new purchases if they choose the server's save
     const auto level = [](const rt::Value& save) { return save["user"]["level"].integer(); };
     const auto boosters = [](const rt::Value& save) { return Connection::countBoosters(save["user_boosters"]); };
     const auto gold = [](const rt::Value& save) { return save["user"]["coins"].integer(); };

@@ -22,10 +22,8 @@ LevelSimulation playInSteps(const rt::Value& record, int seed, LevelSimulation::
     const Game& game = *level.main->gameState;
     const bool hasTimeLimit = game.type == Game::ON_TIME;
     LevelSimulation result;
-    const auto isOver = [&] { return level.hasEnded() || result.hangs || (result.won && rules.stopsWhenTargetsMet); };
-
     double lockedSeconds = 0, openSeconds = 0; // since the last move: how long the field was locked, and how long it was open
-    while (!isOver()) {
+    while (!level.hasEnded() && !result.hangs) {
         const bool hasThought = !hasTimeLimit || openSeconds >= LevelSimulation::THINKING_SECONDS;
         if (level.isOpen() && hasThought) {
             const bool isSkilled = rules.player == LevelSimulation::Player::Skilled;
@@ -42,12 +40,14 @@ LevelSimulation playInSteps(const rt::Value& record, int seed, LevelSimulation::
         if (lockedSeconds > maxLockedSeconds) result.hangs = true;
         if (!result.won && levelTargets().checkTargets()) {
             result.won = true;
+            // The lowest limit of seconds or moves with which the player would also have won.
             result.neededLimit = hasTimeLimit ? game.timeLimit - game.timeLeft() : game.movesUsed;
+            if (rules.stopsWhenTargetsMet) break;
         }
     }
     if (level.hasEnded()) result.won = level.main->endCode() == BubbleMain::END_GAME_WIN;
     result.score = game.score;
-    result.finaleSeconds = lockedSeconds; // after the winning move, the field stays locked until the level ends
+    result.finaleSeconds = lockedSeconds; // the field has been locked since the winning move
     return result;
 }
 

@@ -62,10 +62,12 @@ constexpr double overlookedShare = 0.25; // the share of possible moves that the
 // into the field.
 rt::Random createRandom(const LevelPlayer& player) { return rt::Random(std::hash<std::string>{}(player.pieceCodes())); }
 
+// While a lesson is about to appear, this flag is true and the field ignores touches.
+bool isLessonAboutToAppear() { return HelperHF::noNoGodPleasesNoNoooooClick; }
+
 // Does what the current step of a lesson asks for. Returns true if a lesson is on the screen or about to appear.
 bool followLesson(const LevelPlayer& player) {
-    const bool isLessonAboutToAppear = HelperHF::noNoGodPleasesNoNoooooClick; // until then, the field ignores touches
-    if (isLessonAboutToAppear) return true;
+    if (isLessonAboutToAppear()) return true;
     if (!HelperHF::onScreen) return false;
     const std::vector<LevelPlayer::Move> allowed = player.movesAllowedByLesson();
     if (allowed.empty())

@@ -10,6 +10,9 @@ constexpr const char* refreshTokenNetwork = "okm-refresh";
 constexpr int tokenLifetime = 1800; // seconds
 constexpr std::size_t maxProfiles = 100;
 
+std::string issueRefreshToken(World& world, const std::string& id) { return issueToken(world, refreshTokenNetwork, id); }
+bool isUnusedRefreshToken(const Value& token) { return token["network"].text() == refreshTokenNetwork && !token.has("revoked"); }
+
 std::string signingKeyOf(const std::string& token) { return "secret-" + md5(token); }
 
 Response authorize(World& world, const Request& request) {
@@ -20,8 +23,6 @@ Response authorize(World& world, const Request& request) {
     return loginPage(world, network, "OK", page + "?code=" + idOfNextPlayerToLogIn(world, network),
                      page + "?error=access_denied");
 }
-
-bool isUnusedRefreshToken(const Value& token) { return token["network"].text() == refreshTokenNetwork && !token.has("revoked"); }
 
 // Simulates the page connect.php, which is on the game's own server and not on a server of the social network "OK". The query's
 // field `code` contains the player's id. Instead of a code, the game can send the refresh token from an earlier login.
@@ -39,7 +40,7 @@ Response connect(World& world, const Request& request) {
     if (id.empty()) return Response::redirect(world.url("/ok/connect.php?error=invalid_grant"));
     const std::string token = issueToken(world, network, id);
     return Response::redirect(world.url(fmt::format("/ok/connect.php?access_token={}&uid={}&auth_key={}&refresh_token={}", token,
-                                                    id, signingKeyOf(token), issueToken(world, refreshTokenNetwork, id))));
+                                                    id, signingKeyOf(token), issueRefreshToken(world, id))));
 }
 
 Value profile(const World& world, const Value& person) {

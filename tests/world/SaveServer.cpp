@@ -40,7 +40,7 @@ Response save(World& world, const Fields& form, const Value& uploadedSave) {
     if (!isGuest) return createAnswer("ok", 1); // the game server keeps the progress of players who have logged in
     Value serverCopy = world.serverData("guest copy");
     const bool mustChoose = mustChooseSave(serverCopy, uploadedSave, form);
-    serverCopy.set("guest", form["gs_uid"]); // from now on, this guest owns the server's save
+    serverCopy.set("guest", form["gs_uid"]); // only this guest may choose the server's save from now on
     if (mustChoose)
         return Response::withJson(
             Value::record({{"rewrite", 1}, {"save", serverCopy["save"]}, {"device_is_tablet", serverCopy["tablet"]}}));

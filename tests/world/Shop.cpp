@@ -66,8 +66,8 @@ bool pay(CommandCall& call, int price) {
 void deliverItem(const Value& account, int id, int count, std::int64_t validity) {
     Value user = account["user"];
     if (id == AmuletOfLife) user.set("max_life", livesWithAmulet);
-    if (id == Lives || id == AmuletOfLife) addLives(account, livesWithAmulet);
-    if (id == Location) addAmount(user, "level", 1); // opens the next level
+    if (id == Lives || id == AmuletOfLife) addLives(account, livesWithAmulet); // refills all lives; nobody can have more
+    if (id == Location) addAmount(user, "level", 1);                           // opens the next level
     const bool isUsedAtOnce = id == Lives || id == Location || id == FiveMoves || id == MoreTime;
     if (isUsedAtOnce) return;
     Value entry = getOrCreateItem(account, id);
@@ -94,14 +94,15 @@ void buyBooster(CommandCall& call) {
     for (const Value& sale : sales.items())
         if (call["stock_id"].exists() && sale["id_"] == call["stock_id"]) price = sale["new_price"].integer();
     if (const Value offer = specialOfferFor(call.world, call["booster_id"]); offer.exists()) {
-        price = offer["discount_price"].integer(price);
-        count = offer["discount_count"].integer(offer["count"].integer(count));
+        price = offer["discount_price"].integer(price); // if the offer has no price of its own, keeps the price
+        count = offer["count"].integer(count);
+        count = offer["discount_count"].integer(count);
     }
     if (!pay(call, price)) return;
     deliverItem(call.account, call["booster_id"].integer(), count, terms["expires"].longInteger());
     if (!isFirstVip) return;
-    user.set("first_vip", 1);
-    getOrCreateItem(call.account, Vip).set("first_vip", 1);
+    user.set("first_vip", 1);                               // the player cannot get the special terms again
+    getOrCreateItem(call.account, Vip).set("first_vip", 1); // tells the game that this subscription has the special duration
 }
 
 void buyLevelBooster(CommandCall& call) {

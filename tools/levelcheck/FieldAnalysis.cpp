@@ -166,11 +166,12 @@ bool FieldAnalysis::canReachExit(int row, int column, Cells& seen) const {
 int FieldAnalysis::removableObstacleCount(int target) const {
     const bool spidersThrowNoWebs =
         std::ranges::all_of(level_.spiders, [](const auto& spider) { return spider.periodInMoves == 0; });
-    const auto createsObstacles = [&](int row, int column) {
+    const auto keepsCreatingObstacles = [&](int row, int column) { // for example a spider, which throws webs
         if (target == CellTarget::WEB && spidersThrowNoWebs) return false;
-        return OverlayCode::find(overlay(row, column).spawnedCode)->targetCode == target;
+        const int createdOverlay = overlay(row, column).spawnedCode;
+        return OverlayCode::find(createdOverlay)->targetCode == target;
     };
-    if (countCells(createsObstacles) > 0) return unlimited;
+    if (countCells(keepsCreatingObstacles) > 0) return unlimited;
     return countCells([&](int row, int column) {
         const GroundCode& ground = *GroundCode::find(level_.groundMap[std::size_t(row)][std::size_t(column)]);
         if (ground.targetCode == target) return canMatchAt(row, column); // glass needs a match on its own cell
