@@ -79,16 +79,16 @@ void DisplayObject::setMatrix(const Matrix& m) {
     const double scaleX = signX * std::hypot(m.a, m.b);
     double scaleY = std::hypot(m.c, m.d);
 
-    // How far `m` rotates each axis. If an axis has no length, it has no angle of its own, so use the angle of the other axis.
+    // How far each axis is rotated: `m` turns the direction (1, 0) into (a, b), and the direction (0, 1) into (c, d).
     double angleOfX = std::atan2(signX * m.b, signX * m.a), angleOfY = std::atan2(-m.c, m.d);
-    if (scaleX == 0) angleOfX = angleOfY;
+    if (scaleX == 0) angleOfX = angleOfY; // an axis without a length has no angle, so use the other axis
     if (scaleY == 0) angleOfY = angleOfX;
 
     double skew = normalizedAngle(angleOfY - angleOfX);
-    const bool isMirrored = std::abs(skew) > std::numbers::pi / 2;
-    if (isMirrored) {
+    const double quarterTurn = std::numbers::pi / 2, halfTurn = std::numbers::pi;
+    if (std::abs(skew) > quarterTurn) { // a negative scaleY gives the same matrix with a smaller skew
         scaleY = -scaleY;
-        skew = normalizedAngle(skew + std::numbers::pi);
+        skew = normalizedAngle(skew + halfTurn);
     }
     setScaleX(scaleX);
     setScaleY(scaleY);

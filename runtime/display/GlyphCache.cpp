@@ -49,11 +49,11 @@ void widenGapAtDot(cairo_t* cr, double boldStroke) {
     const double maxShift = GlyphCache::maxLetterDotShift * boldStroke;
     const double minGap = boldStroke + maxShift; // the stroke fills the part `boldStroke` of the gap
     double topOfLowerParts = HUGE_VAL, maxHeightOfLowerParts = 0;
-    double shift = 0; // stays 0 for the lowest part
+    double shift = 0; // how far the current part moves up; the lowest part does not move
     for (const LetterPart& part : partsFromBottomToTop(*path)) {
-        const double gap = topOfLowerParts - part.bottom;
-        // The second dot of "ü" lies beside the first dot, not above it. So it moves as far as the first dot.
-        if (gap > 0) shift = std::clamp(minGap - gap, shift, maxShift);
+        const double gap = topOfLowerParts - part.bottom, missingGap = minGap - gap;
+        const bool isBesideLowerPart = gap <= 0; // like the second dot of "ü", which moves as far as the first dot
+        if (!isBesideLowerPart && missingGap > shift) shift = std::min(missingGap, maxShift);
         const bool isTallerThanLowerParts = part.height() > maxHeightOfLowerParts; // like the stem of "!"
         if (isTallerThanLowerParts)
             part.moveBottomUp(shift);

@@ -66,24 +66,27 @@ bool isPixelForPixel(const Matrix& place, const Rect& area, const Rect& texels) 
            isWhole(texels.y);
 }
 
+// Chooses how to read a texture if its pixels are to be blended smoothly. `maxScale` is the larger one of its two scales.
+Sampling chooseSmoothSampling(Texture::Storage& storage, const Rect& texels, double pixelCount, double maxScale) {
+    // Below half of the texture's size, Sampling::Smooth would leave out pixels. So read a smaller copy of the texture.
+    const bool isBelowHalfSize = pixelCount < texels.width * texels.height / 4;
+    if (!isBelowHalfSize || !storage.hasMipmaps()) return Sampling::Smooth;
+    return maxScale < maxQuarterSizeScale ? Sampling::QuarterSize : Sampling::HalfSize;
+}
+
 // Chooses how to read the pixels of a texture. `texels` is the part of the texture that is drawn, in pixels. It fills `area`,
 // which `place` converts to pixels of the target. There, it covers `pixelCount` pixels.
 Sampling chooseSampling(Texture::Storage& storage, const Rect& texels, const Matrix& place, const Rect& area, double pixelCount,
                         bool smooth) {
-    // If each texture pixel fills exactly one screen pixel, Sampling::Nearest looks the same as Smooth and is twice as fast.
-    if (pixelCount >= largeQuadPixels && isPixelForPixel(place, area, texels)) return Sampling::Nearest;
+    // Large quads need the most time. If possible, read them with Nearest, which is twice as fast as Smooth.
+    const bool isLarge = pixelCount >= largeQuadPixels;
+    if (isLarge && isPixelForPixel(place, area, texels)) return Sampling::Nearest;
     // Number of target pixels for each pixel of the texture.
     const double scaleX = std::hypot(place.a, place.b) * area.width / texels.width;
     const double scaleY = std::hypot(place.c, place.d) * area.height / texels.height;
-    if (!smooth) { // an enlarged texture gets sharp pixels, but in a shrunk texture, Nearest would leave out pixels
-        const bool isShrunk = std::min(scaleX, scaleY) < 1;
-        return isShrunk ? Sampling::Smooth : Sampling::Nearest;
-    }
-    // Below half of the texture's size, Smooth would leave out pixels too. So read a smaller copy of the texture.
-    const bool isBelowHalfSize = pixelCount < texels.width * texels.height / 4;
-    if (!isBelowHalfSize || !storage.hasMipmaps()) return Sampling::Smooth;
-    const bool isMuchSmaller = scaleX < maxQuarterSizeScale && scaleY < maxQuarterSizeScale;
-    return isMuchSmaller ? Sampling::QuarterSize : Sampling::HalfSize;
+    if (smooth) return chooseSmoothSampling(storage, texels, pixelCount, std::max(scaleX, scaleY));
+    const bool isShrunk = std::min(scaleX, scaleY) < 1; // if so, Nearest would leave out pixels
+    return isShrunk ? Sampling::Smooth : Sampling::Nearest;
 }
 
 // Passes a colour matrix to the shader. Filter.h explains the 20 numbers: each row ends with a number that is added to the

@@ -9,6 +9,19 @@
 
 namespace rt {
 
+namespace {
+
+// Converts a part of a texture to pixels of the whole picture on the GPU. The part is relative to the texture's upper left
+// corner.
+Rect toPixels(const Rect& part, const Texture& texture) {
+    const Rect &units = texture.area(), &pixels = texture.pixelArea();
+    const double pixelsPerUnitX = pixels.width / units.width, pixelsPerUnitY = pixels.height / units.height;
+    return {pixels.x + part.x * pixelsPerUnitX, pixels.y + part.y * pixelsPerUnitY, part.width * pixelsPerUnitX,
+            part.height * pixelsPerUnitY};
+}
+
+} // namespace
+
 Texture::Texture(std::shared_ptr<Storage> storage, double width, double height)
     : storage_(std::move(storage)), area_{0, 0, width, height},
       untrimmedFrame_(area_), pixelArea_{0, 0, double(storage_->width), double(storage_->height)} {}
@@ -45,19 +58,15 @@ TexturePtr Texture::fromAstc(std::string_view data, double scale) {
 
 TexturePtr Texture::region(TexturePtr of, const Rect& area, const Rect& frame, double density) {
     if (!of) return {};
-    // `area` and `inside` are relative to the upper left corner of the texture `of`, which can be a region too.
     const Rect inside = area.intersected({0, 0, of->area_.width, of->area_.height});
-    const double pixelsPerUnitX = of->pixelArea_.width / of->area_.width;
-    const double pixelsPerUnitY = of->pixelArea_.height / of->area_.height;
     Texture region(*of);
-    region.pixelArea_ = {of->pixelArea_.x + inside.x * pixelsPerUnitX, of->pixelArea_.y + inside.y * pixelsPerUnitY,
-                         inside.width * pixelsPerUnitX, inside.height * pixelsPerUnitY};
-    // The other two rectangles are in units of the region. Such a unit is as long as `density` units of the texture `of`.
-    const auto inUnitsOfRegion = [density](const Rect& rect) {
+    region.pixelArea_ = toPixels(inside, *of);
+    // With a density of 2, the region has twice as many pixels per unit, so it is drawn at half of its size.
+    const auto drawnRect = [density](const Rect& rect) {
         return Rect{rect.x / density, rect.y / density, rect.width / density, rect.height / density};
     };
-    region.area_ = inUnitsOfRegion({of->area_.x + inside.x, of->area_.y + inside.y, inside.width, inside.height});
-    region.untrimmedFrame_ = inUnitsOfRegion(frame.empty() ? Rect{0, 0, area.width, area.height} : frame);
+    region.area_ = drawnRect({of->area_.x + inside.x, of->area_.y + inside.y, inside.width, inside.height});
+    region.untrimmedFrame_ = drawnRect(frame.empty() ? Rect{0, 0, area.width, area.height} : frame);
     return std::make_shared<Texture>(region);
 }
 

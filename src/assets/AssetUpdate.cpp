@@ -249,16 +249,12 @@ void AssetUpdate::onWatchdogTimer() {
     checkNetwork();
 }
 
-// Returns true if the update makes no progress without an internet connection.
+// Returns true if the update cannot start, or if its download has stopped.
 bool AssetUpdate::isStuck() const {
     const bool isDownloading = request_ != 0;
-    if (isDownloading) {
-        const double idleTime = rt::gameMilliseconds() - lastDataTime_;
-        return idleTime >= networkTimeout;
-    }
-    if (isStageRunning_) return false; // the update is unpacking or saving files
-    const bool hasInstalledAnArchive = archiveIndex_ > 0;
-    return !hasInstalledAnArchive; // otherwise, the update silently waits until retryLater() starts the next attempt
+    if (isDownloading) return rt::gameMilliseconds() - lastDataTime_ >= networkTimeout;
+    const bool hasStarted = isStageRunning_ || archiveIndex_ > 0;
+    return !hasStarted;
 }
 
 void AssetUpdate::waitNetwork() {

@@ -48,6 +48,9 @@ rt::Value packWithId(const rt::Value& list, std::string_view id) {
     return {};
 }
 
+// Sets the amount of gold in the sale pack, which is not in any list.
+void setGoldInSalePack(int gold) { Connection::ACTION_COINS_COUNT = gold; }
+
 } // namespace
 
 void SeedPacksList::initList(const rt::Value& data) {
@@ -75,17 +78,16 @@ void SeedPacksList::initList(const rt::Value& data) {
     if (savedAmounts.exists()) updateList(savedAmounts);
 }
 
+// `list` contains how much gold each pack contains in the player's country.
 void SeedPacksList::updateList(const rt::Value& list) {
     SharedManager::setSetting(SharedManager::KEY_COOKIES, goldAmountsKey, list); // for the next start of the game
     if (!bankPacks.exists()) return;
     for (const rt::Value& entry : list.items()) {
         const std::string id = entry["id"].text();
+        const rt::Value gold = entry["count"];
         for (rt::Value& pack : bankPacks.items())
-            if (pack["id"].text() == id) pack.set("count", entry["count"]);
-        if (id == packAsLargeAsSalePack) { // the list does not contain the sale pack itself
-            const int goldInSalePack = entry["count"].integer();
-            Connection::ACTION_COINS_COUNT = goldInSalePack;
-        }
+            if (pack["id"].text() == id) pack.set("count", gold);
+        if (id == packAsLargeAsSalePack) setGoldInSalePack(gold.integer());
     }
 }
 

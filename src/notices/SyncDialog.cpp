@@ -24,8 +24,8 @@ void SyncDialog::checkRewriteFromServer() {
 // on this device has changed.
 void SyncDialog::compareSaves() {
     if (hasChosen_) return;
-    const rt::Value serverSave = rewriteFromServer["save"];
-    addNewLocalChangesTo(serverSave); // so that the player also keeps new purchases if they choose the server's save
+    rt::Value serverSave = rewriteFromServer["save"];
+    addChangesSinceLastCallTo(serverSave); // so that the player also keeps new purchases if they choose the server's save
     const auto level = [](const rt::Value& save) { return save["user"]["level"].integer(); };
     const auto boosters = [](const rt::Value& save) { return Connection::countBoosters(save["user_boosters"]); };
     const auto gold = [](const rt::Value& save) { return save["user"]["coins"].integer(); };
@@ -36,7 +36,7 @@ void SyncDialog::compareSaves() {
 
 // Finds what has changed in the save on this device since the last call, and makes the same changes in the server's save. If the
 // player buys gold while the window is open, they keep the gold, whichever save they choose.
-void SyncDialog::addNewLocalChangesTo(rt::Value serverSave) {
+void SyncDialog::addChangesSinceLastCallTo(rt::Value serverSave) {
     const bool isFirstCall = !lastLocalSave_;
     if (!isFirstCall) lastLocalSave_.addLocalChangesTo(std::move(serverSave), localSave_);
     lastLocalSave_ = SaveSnapshot(localSave_);

@@ -45,7 +45,7 @@ private:
     };
     Container& deviceCard(std::size_t index) const;
     void compareSaves();
-    void addNewLocalChangesTo(rt::Value serverSave);
+    void addChangesSinceLastCallTo(rt::Value serverSave);
     void showDeviceInfos();
     void selectDevice(std::size_t index);
     void confirmSelection();

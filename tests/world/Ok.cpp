@@ -5,11 +5,11 @@ namespace world {
 namespace {
 
 constexpr const char* network = "okm";
-// Refresh tokens are stored with this network name, so that nobody can use them as access tokens.
 constexpr const char* refreshTokenNetwork = "okm-refresh";
 constexpr int tokenLifetime = 1800; // seconds
 constexpr std::size_t maxProfiles = 100;
 
+// Refresh tokens are stored with a network name of their own, so that nobody can use them as access tokens.
 std::string issueRefreshToken(World& world, const std::string& id) { return issueToken(world, refreshTokenNetwork, id); }
 bool isUnusedRefreshToken(const Value& token) { return token["network"].text() == refreshTokenNetwork && !token.has("revoked"); }
 

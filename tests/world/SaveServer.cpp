@@ -39,11 +39,12 @@ Response save(World& world, const Fields& form, const Value& uploadedSave) {
     const bool isGuest = uploadedSave["user"]["sn"].text() == "no";
     if (!isGuest) return createAnswer("ok", 1); // the game server keeps the progress of players who have logged in
     Value serverCopy = world.serverData("guest copy");
-    const bool mustChoose = mustChooseSave(serverCopy, uploadedSave, form);
-    serverCopy.set("guest", form["gs_uid"]); // only this guest may choose the server's save from now on
-    if (mustChoose)
+    if (mustChooseSave(serverCopy, uploadedSave, form)) {
+        serverCopy.set("guest", form["gs_uid"]); // the server offers this save to no other guest
         return Response::withJson(
             Value::record({{"rewrite", 1}, {"save", serverCopy["save"]}, {"device_is_tablet", serverCopy["tablet"]}}));
+    }
+    serverCopy.set("guest", form["gs_uid"]);
     serverCopy.set("save", uploadedSave);
     copyProgress(account(world, "no", accountIdOfGuest(form)), uploadedSave);
     return createAnswer("ok", 1);

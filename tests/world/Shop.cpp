@@ -79,6 +79,25 @@ void deliverItem(const Value& account, int id, int count, std::int64_t validity)
     entry.set("expiresDefault", validity);
 }
 
+struct Terms {
+    int price, count;
+};
+
+// Returns the terms for an item that the player buys. `usual`: the terms without a sale or a special offer.
+Terms currentTerms(const CommandCall& call, const Terms& usual) {
+    Terms terms = usual;
+    const Value sales = call.world.serverData("stock")["booster"];
+    const Value saleId = call["stock_id"]; // absent: the player does not buy the item in a sale
+    for (const Value& sale : sales.items())
+        if (saleId.exists() && sale["id_"] == saleId) terms.price = sale["new_price"].integer();
+    // A special offer is more important than a sale. It can change the price, the number of items, or both.
+    const Value offer = specialOfferFor(call.world, call["booster_id"]);
+    if (!offer.exists()) return terms;
+    const int countWithoutDiscount = offer["count"].integer(terms.count);
+    return {.price = offer["discount_price"].integer(terms.price),
+            .count = offer["discount_count"].integer(countWithoutDiscount)};
+}
+
 void buyBooster(CommandCall& call) {
     Value user = call.account["user"];
     const Value item = catalogueEntry(call["booster_id"].text());
@@ -87,19 +106,10 @@ void buyBooster(CommandCall& call) {
     const bool hasBoughtVip = user["first_vip"].integer() != 0;
     const bool isNewPlayer = user["first_vip_duration"].integer() > 0; // seconds until the special terms end
     const bool isFirstVip = item.has("first_buy") && !hasBoughtVip && isNewPlayer;
-    const Value terms = isFirstVip ? item["first_buy"] : item;
-    int price = terms["price"].integer(), count = item["count"].integer();
-    // The game sends `stock_id` if the player buys the item in a sale. A running special offer replaces the price of the sale.
-    const Value sales = call.world.serverData("stock")["booster"];
-    for (const Value& sale : sales.items())
-        if (call["stock_id"].exists() && sale["id_"] == call["stock_id"]) price = sale["new_price"].integer();
-    if (const Value offer = specialOfferFor(call.world, call["booster_id"]); offer.exists()) {
-        price = offer["discount_price"].integer(price); // if the offer has no price of its own, keeps the price
-        count = offer["count"].integer(count);
-        count = offer["discount_count"].integer(count);
-    }
-    if (!pay(call, price)) return;
-    deliverItem(call.account, call["booster_id"].integer(), count, terms["expires"].longInteger());
+    const Value priceAndDuration = isFirstVip ? item["first_buy"] : item;
+    const Terms terms = currentTerms(call, {.price = priceAndDuration["price"].integer(), .count = item["count"].integer()});
+    if (!pay(call, terms.price)) return;
+    deliverItem(call.account, call["booster_id"].integer(), terms.count, priceAndDuration["expires"].longInteger());
     if (!isFirstVip) return;
     user.set("first_vip", 1);                               // the player cannot get the special terms again
     getOrCreateItem(call.account, Vip).set("first_vip", 1); // tells the game that this subscription has the special duration

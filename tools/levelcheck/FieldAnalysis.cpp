@@ -163,15 +163,20 @@ bool FieldAnalysis::canReachExit(int row, int column, Cells& seen) const {
     return canReachExit(below, column, seen) || canReachExit(row, column - 1, seen) || canReachExit(row, column + 1, seen);
 }
 
-int FieldAnalysis::removableObstacleCount(int target) const {
-    const bool spidersThrowNoWebs =
-        std::ranges::all_of(level_.spiders, [](const auto& spider) { return spider.periodInMoves == 0; });
-    const auto keepsCreatingObstacles = [&](int row, int column) { // for example a spider, which throws webs
-        if (target == CellTarget::WEB && spidersThrowNoWebs) return false;
-        const int createdOverlay = overlay(row, column).spawnedCode;
-        return OverlayCode::find(createdOverlay)->targetCode == target;
+// Returns true if a frog or spider on the field keeps creating overlays of the kind `target`, such as webs.
+bool FieldAnalysis::isTargetCreated(int target) const {
+    const bool spidersThrowWebs =
+        std::ranges::any_of(level_.spiders, [](const auto& spider) { return spider.periodInMoves != 0; });
+    if (target == CellTarget::WEB && !spidersThrowWebs) return false;
+    const auto createsTarget = [&](int row, int column) {
+        const int createdOverlay = overlay(row, column).spawnedCode; // 0: creates nothing
+        return createdOverlay != 0 && OverlayCode::find(createdOverlay)->targetCode == target;
     };
-    if (countCells(keepsCreatingObstacles) > 0) return unlimited;
+    return countCells(createsTarget) > 0;
+}
+
+int FieldAnalysis::removableObstacleCount(int target) const {
+    if (isTargetCreated(target)) return unlimited;
     return countCells([&](int row, int column) {
         const GroundCode& ground = *GroundCode::find(level_.groundMap[std::size_t(row)][std::size_t(column)]);
         if (ground.targetCode == target) return canMatchAt(row, column); // glass needs a match on its own cell

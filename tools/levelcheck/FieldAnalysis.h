@@ -39,6 +39,7 @@ private:
     bool canPiecesSlideInto(int row, int column) const;
     bool markFillable(int row, int column);
     bool canMatchAt(int row, int column) const;
+    bool isTargetCreated(int target) const;
 
     const hollyfen::LevelData& level_;
     bool hasDropKeys_ = false;

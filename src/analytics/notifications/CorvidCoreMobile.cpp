@@ -134,13 +134,13 @@ void CorvidCoreMobile::planWheelReminder(ReminderPlan& plan) const {
     const auto secondsSinceFreeSpin = std::int64_t(rt::wallClock() - WheelOfFortuneManager::getLastTurnTime() / 1000);
     // If the player has never used a free spin, getLastTurnTime() returns the current time.
     const bool hasUsedFreeSpin = secondsSinceFreeSpin > 0;
-    if (hasUsedFreeSpin) {
-        const std::int64_t secondsUntilNextSpin = Timestamp::DAY - secondsSinceFreeSpin;
-        addDaytimeReminder(plan, LOCALPUSH_LAST_WHEEL_TURN_TIME, secondsUntilNextSpin);
-    } else {
-        // The player can already use the free spin. So the plan may drop this reminder if tomorrow at this time is at night.
-        plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY);
+    if (!hasUsedFreeSpin) {
+        plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY); // tomorrow at the same time, unless this is at night
+        return;
     }
+    // Each day, one spin is free. If the next free spin is already available, the number is negative.
+    const std::int64_t secondsUntilFreeSpin = Timestamp::DAY - secondsSinceFreeSpin;
+    addDaytimeReminder(plan, LOCALPUSH_LAST_WHEEL_TURN_TIME, secondsUntilFreeSpin);
 }
 
 void CorvidCoreMobile::planQuestReminders(ReminderPlan& plan) const {
