@@ -12,6 +12,10 @@ namespace {
 
 double normalizedAngle(double radians) { return std::remainder(radians, 2 * std::numbers::pi); }
 
+// Return how far the x axis or the y axis is rotated if it points in the direction (x, y).
+double rotationOfXAxis(double x, double y) { return std::atan2(y, x); }
+double rotationOfYAxis(double x, double y) { return std::atan2(-x, y); }
+
 } // namespace
 
 DisplayObject::DisplayObject() = default;
@@ -74,25 +78,23 @@ Matrix DisplayObject::matrix() const {
 
 // The opposite of matrix(): sets the position, scale, rotation and skew so that matrix() returns `m`. The pivot stays.
 void DisplayObject::setMatrix(const Matrix& m) {
-    // `m` does not tell whether scaleX is negative, because this looks like half a turn. So scaleX keeps its sign.
-    const double signX = scaleX_ < 0 ? -1 : 1;
+    // After the transformation, the x axis is the vector (a, b), and the y axis is the vector (c, d).
+    const double signX = scaleX_ < 0 ? -1 : 1; // with a negative scale, an axis points backwards
     const double scaleX = signX * std::hypot(m.a, m.b);
     double scaleY = std::hypot(m.c, m.d);
+    double rotationX = rotationOfXAxis(signX * m.a, signX * m.b), rotationY = rotationOfYAxis(m.c, m.d);
+    if (scaleX == 0) rotationX = rotationY; // an axis without a length has no direction, so use the other axis
+    if (scaleY == 0) rotationY = rotationX;
 
-    // How far each axis is rotated: `m` turns the direction (1, 0) into (a, b), and the direction (0, 1) into (c, d).
-    double angleOfX = std::atan2(signX * m.b, signX * m.a), angleOfY = std::atan2(-m.c, m.d);
-    if (scaleX == 0) angleOfX = angleOfY; // an axis without a length has no angle, so use the other axis
-    if (scaleY == 0) angleOfY = angleOfX;
-
-    double skew = normalizedAngle(angleOfY - angleOfX);
-    const double quarterTurn = std::numbers::pi / 2, halfTurn = std::numbers::pi;
-    if (std::abs(skew) > quarterTurn) { // a negative scaleY gives the same matrix with a smaller skew
+    double skew = normalizedAngle(rotationY - rotationX);
+    const bool isYAxisBackwards = std::abs(skew) > std::numbers::pi / 2;
+    if (isYAxisBackwards) { // use a negative scale instead of such a large skew
         scaleY = -scaleY;
-        skew = normalizedAngle(skew + halfTurn);
+        skew = normalizedAngle(skew + std::numbers::pi);
     }
     setScaleX(scaleX);
     setScaleY(scaleY);
-    setRotation(angleOfX);
+    setRotation(rotationX);
     skew_ = std::abs(skew) < 1e-12 ? 0 : skew; // ignore rounding errors
     setPosition(m.tx + m.a * pivotX_ + m.c * pivotY_, m.ty + m.b * pivotX_ + m.d * pivotY_);
 }

@@ -48,15 +48,15 @@ void widenGapAtDot(cairo_t* cr, double boldStroke) {
     const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
     const double maxShift = GlyphCache::maxLetterDotShift * boldStroke;
     const double minGap = boldStroke + maxShift; // the stroke fills the part `boldStroke` of the gap
+    double shift = 0;                            // grows at each narrow gap, because everything above the gap moves up
     double topOfLowerParts = HUGE_VAL, maxHeightOfLowerParts = 0;
-    double shift = 0; // how far the current part moves up; the lowest part does not move
     for (const LetterPart& part : partsFromBottomToTop(*path)) {
-        const double gap = topOfLowerParts - part.bottom, missingGap = minGap - gap;
-        const bool isBesideLowerPart = gap <= 0; // like the second dot of "ü", which moves as far as the first dot
-        if (!isBesideLowerPart && missingGap > shift) shift = std::min(missingGap, maxShift);
-        const bool isTallerThanLowerParts = part.height() > maxHeightOfLowerParts; // like the stem of "!"
-        if (isTallerThanLowerParts)
-            part.moveBottomUp(shift);
+        const double gap = topOfLowerParts - part.bottom; // negative if the parts lie side by side, like the dots of "ü"
+        const double missingGap = minGap - gap;
+        if (gap > 0 && missingGap > shift) shift = std::min(missingGap, maxShift);
+        const bool isTallestSoFar = part.height() > maxHeightOfLowerParts;
+        if (isTallestSoFar)
+            part.moveBottomUp(shift); // the top of the stem stays, so that the letter does not become taller
         else
             part.moveUp(shift);
         topOfLowerParts = std::min(topOfLowerParts, part.top);

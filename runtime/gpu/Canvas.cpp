@@ -54,39 +54,44 @@ Rect convertedRect(const Rect& rect, const Rect& from, const Rect& to) {
 
 double areaFactor(const Matrix& m) { return std::abs(m.a * m.d - m.b * m.c); } // how much larger the matrix makes an area
 
-// Returns true if each pixel of the texture exactly fills one pixel of the target. `texels` is the part of the texture, in
-// pixels, and `area` is where it is drawn, before the transformation with `place`.
-bool isPixelForPixel(const Matrix& place, const Rect& area, const Rect& texels) {
-    const auto isSame = [](double a, double b) { return std::abs(a - b) < 1e-3; };
-    const auto isWhole = [&](double number) { return isSame(number, std::round(number)); };
-    const Point corner = place.apply({area.x, area.y});
-    const bool hasSameSize =
-        isSame(std::abs(place.a) * area.width, texels.width) && isSame(std::abs(place.d) * area.height, texels.height);
-    return place.b == 0 && place.c == 0 && hasSameSize && isWhole(corner.x) && isWhole(corner.y) && isWhole(texels.x) &&
-           isWhole(texels.y);
-}
+// How large a texture is drawn, and where.
+struct Placement {
+    const Rect& texels;  // the part of the texture that is drawn, in its pixels
+    const Rect& area;    // the area that this part fills
+    const Matrix& place; // converts `area` to pixels of the target
+    double pixelCount;   // the size of the area in pixels of the target
 
-// Chooses how to read a texture if its pixels are to be blended smoothly. `maxScale` is the larger one of its two scales.
-Sampling chooseSmoothSampling(Texture::Storage& storage, const Rect& texels, double pixelCount, double maxScale) {
-    // Below half of the texture's size, Sampling::Smooth would leave out pixels. So read a smaller copy of the texture.
-    const bool isBelowHalfSize = pixelCount < texels.width * texels.height / 4;
-    if (!isBelowHalfSize || !storage.hasMipmaps()) return Sampling::Smooth;
-    return maxScale < maxQuarterSizeScale ? Sampling::QuarterSize : Sampling::HalfSize;
-}
-
-// Chooses how to read the pixels of a texture. `texels` is the part of the texture that is drawn, in pixels. It fills `area`,
-// which `place` converts to pixels of the target. There, it covers `pixelCount` pixels.
-Sampling chooseSampling(Texture::Storage& storage, const Rect& texels, const Matrix& place, const Rect& area, double pixelCount,
-                        bool smooth) {
-    // Large quads need the most time. If possible, read them with Nearest, which is twice as fast as Smooth.
-    const bool isLarge = pixelCount >= largeQuadPixels;
-    if (isLarge && isPixelForPixel(place, area, texels)) return Sampling::Nearest;
     // Number of target pixels for each pixel of the texture.
-    const double scaleX = std::hypot(place.a, place.b) * area.width / texels.width;
-    const double scaleY = std::hypot(place.c, place.d) * area.height / texels.height;
-    if (smooth) return chooseSmoothSampling(storage, texels, pixelCount, std::max(scaleX, scaleY));
-    const bool isShrunk = std::min(scaleX, scaleY) < 1; // if so, Nearest would leave out pixels
-    return isShrunk ? Sampling::Smooth : Sampling::Nearest;
+    double scaleX() const { return std::hypot(place.a, place.b) * area.width / texels.width; }
+    double scaleY() const { return std::hypot(place.c, place.d) * area.height / texels.height; }
+
+    // Returns true if each pixel of the texture exactly fills one pixel of the target.
+    bool isPixelForPixel() const {
+        const auto isSame = [](double a, double b) { return std::abs(a - b) < 1e-3; };
+        const auto isWhole = [&](double number) { return isSame(number, std::round(number)); };
+        const Point corner = place.apply({area.x, area.y});
+        const bool hasSameSize =
+            isSame(std::abs(place.a) * area.width, texels.width) && isSame(std::abs(place.d) * area.height, texels.height);
+        return place.b == 0 && place.c == 0 && hasSameSize && isWhole(corner.x) && isWhole(corner.y) && isWhole(texels.x) &&
+               isWhole(texels.y);
+    }
+};
+
+// Chooses how to read the pixels of a texture. If `smooth` is false, the pixels of an enlarged texture keep sharp edges.
+Sampling chooseSampling(Texture::Storage& storage, const Placement& placement, bool smooth) {
+    // If the texture keeps its size, Nearest looks the same as Smooth. Large quads use it, because it is twice as fast.
+    const bool isLarge = placement.pixelCount >= largeQuadPixels;
+    if (isLarge && placement.isPixelForPixel()) return Sampling::Nearest;
+
+    if (!smooth) {
+        const bool isShrunk = std::min(placement.scaleX(), placement.scaleY()) < 1;
+        return isShrunk ? Sampling::Smooth : Sampling::Nearest; // in a shrunk texture, Nearest would leave out pixels
+    }
+    // Below half of the texture's size, Smooth would leave out pixels too. So read a smaller copy of the texture.
+    const bool isBelowHalfSize = placement.pixelCount < placement.texels.width * placement.texels.height / 4;
+    if (!isBelowHalfSize || !storage.hasMipmaps()) return Sampling::Smooth;
+    const double maxScale = std::max(placement.scaleX(), placement.scaleY());
+    return maxScale < maxQuarterSizeScale ? Sampling::QuarterSize : Sampling::HalfSize;
 }
 
 // Passes a colour matrix to the shader. Filter.h explains the 20 numbers: each row ends with a number that is added to the
@@ -353,7 +358,7 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
         const Rect opaqueArea = convertedRect(storage.opaqueArea, texels, coveredArea);
         noteOpaquePart(place.transformedBounds(opaqueArea), alpha); // so that nothing is drawn behind this area
     }
-    const Sampling sampling = chooseSampling(storage, texels, place, coveredArea, pixelCount, smooth);
+    const Sampling sampling = chooseSampling(storage, {texels, coveredArea, place, pixelCount}, smooth);
     addQuad({.texture = {storage.glTexture(), sampling},
              .corners = transformedCorners(place, coveredArea),
              .textureCorners = cornersOf({texels.x / storage.width, texels.y / storage.height, texels.width / storage.width,

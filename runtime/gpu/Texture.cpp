@@ -61,12 +61,12 @@ TexturePtr Texture::region(TexturePtr of, const Rect& area, const Rect& frame, d
     const Rect inside = area.intersected({0, 0, of->area_.width, of->area_.height});
     Texture region(*of);
     region.pixelArea_ = toPixels(inside, *of);
-    // With a density of 2, the region has twice as many pixels per unit, so it is drawn at half of its size.
-    const auto drawnRect = [density](const Rect& rect) {
+    // One unit of the region is as long as `density` units of the texture `of`.
+    const auto toRegionUnits = [density](const Rect& rect) {
         return Rect{rect.x / density, rect.y / density, rect.width / density, rect.height / density};
     };
-    region.area_ = drawnRect({of->area_.x + inside.x, of->area_.y + inside.y, inside.width, inside.height});
-    region.untrimmedFrame_ = drawnRect(frame.empty() ? Rect{0, 0, area.width, area.height} : frame);
+    region.area_ = toRegionUnits({of->area_.x + inside.x, of->area_.y + inside.y, inside.width, inside.height});
+    region.untrimmedFrame_ = toRegionUnits(frame.empty() ? Rect{0, 0, area.width, area.height} : frame);
     return std::make_shared<Texture>(region);
 }
 

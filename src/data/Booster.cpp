@@ -20,9 +20,6 @@ std::string validAtlasName(const std::string& name) {
     return {};
 }
 
-// The amulet of life lasts for 3,000 years. As an int, this becomes 49 years.
-int secondsAsInt(const rt::Value& seconds) { return int(seconds.longInteger()); }
-
 } // namespace
 
 Booster::Booster(const rt::Value& record)
@@ -30,12 +27,12 @@ Booster::Booster(const rt::Value& record)
       hoursUntilFreeItem(std::uint32_t(std::max(0, record["time"].integer()))), name_(record["name"].text()),
       type_(record["type"].text()), image_(record["image"].text()), shopDepartment_(record["shop_department"].text()),
       price_(record["price"].integer()), levelPrice_(record["price_level"].integer()), unlockLevel_(record["need"].integer()),
-      count_(record["count"].integer()), expiresAfterSeconds_(secondsAsInt(record["expires"])),
+      count_(record["count"].integer()), expiresAfterSeconds_(int(record["expires"].longInteger())),
       discountPrice_(record["discount_price"].integer(-1)), discountCount_(record["discount_count"].integer(-1)),
       discountPercent_(record["discount"].integer(-1)), saleId_(record["stock_id"].integer(-1)),
       saleEnd_(record["end_date"].number()), outOfDate_(record["outOfDate"].boolean()), isNew_(record["is_new"].boolean()) {
     if (const rt::Value offer = record["first_buy"]; offer.isRecord())
-        firstBuy_ = FirstBuy{offer["price"].integer(), secondsAsInt(offer["expires"])};
+        firstBuy_ = FirstBuy{offer["price"].integer(), int(offer["expires"].longInteger())};
     if (const rt::Value pack = record["pack_data"]; pack.isRecord())
         packContents_ = PackContents{pack["time"].integer(), pack["move"].integer(), pack["cherry"].integer()};
 }

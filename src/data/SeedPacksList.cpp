@@ -87,6 +87,7 @@ void SeedPacksList::updateList(const rt::Value& list) {
         const rt::Value gold = entry["count"];
         for (rt::Value& pack : bankPacks.items())
             if (pack["id"].text() == id) pack.set("count", gold);
+        // The server sends no amount for the sale pack, because it always contains as much gold as this pack.
         if (id == packAsLargeAsSalePack) setGoldInSalePack(gold.integer());
     }
 }

@@ -24,14 +24,15 @@ void SyncDialog::checkRewriteFromServer() {
 // on this device has changed.
 void SyncDialog::compareSaves() {
     if (hasChosen_) return;
-    rt::Value serverSave = rewriteFromServer["save"];
+    rt::Value serverSave = rewriteFromServer["save"]; // the save server has sent this save
     addChangesSinceLastCallTo(serverSave); // so that the player also keeps new purchases if they choose the server's save
     const auto level = [](const rt::Value& save) { return save["user"]["level"].integer(); };
     const auto boosters = [](const rt::Value& save) { return Connection::countBoosters(save["user_boosters"]); };
     const auto gold = [](const rt::Value& save) { return save["user"]["coins"].integer(); };
     initDeviceInfo1(level(localSave_), boosters(localSave_), gold(localSave_), MobileNetworkingManager::device_is_tablet);
     initDeviceInfo2(level(serverSave), boosters(serverSave), gold(serverSave), rewriteFromServer["device_is_tablet"].text());
-    if (currentState() != CREATED) showDeviceInfos();
+    const bool wasShowCalled = currentState() != CREATED; // if not, show() will call showDeviceInfos()
+    if (wasShowCalled) showDeviceInfos();
 }
 
 // Finds what has changed in the save on this device since the last call, and makes the same changes in the server's save. If the

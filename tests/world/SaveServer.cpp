@@ -15,12 +15,12 @@ void copyProgress(Value account, const Value& save) {
 }
 
 // Returns true if the server has a save from another device, and the player has not yet chosen between that save and
-// `uploadedSave`. `serverCopy` contains the server's save and the id of the guest who owns it.
-bool mustChooseSave(const Value& serverCopy, const Value& uploadedSave, const Fields& form) {
-    const Value stamp = serverCopy["save"]["stamp"];
+// `uploadedSave`. `stored` contains the server's save and the id of the guest who owns it.
+bool mustChooseSave(const Value& stored, const Value& uploadedSave, const Fields& form) {
+    const Value stamp = stored["save"]["stamp"];
     const bool isFromOtherDevice = stamp.exists();
     if (!isFromOtherDevice) return false;
-    const bool belongsToOtherGuest = serverCopy.has("guest") && serverCopy["guest"].text() != form["gs_uid"];
+    const bool belongsToOtherGuest = stored.has("guest") && stored["guest"].text() != form["gs_uid"];
     if (belongsToOtherGuest) return false;
     // When the player has chosen, the game uploads a save with the same stamp, or sends the field `rewrite`.
     const bool hasChosen = uploadedSave["stamp"] == stamp || form["rewrite"] == "1";
@@ -37,15 +37,15 @@ std::string accountIdOfGuest(const Fields& form) {
 // player can choose one of the two.
 Response save(World& world, const Fields& form, const Value& uploadedSave) {
     const bool isGuest = uploadedSave["user"]["sn"].text() == "no";
-    if (!isGuest) return createAnswer("ok", 1); // the game server keeps the progress of players who have logged in
-    Value serverCopy = world.serverData("guest copy");
-    if (mustChooseSave(serverCopy, uploadedSave, form)) {
-        serverCopy.set("guest", form["gs_uid"]); // the server offers this save to no other guest
+    if (!isGuest) return createAnswer("ok", 1);    // the game server keeps the progress of players who have logged in
+    Value stored = world.serverData("guest copy"); // shares its data with `world`, so each change is stored
+    if (mustChooseSave(stored, uploadedSave, form)) {
+        stored.set("guest", form["gs_uid"]); // the server offers this save to no other guest
         return Response::withJson(
-            Value::record({{"rewrite", 1}, {"save", serverCopy["save"]}, {"device_is_tablet", serverCopy["tablet"]}}));
+            Value::record({{"rewrite", 1}, {"save", stored["save"]}, {"device_is_tablet", stored["tablet"]}}));
     }
-    serverCopy.set("guest", form["gs_uid"]);
-    serverCopy.set("save", uploadedSave);
+    stored.set("guest", form["gs_uid"]);
+    stored.set("save", uploadedSave);
     copyProgress(account(world, "no", accountIdOfGuest(form)), uploadedSave);
     return createAnswer("ok", 1);
 }

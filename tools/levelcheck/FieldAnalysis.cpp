@@ -179,9 +179,10 @@ int FieldAnalysis::removableObstacleCount(int target) const {
     if (isTargetCreated(target)) return unlimited;
     return countCells([&](int row, int column) {
         const GroundCode& ground = *GroundCode::find(level_.groundMap[std::size_t(row)][std::size_t(column)]);
-        if (ground.targetCode == target) return canMatchAt(row, column); // glass needs a match on its own cell
-        if (!isCell(row, column) || overlay(row, column).targetCode != target) return false;
-        return !staysCovered(row, column); // an overlay, such as a cloud, needs a match beside its cell
+        const bool hasTargetGround = ground.targetCode == target; // such as glass, which a match on this cell breaks
+        if (hasTargetGround) return canMatchAt(row, column);
+        const bool hasTargetOverlay = isCell(row, column) && overlay(row, column).targetCode == target; // such as a cloud
+        return hasTargetOverlay && !staysCovered(row, column);
     });
 }
 

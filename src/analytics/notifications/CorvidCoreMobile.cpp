@@ -138,8 +138,7 @@ void CorvidCoreMobile::planWheelReminder(ReminderPlan& plan) const {
         plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY); // tomorrow at the same time, unless this is at night
         return;
     }
-    // Each day, one spin is free. If the next free spin is already available, the number is negative.
-    const std::int64_t secondsUntilFreeSpin = Timestamp::DAY - secondsSinceFreeSpin;
+    const std::int64_t secondsUntilFreeSpin = std::max<std::int64_t>(0, Timestamp::DAY - secondsSinceFreeSpin);
     addDaytimeReminder(plan, LOCALPUSH_LAST_WHEEL_TURN_TIME, secondsUntilFreeSpin);
 }
 
