@@ -78,8 +78,8 @@ Matrix DisplayObject::matrix() const {
 
 // The opposite of matrix(): sets the position, scale, rotation and skew so that matrix() returns `m`. The pivot stays.
 void DisplayObject::setMatrix(const Matrix& m) {
-    // After the transformation, the x axis is the vector (a, b), and the y axis is the vector (c, d).
-    const double signX = scaleX_ < 0 ? -1 : 1; // with a negative scale, an axis points backwards
+    // `m` turns the x axis into the vector (a, b), and the y axis into (c, d). With a negative scale, an axis points backwards.
+    const double signX = scaleX_ < 0 ? -1 : 1; // `m` fits both signs, so keep the current one
     const double scaleX = signX * std::hypot(m.a, m.b);
     double scaleY = std::hypot(m.c, m.d);
     double rotationX = rotationOfXAxis(signX * m.a, signX * m.b), rotationY = rotationOfYAxis(m.c, m.d);

@@ -79,7 +79,8 @@ struct Placement {
 
 // Chooses how to read the pixels of a texture. If `smooth` is false, the pixels of an enlarged texture keep sharp edges.
 Sampling chooseSampling(Texture::Storage& storage, const Placement& placement, bool smooth) {
-    // If the texture keeps its size, Nearest looks the same as Smooth. Large quads use it, because it is twice as fast.
+    // If the texture keeps its size, Nearest looks the same as Smooth and is twice as fast. But if other quads read the same
+    // texture with Smooth, there can be an additional draw call. This is only worth it for a large quad.
     const bool isLarge = placement.pixelCount >= largeQuadPixels;
     if (isLarge && placement.isPixelForPixel()) return Sampling::Nearest;
 
@@ -366,7 +367,7 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
              .color = color,
              .alpha = alpha,
              .pixelCount = pixelCount,
-             .isTextureOpaque = pixelCount >= largeQuadPixels && storage.isOpaque(texels)});
+             .isTextureOpaque = pixelCount >= largeQuadPixels && storage.isOpaque(texels)}); // only needed for large quads
 }
 
 int Canvas::roundedDown(double edge) { return int(std::floor(std::clamp(edge, double(-maxCoordinate), double(maxCoordinate)))); }

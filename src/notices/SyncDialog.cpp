@@ -24,7 +24,7 @@ void SyncDialog::checkRewriteFromServer() {
 // on this device has changed.
 void SyncDialog::compareSaves() {
     if (hasChosen_) return;
-    rt::Value serverSave = rewriteFromServer["save"]; // the save server has sent this save
+    rt::Value serverSave = rewriteFromServer["save"]; // not a copy, so the next line also changes `rewriteFromServer`
     addChangesSinceLastCallTo(serverSave); // so that the player also keeps new purchases if they choose the server's save
     const auto level = [](const rt::Value& save) { return save["user"]["level"].integer(); };
     const auto boosters = [](const rt::Value& save) { return Connection::countBoosters(save["user_boosters"]); };

@@ -18,7 +18,7 @@ void copyProgress(Value account, const Value& save) {
 // `uploadedSave`. `stored` contains the server's save and the id of the guest who owns it.
 bool mustChooseSave(const Value& stored, const Value& uploadedSave, const Fields& form) {
     const Value stamp = stored["save"]["stamp"];
-    const bool isFromOtherDevice = stamp.exists();
+    const bool isFromOtherDevice = stamp.exists(); // uploadFromOtherDevice() adds the stamp
     if (!isFromOtherDevice) return false;
     const bool belongsToOtherGuest = stored.has("guest") && stored["guest"].text() != form["gs_uid"];
     if (belongsToOtherGuest) return false;
@@ -38,7 +38,7 @@ std::string accountIdOfGuest(const Fields& form) {
 Response save(World& world, const Fields& form, const Value& uploadedSave) {
     const bool isGuest = uploadedSave["user"]["sn"].text() == "no";
     if (!isGuest) return createAnswer("ok", 1);    // the game server keeps the progress of players who have logged in
-    Value stored = world.serverData("guest copy"); // shares its data with `world`, so each change is stored
+    Value stored = world.serverData("guest copy"); // the only save on this server; not a copy, so changes are kept
     if (mustChooseSave(stored, uploadedSave, form)) {
         stored.set("guest", form["gs_uid"]); // the server offers this save to no other guest
         return Response::withJson(

@@ -176,7 +176,7 @@ bool FieldAnalysis::isTargetCreated(int target) const {
 }
 
 int FieldAnalysis::removableObstacleCount(int target) const {
-    if (isTargetCreated(target)) return unlimited;
+    if (isTargetCreated(target)) return unlimited; // a frog or spider creates new obstacles again and again
     return countCells([&](int row, int column) {
         const GroundCode& ground = *GroundCode::find(level_.groundMap[std::size_t(row)][std::size_t(column)]);
         const bool hasTargetGround = ground.targetCode == target; // such as glass, which a match on this cell breaks

@@ -135,7 +135,7 @@ void CorvidCoreMobile::planWheelReminder(ReminderPlan& plan) const {
     // If the player has never used a free spin, getLastTurnTime() returns the current time.
     const bool hasUsedFreeSpin = secondsSinceFreeSpin > 0;
     if (!hasUsedFreeSpin) {
-        plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY); // tomorrow at the same time, unless this is at night
+        plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY); // tomorrow at the same time; the plan drops reminders at night
         return;
     }
     const std::int64_t secondsUntilFreeSpin = std::max<std::int64_t>(0, Timestamp::DAY - secondsSinceFreeSpin);
