@@ -106,7 +106,7 @@ void checkOrientation() {
     Log::add("Try Orient");
     const Orientation device = rt::device().info->deviceOrientation();
     const std::optional<Orientation> wanted = screenOrientationFor(device);
-    if (!wanted) { // the device lies flat, so the screen stays as it is
+    if (!wanted) { // the device lies flat, or its orientation is unknown
         isRotationRequested = false;
         return;
     }
