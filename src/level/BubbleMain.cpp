@@ -213,6 +213,7 @@ void BubbleMain::showGameTypeMessage() {
     Display::dispEvent(GuiEvent::UI_SHOW_BTN_CLOSE);
     startCountdown();
     setTouchable(true);
+    // This call restarts the time until an idle player sees a hint. The tutorial then shortens this time, so it must start later.
     letPlayerMove();
     const bool hasFriendSentHelp = !Main::player.haveHelpOnJammedLevel.empty() && Main::player.level() == gameState->level;
     const bool isTimed = gameState->type == Game::ON_TIME; // a timed level shows the friend's help after the first pause

@@ -322,7 +322,7 @@ bool BubbleCell::collectElement(int delay) {
 // this report instead.
 void BubbleCell::collectElementLater(int delay) {
     rt::timers().afterMilliseconds(delay, this, [this] {
-        const bool hasPieceDisappeared = !ball_ && !isMushroom();
+        const bool hasPieceDisappeared = !ball_ && !isMushroom(); // for a mushroom, collectElement() sends the report
         if (hasPieceDisappeared) reportCollected();
         collectElement();
     });

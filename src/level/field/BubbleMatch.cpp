@@ -266,8 +266,8 @@ void collectCombinations(CellGrid& cells, const Combinations& combinations, cons
     cascadeStep += isCausedByPlayer ? std::max(1, claimedCount) : 1;
 }
 
-// Timer bombs, and pieces that a booster hits, also affect the pieces beside them. If several timer bombs explode at the same
-// time, only the last one does.
+// Timer bombs, and pieces that a booster hits, can also affect the pieces beside them. But only the last combination does this:
+// for example, if several timer bombs explode at the same time, only the last bomb affects its neighbours.
 void affectNeighboursOfBombOrBooster(const Combinations& combinations) {
     if (combinations.empty()) return;
     const bool isMatch = combinations.back().pattern != nullptr; // matches have already affected the pieces beside them

@@ -229,8 +229,8 @@ bool SandWorm::chooseVictimNearby() { return hasSquareForEachPhase() && chooseVi
 // Called if the worm has found nothing to eat in the small square. It then searches the larger squares of the earlier phases, and
 // finally the whole field.
 void SandWorm::chooseVictimForNextAttack() {
-    const bool hadNoVictimBefore = !hasSquareForEachPhase(); // so there are no larger squares
-    if (hadNoVictimBefore) {
+    const bool hasLargerSquares = hasSquareForEachPhase(); // false if the worm had no victim in the first phases
+    if (!hasLargerSquares) {
         phase_ = smallSquarePhase; // the worm attacks after the next move, without closing in on its victim
         return chooseVictimAnywhere();
     }

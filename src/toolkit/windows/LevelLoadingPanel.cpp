@@ -123,6 +123,7 @@ void LevelLoadingPanel::startHiding() {
     isHiding_ = true;
     Dim::autoOrient = true;
     // While `onScreen` is true, no window can appear. Windows may appear again shortly before the loading screen slides out.
+    // OnClear::Keep: this call must never be dropped, because no window could appear any more.
     constexpr int framesUntilWindowsCanAppear = 10;
     TimeoutUtil::callAfterFrames(
         this, framesUntilWindowsCanAppear, [] { onScreen = false; }, TimeoutUtil::OnClear::Keep);

@@ -86,6 +86,7 @@ void EasementManager::getPercent(rt::Event& event) {
     for (const int type : chooseFavouredTypes(std::size_t(favouredTypeCount))) {
         const auto chance = std::ranges::find(game_->elementsChances, type, &LevelData::Chance::code);
         if (chance == game_->elementsChances.end()) continue; // this type does not fall in this level
+        // Usually true only if the player has fulfilled two conditions, because each of them leads to a call of this function.
         const bool alreadyFallsMoreOften = chance->weight == favouredWeight;
         if (alreadyFallsMoreOften) continue;
         Log::add("Change generation:", type, BallType::isBaseType(type) ? vegetableNames[type - 1] : "");
