@@ -80,7 +80,7 @@ void fillNarrowHoles(cairo_t* cr, double strokeWidth) {
         double left = 0, top = 0, right = 0, bottom = 0;
         cairo_path_extents(cr, &left, &top, &right, &bottom);
         const bool isNarrow = std::min(right - left, bottom - top) < strokeWidth;
-        if (isNarrow) cairo_fill(cr);
+        if (isNarrow) cairo_fill(cr); // this may also be the dot of an "i", which is filled anyway
         start = end;
     }
     cairo_new_path(cr);

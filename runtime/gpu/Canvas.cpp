@@ -220,7 +220,8 @@ int Canvas::findOrAddEffect(const ShaderEffect& effect) {
 // Paints an object that has a mask or a rotated clip rectangle, together with its children. Changes `state_`, which paintAt()
 // restores afterwards.
 void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& rotatedClip) {
-    // First record the group without any filter. Below, its own filter and the filters of its ancestors change the whole group.
+    // First record the group without the object's own filter and the filters of its ancestors. These filters are applied below,
+    // to the group as a whole.
     Pass group = recordPass({.matrix = state_.matrix, .clip = state_.clip}, [&] { object.paint(*this); });
     const PixelBox drawnArea = group.drawnArea.intersected(state_.clip);
     if (drawnArea.empty()) return;

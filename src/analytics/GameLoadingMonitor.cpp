@@ -62,7 +62,7 @@ void GameLoadingMonitor::reportEvent(std::string_view name, std::string_view sub
     auto& analytics = KontagentApiWrapperMobile::instance();
     const std::string key = eventKey(name, subtype1, subtype2);
     const bool isError = std::ranges::count(errorEvents, name) > 0;
-    if (isError) { // errors are always reported, whatever the settings say
+    if (isError) { // each error is reported, even if "enabledkt" is off or the same error was reported before
         const std::string_view description = subtype1;
         analytics.trackError(name, name, description);
         countEvent(key);

@@ -249,7 +249,8 @@ void AssetUpdate::onWatchdogTimer() {
     checkNetwork();
 }
 
-// Returns true if the update cannot start, or if its download has stopped.
+// Returns true if the update cannot start, or if its download has stopped. A failed check of the connection is not enough to know
+// this, because a running download can delay the response to the check.
 bool AssetUpdate::isStuck() const {
     const bool isDownloading = request_ != 0;
     if (isDownloading) return rt::gameMilliseconds() - lastDataTime_ >= networkTimeout;

@@ -117,7 +117,7 @@ void checkOrientation() {
         return;
     }
     if (needsRotation && seenByFirstCheck == device) rotateScreen(*wanted);
-    // If the player has turned the device again in the meantime, the system sends a new request.
+    // If the second check has seen another orientation, the screen stays as it is until the system asks again.
     seenByFirstCheck.reset();
     isRotationRequested = false;
 }

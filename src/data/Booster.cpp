@@ -22,6 +22,8 @@ std::string validAtlasName(const std::string& name) {
 
 } // namespace
 
+// `expires` is too large for an `int` if it means decades, as for the amulet of life. The conversion of longInteger() cuts off
+// the upper bits. integer() would return the largest `int` instead.
 Booster::Booster(const rt::Value& record)
     : id(record["id"].text()), atlasName(validAtlasName(record["texture_atlas"].text())),
       hoursUntilFreeItem(std::uint32_t(std::max(0, record["time"].integer()))), name_(record["name"].text()),

@@ -27,7 +27,8 @@ bool mustChooseSave(const Value& stored, const Value& uploadedSave, const Fields
     return !hasChosen;
 }
 
-// Returns the id of the guest's account at the game server. This is the first of three ids of the device that the game has sent.
+// Returns the id of the guest's account at the game server. The game can send three ids of the device. The first of them that is
+// not missing is also the account's id.
 std::string accountIdOfGuest(const Fields& form) {
     const char* const device = form.has("udid") ? "udid" : form.has("advertising_id") ? "advertising_id" : "orvo_id";
     return form[device];

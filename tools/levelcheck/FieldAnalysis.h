@@ -34,7 +34,7 @@ private:
     bool canReachExit(int row, int column, Cells& seen) const;
     void findFillableCells();
     void findRemovableOverlays();
-    bool staysCovered(int row, int column) const; // true if no match can be made beside the cell to remove its overlay
+    bool staysCovered(int row, int column) const; // true if the player cannot remove the cell's breakable overlay
     bool isPieceEntrance(int row, int column) const;
     bool canPiecesSlideInto(int row, int column) const;
     bool markFillable(int row, int column);
