@@ -121,6 +121,21 @@ GlyphCache::Mask measureLetter(cairo_scaled_font_t* font, const cairo_glyph_t& l
     return mask;
 }
 
+// Draws a letter with a line along its edge. The line makes the letter bolder, and can also form an outline around it.
+// `boldStroke`: the part of `strokeWidth` that makes the letter bolder.
+void drawLetter(cairo_t* cr, const cairo_glyph_t& letter, double boldStroke, double strokeWidth) {
+    cairo_glyph_path(cr, &letter, 1);
+    if (boldStroke > 0) widenGapAtDot(cr, boldStroke); // otherwise, a bold "i" would look like an "l"
+    if (strokeWidth > 0) {
+        fillNarrowHoles(cr, strokeWidth); // a thick line must completely cover the holes of an "8"
+        cairo_set_line_join(cr, CAIRO_LINE_JOIN_ROUND);
+        cairo_set_line_width(cr, strokeWidth);
+        cairo_stroke_preserve(cr);
+    }
+    cairo_fill(cr);
+}
+
+// Returns a mask with the position, size and pixels of a letter.
 GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter, double scale, double boldStroke,
                                  double strokeWidth, int subpixelPosition) {
     const cairo_glyph_t glyph{letter, 0, 0};
@@ -135,15 +150,7 @@ GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter
             cairo_image_surface_create_for_data(rows.data(), CAIRO_FORMAT_A8, mask.width, mask.height, bytesPerRow));
         const ink::Context cr = contextWithFont(surface.get(), font, scale);
         cairo_translate(cr.get(), offset - mask.x, -mask.y);
-        cairo_glyph_path(cr.get(), &glyph, 1);
-        if (boldStroke > 0) widenGapAtDot(cr.get(), boldStroke); // otherwise, a bold "i" would look like an "l"
-        if (strokeWidth > 0) {
-            fillNarrowHoles(cr.get(), strokeWidth); // cairo_stroke_preserve() would leave a gap in the hole of an "8"
-            cairo_set_line_join(cr.get(), CAIRO_LINE_JOIN_ROUND);
-            cairo_set_line_width(cr.get(), strokeWidth);
-            cairo_stroke_preserve(cr.get());
-        }
-        cairo_fill(cr.get());
+        drawLetter(cr.get(), glyph, boldStroke, strokeWidth);
     }
     mask.coverage.resize(std::size_t(mask.width) * std::size_t(mask.height));
     for (int y = 0; y < mask.height; ++y)

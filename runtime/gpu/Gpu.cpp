@@ -185,8 +185,7 @@ void Gpu::close() {
 
 bool Gpu::createContext() {
     if (!window_ && !openHiddenWindow()) return false;
-    // `window_` is still null if SDL could not create the hidden window.
-    glContext_ = window_ ? SDL_GL_CreateContext(window_) : nullptr;
+    glContext_ = SDL_GL_CreateContext(window_);
     if (!glContext_) {
         log::error("Graphics: OpenGL ES 3 is not available: {}", SDL_GetError());
         return false;
@@ -228,6 +227,10 @@ bool Gpu::openHiddenWindow() {
     }
     setGlAttributes();
     hiddenWindow_ = SDL_CreateWindow("", 0, 0, 16, 16, SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
+    if (!hiddenWindow_) {
+        log::error("Graphics: OpenGL ES 3 is not available: {}", SDL_GetError());
+        return false;
+    }
     window_ = hiddenWindow_;
     return true;
 }

@@ -73,7 +73,8 @@ rt::Bitmap drawCard(const rt::Value& record) {
     level->setPosition(margin - BubbleMain::FIELD_X, headingHeight + 4 - BubbleMain::FIELD_Y);
     level->init();
     addHeading(*card, *level->gameState);
-    rt::app().runFor(1);
+    constexpr double secondsAfterStart = 1; // the picture shows the level at this time
+    rt::app().runFor(secondsAfterStart);
     rt::Bitmap picture = rt::stage().snapshot(card.get());
     card->dispose();
     return picture;
