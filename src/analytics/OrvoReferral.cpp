@@ -28,6 +28,8 @@ void OrvoReferral::init() {
     });
 }
 
+// Reports the link that has led the player to the app store. The statistics service treats the link as a post on a social
+// network, and the player as somebody who has responded to this post.
 void OrvoReferral::report() {
     if (uniqueTrackingTag.empty() || wasReported()) return;
     const auto onAccepted = [] {

@@ -69,7 +69,8 @@ private:
     void placeGoldAndRules(const rt::Rect& hint, double hintScale);
     void layOutLandscape();
     void placeSettingsPanel();
-    void placeBoosters();
+    void placeBoosterBar();
+    void updateSelectionButtons();
     void placeSelectedBooster();
 
     std::function<bool()> canShowHint_;

@@ -67,7 +67,8 @@ void MinesweeperGamePanel::setBoosterButtonSelected(std::string_view name, bool 
     // buttons.
     enableButtons();
     setBoosterTarget(std::nullopt);
-    placeBoosters();
+    placeBoosterBar();
+    updateSelectionButtons();
 }
 
 void MinesweeperGamePanel::selectBoosterTarget(rt::Point posOnField) { setBoosterTarget(posOnField); }

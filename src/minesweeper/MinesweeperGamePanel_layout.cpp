@@ -50,7 +50,8 @@ rt::Rect MinesweeperGamePanel::roomForField() {
 void MinesweeperGamePanel::resize() {
     placeSettingsPanel();
     Dim::isPortrait() ? layOutPortrait() : layOutLandscape();
-    placeBoosters();
+    placeBoosterBar();
+    updateSelectionButtons();
     MinesweeperBoosterManager::updateBoosterCursorPosition();
 }
 
@@ -89,10 +90,10 @@ void MinesweeperGamePanel::placeGoldAndRules(const rt::Rect& hint, double hintSc
     rt::DisplayObject& rules = getChild("rules_btn");
     rules.setScale(portraitRulesSize * hintScale);
 
-    const double heightForGaps = fieldBounds_.top() - screenEdgeMargin - gold.height() - rules.height();
-    const double gap = std::min(margin(), heightForGaps / 2); // above the gold display, and between the two controls
-    // The gold display begins at the same height as the hint panel, but not too close to the edge of the screen.
-    const double goldTop = std::max(gap, hint.top());
+    // There is a gap above the gold display, and another gap between the gold display and the rules button.
+    const double freeHeight = fieldBounds_.top() - screenEdgeMargin - gold.height() - rules.height();
+    const double gap = std::min(margin(), freeHeight / 2);
+    const double goldTop = std::max(gap, hint.top()); // not higher than the hint panel
     const rt::Rect goldBounds = placeAt(gold, topLeft, {hint.right() + margin(), goldTop});
     placeAt(rules, top, {goldBounds.centre().x, goldBounds.bottom() + gap});
 }
@@ -132,34 +133,38 @@ void MinesweeperGamePanel::layOutLandscape() {
     }
 }
 
-// Places the bar with the boosters.
-void MinesweeperGamePanel::placeBoosters() {
-    const bool upright = Dim::isPortrait();
+// Places the bar with the boosters at the lower edge of the screen (portrait format) or at the right edge (landscape format).
+void MinesweeperGamePanel::placeBoosterBar() {
+    const bool isPortrait = Dim::isPortrait();
     int distance = 0; // from the start of the bar
     for (BoosterButton* const button : boosterButtons_) {
-        button->setPosition(upright ? distance : 0, upright ? 0 : distance);
+        button->setPosition(isPortrait ? distance : 0, isPortrait ? 0 : distance);
         distance += BOOSTER_BUTTON_WIDTH;
     }
     rt::DisplayObject& bar = getChild("panelBoosters");
     bar.setScale(barScale);
-    if (upright) {
-        const double barTop = Dim::H_S - barInset; // near the lower edge of the screen
+    if (isPortrait) {
+        const double barTop = Dim::H_S - barInset;
         placeAt(bar, top, {Dim::W_S / 2.0, barTop});
     } else {
-        // The bar is at the right edge of the screen. If the screen is not tall enough, the bar shrinks and moves up, so that it
-        // does not cover the settings button.
-        const double lowest = getChild("btnSettings").y() - screenEdgeMargin;
-        limitHeight(bar, lowest - screenEdgeMargin);
+        // The settings button is below the bar. If the screen is not tall enough for both, the bar shrinks and moves up.
+        const double minTop = screenEdgeMargin, maxBottom = getChild("btnSettings").y() - screenEdgeMargin;
+        limitHeight(bar, maxBottom - minTop);
         const double barLeft = Dim::W_S - barInset;
-        placeAt(bar, left, {barLeft, std::min(Dim::H_S / 2.0, lowest - bar.height() / 2)});
+        const double barCentre = std::min(Dim::H_S / 2.0, maxBottom - bar.height() / 2);
+        placeAt(bar, left, {barLeft, barCentre});
     }
+}
 
-    getChild("btnSettings").setVisible(!selectedButton_);
+// While the player selects a cell for a booster, shows an accept button and a decline button instead of the settings button.
+void MinesweeperGamePanel::updateSelectionButtons() {
+    const bool isSelectingCell = selectedButton_ != nullptr, isPortrait = Dim::isPortrait();
+    getChild("btnSettings").setVisible(!isSelectingCell);
     for (const char* name : {"boosterAcceptBtnPortr", "boosterDeclineBtnPortr"})
-        getChild(name).setVisible(selectedButton_ && upright);
+        getChild(name).setVisible(isSelectingCell && isPortrait);
     for (const char* name : {"boosterAcceptBtnLands", "boosterDeclineBtnLands"})
-        getChild(name).setVisible(selectedButton_ && !upright);
-    if (selectedButton_) placeSelectedBooster();
+        getChild(name).setVisible(isSelectingCell && !isPortrait);
+    if (isSelectingCell) placeSelectedBooster();
 }
 
 // While the player selects a cell for a booster, the other boosters are hidden. Places this booster between a decline button and

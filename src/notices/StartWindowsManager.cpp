@@ -100,21 +100,25 @@ void StartWindowsManager::removeFrontWindow() {
     rt::timers().cancel(std::exchange(retryTimer_, 0));
 }
 
-// Opens the first window in the queue. If this window must wait for the map or the end of the tutorial, all other windows wait
-// too. If it cannot open at all, removes it from the queue and continues with the next window.
+// Opens the first window in the queue, and removes windows that cannot open. If the first window must wait for the map or for the
+// end of the tutorial, all other windows wait too.
 void StartWindowsManager::showFrontWindow() {
     while (!queue_.empty()) {
         const Window& window = *queue_.front();
         const bool isLimitReached = window.countsTowardsLimit && shownCount_ >= MAX_WINDOWS_PER_RUN;
+        if (isLimitReached) {
+            removeFrontWindow();
+            continue;
+        }
         const bool isTutorialOpen = HelperHF::onScreen;
         const bool mustWait = isTutorialOpen || (window.waitsForMap && !Display::isMap());
-        if (!isLimitReached && mustWait) {
-            if (isTutorialOpen && !retryTimer_) Log::i("Tutorial is active, skip to show " + std::string(window.name));
+        if (mustWait) {
+            const bool isFirstTry = retryTimer_ == 0; // removeFrontWindow() resets the timer for the next window
+            if (isTutorialOpen && isFirstTry) Log::i("Tutorial is active, skip to show " + std::string(window.name));
             retryTimer_ = rt::timers().afterMilliseconds(retryDelay, rt::permanentOwner(), [this] { showFrontWindow(); });
             return;
         }
-        const bool hasOpened = !isLimitReached && open(window);
-        if (hasOpened) return; // when this window closes, close_window() continues with the next window
+        if (open(window)) return; // when this window closes, close_window() continues with the next window
         removeFrontWindow();
     }
 }

@@ -52,16 +52,16 @@ void track(const char* path) { KontagentApiWrapperMobile::instance().trackEvent(
 
 } // namespace
 
-// Calls `closed` exactly once, even if the window cannot open.
+// Opens the window for an item. Calls `closed` when the window has closed, or immediately if this call has not opened the window.
 void PurchaseProofPopUp::askToBuy(Booster& item, OwnedCallback<> bought, OwnedCallback<> closed) {
-    const bool isAlreadyAsking = isOpen() && item_.get() == &item;
-    if (isAlreadyAsking) return closed();
+    const bool isAlreadyOpen = isOpen() && item_.get() == &item;
+    if (isAlreadyOpen) return closed();
     if (!prepareToOpen()) {
-        item.isLevelBooster = false; // the caller may have set this flag for the purchase, which does not take place now
+        item.isLevelBooster = false; // true only during the purchase of a single booster
         return closed();
     }
     item_ = item.shared_from_this();
-    item.isLevelBooster = isSoldAsLevelBooster(item); // true: the player buys a single booster at a special price
+    item.isLevelBooster = isSoldAsLevelBooster(item);
     onAccepted_ = std::move(bought);
     onClosed_ = std::move(closed);
     show();

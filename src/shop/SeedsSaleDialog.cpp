@@ -48,12 +48,12 @@ bool SeedsSaleDialog::findOffer() {
 
 void SeedsSaleDialog::closeWhenOver() {
     auto& events = Connection::GLOBAL_DISPATCHER();
-    events.on(NetworkEvent::UPDATE_USER, this, &SeedsSaleDialog::hideIfOver);
-    rt::clock().everySeconds(1, this, [this] { hideIfOver(); });
+    events.on(NetworkEvent::UPDATE_USER, this, &SeedsSaleDialog::hideIfOver); // the player may have bought an offer
+    rt::clock().everySeconds(1, this, [this] { hideIfOver(); });              // the offer of the next day may have begun
     if (!hasCountdown()) return;
-    SeedPacksList::updateActionTimer(offer_);
+    SeedPacksList::updateActionTimer(offer_); // starts the countdown, which dispatches the next two events
     events.on(BodyEvent::COINS_ACTION_TICK, this, [this](rt::Event& tick) { showTimeLeft(tick.data.integer()); });
-    events.on(BodyEvent::COINS_ACTION_COMPLETE, this, [this] { hideForced(); });
+    events.on(BodyEvent::COINS_ACTION_COMPLETE, this, [this] { hideForced(); }); // the countdown has ended
 }
 
 // Returns true if the player has already bought a pack at a reduced price, or if the game now offers a different pack.

@@ -34,9 +34,9 @@ std::optional<int> priorityFor3Moves(const SocApiUser& user) {
     const bool playsTheGame = FriendsManager::instance().appFriendsHash().contains(user.network_id);
     if (!playsTheGame) return user.online ? 3 : 6;
 
-    const int daysAway = user.last_days_visit; // -1: unknown
-    const bool hasPlayedRecently = daysAway < 3, isLongAway = daysAway >= 5;
-    if (hasPlayedRecently) return {};
+    const int daysAway = user.last_days_visit;
+    const bool isUnknown = daysAway < 0, hasPlayedRecently = daysAway < 3, isLongAway = daysAway >= 5;
+    if (isUnknown || hasPlayedRecently) return {};   // the list is only for friends who have not played for some days
     const int stepsBehind = user.paying > 0 ? 0 : 1; // paying friends come directly before the others
     if (isLongAway) return (user.online ? 7 : 9) + stepsBehind;
     return (user.online ? 1 : 4) + stepsBehind;

@@ -136,10 +136,12 @@ std::string StuckManager::getLevelType(const std::string& uid) const {
 
 // -- helping a stuck friend
 
+// Helps a friend who is stuck on a level. First sends the friend a message on the social network. If this succeeds, sendHelp()
+// tells the game server, and the spider's web on the friend's picture disappears. Then calls `callback`.
 void StuckManager::helpFriend(const std::string& uid, const std::string& /*gameType*/, const std::vector<rt::DisplayPtr>& gui,
                               OwnedCallback<> callback) {
     if (!isStuck(uid)) return Log::i("StuckManager.unstuck: this friend is not stuck:", uid);
-    PendingHelp help; // removeSpiderWeb() needs this data when the game server has responded
+    PendingHelp help; // for removeSpiderWeb(), after the game server has responded
     for (const rt::DisplayPtr& part : gui) help.objectsToFadeOut.emplace_back(part.get());
     help.callback = std::move(callback);
     pendingHelp_[uid] = std::move(help);
@@ -150,7 +152,7 @@ void StuckManager::helpFriend(const std::string& uid, const std::string& /*gameT
     };
     const int textNumber = GameUtils::getRandom(12, 1); // there are twelve texts for such a request
     const std::string text = LangManager::getText("post_invite_" + std::to_string(textNumber));
-    PellSocApi::api->sendRequest(text, {uid}, {this, sent}, notSent, notSent);
+    PellSocApi::api->sendRequest(text, {uid}, {this, sent}, notSent, notSent); // for a failure, and if the player cancels
 }
 
 void StuckManager::sendHelp(const std::string& uid) {

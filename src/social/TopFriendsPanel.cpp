@@ -166,12 +166,13 @@ void TopFriendsPanel::showRows() {
     area.setTouchable(!friendsData_.empty());
 }
 
+// Sends a life to the friend in this row. If the device is offline, the row stays disabled until the panel is opened again.
 void TopFriendsPanel::onSendLife(rt::Event& event) {
     auto& row = static_cast<TopListItem&>(*event.currentTarget);
     row.setEnabled(false);
-    LevelLoadingPanel::getInstance().showWithoutCook();                     // shows a spinner; friendRequest() hides it
+    LevelLoadingPanel::getInstance().showWithoutCook(); // shows a spinner until friendRequest() hides it, or for seven seconds
     const bool isOnline = NetworkChecker::getInstance().networkAvailable(); // if not, this call also shows a message
-    if (!isOnline) return; // the row stays disabled, and the spinner disappears after seven seconds
+    if (!isOnline) return;
     constexpr int lifeCount = 1;
     Connection::friendRequest(row.friendData().network_id, Connection::FRIEND_REQUEST_SEND_LIFE, lifeCount,
                               [](const Connection::Ids&) { QuestManager::instance().trackProgress(QuestEvent::SEND_LIFE, 1); });
@@ -181,7 +182,8 @@ void TopFriendsPanel::onSendLife(rt::Event& event) {
 
 void TopFriendsPanel::showLoginOrPermissionRequest() {
     const bool isGuest = PellSocApi::isNO();
-    const bool needsPermission = !isGuest && !PellSocApi::isRUSoc() && !canSeeFriends(); // only on Facebook
+    const bool isOnFacebook = !isGuest && !PellSocApi::isRUSoc();
+    const bool needsPermission = isOnFacebook && !canSeeFriends();
     getChild(isPortrait_ ? "backTopPort" : "backTopLand").setVisible(isGuest || needsPermission);
     getChild("picture").setVisible(isGuest || needsPermission);
     getChild("tfConnection").setVisible(isGuest);
@@ -191,7 +193,7 @@ void TopFriendsPanel::showLoginOrPermissionRequest() {
     setTextOf("tfAllow", LangManager::get("solve_friends_4"));
     onPress("button_allow", LangManager::get("button_continue"), [this] { onAllow(); });
     if (isGuest) showLoginButton();
-    if (needsPermission && !isPortrait_) setX(x() - permissionRequestOffset);
+    if (needsPermission && !isPortrait_) setX(x() - permissionRequestOffset); // init() has just set the usual position
 }
 
 void TopFriendsPanel::showLoginButton() {

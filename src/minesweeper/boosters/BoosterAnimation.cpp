@@ -67,7 +67,7 @@ void BoosterAnimation::startAnimation(int booster, ApplyEffect apply, BaseCell::
 
 void BoosterAnimation::startHit() {
     const auto wand = rt::make<SkelWand>();
-    wand->setScale(Dim::shortToLongSideRatio());
+    wand->setScale(Dim::shortToLongSideRatio()); // the wand is smaller on a long and narrow screen
     playFigureAnimation(wand, targetCell().centreIn(*this), SkelObject::ACTION, [this] {
         const rt::Point point = targetCell().centreIn(scene());
         shakeGround(point);

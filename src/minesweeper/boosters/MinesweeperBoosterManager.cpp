@@ -66,12 +66,12 @@ void useBooster(const Booster& booster, rt::Point point = {}) {
 
 void buyBooster(const std::shared_ptr<Booster>& booster) {
     SoundManager::playSound(MSound::SELECT_BOOSTER);
-    booster->isLevelBooster = true; // the purchase window then sells a single booster at the price for games
+    booster->isLevelBooster = true; // the purchase window will sell a single booster instead of a pack
     const auto bought = [booster] {
         panel().updateBoosters();
         rt::clock().afterSeconds(secondsAfterPurchase, &panel(), [booster] {
             if (!targetSelection.booster && UserBoosters::getCountById(booster->numericId()) > 0)
-                MinesweeperBoosterManager::proceedTouch(booster);
+                MinesweeperBoosterManager::proceedTouch(booster); // as if the player had touched the booster again
         });
     };
     const auto closed = [] { panel().enableButtons(); };
@@ -89,7 +89,7 @@ void onTouch(rt::Event& event) {
 void activateManualBooster(const std::shared_ptr<Booster>& booster) {
     Log::add("[MinesweeperBoosterManager] activateManualBooster :: _currentBooster =", booster->name());
     SoundManager::playSound(MSound::SELECT_BOOSTER);
-    booster->isLevelBooster = false; // the player uses the booster now and is no longer buying it
+    booster->isLevelBooster = false; // true only during the purchase of a single booster
     BoosterCursorView* const cursor = panel().add(rt::make<BoosterCursorView>(*booster)).get();
     targetSelection = {.booster = booster, .cursor = cursor};
     MinesweeperBoosterManager::updateBoosterCursorPosition();

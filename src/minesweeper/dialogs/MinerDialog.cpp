@@ -28,6 +28,15 @@ constexpr const char* SO_MINER_RULES = "showMinerRules";
 constexpr int BIG_TOP = 100, SMALL_TOP = 10, NUM_DIFFICULTS = 3;
 constexpr double tileGap = 5, tileRowWidth = 3 * 314 + 2 * 45;
 
+int lastShownPlace() { return MinerManager::miner_type.text() == MinerManager::BIG_TOP ? BIG_TOP : SMALL_TOP; }
+
+// Returns the row to which the top list scrolls: the player's own row, or the first row if the player is far below the list.
+int rowToShow(int rowCount) {
+    const int ownRow = MinerManager::playerPlace - 1;
+    const bool isNearList = ownRow <= rowCount; // in the list, or directly below it
+    return isNearList ? ownRow : 0;
+}
+
 bool isWaiting(const Dialog* window) { return window && window->currentState() == Dialog::WAITING; }
 
 } // namespace
@@ -127,11 +136,10 @@ void MinerDialog::selectDifficulty(int difficulty) {
 }
 
 void MinerDialog::fillTopList() {
-    const int lastShownPlace = MinerManager::miner_type.text() == MinerManager::BIG_TOP ? BIG_TOP : SMALL_TOP;
     const auto rows = rt::make<rt::Sprite>();
     for (const rt::Value& entry : MinerManager::topList.items()) {
         const int place = entry["place"].integer();
-        if (place > lastShownPlace) break;
+        if (place > lastShownPlace()) break;
         if (place > 0) rows->add(rt::make<MinerPlayerItem>(entry));
     }
     rt::Sprite& holder = getChild<rt::Sprite>("toplist_holder");
@@ -140,10 +148,7 @@ void MinerDialog::fillTopList() {
     scroll.setContent(holder, *rows);
     const bool hasScrollBar = scroll.scrollMax != 0;
     if (!hasScrollBar) holder.setX(holder.x() + scrollBarWidth / 2); // centres the rows
-    // Show the player's own row. If the player's place is more than one place below the list, show the top of the list.
-    const double ownRow = MinerManager::playerPlace - 1.0; // scrollTo() uses the nearest row if this row does not exist
-    const bool isFarBelowList = ownRow > rows->childCount();
-    scroll.scrollTo(isFarBelowList ? 0 : ownRow);
+    scroll.scrollTo(rowToShow(rows->childCount()));
 }
 
 // -- closing

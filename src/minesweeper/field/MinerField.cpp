@@ -175,13 +175,11 @@ void MinerField::resumeFrom(Phase phase) {
 // it. The player wins when all mines are open.
 void MinerField::update() {
     if (isWin()) return;
-    // After the player has touched a mine, a cascade may still open cells. These cells increase the score, but cannot win the
-    // game.
-    const bool canWin = phase_ != Phase::AskingForHelp && phase_ != Phase::Lost;
-    if (canWin) openSurroundedCells(); // each opened cell calls update() again, so the game may be won afterwards
+    const bool hasTouchedMine = phase_ == Phase::AskingForHelp || phase_ == Phase::Lost; // then only the score can change
+    if (!hasTouchedMine) openSurroundedCells(); // calls update() for each opened cell, and this can already win the game
     recalculateScore();
-    const bool areAllMinesOpen = countToOpenBomb() == 0;
-    if (canWin && areAllMinesOpen) openAllAndWin();
+    const int closedMineCount = countToOpenBomb();
+    if (!hasTouchedMine && closedMineCount == 0 && !isWin()) openAllAndWin();
     dispatch(SapperEvent::UPDATE);
 }
 

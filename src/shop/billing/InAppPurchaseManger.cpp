@@ -179,7 +179,7 @@ void InAppPurchaseManger::letPlayerPay(const OrderBook::Entry& bookEntry) {
     const bool hasOrderEnded = !isPlayerWaitingFor(id); // true if the store has reported a result during the call
     if (hasCallSucceeded || hasOrderEnded) return;
     bookEntry.remove();
-    rt::stores().syncToDisk(); // otherwise, after a crash, this player could get what an earlier buyer has paid for
+    rt::stores().syncToDisk(); // saves the change immediately, in case the game crashes
     failRunningOrder("the request to the store has failed", "purchase_failed"_text);
 }
 
@@ -194,7 +194,7 @@ void InAppPurchaseManger::onOrderFailed(rt::Event& event) {
     if (isAlreadyPaid) return;
 
     runningOrder_->bookEntry.markDeclined();
-    rt::stores().syncToDisk(); // otherwise, after a crash, this player could get what an earlier buyer has paid for
+    rt::stores().syncToDisk(); // saves the change immediately, in case the game crashes
     if (event.type == "canceled") return endRunningOrder().onFailed("canceled"); // shows no message
     failRunningOrder(event.data["error"].text("declined"), "purchase_failed"_text);
     restoreTransactions(); // an unfinished earlier order may be the reason why the store has declined this order
@@ -226,10 +226,9 @@ void InAppPurchaseManger::processOrder(const rt::Value& reported) {
     unfinishedProducts_.insert(order.productId);
     if (!OrderBook::isStorageAvailable()) return; // the gold could not be saved
     if (OrderBook::isCredited(order.id)) return finish(order);
-    if (isPlayerWaitingFor(order.productId))
-        rt::timers().cancel(runningOrder_->timer); // the store has answered
-    else if (!NetworkChecker::isOnline())
-        return; // nobody is waiting, so try again when the connection is back
+    const bool isPlayerWaiting = isPlayerWaitingFor(order.productId);
+    if (!isPlayerWaiting && !NetworkChecker::isOnline()) return;    // nobody is waiting, so try again when the connection is back
+    if (isPlayerWaiting) rt::timers().cancel(runningOrder_->timer); // the store has answered in time
     if (ordersBeingVerified_.contains(order.id)) return;
     ordersBeingVerified_.insert(order.id);
     Verification::askServer(order, OrderBook::buyerOf(order.productId),
@@ -248,19 +247,20 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool isConfirmed) {
         onNotCredited(order, isOwnOrder);
 }
 
-// `isOwnOrder`: true if the current player is the buyer.
+// Called when the buyer of an order has received the product. `isOwnOrder`: true if the current player is the buyer.
 void InAppPurchaseManger::onCredited(const PaidOrder& order, bool isOwnOrder) {
     finish(order);
     if (!isPlayerWaitingFor(order.productId)) return;
-    // If the running order was sent, the order book names its buyer for this product. So this buyer has just received the
-    // product, even if `order` is an earlier order that the store has reported late.
-    if (runningOrder_->isSent) return endRunningOrder().onPaid(order.productId);
-
-    // Otherwise, `order` is an earlier order for the same product, and the running order had to wait for it.
-    if (isOwnOrder)
-        endRunningOrder().onPaid(order.productId); // the player has just received the product, so they need not pay again
-    else
-        sendOrderToStore(); // another player has received the product, so the current player must still buy it
+    if (runningOrder_->isSent) {
+        // The usual case: the player has paid for the running order.
+        endRunningOrder().onPaid(order.productId);
+    } else if (isOwnOrder) {
+        // The player has received the product from an earlier order, and need not pay again.
+        endRunningOrder().onPaid(order.productId);
+    } else {
+        // Another player on this device has received the product. The running order had to wait for that player's order.
+        sendOrderToStore();
+    }
 }
 
 // The order stays unfinished, and the game tries again later. `isOwnOrder`: true if the current player is the buyer.
@@ -268,8 +268,9 @@ void InAppPurchaseManger::onNotCredited(const PaidOrder& order, bool isOwnOrder)
     unfinishedProducts_.insert(order.productId); // again, because onOrdersRestored() may have cleared this list in the meantime
     const bool isPlayerWaiting = isPlayerWaitingFor(order.productId);
     if (!isOwnOrder) {
-        // The player can order this product only after the other player has received it.
-        if (isPlayerWaiting) failRunningOrder("not confirmed", "bank_no_prices"_text); // "try again later"
+        // Another player on this device has bought the product, but has not received it yet. Until then, the store accepts no new
+        // order for this product.
+        if (isPlayerWaiting) failRunningOrder("not confirmed", "bank_no_prices"_text); // shows "Try again later"
         return;
     }
     // Tell the player once that the purchase will arrive later.

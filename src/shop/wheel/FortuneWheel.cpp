@@ -39,7 +39,7 @@ constexpr double maxSharpSpeed = 0.5, minBlurredSpeed = 2; // sectors per second
 
 double fractionOf(double turns) { return turns - std::floor(turns); }
 // Returns how far the wheel must turn on until the number of turns is whole.
-double restOfTurn(double turns) { return std::ceil(turns) - turns; }
+double missingPartOfTurn(double turns) { return std::ceil(turns) - turns; }
 
 const char* sectorPicture(int sector, int sectorCount) {
     const int colour = sector % sectorColourCount;
@@ -84,8 +84,11 @@ int FortuneWheel::sectorCount() const {
     return repetitions * prizeCount;
 }
 
-// The sectors are numbered clockwise. The wheel also turns clockwise, so the last sector is the first one to reach the pointer.
-int FortuneWheel::sectorAtThePointer() const { return int(std::lround(restOfTurn(turns_) * sectorCount())) % sectorCount(); }
+// The sectors pass the pointer in descending order. After each whole turn, sector 0 is at the pointer.
+int FortuneWheel::sectorAtThePointer() const {
+    const double sectorsUntilSector0 = missingPartOfTurn(turns_) * sectorCount();
+    return int(std::lround(sectorsUntilSector0)) % sectorCount();
+}
 
 void FortuneWheel::buildDisc() {
     disc_ = getChild<rt::Sprite>("disc").add(rt::make<rt::Sprite>());
@@ -161,7 +164,7 @@ void FortuneWheel::stopAtPrize(std::size_t prize, std::function<void()> stopped)
     const double position = positionOnDisc + turns_;
     // After `minTurnsToStop`, the wheel turns on until the prize is at the pointer.
     const double positionAfterMinTurns = position + minTurnsToStop;
-    slowDown(minTurnsToStop + restOfTurn(positionAfterMinTurns), std::move(stopped));
+    slowDown(minTurnsToStop + missingPartOfTurn(positionAfterMinTurns), std::move(stopped));
 }
 
 void FortuneWheel::stopWithoutPrize() {

@@ -283,10 +283,9 @@ std::optional<std::size_t> WheelDialog::findWonPrize(const rt::Value& answer) co
     const double serverIndex = answer["wheel_prizes"]["prize"].number(-1);
     const auto namedPrize = std::ranges::find(prizes_, serverIndex, &Manager::Prize::index);
     if (namedPrize != prizes_.end()) return std::size_t(namedPrize - prizes_.begin());
-    // The response names no prize. But if the response to this spin or to the previous spin was lost, the player may have
-    // received a prize anyway.
-    if (isAnswerLost_) return findReceivedPrize();
-    return {};
+    // `answer` names no prize. If an earlier response was lost, it may have named the prize. Then the player already has this
+    // prize.
+    return isAnswerLost_ ? findReceivedPrize() : std::nullopt;
 }
 
 // Returns the prize by whose amount the player's gold, lives or boosters have increased since the spin began.

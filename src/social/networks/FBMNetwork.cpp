@@ -93,7 +93,8 @@ void FBMNetwork::start() {
             const bool hasOpenedGame = openedRequestId.exists() && request["id"].text() == openedRequestId.text();
             if (!hasOpenedGame) continue;
             const std::string friendId = request["from"]["id"].text();
-            referrer_ = int(std::uint32_t(std::strtoull(friendId.c_str(), nullptr, 10))); // an int cannot hold the whole id
+            // `referrer_` is too small for the whole id. The game does not use this number at present.
+            referrer_ = int(std::uint32_t(std::strtoull(friendId.c_str(), nullptr, 10)));
             break;
         }
         SocApiNetwork::start(); // dispatches API_READY, from now on referrer() is known

@@ -16,17 +16,23 @@ constexpr const char *graphFunction = "graphRequest", *refreshFunction = "refres
 constexpr const char* permissionsQueueName = "permissions";
 constexpr double responseTimeout = 30'000; // time limit for a response in milliseconds; dialogs have no time limit
 
-struct ReportKind {
-    const char* event;
-    const char* idField; // field of the event that identifies the request; null: the event belongs to a request for permissions
+// An event with which the device's Facebook module reports the result of a request.
+struct ResultEvent {
+    const char* type;
+    const char* queueField; // field of the event that contains the name of the request's queue; null: the queue "permissions"
     Outcome outcome;
 };
-constexpr ReportKind reportKinds[] = {
+constexpr ResultEvent resultEvents[] = {
     {"graph_response", "path", Outcome::Finished},    {"graph_failed", "path", Outcome::Failed},
     {"dialog_finished", "dialog", Outcome::Finished}, {"dialog_canceled", "dialog", Outcome::Canceled},
     {"dialog_failed", "dialog", Outcome::Failed},     {"permissions_updated", nullptr, Outcome::Finished},
     {"permissions_failed", nullptr, Outcome::Failed},
 };
+
+// Requests of the same kind wait in a queue. Returns the name of the queue to which an event belongs.
+std::string queueNameOf(const ResultEvent& event, const Value& eventData) {
+    return event.queueField ? eventData[std::string_view(event.queueField)].text() : permissionsQueueName;
+}
 
 } // namespace
 
@@ -39,13 +45,9 @@ FacebookModule& FacebookModule::instance() {
 FacebookModule::FacebookModule() : module_(rt::device().social) {
     for (const char* type : {LOGGED_IN, LOGGED_OUT, LOGIN_CANCELED, LOGIN_FAILED, DIALOG_FINISHED})
         module_->on(type, this, [this](rt::Event& event) { dispatch(event.type, event.data["error"].text()); });
-    for (const ReportKind& kind : reportKinds)
-        module_->on(kind.event, this, [this, kind](rt::Event& event) {
-            // Results about permissions contain no id, because all requests for permissions are in the same queue.
-            const bool isAboutPermissions = kind.idField == nullptr;
-            const std::string queueName =
-                isAboutPermissions ? permissionsQueueName : event.data[std::string_view(kind.idField)].text();
-            onReport(queueName, {kind.outcome, event.data});
+    for (const ResultEvent& result : resultEvents) // an event for each possible result of a request
+        module_->on(result.type, this, [this, result](rt::Event& event) {
+            onReport(queueNameOf(result, event.data), {result.outcome, event.data});
         });
 }
 

@@ -19,8 +19,8 @@ std::string setting(std::string_view name) { return PellSocApi::settingsOf(PellS
 } // namespace
 
 void MMConnect::resumeSession(LoginCallback done) {
-    // After a restart, the game has no access token. The call below then only checks whether Mail.ru can be reached. If it can,
-    // the player must log in again.
+    // After a restart, the game has no access token. Then the call below only checks the connection: if Mail.ru answers, its
+    // answer is an error, and the player must log in again.
     const bool hasToken = !access_token.empty();
     const std::vector<int> logoutCodes = hasToken ? std::vector{authorizationFailedCode} : RestAnswer::allErrorCodes;
     callApi("users.getInfo", Value::record({{"uids", uid}}), [done, logoutCodes](const RestAnswer& answer) {
