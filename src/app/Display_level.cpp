@@ -86,7 +86,7 @@ void Display::enterGame(const ScreenParam& param) {
     }
     statistics().trackPrf("fps", TimeoutUtil::frameRate);
     statistics().screen = LOADING_LEVEL;
-    InAppPurchaseManger::getProducts();
+    InAppPurchaseManger::getProducts(); // asks the store for the current prices, if it has not sent them yet
     scene().add(LevelLoadingPanel::getInstance().sharedPointer());
     removeMainScreen(); // the first level starts directly from the menu, so the menu may still be visible
 
@@ -136,7 +136,7 @@ void Display::initGame(const ScreenParam& param) {
     scene().add(game);
     scene().add(gamePanel_->topLayer);
     scene().add(Dialog::layer());
-    gamePanel_->reorgonizeSettings();
+    gamePanel_->reorgonizeSettings(); // moves the settings button in front of the level
 
     layOutLevel();
     // Move the level and the panel out of the screen. showGame() slides them in.
@@ -145,7 +145,8 @@ void Display::initGame(const ScreenParam& param) {
     scene().add(LevelLoadingPanel::getInstance().sharedPointer());
     callLater(framesUntilLoadingPanelHides, [] { LevelLoadingPanel::getInstance().hide(); });
     callLater(framesUntilLevelShows, [this] { showGame(); });
-    PellStatistics::trackFirstLevels(number, 0);
+    constexpr int started = 0; // when the level has ended, 1 is reported
+    PellStatistics::trackFirstLevels(number, started);
 }
 
 // Slides the level and its panel into the screen.
@@ -211,7 +212,7 @@ void Display::placeLevel() {
     if (gamePanel_) gamePanel_->setScale(layout.panelScale);
     additionalScaleMob = layout.scale; // the tutorial needs this scale when it points at cells
     levelFinalY_ = layout.y;
-    game->bgFieldMask->setPosition(0, 0);
+    game->bgFieldMask->setPosition(0, 0); // the background does not move with the level: it always covers the whole screen
     game->redrawBubbleFieldMask();
 }
 

@@ -54,7 +54,7 @@ void HollyfenLauncher::setProgress(double percents) {
     preloader_->setProgress(std::max(1, int(percents_)));
 }
 
-void HollyfenLauncher::raiseMaxProgress(int by) { maxPercents = std::min(100, maxPercents + by); }
+void HollyfenLauncher::advanceProgressBar(int percents) { maxPercents = std::min(100, maxPercents + percents); }
 
 void HollyfenLauncher::loadingFinish() {
     off(FRAME, this, &HollyfenLauncher::onEnterFrame);

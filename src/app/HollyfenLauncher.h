@@ -18,7 +18,7 @@ protected:
     virtual void loadingFinish();
 
     void setProgress(double percents);
-    void raiseMaxProgress(int by);
+    void advanceProgressBar(int percents); // the bar moves there gradually
 
     std::shared_ptr<PreloaderMobInt> preloader_;
     std::shared_ptr<Main> game_;

@@ -45,7 +45,8 @@ constexpr double appStartTrackingDelay = 1000, finishRetryDelay = 100; // millis
 // Shortest and longest delay before damaged assets are downloaded again, in milliseconds.
 constexpr double firstRepairDelay = 1000, maxRepairDelay = 60'000;
 
-std::deque<std::string> descriptorNames() {
+// Returns the names of the atlases, textures and fonts whose XML descriptions are loaded when the game starts.
+std::deque<std::string> xmlFilesToLoad() {
     using R = Root3dAsset;
     std::deque<std::string> names{R::ATLAS_HELPER,
                                   R::ATLAS_BOSS,
@@ -96,7 +97,7 @@ void alertAndExit(const std::string& folder) {
 } // namespace
 
 void HollyfenLauncherMobile::onCreated() {
-    xmlQueue = descriptorNames();
+    xmlQueue = xmlFilesToLoad();
     atlasQueue = {Root3dAsset::MENU_LANDSCAPE, Root3dAsset::MENU_PORTRAIT, Root3dAsset::ATLAS_ICONS,   Root3dAsset::ATLAS_MAP,
                   Root3dAsset::TEXTURE_CLOUDS, Root3dAsset::POPUP_BACK,    Root3dAsset::BOSS_CELL_BACK};
     HollyfenLauncher::onCreated();
@@ -105,11 +106,10 @@ void HollyfenLauncherMobile::onCreated() {
 
 void HollyfenLauncherMobile::startGame() {
     loadEmbeddedAssets();
-    setProgress(1); // shows the player that the game is loading
-    // After each loading step, the progress bar may move further.
-    rt::stage().on(Main::PRELOADER_STEP, this, [this] { raiseMaxProgress(progressPerMainStep); });
+    setProgress(/*percents=*/1); // shows the player that the game is loading
+    rt::stage().on(Main::PRELOADER_STEP, this, [this] { advanceProgressBar(progressPerMainStep); });
     rt::stage().on(Main::PRELOADER_END, this, &HollyfenLauncherMobile::preloaderFinish);
-    init();
+    startLoading();
     SoundManager::loadPreferences();
     if (!rt::device().social->supported()) Log::add("[HollyfenLauncherMobile] There is no module for the social networks");
 }
@@ -131,7 +131,7 @@ void HollyfenLauncherMobile::loadEmbeddedAssets() {
     Res::mob_urls = rt::json::write(ServerConfig::settings());
 }
 
-void HollyfenLauncherMobile::init() {
+void HollyfenLauncherMobile::startLoading() {
     isLoading_ = true;
     SharedManager::init();
     // If unwritableFolder() returns a folder, the game cannot start. Check this before the first save, because a failed save
@@ -180,7 +180,7 @@ void HollyfenLauncherMobile::updateAssets() {
 
 void HollyfenLauncherMobile::preloadAssets() {
     AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, this, &HollyfenLauncherMobile::preloadAssets);
-    preloader_->setProgressText(100);
+    preloader_->setProgressText(100); // the update of the assets is complete
     // The download of the assets may have changed Dim::HD, because the pictures may be available in only one size.
     Root3dAsset::postfixDir = Dim::HD ? "HD" : "SD";
     // A file stays in its queue until it is loaded, so that repairAssets() finds the name of a broken file at the front.
@@ -188,17 +188,18 @@ void HollyfenLauncherMobile::preloadAssets() {
         while (!xmlQueue.empty()) {
             Root3dAsset::XMLArray[xmlQueue.front()] = readDescriptor(xmlQueue.front());
             xmlQueue.pop_front();
-            raiseMaxProgress(1);
+            advanceProgressBar(1);
         }
         while (!atlasQueue.empty()) {
             Root3dAsset::getAtlasOrThrow(atlasQueue.front());
             atlasQueue.pop_front();
-            raiseMaxProgress(1);
+            advanceProgressBar(1);
         }
     } catch (const std::exception& failure) {
         return repairAssets(failure);
     }
     GameLoadingMonitor::reportEvent("open_atlass_complete");
+    // From now on, the class Main handles these two events.
     rt::app().off(rt::App::ACTIVATE, this);
     rt::app().off(rt::App::DEACTIVATE, this);
     game_ = rt::make<Main>();

@@ -22,7 +22,7 @@ protected:
 
 private:
     void loadEmbeddedAssets();
-    void init();
+    void startLoading();
     void watchForegroundState();
     void loadAdvertisingId();
     void updateAssets();

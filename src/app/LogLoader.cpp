@@ -22,9 +22,9 @@ constexpr double uploadDelay = 200;            // milliseconds between the tap o
 
 void LogLoader::sendReport(std::function<void()> callback) {
     static LogLoader& loader = *new LogLoader; // never destroyed, so it can be used until the program has ended
-    static rt::TimerId uploadTimer = 0;
-    const bool isSendingReport = !workDone_ || rt::timers().isRunning(uploadTimer);
-    if (isSendingReport) return;
+    static rt::TimerId uploadTimer = 0;        // starts the upload shortly after the tap on the report button
+    const bool isUploading = !workDone();
+    if (isUploading || rt::timers().isRunning(uploadTimer)) return; // the player has tapped the button again
     Log::writeBufferToFile();
     const auto upload = [logs = Log::getLoggerData(), callback = std::move(callback)] { loader.doWork(logs, callback); };
     uploadTimer = rt::timers().afterMilliseconds(uploadDelay, &loader, upload);

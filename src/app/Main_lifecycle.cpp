@@ -52,29 +52,23 @@ void planNotifications() {
     CorvidCoreMobile::instance().initAFKLocalPushes();
 }
 
-// Calculates the size of the screen in interface units, the units for the map and the levels. Returns the number of pixels per
-// unit.
-double measureScreenInInterfaceUnits() {
+// Returns the size of an interface unit in pixels. The map and the levels are measured in interface units.
+double interfaceUnitInPixels() {
     constexpr double mapWidth = Map::mapSize.width * Map::locationHeight / Map::mapSize.height; // in interface units
     // A portrait screen is always SOC_W units wide. A landscape screen is as wide as the map.
-    const double pixelsPerUnit = Dim::pixelWidth / (Dim::isPortrait() ? Dim::SOC_W : mapWidth);
-    Dim::screen = {0, 0, Dim::pixelWidth / pixelsPerUnit, Dim::pixelHeight / pixelsPerUnit};
-    constexpr double rounding = 1e-6; // without this, rounding errors would turn a width of 760 units into 759
-    Dim::W_S = int(Dim::screen.width + rounding);
-    Dim::H_S = int(Dim::screen.height + rounding);
-    return pixelsPerUnit;
+    return Dim::pixelWidth / (Dim::isPortrait() ? Dim::SOC_W : mapWidth);
 }
 
-// Calculates the size of the screen in layout units, the units for dialogs and panels. Returns the number of pixels per unit.
-double measureScreenInLayoutUnits() {
+// Returns the size of a layout unit in pixels. Dialogs and panels are measured in layout units.
+double layoutUnitInPixels() {
     // A layout must fit completely on the screen. The constants MOB_GUI_WIDTH and MOB_GUI_HEIGHT are for landscape layouts, so
     // swap them for portrait layouts.
     const int layoutWidth = Dim::isPortrait() ? Dim::MOB_GUI_HEIGHT : Dim::MOB_GUI_WIDTH;
     const int layoutHeight = Dim::isPortrait() ? Dim::MOB_GUI_WIDTH : Dim::MOB_GUI_HEIGHT;
-    const double pixelsPerUnit = std::min(double(Dim::pixelWidth) / layoutWidth, double(Dim::pixelHeight) / layoutHeight);
-    Dim::guiRect = {0, 0, Dim::pixelWidth / pixelsPerUnit, Dim::pixelHeight / pixelsPerUnit};
-    return pixelsPerUnit;
+    return std::min(double(Dim::pixelWidth) / layoutWidth, double(Dim::pixelHeight) / layoutHeight);
 }
+
+rt::Rect screenSizeIn(double unitInPixels) { return {0, 0, Dim::pixelWidth / unitInPixels, Dim::pixelHeight / unitInPixels}; }
 
 } // namespace
 
@@ -122,8 +116,8 @@ void Main::goToBackground() {
 }
 
 void Main::onActivate() {
+    const bool hasLastRunCrashed = checkActivatedFlagInSO();
     storeForegroundState(true);
-    const bool hasLastRunCrashed = checkActivatedFlagInSO(); // still tells how the last run ended, not what was just stored
     Log::add("[Main] onActivate :: Start, the last run ended in the foreground:", hasLastRunCrashed);
     if (!HollyfenLauncherMobile::isLoading()) {
         // Use two separate blocks, because the display engine must restart even if returnToForeground() fails. Otherwise, the
@@ -194,12 +188,17 @@ void Main::close() {
 
 void Main::onResize() {
     Log::add("[Main] onResize :: Start", Dim::orientation, Dim::pixelWidth, "x", Dim::pixelHeight);
-    const double pixelsPerInterfaceUnit = measureScreenInInterfaceUnits();
-    const double pixelsPerLayoutUnit = measureScreenInLayoutUnits();
-    Dim::guiScale = pixelsPerLayoutUnit / pixelsPerInterfaceUnit;
+    // The map and the levels are measured in interface units, dialogs and panels in layout units.
+    const double interfaceUnit = interfaceUnitInPixels(), layoutUnit = layoutUnitInPixels();
+    Dim::screen = screenSizeIn(interfaceUnit);
+    Dim::guiRect = screenSizeIn(layoutUnit);
+    Dim::guiScale = layoutUnit / interfaceUnit;
+    constexpr double rounding = 1e-6; // without this, rounding errors would turn a width of 760 units into 759
+    Dim::W_S = int(Dim::screen.width + rounding);
+    Dim::H_S = int(Dim::screen.height + rounding);
     Log::add("[Main] onResize :: Dim.W x Dim.H :", Dim::pixelWidth, "x", Dim::pixelHeight);
 
-    Root3d::instance->setScale(pixelsPerInterfaceUnit);
+    Root3d::instance->setScale(interfaceUnit);
     Root3d::instance->gameContainer().setRotation(0);
 
     Display::getInstance().resize();

@@ -72,6 +72,11 @@ rt::Point buttonPosition(const rt::Layout* layout, int location, int place, int 
 // `levelOfLocation` is a misleading name: it returns the location that contains the level.
 int locationOf(int level) { return LocationList::getInstance().levelOfLocation(level); }
 
+void removeAllDecorations() {
+    constexpr int none = 0; // the locations are numbered from 1
+    MapAnimatorHF::removeAnimationExceptLocation(none, none);
+}
+
 // Draws one step of the ring's animation. While `progress` grows from 0 to 1, the ring grows and fades out.
 void showPulse(rt::Picture& ring, double progress) {
     // Round the progress down, so that the ring changes only `pulseUpdatesPerSecond` times per second.
@@ -108,8 +113,9 @@ void Map::init() {
     buildLayers();
     initLevelPulseContainer();
     createLevelButtons();
-    if (Main::isNeedLoadFriendsOnMap)
-        onFriendsLoaded();
+    const bool hasLoginChanged = Main::isNeedLoadFriendsOnMap; // the player has logged in or out before the map was created
+    if (hasLoginChanged)
+        onFriendsLoaded(); // also calls initAvatars()
     else
         initAvatars();
     scrollTarget_ = position();
@@ -190,7 +196,7 @@ void Map::redrawTextures() {
 void Map::unloadData() {
     topVisibleLocation_.reset();
     disposeLocationPictures();
-    MapAnimatorHF::removeAnimationExceptLocation(0, 0); // removes the decorations of all locations
+    removeAllDecorations();
     if (const auto clouds = std::exchange(clouds_, nullptr)) clouds->dispose();
     for (const auto& button : levelButtons_) {
         button->removeFromMap();
@@ -212,7 +218,7 @@ void Map::dispose() {
     // Sprite::dispose() does not find all level buttons, because buttons far from the screen have been removed from the layers.
     for (const auto& button : levelButtons_) button->dispose();
     walkOwner_.reset();
-    MapAnimatorHF::removeAnimationExceptLocation(0, 0); // removes the decorations of all locations
+    removeAllDecorations();
     animationClock().removeAll();
     hasInited = IS_LEVEL_INFO_SHOWN = playerAvaIsMoving = locked_ = false;
     Sprite::dispose();

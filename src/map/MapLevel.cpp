@@ -95,7 +95,7 @@ void MapLevel::update(bool instant) {
     }
     showIcon();
     setTouchable(true);
-    map_.lvlBacks->add(sharedPointer()); // removeFromMap() has removed the button from this layer
+    map_.lvlBacks->add(sharedPointer()); // add it again, because the map removes buttons that are far from the screen
     updateTextures();
     on(TOUCH, this, &MapLevel::onTouch); // has no effect if the button already listens
     setAlpha(enabled ? 1 : 0.6);

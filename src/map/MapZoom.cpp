@@ -51,7 +51,9 @@ void MapZoom::onPinch(rt::PinchEvent& event) {
     // The map is a child of `container_`. Move the map so that the pinched point is between the fingers again.
     const rt::Point fingersInContainer = container_->toLocal(event.centre);
     map.scrollTo(fingersInContainer - pinchedPoint_, Map::INSTANTLY);
-    map.raiseUpperScrollLimit(); // otherwise, the map could jump back when the player touches it next
+    // scrollTo() may have lowered the limit up to which the player can scroll. Without raising it again, the next touch would
+    // move the map back to this limit.
+    map.raiseUpperScrollLimit();
 }
 
 } // namespace hollyfen

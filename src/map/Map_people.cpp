@@ -90,8 +90,9 @@ void Map::onFriendsLoaded() {
     // The player may be logging in, so no level must open automatically.
     cancelAutomaticLevelOpening();
     initAvatars(/*opensLevelAfterWalk=*/false);
-    // initAvatars() has replaced the marker, perhaps in the middle of its walk. The new marker then finishes the walk.
-    if (hasMarkerWalked_) startWalk();
+    // initAvatars() has replaced the marker, perhaps in the middle of its walk. The new marker must finish the walk.
+    const bool wasWalkStarted = hasMarkerWalked_;
+    if (wasWalkStarted) startWalk();
 }
 
 // -- the marker
@@ -112,12 +113,13 @@ void Map::onMarkerTouch(rt::TouchEvent& event) {
     showLevelInfo(curLevel->name());
 }
 
-// Moves the player's marker to the highest level that the player has unlocked, and scrolls to the level that the player has
-// selected last. `instant`: true to do both without an animation
+// Shows how far the player has got: moves the player's marker to the highest level that the player has unlocked, and scrolls to
+// the level that the player has selected last. `instant`: true to do both without an animation
 void Map::mapOpen(bool instant) {
     Log::add("mapOpen now =", instant);
     const int highestLevel = Main::player.level();
-    if (!isOnStage() || highestLevel > LVLNUM()) return;
+    const bool isOnMap = highestLevel <= LVLNUM();
+    if (!isOnStage() || !isOnMap) return;
     Log::add("meGo: now +", instant, "id", highestLevel);
     if (MapLevel* const button = getMapLevelByID(highestLevel)) {
         meGo(*button, instant); // moves the marker
@@ -140,7 +142,8 @@ void Map::meGo(MapLevel& button, bool instant) {
     }
     hasMarkerWalked_ = true;
     lockMap();
-    rt::timers().afterMilliseconds(walkDelay, &walkOwner_.emplace(), [this] { startWalk(); });
+    rt::Owner& thisWalk = walkOwner_.emplace(); // if the walk is interrupted, endWalk() destroys this owner and so its timer
+    rt::timers().afterMilliseconds(walkDelay, &thisWalk, [this] { startWalk(); });
 }
 
 void Map::startWalk() {

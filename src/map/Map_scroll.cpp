@@ -80,9 +80,10 @@ void Map::mapGoToCurrentLevel(bool instant) {
     if (Main::player.currentLevel() <= LVLNUM()) scrollToLevel(Main::player.currentLevel(), instant);
 }
 
+// Not used at present. In spite of its name, always scrolls to the same level.
 void Map::mapGoToCurrentBoss(bool instant) { scrollToLevel(levelShownAsBoss, instant); }
 
-// Scrolls until the level's button is near the middle of the screen. More exactly, its lower right corner is then in the middle.
+// Scrolls to the level's button. Attention: the button's lower right corner is then in the middle of the screen, not its centre.
 void Map::scrollToLevel(int level, bool instant) {
     Log::add("[Map] getLevelPosition :: name:", level);
     const MapLevel* const button = getMapLevelByID(level);
@@ -223,14 +224,14 @@ void Map::placeClouds() {
 
 // Calculates how far the player can scroll. Called when the size of the screen or the zoom has changed.
 void Map::updateMapBounds() {
-    // Size of the part of the map that is on the screen, in map units.
-    const double visibleWidth = Dim::W_S / Dim::mapScale, visibleHeight = Dim::screen.height / Dim::mapScale;
-    // The map's edges in its own coordinates. The middle of the pictures is at x = W_S / 2, see onResize().
-    const int leftEdge = (Dim::W_S - calcWidthMap) / 2, rightEdge = leftEdge + calcWidthMap, lowerEdge = 0;
+    const int screenWidth = Dim::W_S; // in whole units, because onResize() centres the map's pictures with this value
+    const double screenHeight = Dim::screen.height;
+    // The map's edges in its own coordinates. Its lower edge is at y = 0.
+    const int leftEdge = (screenWidth - calcWidthMap) / 2, rightEdge = leftEdge + calcWidthMap;
     // The player can scroll until an edge of the map is at the same edge of the screen.
     scrollBounds_.maxX = -leftEdge;
-    scrollBounds_.minX = visibleWidth - rightEdge;
-    scrollBounds_.minY = visibleHeight - lowerEdge;
+    scrollBounds_.minX = screenWidth / Dim::mapScale - rightEdge;
+    scrollBounds_.minY = screenHeight / Dim::mapScale;
     raiseUpperScrollLimit(); // sets `maxY`
     placeClouds();
     if (clouds_->needsCentring()) clouds_->centre();

@@ -14,15 +14,19 @@ void RoadBlockFriendItem::addTo(rt::Sprite& holder, Dialog& window, const SocApi
     holder.add(slot)->setData(window, user);
 }
 
-// Shows the friend `user`, or a "plus" button if `user` is null. But if no friend is left who could be invited to the game, the
-// item stays empty in both cases.
+// Shows the friend `user`, or a "plus" button if `user` is null.
 void RoadBlockFriendItem::setData(Dialog& window, const SocApiUserPtr& user) {
-    const bool staysEmpty = !InviteFriendsDialog::canShow();
-    getChild("plus_btn").setVisible(!staysEmpty && !user);
-    getChild("vip_sticker").setVisible(!staysEmpty && user && user->vip);
-    if (staysEmpty) {
+    rt::DisplayObject &plusButton = getChild("plus_btn"), &vipSticker = getChild("vip_sticker");
+    const bool canInviteFriends = InviteFriendsDialog::canShow();
+    if (!canInviteFriends) { // the item stays empty, even if there is a friend to show
+        plusButton.setVisible(false);
+        vipSticker.setVisible(false);
         setAlpha(0.5);
-    } else if (user) {
+        return;
+    }
+    plusButton.setVisible(!user);
+    vipSticker.setVisible(user && user->vip);
+    if (user) {
         ImageLoaderA::loadAva(user->photo, getChild<rt::Sprite>("avatar_holder"));
     } else {
         onPress("plus_btn", [&window] {

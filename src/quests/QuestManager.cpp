@@ -221,12 +221,12 @@ void QuestManager::startQuest(const std::shared_ptr<QuestItem>& quest) {
 
 void QuestManager::completeQuest(const std::shared_ptr<QuestItem>& quest) {
     const int id = quest->quest_id;
-    justDeletedQuestId_ = id;
+    justDeletedQuestId_ = id; // from now on, ignore this quest, even if the storage still lists it as active
     std::erase(activeQuests_, quest);
     sendQuestState(Storage::COMPLETE, *quest);
     quest->off(QuestEvent::QUEST_STATE_CHANGE, this);
     quest->destroy();
-    trackStart(QuestEvent::QUEST_COMPLETE, 1, id); // starts the quests that require this quest
+    trackStart(QuestEvent::QUEST_COMPLETE, /*value=*/1, /*itemId=*/id); // lets the quests start that require this quest
 }
 
 void QuestManager::sendQuestState(const char* action, const QuestItem& quest) {

@@ -49,8 +49,8 @@ void QuestManager::trackProgress(std::string_view key, int value, int itemId) {
             condition->updateProgress(value);
         }
     }
-    // Store the progress last, because all quests then read their progress from the storage. Otherwise, the loop would count the
-    // new progress twice.
+    // Store `value` after the loop, not before it. The storage adds `value` to its own copy of the progress, and all quests then
+    // take over this copy. So the loop would add `value` a second time.
     if (hasAnyChanged) sendToStorage(progressMessage(key, value, itemId));
 }
 
@@ -66,13 +66,15 @@ void QuestManager::trackProgressOnLevel(std::string_view key, int level) {
     if (!areQuestsEnabled("trackProgressOnLevel")) return;
     const Connection::SaveTransaction together;
     for (const auto& quest : active_quests()) {
-        for (const auto& condition : QuestItem::Conditions(quest->complete_conditions)) {
+        const QuestItem::Conditions conditions = quest->complete_conditions; // a copy, because countWonLevel() can end the quest
+        for (const auto& condition : conditions) {
             if (condition->type != key) continue;
-            // If `levels_required` contains the level several times, one win counts several times.
-            const std::size_t maxCount = condition->levels_required.size();
-            for (std::size_t count = 0; count < maxCount && quest->state() == QuestItem::STATE_ACTIVE; ++count) {
-                const bool isCounted = condition->markLevelAsCounted(level);
-                if (!isCounted) break;
+            // `levels_required` can contain the level several times. A win counts for each of these entries.
+            const std::size_t entryCount = condition->levels_required.size();
+            for (std::size_t i = 0; i < entryCount; ++i) {
+                if (quest->state() != QuestItem::STATE_ACTIVE) break;
+                const bool hasFoundUncountedEntry = condition->markLevelAsCounted(level);
+                if (!hasFoundUncountedEntry) break;
                 countWonLevel(*quest, *condition);
             }
         }

@@ -143,7 +143,8 @@ void addFramesToAtlas(LayoutRecord& record, const Sheet& sheet, const rt::Bitmap
         const rt::Rect visiblePartOnSheet{visible.x * unitsPerPixel, (sheet.frameTop(i) + visible.y) * unitsPerPixel,
                                           visible.width * unitsPerPixel, visible.height * unitsPerPixel};
         // Relative to the visible part, so the frame's upper left corner has negative coordinates.
-        const rt::Rect wholeFrame{-visible.x * unitsPerPixel, -visible.y * unitsPerPixel, sheet.area.width, sheet.area.height};
+        const rt::Point frameCorner{-visible.x * unitsPerPixel, -visible.y * unitsPerPixel};
+        const rt::Rect wholeFrame{frameCorner.x, frameCorner.y, sheet.area.width, sheet.area.height}; // `area` is in layout units
         const std::string name = frameName(*record.layout, i);
         record.frameNames.push_back(name);
         record.frameAtlas->add(name, visiblePartOnSheet, wholeFrame);
@@ -349,14 +350,15 @@ const char* bitmapFontFor(std::string_view name) {
 }
 
 // Textures need less memory if their sides are slightly shorter than a power of two, such as 1008 instead of 1024 pixels. Returns
-// the factor that shrinks a side to such a length. Returns 1 if the side is much longer, because the picture would lose too much
-// detail.
+// the factor that shrinks a side to such a length, or 1 if the picture would lose too much detail.
 double shrinkFactor(int sideInPixels) {
     for (const int target : {1008, 504, 252, 126, 63}) {
         if (sideInPixels < target) continue;
-        // Attention: sides that are a little longer than 2016 pixels are also shrunk to 1008 pixels.
-        const bool isMuchLonger = sideInPixels % target >= target / 1.6;
-        return isMuchLonger ? 1.0 : double(target) / sideInPixels;
+        // Attention: for sides of 2016 pixels or more, this is less than they really lose. So some of them shrink by more than
+        // half.
+        const int lostPixels = sideInPixels % target;
+        const bool losesTooMuch = lostPixels >= target / 1.6;
+        return losesTooMuch ? 1.0 : double(target) / sideInPixels;
     }
     return 1;
 }

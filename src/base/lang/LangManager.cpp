@@ -216,6 +216,7 @@ std::string LangManager::getSimpleDateString(int seconds) {
                        seconds % Timestamp::MINUTE);
 }
 
+// Returns the player's preferred language, for the servers.
 std::string LangManager::getLanguageOfPriority() {
     constexpr std::array<std::string_view, 8> supportedByServers{"fr", "de", "it", "es", "sp", "pt", "ko", "ru"};
     const std::string deviceLanguage = rt::device().info->language();
@@ -224,7 +225,8 @@ std::string LangManager::getLanguageOfPriority() {
     // The device's language is English or not supported by the servers. Prefer the player's language in the social network.
     const std::string networkLanguage = Shell::get().socialNetworkLanguage();
     const bool isHelpful = !networkLanguage.empty() && networkLanguage != EN;
-    return isHelpful ? networkLanguage : language;
+    const std::string& gameLanguage = language; // the language in which the game shows its texts
+    return isHelpful ? networkLanguage : gameLanguage;
 }
 
 void LangManager::setNextLang() {

@@ -34,7 +34,7 @@ void Amf3Reader::addToTotalSize(std::size_t size) {
     if (totalSize_ > maxSize) throw DamagedData("a value that is too large or too deep");
 }
 
-// Called before an earlier value is copied.
+// Must be called before an earlier value is copied. Throws an exception if the copy would make the decoded value too large.
 void Amf3Reader::addSizeOfCopy(const rt::Value& value, int depth) {
     checkDepth(depth);
     addToTotalSize(1 + value.text().size());

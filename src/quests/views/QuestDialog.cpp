@@ -81,9 +81,9 @@ void QuestDialog::onShowtQuest() {
     if (!condition) return;
     const int friendCount = int(FriendsManager::instance().appFriends().size());
     const int countedFriends = condition->progress();
-    const bool isFirstReport = countedFriends == 0; // is sent even if no friend plays the game
     const bool hasNewFriends = countedFriends > 0 && countedFriends < friendCount;
-    if (isFirstReport || hasNewFriends)
+    const bool isNoneCounted = countedFriends == 0; // then a report is always sent, even if no friend plays the game
+    if (hasNewFriends || isNoneCounted)
         QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, friendCount - countedFriends);
 }
 

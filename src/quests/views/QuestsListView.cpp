@@ -65,9 +65,11 @@ void QuestsListView::createIcon(const std::shared_ptr<QuestItem>& quest) {
     icon.view = listHolder_.add(QuestListItemView::create(quest));
     const int iconCount = int(icons_.size());
     const bool isColumnFull = iconCount > columnSize;
-    assignSlot(icon, isColumnFull ? 1 : iconCount); // if the icon gets slot 1, updateList() then moves the other icons down
+    // Usually, the new icon is below the others. In a full column, it is on top, and rearrangeIcons() moves the others down.
+    assignSlot(icon, isColumnFull ? 1 : iconCount);
     const double y = slotY(icon);
-    const double seconds = 1 - 0.1 * iconCount; // each icon slides in slightly faster than the previous icon
+    // Each icon slides in slightly faster than the previous icon. From the tenth icon on, they appear at once.
+    const double seconds = 1 - 0.1 * iconCount;
     icon.view->setPosition(startX, y);
     icon.appearTween = rt::clock()
                            .tween(icon.view.get(), seconds)
@@ -106,19 +108,17 @@ void QuestsListView::sortByCreation(const QuestListItemView* newIcon) {
 // Puts the new icon on top, after another icon was removed from `freedSlot`. The icons above this slot move down by one slot, and
 // the icons below it stay where they are.
 void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int freedSlot) {
-    int previousSlot = 1;
+    int previousSlot = 1; // the slot of the icon that was placed last
     for (Icon& icon : icons_) {
         if (icon.view.get() == &newIcon) {
             putNewIconOnTop(icon);
             continue;
         }
-        int slot = 0;
-        if (icon.slot < freedSlot)
-            slot = icon.slot + 1;
-        else if (icon.slot > freedSlot && icon.slot <= columnSize)
-            slot = icon.slot;
-        else
-            slot = previousSlot + 1; // the icon was below the column, or shared the slot of the removed icon
+        int slot = icon.slot < freedSlot ? icon.slot + 1 : icon.slot;
+        // Rare: if several quests have started at the same time, an icon can be below the column, or still share a slot with the
+        // removed icon. Then put it below the previous icon.
+        const bool hasNoOwnSlot = icon.slot > columnSize || icon.slot == freedSlot;
+        if (hasNoOwnSlot) slot = previousSlot + 1;
         moveIconToSlot(icon, slot);
         previousSlot = slot;
     }
@@ -132,8 +132,10 @@ void QuestsListView::putNewIconOnTop(Icon& icon) {
 
 void QuestsListView::moveIconToSlot(Icon& icon, int slot) {
     assignSlot(icon, slot);
+    // If the icon is still sliding in, both tweens run for a while. The newer one, `shiftTween`, decides where the icon is. When
+    // it has ended, the older one must not move the icon any more.
     const auto onArrived = [this, appearTween = icon.appearTween] {
-        rt::clock().remove(appearTween); // if the icon was still sliding in, it must now stay in its new slot
+        rt::clock().remove(appearTween);
         onIconArrived();
     };
     rt::clock().remove(icon.shiftTween);

@@ -35,6 +35,8 @@ constexpr std::string_view frameBtnClsList[] = {"assets.mobile_ui::BaseCheckBoxN
                                                 "assets.mobile_ui::BaseCheckBoxSound", "assets.mobile_ui::CloseButtonMobile"};
 
 bool isIn(const auto& list, std::string_view classPath) { return std::ranges::find(list, classPath) != std::end(list); }
+bool mustNotMoveWhileIdle(std::string_view classPath) { return isIn(aniBtnClsList, classPath); }
+bool keepsPictureWhenTouched(std::string_view classPath) { return isIn(frameBtnClsList, classPath); }
 
 } // namespace
 
@@ -46,12 +48,12 @@ std::shared_ptr<Button> Button::create(LayoutRecordPtr record, std::string_view 
     if (hasPrice) return rt::make<ButtonWithPrice>(std::move(record));
     if (classPath.starts_with("ui.clips::CheckRow")) return rt::make<CheckRow>(std::move(record));
 
-    const bool mustNotMove = isIn(aniBtnClsList, classPath);
-    const bool movesWhileIdle = Dim::HD && !mustNotMove; // small or old devices (Dim::HD is false) show fewer animations
+    const bool showsAllAnimations = Dim::HD; // false on small or old devices
+    const bool movesWhileIdle = showsAllAnimations && !mustNotMoveWhileIdle(classPath);
     const std::shared_ptr<Button> button =
         movesWhileIdle ? rt::make<ButtonAnim>(std::move(record)) : rt::make<Button>(std::move(record));
-    const bool keepsPictureWhenTouched = isIn(frameBtnClsList, classPath);
-    button->overrideFrameLabel = !keepsPictureWhenTouched; // true: touches change the picture
+    const bool changesPictureWhenTouched = !keepsPictureWhenTouched(classPath);
+    button->overrideFrameLabel = changesPictureWhenTouched;
     if (classPath == "assets.mobile_ui::BaseCheckBoxMobile") button->movesWhenPressed = false;
     return button;
 }

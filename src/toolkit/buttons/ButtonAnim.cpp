@@ -25,8 +25,8 @@ void ButtonAnim::tweenStart() {
     if (!tweenIsAllowed) return;
     tweenIsActive = true;
     showStartPose();
-    // The button becomes narrower and taller, and then wider and flatter again. Its position changes by half the difference in
-    // size, so that its centre stays in place.
+    // The button becomes narrower and taller, and then wider and flatter again. Its width changes from (1 + stretchX_) to
+    // (1 - stretchX_) times the normal width. So that its centre stays in place, its position changes by half of this difference.
     const double halfWidthChange = stretchX_ * animatedHolder->width(), halfHeightChange = stretchY_ * animatedHolder->height();
     constexpr double seconds = 0.5;
     rt::clock()

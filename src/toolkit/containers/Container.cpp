@@ -90,14 +90,14 @@ void Container::destruct() {
 
 void Container::disposeChildren() {
     isParsed_ = false;
-    container = this; // `container` may point to one of the children, which are disposed now
+    container = this; // the previous parent of the layout's elements may be disposed now, because it can itself be a child
     // Both loops use copies of the lists, because listeners can change the lists themselves.
     const std::vector<rt::Weak<rt::DisplayObject>> shared = sharedObjects();
     for (const auto& object : shared) {
         const bool isDescendant = object && object.get() != this && object->isInside(*this);
         if (isDescendant) object->removeFromParent(); // do not dispose this object, because other containers will show it
     }
-    const std::vector<rt::DisplayPtr> allChildren = childList();
+    const std::vector<rt::DisplayPtr> allChildren = childList(); // with and without a name
     for (const rt::DisplayPtr& child : allChildren) {
         try {
             child->dispose();
@@ -106,7 +106,7 @@ void Container::disposeChildren() {
         }
     }
     bg.reset();
-    children.clear(); // this map finds the named children by their names
+    children.clear(); // contains only the children with a name
     if (layoutRecord_) UIParser::releaseRecord(layoutRecord_->classPath);
 }
 

@@ -33,12 +33,14 @@ void HScroll::setContentPosition() {
         itemWidth_ = int(items().front()->width());
         itemHeight_ = int(items().front()->height());
     }
+    // Each item usually gets as much space as the first item needs. But the caller can ask for more or less.
     const int widthPerItem = spaceWidth(), heightPerItem = spaceHeight();
     calculateGrid(widthPerItem, heightPerItem, customStep_);
     for (int i = 0; i < int(items().size()); ++i) {
         rt::DisplayObject& item = *items()[std::size_t(i)];
-        rt::Point place = itemPosition(i);                        // the item is centred in its cell
-        if (!placeContentEvenlyOnY_) place.y = i * heightPerItem; // directly below the previous item, without a gap
+        rt::Point place = itemPosition(i); // in the centre of the item's cell
+        const bool isStacked = !placeContentEvenlyOnY_;
+        if (isStacked) place.y = i * heightPerItem; // directly below the previous item, without a gap
         const rt::Point pivot = pivotOffset(item);
         item.setPosition(std::floor(place.x) + pivot.x, std::floor(place.y + margin_) + pivot.y);
     }

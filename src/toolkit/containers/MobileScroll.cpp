@@ -24,11 +24,11 @@ void MobileScroll::buildFromLayout(LayoutRecordPtr record) {
     }
 }
 
+// The parameter for the step is ignored, because this list always scrolls by whole columns.
 void MobileScroll::setContent(rt::Sprite& aContainer, rt::Sprite& aContent, double /*step*/, int customW, int customH) {
     const int itemWidth = customW ? customW : int(aContent.width()), itemHeight = customH ? customH : int(aContent.height());
     attachContent(aContainer, aContent);
-    constexpr double scrollByWholeColumns = 0;
-    calculateGrid(itemWidth, itemHeight, scrollByWholeColumns);
+    calculateGrid(itemWidth, itemHeight, /*step=*/0); // 0: the width of a column
     removeUnneededDots();
     for (int i = 0; i < int(items().size()); ++i) {
         const rt::Point corner = itemPosition(i);

@@ -96,11 +96,13 @@ void PagedList::followTouch(const rt::TouchEvent& event) {
         isScrolling_ = true;
     }
     stopSnap();
-    // Limit the distance, so that the direction of the drag changes soon after the finger has turned back.
+    // When the touch ends, the list continues to move in the direction of the drag. Limit the distance, so that this direction
+    // changes soon after the finger has turned back.
     draggedDistance_ = std::clamp(draggedDistance_, -maxTapMovement, maxTapMovement);
-    dragDirection_ = draggedDistance_; // only the sign matters: after the touch, snap() continues in this direction
+    dragDirection_ = draggedDistance_; // only the sign matters
     const double movement = scrollCoordinate(touch.movementIn(*viewport_.get()));
-    scrollTo(scrollPosition_ - movement / scrollStep_); // the scroll position counts columns or rows
+    const double lengthOfColumnOrRow = scrollStep_;
+    scrollTo(scrollPosition_ - movement / lengthOfColumnOrRow); // the scroll position counts columns or rows
     // A drag must not click the button under the finger. The button cannot detect the drag, because it moves with the finger.
     Button* const button = dynamic_cast<Button*>(event.target);
     if (button && button->isDown) button->reset();

@@ -96,10 +96,11 @@ void BasePopUp::onHideCompleteHandler() {
     const auto self = sharedPointer<BasePopUp>();
     state_ = HIDDEN;
     removeManualFromCreatedDialogs(*this); // removes the pop-up from `createdDialogs()`, the list of all open windows
-    Shell::get().unfreezeAll();
+    Shell::get().unfreezeAll();            // lets the map react to touches again
     // Updates of the map are postponed while a window is open. This event starts them.
     Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG));
-    if (current_) rt::runGuarded("refreshing the window behind a pop-up", [] { current_->refresh(); });
+    Dialog* const windowBehind = current(); // null if only pop-ups were open
+    if (windowBehind) rt::runGuarded("refreshing the window behind a pop-up", [windowBehind] { windowBehind->refresh(); });
     destruct();
 }
 

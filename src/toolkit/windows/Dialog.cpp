@@ -207,14 +207,12 @@ void Dialog::tryToShow(QueuePlace place) {
     const bool wouldInterruptLevel = isBuiltForOldScreen_ && Shell::get().isPlaying();
     const bool mustWaitForOtherScreen = wouldInterruptLevel || !canShowOnScreen();
 
-    const auto tryAgainAfter = [&](double milliseconds) {
-        rt::timers().afterMilliseconds(milliseconds, this, [self = sharedPointer<Dialog>(), place] { self->tryToShow(place); });
-    };
-    if (mustWaitForOtherScreen) {
-        leaveQueue(); // so that other windows can appear on this screen
-        return tryAgainAfter(areAllWindowsBlocked ? blockedRetryDelay : otherScreenRetryDelay);
+    if (mustWaitForOtherScreen) leaveQueue(); // so that other windows can appear on this screen
+    if (areAllWindowsBlocked || mustWaitForOtherScreen) {
+        const double retryDelay = areAllWindowsBlocked ? blockedRetryDelay : otherScreenRetryDelay;
+        rt::timers().afterMilliseconds(retryDelay, this, [self = sharedPointer<Dialog>(), place] { self->tryToShow(place); });
+        return;
     }
-    if (areAllWindowsBlocked) return tryAgainAfter(blockedRetryDelay);
     const bool isFirstInQueue = enterQueue(place);
     if (isFirstInQueue) appearAndNotify(); // otherwise, showNextInQueue() shows the window later
 }
@@ -225,8 +223,10 @@ bool Dialog::enterQueue(QueuePlace place) {
     const auto found = std::ranges::find(queue_, self);
     const bool isAlreadyInQueue = found != queue_.end();
     if (isAlreadyInQueue) {
-        // A second call of `show` lets a waiting window appear. Usually, showNextInQueue() makes this call.
-        std::rotate(queue_.begin(), found, found + 1); // moves it to the front, because `hide` only closes the first window
+        // The window was already waiting, and `show` was called again. Usually, showNextInQueue() does this when it is the
+        // window's turn. But if another caller does it, the window must first jump the queue, because only the first window can
+        // be closed.
+        std::rotate(queue_.begin(), found, found + 1); // moves the window to the front
         return true;
     }
     const bool wasQueueEmpty = queue_.empty();
@@ -254,9 +254,10 @@ void Dialog::appearAndNotify() {
 void Dialog::appear() {
     if (needsRebuild()) rebuildWindow();
     state_ = SHOWING;
-    if (topmostPopup_ && topmostPopup_->isVisible()) topmostPopup_->hide();
+    if (topmostPopup_ && topmostPopup_->isVisible()) topmostPopup_->hide(); // closes it, because this window would cover it
+    // Fade in the shade, the dark area behind the window.
     enlargeShade();
-    showShadow(); // fades in the shade, the dark area behind the window
+    showShadow();
     layer()->add(sharedPointer<Dialog>());
     setVisible(true);
     setAlpha(1);
@@ -409,6 +410,7 @@ bool Dialog::needsRebuild() const {
 }
 
 void Dialog::onResize() {
+    // Resize the dark area behind the windows. It belongs to all windows, so do this even if this window no longer exists.
     shade().setSize(Dim::guiRect.width + 2, Dim::guiRect.height + 2);
     shade().setPosition(-1, -1);
     if (isDisposed()) return;
@@ -420,8 +422,9 @@ void Dialog::onResize() {
     if (isSlidingIn()) setStartDefaultPosAndTween();
 }
 
-// Builds the window again from its layout, for example after a rotation of the screen. If `show` was called before, also fills
-// the new layout. If the window is on the screen, also shows the new content.
+// Builds the window again from its layout, for example after a rotation of the screen. Then repeats what was already done before:
+// - if `show` was called: fillLayout()
+// - if the window is on the screen: also beforeShow() and finishShowing()
 void Dialog::rebuildWindow() {
     if (isClosingOrClosed()) return;
     isBuiltForOldScreen_ = false;
@@ -474,13 +477,13 @@ void Dialog::destruct() {
 // Called whenever a window is destroyed: after it has closed, while it is on the screen, or before it has appeared.
 void Dialog::removeFromScreenAndQueue() {
     const auto self = sharedPointer<Dialog>();
-    const bool hasClosedNormally = state_ == HIDDEN;
+    const bool hasClosedNormally = state_ == HIDDEN; // onHideCompleteHandler() has set this state
     const bool wasOnScreen = parent() == layer().get();
     const bool wasFirstInQueue = !queue_.empty() && queue_.front() == self;
     state_ = HIDDEN;
     std::erase(queue_, self);
     removeManualFromCreatedDialogs(*this); // removes the window from `createdDialogs()`, the list of all open windows
-    if (hasClosedNormally) return;         // onHideCompleteHandler() has already done the rest
+    if (hasClosedNormally) return;         // onHideCompleteHandler() has also done the rest
     if (wasOnScreen) {
         Dim::autoOrient = true; // allows rotations of the screen, which are disabled while a window slides
         removeFromParent();

@@ -248,13 +248,13 @@ void LevelLoadingPanel::onHideTimer() {
     Shell::get().refreshLoginPanel();
 }
 
-// Hides the spinner, a rotating wait symbol that is shown "without cook", which means: without the loading screen. Does nothing
-// if another request still needs the spinner, because it has called holdSpinner() or showSuperImmortalSpinner().
+// Hides the spinner, a rotating wait symbol, unless another request still needs it. ("Without cook" means: without the loading
+// screen.) A `superImmortal` spinner is also needed, but callers can hide it with `discardSuperImmortal`.
 void LevelLoadingPanel::hideWithoutCook(SuperImmortalSpinner action) {
-    const bool ignoresSuperImmortal = action == discardSuperImmortal; // only during this call
+    const bool discardsSuperImmortal = action == discardSuperImmortal;
     Log::add(fmt::format("[LevelLoadingPanel] hideWithoutCook :: Has shown: {}, discardSuperImmortal: {}, superImmortal: {}",
-                         isSpinnerShown, ignoresSuperImmortal, superImmortal));
-    const bool isStillNeeded = isSpinnerHeld() || (superImmortal && !ignoresSuperImmortal);
+                         isSpinnerShown, discardsSuperImmortal, superImmortal));
+    const bool isStillNeeded = isSpinnerHeld() || (superImmortal && !discardsSuperImmortal);
     if (!isSpinnerShown || isStillNeeded) return;
     isSpinnerShown = false;
     const bool isLoadingScreenShown = onScreen && !isHiding_;
