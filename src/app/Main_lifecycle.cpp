@@ -73,8 +73,8 @@ rt::Rect screenSizeIn(double unitInPixels) { return {0, 0, Dim::pixelWidth / uni
 } // namespace
 
 bool Main::checkActivatedFlagInSO() {
-    if (!hasLastRunCrashed_)
-        hasLastRunCrashed_ = SharedManager::getSetting(SharedManager::KEY_COOKIES, ACTIVATED_KEY).text("0") == "1";
+    const bool isFirstCall = !hasLastRunCrashed_.has_value(); // later, the setting describes the current run
+    if (isFirstCall) hasLastRunCrashed_ = SharedManager::getSetting(SharedManager::KEY_COOKIES, ACTIVATED_KEY).text("0") == "1";
     return *hasLastRunCrashed_;
 }
 

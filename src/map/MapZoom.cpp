@@ -51,8 +51,8 @@ void MapZoom::onPinch(rt::PinchEvent& event) {
     // The map is a child of `container_`. Move the map so that the pinched point is between the fingers again.
     const rt::Point fingersInContainer = container_->toLocal(event.centre);
     map.scrollTo(fingersInContainer - pinchedPoint_, Map::INSTANTLY);
-    // scrollTo() may have lowered the limit up to which the player can scroll. Without raising it again, the next touch would
-    // move the map back to this limit.
+    // Whenever the map shows other locations, it resets the upper scroll limit. Raise this limit again, so that the next touch
+    // does not move the map back.
     map.raiseUpperScrollLimit();
 }
 

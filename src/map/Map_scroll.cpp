@@ -224,14 +224,14 @@ void Map::placeClouds() {
 
 // Calculates how far the player can scroll. Called when the size of the screen or the zoom has changed.
 void Map::updateMapBounds() {
-    const int screenWidth = Dim::W_S; // in whole units, because onResize() centres the map's pictures with this value
-    const double screenHeight = Dim::screen.height;
-    // The map's edges in its own coordinates. Its lower edge is at y = 0.
-    const int leftEdge = (screenWidth - calcWidthMap) / 2, rightEdge = leftEdge + calcWidthMap;
+    // Size of the visible part of the map, in map units.
+    const double visibleWidth = Dim::W_S / Dim::mapScale, visibleHeight = Dim::screen.height / Dim::mapScale;
+    // onResize() has put the middle of the map at x = W_S / 2. The lower edge of the map is at y = 0.
+    const int leftEdge = (Dim::W_S - calcWidthMap) / 2, rightEdge = leftEdge + calcWidthMap;
     // The player can scroll until an edge of the map is at the same edge of the screen.
     scrollBounds_.maxX = -leftEdge;
-    scrollBounds_.minX = screenWidth / Dim::mapScale - rightEdge;
-    scrollBounds_.minY = screenHeight / Dim::mapScale;
+    scrollBounds_.minX = visibleWidth - rightEdge;
+    scrollBounds_.minY = visibleHeight;
     raiseUpperScrollLimit(); // sets `maxY`
     placeClouds();
     if (clouds_->needsCentring()) clouds_->centre();

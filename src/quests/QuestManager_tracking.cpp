@@ -49,8 +49,8 @@ void QuestManager::trackProgress(std::string_view key, int value, int itemId) {
             condition->updateProgress(value);
         }
     }
-    // Store `value` after the loop, not before it. The storage adds `value` to its own copy of the progress, and all quests then
-    // take over this copy. So the loop would add `value` a second time.
+    // This call adds `value` to the stored progress, and then copies the stored progress to all quests. Before the loop, it would
+    // make the quests count `value` twice.
     if (hasAnyChanged) sendToStorage(progressMessage(key, value, itemId));
 }
 
@@ -65,8 +65,10 @@ void QuestManager::trackProgressOf(const QuestItem& quest, QuestConditionItem& c
 void QuestManager::trackProgressOnLevel(std::string_view key, int level) {
     if (!areQuestsEnabled("trackProgressOnLevel")) return;
     const Connection::SaveTransaction together;
-    for (const auto& quest : active_quests()) {
-        const QuestItem::Conditions conditions = quest->complete_conditions; // a copy, because countWonLevel() can end the quest
+    // Use copies of both lists, because countWonLevel() can end a quest, which changes the lists.
+    const Quests quests = active_quests();
+    for (const auto& quest : quests) {
+        const QuestItem::Conditions conditions = quest->complete_conditions;
         for (const auto& condition : conditions) {
             if (condition->type != key) continue;
             // `levels_required` can contain the level several times. A win counts for each of these entries.

@@ -352,14 +352,14 @@ const char* bitmapFontFor(std::string_view name) {
 // Textures need less memory if their sides are slightly shorter than a power of two, such as 1008 instead of 1024 pixels. Returns
 // the factor that shrinks a side to such a length, or 1 if the picture would lose too much detail.
 double shrinkFactor(int sideInPixels) {
-    for (const int target : {1008, 504, 252, 126, 63}) {
-        if (sideInPixels < target) continue;
-        // Attention: for sides of 2016 pixels or more, this is less than they really lose. So some of them shrink by more than
-        // half.
-        const int lostPixels = sideInPixels % target;
-        const bool losesTooMuch = lostPixels >= target / 1.6;
-        return losesTooMuch ? 1.0 : double(target) / sideInPixels;
-    }
+    struct Target {
+        int length, longestSide; // longer sides would lose too much detail if they were shrunk to `length`
+    };
+    constexpr Target targets[] = {{1008, 1637}, {504, 818}, {252, 409}, {126, 204}, {63, 102}};
+    // Attention: sides of 2016 pixels or more are compared as if they were shorter. So 2100 pixels also shrink to 1008.
+    const int comparedSide = sideInPixels < 2016 ? sideInPixels : 1008 + sideInPixels % 1008;
+    for (const auto& [length, longestSide] : targets)
+        if (comparedSide >= length) return comparedSide <= longestSide ? double(length) / sideInPixels : 1;
     return 1;
 }
 

@@ -81,10 +81,10 @@ void QuestDialog::onShowtQuest() {
     if (!condition) return;
     const int friendCount = int(FriendsManager::instance().appFriends().size());
     const int countedFriends = condition->progress();
-    const bool hasNewFriends = countedFriends > 0 && countedFriends < friendCount;
-    const bool isNoneCounted = countedFriends == 0; // then a report is always sent, even if no friend plays the game
-    if (hasNewFriends || isNoneCounted)
-        QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, friendCount - countedFriends);
+    const int newFriends = friendCount - countedFriends;
+    const bool hasNewFriends = countedFriends > 0 && newFriends > 0;
+    // Attention: until the first friend is counted, a report is sent each time, even if it only contains a 0.
+    if (hasNewFriends || countedFriends == 0) QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, newFriends);
 }
 
 void QuestDialog::updateQuestStatus(int questId, int state) {

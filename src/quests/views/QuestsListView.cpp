@@ -108,17 +108,16 @@ void QuestsListView::sortByCreation(const QuestListItemView* newIcon) {
 // Puts the new icon on top, after another icon was removed from `freedSlot`. The icons above this slot move down by one slot, and
 // the icons below it stay where they are.
 void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int freedSlot) {
-    int previousSlot = 1; // the slot of the icon that was placed last
+    int previousSlot = 1;
     for (Icon& icon : icons_) {
         if (icon.view.get() == &newIcon) {
             putNewIconOnTop(icon);
             continue;
         }
-        int slot = icon.slot < freedSlot ? icon.slot + 1 : icon.slot;
-        // Rare: if several quests have started at the same time, an icon can be below the column, or still share a slot with the
-        // removed icon. Then put it below the previous icon.
-        const bool hasNoOwnSlot = icon.slot > columnSize || icon.slot == freedSlot;
-        if (hasNoOwnSlot) slot = previousSlot + 1;
+        // With more than three icons, some have no slot of their own in the column. Put them below the icon that was placed last.
+        const bool hasOwnSlot = icon.slot <= columnSize && icon.slot != freedSlot;
+        int slot = previousSlot + 1;
+        if (hasOwnSlot) slot = icon.slot < freedSlot ? icon.slot + 1 : icon.slot;
         moveIconToSlot(icon, slot);
         previousSlot = slot;
     }

@@ -90,7 +90,7 @@ void Container::destruct() {
 
 void Container::disposeChildren() {
     isParsed_ = false;
-    container = this; // the previous parent of the layout's elements may be disposed now, because it can itself be a child
+    container = this; // `container`, the parent of the layout's elements, must not point to a child that is disposed now
     // Both loops use copies of the lists, because listeners can change the lists themselves.
     const std::vector<rt::Weak<rt::DisplayObject>> shared = sharedObjects();
     for (const auto& object : shared) {

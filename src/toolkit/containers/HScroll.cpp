@@ -38,9 +38,9 @@ void HScroll::setContentPosition() {
     calculateGrid(widthPerItem, heightPerItem, customStep_);
     for (int i = 0; i < int(items().size()); ++i) {
         rt::DisplayObject& item = *items()[std::size_t(i)];
-        rt::Point place = itemPosition(i); // in the centre of the item's cell
-        const bool isStacked = !placeContentEvenlyOnY_;
-        if (isStacked) place.y = i * heightPerItem; // directly below the previous item, without a gap
+        rt::Point place = itemPosition(i);                   // in the centre of the item's cell
+        const bool isSingleColumn = !placeContentEvenlyOnY_; // not used at present
+        if (isSingleColumn) place.y = i * heightPerItem;
         const rt::Point pivot = pivotOffset(item);
         item.setPosition(std::floor(place.x) + pivot.x, std::floor(place.y + margin_) + pivot.y);
     }

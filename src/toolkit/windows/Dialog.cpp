@@ -223,10 +223,9 @@ bool Dialog::enterQueue(QueuePlace place) {
     const auto found = std::ranges::find(queue_, self);
     const bool isAlreadyInQueue = found != queue_.end();
     if (isAlreadyInQueue) {
-        // The window was already waiting, and `show` was called again. Usually, showNextInQueue() does this when it is the
-        // window's turn. But if another caller does it, the window must first jump the queue, because only the first window can
-        // be closed.
-        std::rotate(queue_.begin(), found, found + 1); // moves the window to the front
+        // `show` was called again. Usually, the window is now the first in the queue, and showNextInQueue() has made this call.
+        // In all other cases, the window appears in front of the open window, and must close before it. So it becomes the first.
+        std::rotate(queue_.begin(), found, found + 1);
         return true;
     }
     const bool wasQueueEmpty = queue_.empty();

@@ -32,6 +32,14 @@ constexpr const char* spinnerLayout = "LoadingSpinner";
 
 bool& isSpinnerShown = LevelLoadingPanel::shownWithoutCook; // a clearer name for this variable
 
+// Returns true if another request still needs the spinner:
+// - Each caller of holdSpinner() needs it until the caller has called releaseSpinner().
+// - After showSuperImmortalSpinner(), it is needed until hideSuperImmortalSpinner(). `discardSuperImmortal` ignores this.
+bool isSpinnerStillNeeded(LevelLoadingPanel::SuperImmortalSpinner action) {
+    const bool isImmortal = LevelLoadingPanel::superImmortal && action != LevelLoadingPanel::discardSuperImmortal;
+    return LevelLoadingPanel::isSpinnerHeld() || isImmortal;
+}
+
 } // namespace
 
 LevelLoadingPanel& LevelLoadingPanel::getInstance() {
@@ -248,14 +256,12 @@ void LevelLoadingPanel::onHideTimer() {
     Shell::get().refreshLoginPanel();
 }
 
-// Hides the spinner, a rotating wait symbol, unless another request still needs it. ("Without cook" means: without the loading
-// screen.) A `superImmortal` spinner is also needed, but callers can hide it with `discardSuperImmortal`.
+// Hides the spinner, a rotating wait symbol. Does not hide the loading screen, which the name calls "cook". Does nothing if
+// another request still needs the spinner.
 void LevelLoadingPanel::hideWithoutCook(SuperImmortalSpinner action) {
-    const bool discardsSuperImmortal = action == discardSuperImmortal;
     Log::add(fmt::format("[LevelLoadingPanel] hideWithoutCook :: Has shown: {}, discardSuperImmortal: {}, superImmortal: {}",
-                         isSpinnerShown, discardsSuperImmortal, superImmortal));
-    const bool isStillNeeded = isSpinnerHeld() || (superImmortal && !discardsSuperImmortal);
-    if (!isSpinnerShown || isStillNeeded) return;
+                         isSpinnerShown, action == discardSuperImmortal, superImmortal));
+    if (!isSpinnerShown || isSpinnerStillNeeded(action)) return;
     isSpinnerShown = false;
     const bool isLoadingScreenShown = onScreen && !isHiding_;
     Dim::autoOrient = !isLoadingScreenShown; // the screen may rotate again, but not while the loading screen is shown
