@@ -72,9 +72,14 @@ rt::Rect screenSizeIn(double unitInPixels) { return {0, 0, Dim::pixelWidth / uni
 
 } // namespace
 
+// Returns true if the last run has crashed. While the game is in the foreground, the stored setting "activated" is "1". When the
+// game ends normally, it becomes "0".
 bool Main::checkActivatedFlagInSO() {
-    const bool isFirstCall = !hasLastRunCrashed_.has_value(); // later, the setting describes the current run
-    if (isFirstCall) hasLastRunCrashed_ = SharedManager::getSetting(SharedManager::KEY_COOKIES, ACTIVATED_KEY).text("0") == "1";
+    const bool isFirstCall = !hasLastRunCrashed_.has_value();
+    if (isFirstCall) { // later, the setting describes the current run
+        const std::string activated = SharedManager::getSetting(SharedManager::KEY_COOKIES, ACTIVATED_KEY).text("0");
+        hasLastRunCrashed_ = activated == "1";
+    }
     return *hasLastRunCrashed_;
 }
 

@@ -90,9 +90,10 @@ void Map::onFriendsLoaded() {
     // The player may be logging in, so no level must open automatically.
     cancelAutomaticLevelOpening();
     initAvatars(/*opensLevelAfterWalk=*/false);
-    // initAvatars() has replaced the marker. If the old marker was walking, the new marker finishes the walk. If the old marker
-    // had already arrived, the new marker stays at the same place.
-    if (hasMarkerWalked_) startWalk();
+    // initAvatars() has replaced the marker, perhaps in the middle of its walk. So repeat the walk with the new marker. If the
+    // old marker had already arrived, the player does not see this.
+    const bool wasWalkStarted = hasMarkerWalked_;
+    if (wasWalkStarted) startWalk();
 }
 
 // -- the marker

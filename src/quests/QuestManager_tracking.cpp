@@ -49,8 +49,8 @@ void QuestManager::trackProgress(std::string_view key, int value, int itemId) {
             condition->updateProgress(value);
         }
     }
-    // This call adds `value` to the stored progress, and then copies the stored progress to all quests. Before the loop, it would
-    // make the quests count `value` twice.
+    // Must come after the loop, because it replaces the progress of all quests with the stored progress, which then includes
+    // `value`. The loop would add `value` once more.
     if (hasAnyChanged) sendToStorage(progressMessage(key, value, itemId));
 }
 

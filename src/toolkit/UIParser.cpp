@@ -353,10 +353,10 @@ const char* bitmapFontFor(std::string_view name) {
 // the factor that shrinks a side to such a length, or 1 if the picture would lose too much detail.
 double shrinkFactor(int sideInPixels) {
     struct Target {
-        int length, longestSide; // longer sides would lose too much detail if they were shrunk to `length`
+        int length, longestSide; // a longer side would lose more than 38 % of its pixels
     };
     constexpr Target targets[] = {{1008, 1637}, {504, 818}, {252, 409}, {126, 204}, {63, 102}};
-    // Attention: sides of 2016 pixels or more are compared as if they were shorter. So 2100 pixels also shrink to 1008.
+    // A rule without a known reason: a side of 2100 pixels is treated like a side of 1092 pixels, and also shrinks to 1008.
     const int comparedSide = sideInPixels < 2016 ? sideInPixels : 1008 + sideInPixels % 1008;
     for (const auto& [length, longestSide] : targets)
         if (comparedSide >= length) return comparedSide <= longestSide ? double(length) / sideInPixels : 1;

@@ -83,7 +83,7 @@ void QuestDialog::onShowtQuest() {
     const int countedFriends = condition->progress();
     const int newFriends = friendCount - countedFriends;
     const bool hasNewFriends = countedFriends > 0 && newFriends > 0;
-    // Attention: until the first friend is counted, a report is sent each time, even if it only contains a 0.
+    // Until the first friend is counted, a report is always sent, even the number 0, which does not change the quest.
     if (hasNewFriends || countedFriends == 0) QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, newFriends);
 }
 

@@ -114,12 +114,15 @@ void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int fr
             putNewIconOnTop(icon);
             continue;
         }
-        // With more than three icons, some have no slot of their own in the column. Put them below the icon that was placed last.
-        const bool hasOwnSlot = icon.slot <= columnSize && icon.slot != freedSlot;
-        int slot = previousSlot + 1;
-        if (hasOwnSlot) slot = icon.slot < freedSlot ? icon.slot + 1 : icon.slot;
-        moveIconToSlot(icon, slot);
-        previousSlot = slot;
+        const bool wasAbove = icon.slot < freedSlot;
+        const bool wasBelow = icon.slot > freedSlot && icon.slot <= columnSize;
+        if (wasAbove)
+            moveIconToSlot(icon, icon.slot + 1);
+        else if (wasBelow)
+            moveIconToSlot(icon, icon.slot);
+        else
+            moveIconToSlot(icon, previousSlot + 1); // rare: there were too many icons for the column
+        previousSlot = icon.slot;
     }
 }
 

@@ -38,9 +38,9 @@ void HScroll::setContentPosition() {
     calculateGrid(widthPerItem, heightPerItem, customStep_);
     for (int i = 0; i < int(items().size()); ++i) {
         rt::DisplayObject& item = *items()[std::size_t(i)];
-        rt::Point place = itemPosition(i);                   // in the centre of the item's cell
-        const bool isSingleColumn = !placeContentEvenlyOnY_; // not used at present
-        if (isSingleColumn) place.y = i * heightPerItem;
+        rt::Point place = itemPosition(i); // the item is centred in its cell
+        // No list uses this at present: all items are below each other, in a single column.
+        if (!placeContentEvenlyOnY_) place.y = i * heightPerItem;
         const rt::Point pivot = pivotOffset(item);
         item.setPosition(std::floor(place.x) + pivot.x, std::floor(place.y + margin_) + pivot.y);
     }

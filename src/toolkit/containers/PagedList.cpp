@@ -96,10 +96,9 @@ void PagedList::followTouch(const rt::TouchEvent& event) {
         isScrolling_ = true;
     }
     stopSnap();
-    // After the touch, the list continues to move in the direction of the drag, which is the sign of `draggedDistance_`. Limit
-    // this distance. Otherwise, the finger would have to go the whole way back before the direction changes.
+    dragDirection_ = draggedDistance_; // only the sign matters: after the touch, the list continues to move in this direction
+    // Forget the rest of a long drag. Otherwise, the finger would have to go the whole way back before the direction changes.
     draggedDistance_ = std::clamp(draggedDistance_, -maxTapMovement, maxTapMovement);
-    dragDirection_ = draggedDistance_;
     const double movement = scrollCoordinate(touch.movementIn(*viewport_.get()));
     const double lengthOfColumnOrRow = scrollStep_;
     scrollTo(scrollPosition_ - movement / lengthOfColumnOrRow); // the scroll position counts columns or rows

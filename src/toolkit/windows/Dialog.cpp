@@ -223,9 +223,9 @@ bool Dialog::enterQueue(QueuePlace place) {
     const auto found = std::ranges::find(queue_, self);
     const bool isAlreadyInQueue = found != queue_.end();
     if (isAlreadyInQueue) {
-        // `show` was called again. Usually, the window is now the first in the queue, and showNextInQueue() has made this call.
-        // In all other cases, the window appears in front of the open window, and must close before it. So it becomes the first.
-        std::rotate(queue_.begin(), found, found + 1);
+        // A second call of `show` means that the window must appear now. Usually, showNextInQueue() makes this call when it is
+        // the window's turn.
+        std::rotate(queue_.begin(), found, found + 1); // moves the window to the front of the queue if it is not there yet
         return true;
     }
     const bool wasQueueEmpty = queue_.empty();

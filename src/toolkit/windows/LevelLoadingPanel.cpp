@@ -256,8 +256,9 @@ void LevelLoadingPanel::onHideTimer() {
     Shell::get().refreshLoginPanel();
 }
 
-// Hides the spinner, a rotating wait symbol. Does not hide the loading screen, which the name calls "cook". Does nothing if
-// another request still needs the spinner.
+// Hides the spinner, a rotating wait symbol, unless another request still needs it. The "cook" in the name is the loading screen,
+// which is not hidden.
+// `action`: discardSuperImmortal also hides the spinner of showSuperImmortalSpinner(), which would otherwise stay
 void LevelLoadingPanel::hideWithoutCook(SuperImmortalSpinner action) {
     Log::add(fmt::format("[LevelLoadingPanel] hideWithoutCook :: Has shown: {}, discardSuperImmortal: {}, superImmortal: {}",
                          isSpinnerShown, action == discardSuperImmortal, superImmortal));
