@@ -90,10 +90,10 @@ void Map::onFriendsLoaded() {
     // The player may be logging in, so no level must open automatically.
     cancelAutomaticLevelOpening();
     initAvatars(/*opensLevelAfterWalk=*/false);
-    // initAvatars() has replaced the marker, perhaps in the middle of its walk. So repeat the walk with the new marker. If the
-    // old marker had already arrived, the player does not see this.
+    // initAvatars() has put a new marker at the same place. If the old marker was still walking, the new marker finishes the
+    // walk.
     const bool wasWalkStarted = hasMarkerWalked_;
-    if (wasWalkStarted) startWalk();
+    if (wasWalkStarted) startWalk(); // has no visible effect if the marker has already arrived
 }
 
 // -- the marker

@@ -119,7 +119,7 @@ void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int fr
         if (wasAbove)
             moveIconToSlot(icon, icon.slot + 1);
         else if (wasBelow)
-            moveIconToSlot(icon, icon.slot);
+            moveIconToSlot(icon, icon.slot); // it may still be on its way to this slot
         else
             moveIconToSlot(icon, previousSlot + 1); // rare: there were too many icons for the column
         previousSlot = icon.slot;

@@ -91,6 +91,7 @@ void PagedList::followTouch(const rt::TouchEvent& event) {
     // Subtract the movement: when the finger moves up or to the left, the list scrolls towards its end.
     draggedDistance_ -= scrollCoordinate(touch.globalPosition - touch.previousGlobalPosition);
     if (!isScrolling_) {
+        // A touch on a button may be a tap, so it must move farther than other touches before the list scrolls.
         const double threshold = beganOnControl(touch) ? maxTapMovement : SCROLLER_THRESHOLD;
         if (std::abs(draggedDistance_) <= threshold) return;
         isScrolling_ = true;
