@@ -74,38 +74,52 @@ rt::Value boosterList(std::initializer_list<std::pair<int, int>> counts) {
     return list;
 }
 
-// Copies the members of `record` into `stored`, the save on this device. Copies of an rt::Value share their data, so this changes
-// the save itself. If a new value is invalid, keeps the old value.
-void copyIntoSave(rt::Value record, rt::Value stored) {
-    const rt::Value uncheckedUser = record["user"].copy(), oldUser = stored["user"].copy();
-    SaveRecord::removeInvalidMembers(record);
+// Removes invalid members from `changes`. If a member of the record `user` is invalid, `changes` gets the old value from `save`
+// instead.
+void replaceInvalidMembers(rt::Value changes, const rt::Value& save) {
+    // Make copies, because `changes` and `save` may share the same record `user`. Its invalid members are removed below.
+    const rt::Value uncheckedUser = changes["user"].copy(), oldUser = save["user"].copy();
+    SaveRecord::removeInvalidMembers(changes);
+    rt::Value user = changes["user"];
     for (const auto& [name, value] : uncheckedUser.members()) {
-        const bool wasInvalid = !record["user"].has(name);
-        if (wasInvalid && oldUser.has(name)) record["user"].set(name, oldUser[name]);
+        const bool wasInvalid = !user.has(name);
+        if (wasInvalid && oldUser.has(name)) user.set(name, oldUser[name]);
     }
-    for (const auto& [name, value] : record.members()) stored.set(name, value);
 }
 
-// Adds the data of a new player to `stored`. Must be called only if `stored`, the save of the social network `code`, contains no
-// valid player data.
-void fillWithNewSave(rt::Value stored, const std::string& code) {
+// Fills `save` with the data of a new player. `save` is the stored save of the social network `code`. It must be empty or
+// damaged.
+void fillWithNewSave(rt::Value save, const std::string& code) {
     rt::Value newSave = Connection::createNewSave();
-    newSave.set("levels", stored["levels"]); // a damaged save may still contain the levels
-    newSave["user"].set("level", std::max(1, stored["maxlevelreached"].integer()));
+    newSave.set("levels", save["levels"]); // a damaged save may still contain the levels
+    newSave["user"].set("level", std::max(1, save["maxlevelreached"].integer()));
     const rt::Stores::LoadError loadError = rt::stores().loadErrorOf(saveStorageName(code));
     if (loadError == rt::Stores::LoadError::Damaged) StorageAlerts::showSaveDamaged();
-    // The new save of an account is temporary until the game server has sent the account's progress. The new save of a guest is
-    // temporary only if the guest's older save could not be read.
-    const bool hasInvalidUser = stored.has("user"), wasUnreadable = loadError != rt::Stores::LoadError::None;
+    // The player may have older progress: an account has it on the game server, and a guest had it in the damaged save. Mark the
+    // new save as temporary, so that no server replaces the older progress with it.
     const bool isAccount = code != PellSocApi::NO;
-    if (isAccount || hasInvalidUser || wasUnreadable) TemporarySave::markAsTemporary(newSave);
-    Connection::save(newSave, code); // copies the members of `newSave` into `stored`
+    const bool isEmpty = !save.has("user") && loadError == rt::Stores::LoadError::None;
+    if (isAccount || !isEmpty) TemporarySave::markAsTemporary(newSave);
+    Connection::save(newSave, code); // copies the members of `newSave` into `save`
 }
 
-// Moves the current save to the storage of its owner `from`, and opens the save of `to`.
+// Updates everything in the save that changes with time, also while the game is closed.
+void applyElapsedTime(rt::Value save, const std::string& code) {
+    rt::Value user = save["user"];
+    SaveRecord::refillLives(user);
+    const std::int64_t secondsSinceLastSave = deviceTime() - save["timestamp"].longInteger();
+    // The remaining time of the offer for the player's first purchase.
+    user.set("first_vip_duration", user["first_vip_duration"].number() - double(secondsSinceLastSave));
+    // Only the first call after the start can find out for how many days the player was away, because each call of `save` stores
+    // the current time as `timestamp`.
+    int& daysAway = Connection::daysInActive[code];
+    if (daysAway == 0) daysAway = int(secondsSinceLastSave / Timestamp::DAY);
+}
+
+// Moves the current save to the storage of its owner `from`, and opens the save of `to`. `save` is the current save itself.
 void switchSave(rt::Value save, const std::string& code, const std::string& from, const std::string& to) {
     Log::i("[Connection] changeOwner :: opening another account's save on", code);
-    const rt::Value deviceData = SaveRecord::selectMembers(save, deviceMembers);
+    const rt::Value deviceData = SaveRecord::selectMembers(save, deviceMembers); // stays in the current save
     moveMembers(save, SharedManager::getStoreData(saveStorageName(code, from)));
     moveMembers(SharedManager::getStoreData(saveStorageName(code, to)), save);
     for (const auto& [name, value] : deviceData.members()) save.set(name, value);
@@ -138,25 +152,17 @@ std::string ownedBoostersText(const rt::Value& boosters) {
 
 } // namespace
 
-// Returns the stored save itself, not a copy. Also updates everything in it that changes with time, and stores the result.
 rt::Value Connection::load(const std::string& network) {
     const std::string code = networkOrCurrent(network), store = saveStorageName(code);
     Log::i("[Connection] load ::", store);
-    rt::Value save = SharedManager::getStoreData(store), user = save["user"];
+    rt::Value save = SharedManager::getStoreData(store); // the stored save itself, not a copy
     if (!save["levels"].isList()) save.set("levels", rt::Value::list());
-    if (!user.isRecord()) {
+    if (!save["user"].isRecord()) {
         fillWithNewSave(save, code);
         return save;
     }
     if (!save["user_boosters"].isList()) save.set("user_boosters", boosterList(boostersOfDamagedSave));
-    SaveRecord::refillLives(user);
-
-    const std::int64_t secondsSinceLastSave = deviceTime() - save["timestamp"].longInteger();
-    // The offer for the player's first purchase also runs out while the game is closed.
-    user.set("first_vip_duration", user["first_vip_duration"].number() - double(secondsSinceLastSave));
-    // `daysInActive`: the number of days for which the player was away. Only the first call after the start can find out this
-    // number, because `save` stores the current time as `timestamp`.
-    if (int& daysAway = daysInActive[code]; daysAway == 0) daysAway = int(secondsSinceLastSave / Timestamp::DAY);
+    applyElapsedTime(save, code);
     Connection::save(save, code);
     return save;
 }
@@ -171,8 +177,11 @@ bool Connection::save(rt::Value record, const std::string& network) {
         return true;
     }
     const int highestLevelBefore = stored["maxlevelreached"].integer(); // `record` may contain a lower number
-    // If the caller has changed the save that `load` returns, `record` is the stored record itself.
-    if (!record.isSameObject(stored)) copyIntoSave(record, stored);
+    const bool isStoredSave = record.isSameObject(stored); // true if the caller has changed the save that `load` returns
+    if (!isStoredSave) {
+        replaceInvalidMembers(record, stored);
+        for (const auto& [name, value] : record.members()) stored.set(name, value);
+    }
     stored.set("timestamp", deviceTime());
     if (record["user"].isRecord()) {
         rt::Value user = stored["user"];
@@ -187,9 +196,10 @@ bool Connection::save(rt::Value record, const std::string& network) {
 void Connection::replaceSave(const rt::Value& record, const std::string& network) {
     const SaveTransaction together;
     rt::Value stored = load(network); // the stored save itself, not a copy
-    rt::Value newSave = createNewSave(), newUser = newSave["user"];
     const rt::Value validRecord = record.copy();
     SaveRecord::removeInvalidMembers(validRecord);
+    // If a member is missing in `validRecord`, use its value in a new save.
+    rt::Value newSave = createNewSave(), newUser = newSave["user"];
     for (const auto& [name, value] : validRecord["user"].members()) newUser.set(name, value);
     for (const auto& [name, value] : validRecord.members())
         if (name != "user") newSave.set(name, value);
@@ -230,26 +240,29 @@ rt::Value Connection::saveOfAccount(const std::string& network, const std::strin
 // Opens the save of the account `owner`. If the current save has no owner yet, it stays open, and `owner` becomes its owner.
 void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& network) {
     const std::string code = networkOrCurrent(network);
-    const bool isOwnedByOther = !saveOwnerId(code).empty() && saveOwnerId(code) != owner;
+    const bool isGuestSave = code == PellSocApi::NO;
+    const std::string ownerBefore = saveOwnerId(code);
+    const bool isOwnedByOther = !ownerBefore.empty() && ownerBefore != owner;
     const SaveTransaction together;
-    // `forgetPlayer` cancels a running login. The login's callback may then call `openOrClaimSaveOf` and open the save of
-    // `owner`. So read the current owner again after `forgetPlayer`.
     if (isOwnedByOther && code == PellSocApi::network()) MobileNetworkingManager::forgetPlayer();
+    // Read the current owner again: `forgetPlayer` cancels a running login, which may then already open the save of `owner`.
     const std::string currentOwner = saveOwnerId(code);
     if (currentOwner == owner) return;
 
     rt::Value save = load(code);
-    if (currentOwner.empty()) {
-        OrderBook::reassignOrders({code, {}}, {code, owner}); // the save is not replaced: `owner` claims it below
-    } else {
-        if (code == PellSocApi::NO) {
+    if (!currentOwner.empty()) {
+        if (isGuestSave) {
             // Delete what the game knows about the previous guest's save on the server. It would be wrong for the next guest.
             guestSaveOnServer() = {};
             KnownServerData::removeFrom(save);
         }
         switchSave(save, code, currentOwner, owner);
+    } else {
+        // `owner` claims the current save. If gold was ordered with this save, `owner` must get it.
+        const OrderBook::Buyer unknownBuyer{code, {}}, newBuyer{code, owner};
+        OrderBook::reassignOrders(unknownBuyer, newBuyer);
     }
-    if (code == PellSocApi::NO)
+    if (isGuestSave)
         save.set("gs_uid", owner);
     else
         save["user"].set("uid", owner);
@@ -280,22 +293,23 @@ rt::Value Connection::createNewSave() {
                                       {ShopListItems::ADD_TIME, 0},
                                       {ShopListItems::AMULET_OF_TIME, 0},
                                       {ShopListItems::AMULET_OF_DESTRUCTION, 0}});
-    const rt::Value user = rt::Value::record({{"user_id", ""},
-                                              {"level", 1},
-                                              {"life", 5},
-                                              {"reserv_life", 0},
-                                              {"max_life", 5},
-                                              // Any time in the past: this value has no effect as long as no life is missing.
-                                              {"life_time", 1357905656},
-                                              {"ban_time", 0},
-                                              {"hero", 0},
-                                              {"register", localTimeText()},
-                                              {"fps", 0},
-                                              {"my_time", lifeRefillTime},
-                                              {"coins", 30},
-                                              {"first_vip", 0},
-                                              {"first_vip_duration", 14 * Timestamp::DAY},
-                                              {"tweet_list", rt::Value::record()}});
+    const rt::Value user =
+        rt::Value::record({{"user_id", ""},
+                           {"level", 1},
+                           {"life", 5},
+                           {"reserv_life", 0}, // the game does not use `reserv_life`, `ban_time` and `fps`
+                           {"max_life", 5},
+                           // When the next life began to refill. Any time in the past, because no life is missing.
+                           {"life_time", 1357905656},
+                           {"ban_time", 0},
+                           {"hero", 0}, // the player has never played before
+                           {"register", localTimeText()},
+                           {"fps", 0},
+                           {"my_time", lifeRefillTime}, // seconds until the next life
+                           {"coins", 30},
+                           {"first_vip", 0},
+                           {"first_vip_duration", 14 * Timestamp::DAY},
+                           {"tweet_list", rt::Value::record()}});
     return rt::Value::record({{"user", user},
                               {"user_boosters", boosters},
                               {"levels", rt::Value::list()},
@@ -315,15 +329,14 @@ void Connection::checkSocNetLost(const std::string& network) {
 
 void Connection::prepareLocalChange(rt::Value save, const std::string& network) {
     ++localChangeCount;
-    // For a guest, there is no need to store which data the server has. The game uploads the guest's save before the next
-    // command, so the server then has the same data as this device.
+    // The game uploads a guest's save before the next command. So it does not need to know how the save has changed.
     if (network == PellSocApi::NO) return;
     if (KnownServerData::isSynchronized(save)) {
-        // Copy the save now, before the game changes it. The game later compares the save with this copy to find the changes that
-        // the server does not know.
+        // The server still has the same data as the save. Store a copy of this data in the save, before the game changes the
+        // save. The game later compares the save with the copy to find the changes that the server does not know.
         //
-        // `save` may belong to a player who is not logged in at the moment. But `unreportedBoosterUses` contains only boosters of
-        // the current player.
+        // Only the boosters in `unreportedBoosterUses` differ: the player has used them, but the server still has them. This list
+        // belongs to the current save. `save` may also be the save of an account that is not logged in at the moment.
         const bool isCurrentSave = save.isSameObject(SharedManager::getStoreData(saveStorageName(network)));
         const std::vector<int> unreportedUses = isCurrentSave ? unreportedBoosterUses[network] : std::vector<int>();
         KnownServerData(save, unreportedUses).writeTo(save);

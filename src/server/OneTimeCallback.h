@@ -12,15 +12,17 @@ namespace hollyfen {
 // calls this function if the server does not answer.
 class OneTimeCallback {
 public:
-    explicit OneTimeCallback(std::function<void()> answer) : call_(std::make_shared<std::function<void()>>(std::move(answer))) {}
+    explicit OneTimeCallback(std::function<void()> function)
+        : sharedFunction_(std::make_shared<std::function<void()>>(std::move(function))) {}
     void operator()() const {
-        if (const auto answer = std::exchange(*call_, {})) answer();
+        const std::function<void()> function = std::exchange(*sharedFunction_, {}); // a second call finds an empty function
+        if (function) function();
     }
     // A local answer must be cancelled when the game applies the server's answer. Otherwise, the save could be changed twice.
-    void cancel() const { *call_ = {}; }
+    void cancel() const { *sharedFunction_ = {}; }
 
 private:
-    std::shared_ptr<std::function<void()>> call_;
+    std::shared_ptr<std::function<void()>> sharedFunction_;
 };
 
 } // namespace hollyfen

@@ -72,7 +72,17 @@ bool isValidEntry(const rt::Value& entry, std::span<const Range> ranges) {
 }
 
 bool isOwned(const rt::Value& entry) {
-    return entry[ShopListItems::isBoosterIsAmuletWithTime(entry["booster_id"].integer()) ? "days" : "count"].integer() > 0;
+    const bool isAmulet = ShopListItems::isBoosterIsAmuletWithTime(entry["booster_id"].integer());
+    const int secondsLeft = entry["days"].integer(); // in seconds, in spite of its name
+    return isAmulet ? secondsLeft > 0 : entry["count"].integer() > 0;
+}
+
+// Returns how many of the records and lists with the player's data `record` contains.
+int countPlayerData(const rt::Value& record) {
+    int count = 0;
+    for (const std::string_view member : {"user", "user_boosters", "levels"})
+        if (record[member].exists()) ++count;
+    return count;
 }
 
 struct ListRule {
@@ -103,6 +113,12 @@ void removeInvalidNumbers(const rt::Value& record, std::span<const Range> ranges
     for (const Range& range : ranges) removeUnlessValid(record, range.name, range.contains(record[range.name]));
 }
 
+void removeInvalidTimestamp(rt::Value record) {
+    const rt::Value timestamp = record[timestampRange.name];
+    if (timestamp == rt::Value(0)) record.remove(timestampRange.name); // 0 means that the save was never written to disk
+    removeUnlessValid(record, timestampRange.name, timestampRange.contains(std::floor(timestamp.number())));
+}
+
 // The member `level_played` contains how often the player has started each level.
 void removeInvalidPlayCounts(rt::Value user) {
     const rt::Value counts = user[levelPlayedRange.name];
@@ -110,10 +126,21 @@ void removeInvalidPlayCounts(rt::Value user) {
     removeUnlessValid(user, levelPlayedRange.name, counts.isList() && std::ranges::all_of(counts.items(), isValid));
 }
 
-// VIP subscriptions for one day and for seven days have their own item ids. This function changes these ids in `boosters` to
-// `VIP_SUBSCRIPTION`, and keeps the durations. If the player then has several VIP subscriptions, only the one that ends last is
-// kept.
-void uniteVipSubscriptions(rt::Value boosters) {
+// `record` may replace the data in `save`. So an empty list is also invalid if it would delete the player's levels or boosters.
+void removeInvalidLists(const rt::Value& record, const rt::Value& save) {
+    for (const ListRule& rule : listRules) {
+        const rt::Value list = record[rule.name], savedList = save[rule.name];
+        const bool areEntriesValid = list.isList() && std::ranges::all_of(list.items(), rule.isEntryValid);
+        const bool wouldDeleteEntries = list.empty() && std::ranges::any_of(savedList.items(), rule.isWorthKeeping);
+        removeUnlessValid(record, rule.name, areEntriesValid && !wouldDeleteEntries);
+    }
+}
+
+// A player can have only one VIP subscription. So this function keeps only the one that ends last.
+//
+// Subscriptions for one day and for seven days have their own item ids. The function changes these ids to `VIP_SUBSCRIPTION`, and
+// stores the duration in the entry.
+void removeExtraVipSubscriptions(rt::Value boosters) {
     constexpr int vip = ShopListItems::VIP_SUBSCRIPTION;
     rt::Value longest;
     for (rt::Value entry : boosters.items()) {
@@ -134,29 +161,17 @@ void uniteVipSubscriptions(rt::Value boosters) {
 
 } // namespace
 
-// Returns false if any of the player's data (`user`, `user_boosters` or `levels`) was removed.
 bool SaveRecord::removeInvalidMembers(rt::Value record, const rt::Value& save) {
-    const auto countPlayerData = [&record] {
-        constexpr std::string_view playerData[] = {"user", "user_boosters", "levels"};
-        return std::ranges::count_if(playerData, [&record](std::string_view name) { return record[name].exists(); });
-    };
-    const auto countBefore = countPlayerData();
-    const rt::Value user = record["user"], timestamp = record[timestampRange.name];
+    const int playerDataBefore = countPlayerData(record);
+    const rt::Value user = record["user"];
     removeUnlessValid(record, "user", user.isRecord());
-    if (timestamp == rt::Value(0)) record.remove(timestampRange.name); // 0 means that the save was never written to disk
-    removeUnlessValid(record, timestampRange.name, timestampRange.contains(std::floor(timestamp.number())));
+    removeInvalidTimestamp(record);
     removeInvalidNumbers(record, answerRanges);
     removeInvalidNumbers(user, userRanges);
     removeInvalidPlayCounts(user);
-    for (const ListRule& rule : listRules) {
-        const rt::Value list = record[rule.name], savedList = save[rule.name];
-        const bool areEntriesValid = list.isList() && std::ranges::all_of(list.items(), rule.isEntryValid);
-        // `record` may replace the data in `save`. An empty list must not delete the player's levels or boosters.
-        const bool wouldDeleteEntries = list.empty() && std::ranges::any_of(savedList.items(), rule.isWorthKeeping);
-        removeUnlessValid(record, rule.name, areEntriesValid && !wouldDeleteEntries);
-    }
-    uniteVipSubscriptions(record["user_boosters"]);
-    const bool isPlayerDataKept = countPlayerData() == countBefore;
+    removeInvalidLists(record, save);
+    removeExtraVipSubscriptions(record["user_boosters"]);
+    const bool isPlayerDataKept = countPlayerData(record) == playerDataBefore;
     return isPlayerDataKept;
 }
 
@@ -166,21 +181,24 @@ bool SaveRecord::isComplete(const rt::Value& save) {
 }
 
 void SaveRecord::refillLives(rt::Value user) {
+    const std::int64_t now = std::int64_t(Timestamp::serverTime());
     const int maxLives = user["max_life"].integer(MAX_LIVES);
     std::int64_t lives = user["life"].integer();
-    std::int64_t elapsed = std::int64_t(Timestamp::serverTime()) - user["life_time"].longInteger(); // since the last refill
-    const bool wasClockSetBack = elapsed < 0;
+    std::int64_t refillStart = user["life_time"].longInteger(); // when the next life began to refill
+    const bool wasClockSetBack = refillStart > now;
     if (wasClockSetBack && lives < maxLives) {
-        elapsed = 0;
-        user.set("life_time", Timestamp::serverTime());
+        refillStart = now;
+        user.set("life_time", refillStart);
     }
-    if (const std::int64_t refilled = elapsed / lifeRefillTime; refilled > 0) {
-        lives += refilled;
-        user.set("life_time", user["life_time"].longInteger() + refilled * lifeRefillTime);
-        elapsed -= refilled * lifeRefillTime;
+    const std::int64_t refilledLives = (now - refillStart) / lifeRefillTime;
+    if (refilledLives > 0) {
+        lives += refilledLives;
+        refillStart += refilledLives * lifeRefillTime;
+        user.set("life_time", refillStart);
     }
     user.set("life", std::min<std::int64_t>(lives, maxLives));
-    user.set("my_time", lives >= maxLives ? 0 : lifeRefillTime - elapsed); // seconds until the next life
+    const std::int64_t secondsUntilNextLife = lifeRefillTime - (now - refillStart);
+    user.set("my_time", lives >= maxLives ? 0 : secondsUntilNextLife);
 }
 
 void SaveRecord::addGold(rt::Value user, double amount) {

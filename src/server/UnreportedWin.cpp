@@ -28,20 +28,24 @@ void UnreportedWin::applyQuestProgress(const std::string& network) {
     rt::Value save = Connection::load(network), win = winRecord(save);
     const rt::Value progress = win[std::string_view(questProgressKey)];
     if (!progress.isList()) return;
+    // The record of the win will soon be deleted, but the quests may not be loaded yet. So store the progress where
+    // `QuestManager` looks for it after it has loaded the quests.
     win.remove(questProgressKey);
     if (!progress.empty()) save.set(QuestManager::WON_LEVEL_PROGRESS_KEY, progress);
     Connection::save(save, network);
     if (network == PellSocApi::network()) QuestManager::instance().applyWonLevelProgress();
 }
 
+// A win is "unseen" if the game was closed before the player has seen the level's result.
 void UnreportedWin::storeUnseenWin(rt::Value save) {
     const rt::Value win = winRecord(save);
     const int level = win["level"].integer();
+    // Only the first win of the highest level unlocks something.
     const bool isHighestLevel = level == save["user"]["level"].integer();
     const bool isFirstWin = Userlevels::getLevelById(level, save["levels"])["score"].integer() == 0;
-    // After the player has seen the level's result, endGame() removes the quest progress from the record of the win.
-    const bool hasSeenResult = !win.has(questProgressKey);
-    if (isHighestLevel && isFirstWin && !hasSeenResult) save.set(unseenWinKey, level);
+    // After the player has seen the result, `Connection::endGame` removes the quest progress from the record of the win.
+    const bool isUnseen = win.has(questProgressKey);
+    if (isHighestLevel && isFirstWin && isUnseen) save.set(unseenWinKey, level);
 }
 
 int UnreportedWin::takeUnseenWinLevel() {
