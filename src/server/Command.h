@@ -3,9 +3,9 @@
 #include "runtime/net/Http.h"
 #include "server/Connection.h"
 #include "server/KnownServerData.h"
-#include "social/PellSocApi.h"
 
 #include <functional>
+#include <memory>
 #include <string>
 
 namespace hollyfen {
@@ -13,75 +13,60 @@ namespace hollyfen {
 // A command that was passed to `Connection::sendCommand`. Its request is created only when all earlier commands have ended,
 // because their answers can change the save.
 //
-// The game may first have to merge the save on this device with the account's data on the game server. So a command of an account
-// has up to three steps. Each step sends one request:
-//
-//   FetchServerData   Sends the command "up" without the save, and merges the data in the answer with the save. Needed if
-//                     the save is not synchronized, or if the account may still get a guest's progress.
-//   SendSave          Sends the command "up" with the merged save. Needed if the server does not know all changes in it.
-//   SendCommand       Sends the command itself. Not needed for the command "up" if the other steps have already sent it.
-//
-// The login command and all commands of a guest consist only of the step `SendCommand`.
-//
-// `KnownServerData` lists the states of a save. They change with each request:
-//
-//   state          when
-//   uncertain      while `SendSave` or a guest's command waits for its answer: the server has the old or the new data
-//   synchronized   after an answer with the player's data; or "changed", if the save contains more than this data
-//   as before      if the server has refused the request, or has certainly not received it
-//   uncertain      if the answer was lost, and the game itself has changed the save in the same way as the server would
+// The commands of guests and of players with an account follow different rules, see `GuestCommand` and `AccountCommand`. This
+// base class does what is the same for both: it checks the save, reads the answer, and calls the command's callbacks at the end.
 struct Connection::Command {
-    explicit Command(std::string command, const rt::Value& parameters = {}, CommandOptions outcome = {});
-    rt::HttpRequest buildRequest(); // creates the request for the next step
-    // Handles the answer to a request. Returns true if the command has ended. Otherwise `buildRequest` must be called for the
-    // next step. Throws an exception if the answer is not usable; `onFailed` must then be called.
-    bool handleAnswer(const std::string& body, int status);
-    void onFailed(); // must be called if there is no usable answer
+    static std::shared_ptr<Command> create(const std::string& name, const rt::Value& parameters, CommandOptions options);
+    explicit Command(std::string name, const rt::Value& parameters = {}, CommandOptions options = {});
+    virtual ~Command() = default;
+
+    rt::HttpRequest buildRequest(); // throws an exception if the command must not be sent
+    // Calls `ServerLoader::repeatRequest` if the command needs another request. Throws an exception if the answer is not usable;
+    // `onFailed` must then be called.
+    void handleAnswer(const std::string& body, int status);
+    virtual void onFailed(); // must be called if there is no usable answer
+    // Must be called as soon as the connection for the request is open, because the server may receive the request from then on.
+    void onSent() const {
+        if (mayBeCarriedOut() && options_.onSent) options_.onSent();
+    }
+    bool hasFailureHandler() const { return bool(options_.onFailed); }
+
     // Must be called if the game has asked for the player's data, but the server's answer does not contain this data. Returns how
     // often this has happened in a row. After `maxAnswersWithoutPlayerData` such answers, the game must stop asking and upload
     // the save.
-    static int countAnswerWithoutPlayerData();
+    static int countAnswerWithoutPlayerData() { return ++answersWithoutPlayerData_; }
     static constexpr int maxAnswersWithoutPlayerData = 3;
-    bool hasFailureHandler() const { return bool(options_.onFailed); }
-    // Must be called as soon as the connection for the request is open, because the server may receive the request from then on.
-    void onSent() const {
-        if (step_ == Step::SendCommand && options_.onSent) options_.onSent();
-    }
 
-    const std::string name;
+protected:
+    virtual rt::HttpRequest createNextRequest(rt::Value save) = 0; // `save` is the player's save itself, not a copy
+    virtual void applyAnswer(rt::Value answer) = 0;                // may change `answer`, which can contain an error message
+    // Returns false if the server has certainly not carried out the player's command, for example because it was not sent yet.
+    virtual bool mayBeCarriedOut() const = 0;
+    // Must be called if the server has certainly not carried out the last request.
+    virtual void markAsNotCarriedOut() = 0;
+    // Must be called if the game has carried out the command itself, because the answer is missing. `saveBefore` is a copy of the
+    // player's data before this change.
+    virtual void storeUncertainResult(const rt::Value& saveBefore, rt::Value save) const;
 
-private:
-    enum class Step { None, FetchServerData, SendSave, SendCommand };
+    // Returns an HTTP request to the game server. If `saveToUpload` is not empty, the request also uploads this save.
+    rt::HttpRequest createHttpRequest(const std::string& command, const rt::Value& parameters = {},
+                                      const KnownServerData& saveToUpload = {}) const;
+    static bool containsPlayerData(const rt::Value& answer);
+    void endWithAnswer(const rt::Value& answer);
 
-    bool isGuest() const { return network_ == PellSocApi::NO; }
-    std::string requestName() const { return step_ == Step::SendCommand ? name : COMMAND_UP; }
-    void throwIfAccountChanged() const;
-    void throwIfSaveMustNotBeSent(const rt::Value& save) const;
-    Step nextStep(bool isSynchronized) const;
-    void storeExpectedServerData(rt::Value save);
-    KnownServerData findExpectedServerData(const rt::Value& save) const;
-    bool finishStep(const rt::Value& answer);
-    bool mergeWithSave(rt::Value answer);
-    bool correctExpectedServerData(rt::Value answer, const rt::Value& save);
-    bool addLocalChanges(rt::Value answer, const rt::Value& save, bool hasPlayerData) const;
-    KnownServerData serverDataBeforeAnswer(const rt::Value& answer, bool isUploadAccepted) const;
-    void markAsNotCarriedOut();
-    void onRefused();
-    void endWithCallback(const std::function<void()>& callback);
-    KnownServerData serverDataAfterCommand(const rt::Value& saveBefore, const rt::Value& saveNow) const;
-
+    const std::string name_;
     const rt::Value parameters_;
     const CommandOptions options_;
-    const std::string network_;
-    Step step_ = Step::None; // the step of the last request; None: no request was created, or the server has not carried it out
-    // The player's data that the server should have when it carries out the last request. If this request uploads the save, this
-    // data is the uploaded save. Empty: the server's data is unknown.
-    KnownServerData expectedServerData_;
-    // The copy of the server's data that the save contained (as `known_to_server`) just before the last request was created.
-    KnownServerData storedServerData_;
-    // The value of `localChangeCount` when the last request was created. If `localChangeCount` has increased since then, the game
-    // has changed a save without asking the server.
-    int localChangeCountAtRequest_ = 0;
+    const std::string network_; // the player's social network when the command was created; "no" for a guest
+    // The player's data that the server had when it received the last request. Empty: this data is unknown.
+    KnownServerData serverData_;
+    static inline int answersWithoutPlayerData_ = 0; // number of answers in a row without the player's data
+
+private:
+    void throwIfAccountChanged() const;
+    void throwIfSaveMustNotBeSent(const rt::Value& save) const;
+    void onRefused();
+    void endWithCallback(const std::function<void()>& callback);
 };
 
 } // namespace hollyfen

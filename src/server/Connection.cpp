@@ -30,17 +30,14 @@ void Connection::sendCommand(const std::string& commandName, const rt::Value& pa
     retryFailedAuth(); // does nothing while a login is running
     if (!isLogin && commandName != COMMAND_QUEST_SAVE) uploadQuestsIfNeeded();
 
-    const auto command = std::make_shared<Command>(commandName, parameters, std::move(options));
-    const auto handleAnswer = [command](const std::string& body, int status) {
-        const bool hasEnded = command->handleAnswer(body, status);
-        if (!hasEnded) ServerLoader::getInstance().repeatRequest(); // a command may need up to three requests
-    };
+    const std::shared_ptr<Command> command = Command::create(commandName, parameters, std::move(options));
     // If the queue is cancelled, the command must call its `onFailed` callback. Otherwise a purchase or a win could be lost.
     const auto onCancel =
         command->hasFailureHandler() ? ServerLoader::OnCancel::CallErrorHandler : ServerLoader::OnCancel::RemoveSilently;
     ServerLoader::getInstance().enqueue(
-        commandServerUrl(), [command] { return command->buildRequest(); }, handleAnswer, [command] { command->onFailed(); },
-        onCancel, [command] { command->onSent(); });
+        commandServerUrl(), [command] { return command->buildRequest(); },
+        [command](const std::string& body, int status) { command->handleAnswer(body, status); },
+        [command] { command->onFailed(); }, onCancel, [command] { command->onSent(); });
 }
 
 bool Connection::isOnline() { return NetworkChecker::isOnline(); }

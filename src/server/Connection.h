@@ -316,6 +316,8 @@ public:
 
 private:
     struct Command;
+    struct AccountCommand;
+    struct GuestCommand;
     struct Purchase;
     struct Upload;
     using AnswerHandler = std::function<void(const rt::Value& answer)>;

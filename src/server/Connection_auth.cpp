@@ -120,7 +120,7 @@ void Connection::applyUncertainChange(const std::function<void()>& change) {
     const rt::Value save = load();
     // The save contains a copy of the server's data. Store a second version of this copy, in which the server knows the change.
     const KnownServerData withoutChange = KnownServerData::readFrom(save);
-    if (withoutChange) withoutChange.withVersionsOf(withoutChange.withSameChanges(before, save)).writeTo(save);
+    if (withoutChange) KnownServerData::eitherOf(withoutChange, withoutChange.withSameChanges(before, save)).writeTo(save);
 }
 
 void Connection::retryFailedAuth() {

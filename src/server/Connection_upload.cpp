@@ -17,7 +17,7 @@
 #include "runtime/data/Digest.h"
 #include "runtime/data/Guard.h"
 #include "runtime/data/Json.h"
-#include "server/Command.h"
+#include "server/GuestCommand.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/OneTimeCallback.h"
 #include "server/SaveRecord.h"
@@ -251,7 +251,7 @@ rt::HttpRequest Connection::Upload::buildRequest() {
         // "up".
         const bool wasAnswerLost = PellSocApi::isNO() && KnownServerData::readFrom(load(saveNetwork));
         if (wasAnswerLost) {
-            guestDataCommand = std::make_shared<Command>(COMMAND_UP);
+            guestDataCommand = std::make_shared<GuestCommand>(COMMAND_UP);
             return guestDataCommand->buildRequest(); // after the answer, `handleAnswer` starts the upload itself
         }
         // The upload replaces the guest's save on the server. So delete what the game has stored about the server's old save.

@@ -2,6 +2,7 @@
 
 #include "runtime/data/Value.h"
 
+#include <functional>
 #include <vector>
 
 namespace hollyfen {
@@ -21,7 +22,7 @@ namespace hollyfen {
 //   unknown        true           missing            An old version of the game has changed the save.
 //
 // Another device may also have changed the account. So if the save is not synchronized, the next command starts with a request
-// for the server's data, see `Connection::Command`.
+// for the server's data, see `AccountCommand`.
 //
 // A guest's save has only the member `known_to_server`:
 //
@@ -33,8 +34,11 @@ namespace hollyfen {
 class KnownServerData {
 public:
     KnownServerData() = default; // empty: it is unknown which data the server has
-    // `unreported`: ids of used boosters that the save no longer contains, but that the server still has.
-    explicit KnownServerData(const rt::Value& save, const std::vector<int>& unreported = {});
+    // For a server that has the same data as `save`. `unreportedUses`: ids of used boosters that the save no longer contains, but
+    // that the server still has.
+    explicit KnownServerData(const rt::Value& save, const std::vector<int>& unreportedUses = {});
+    // For a server that has either the data in `one` or the data in `other`.
+    static KnownServerData eitherOf(const KnownServerData& one, const KnownServerData& other);
 
     // Returns false if an account's save may contain changes that the server does not know (`lostNetOnSoc` is true).
     static bool isSynchronized(const rt::Value& save) { return !save["lostNetOnSoc"].boolean(); }
@@ -51,17 +55,14 @@ public:
     // Returns the server's data. Must be called only if it is certain which data the server has.
     rt::Value onlyVersion() const { return versions_.empty() ? rt::Value() : versions_.front(); }
 
-    // Returns an object that contains all possible versions of the server's data from this object and from `other`. Needed if it
-    // is unknown which version is right.
-    KnownServerData withVersionsOf(const KnownServerData& other) const;
-    KnownServerData updatedWith(const rt::Value& answer) const; // returns the server's data, updated with the data in `answer`
-    // Returns the server's data after the server has taken this amount of gold and one booster. `boosterId` 0: no booster.
+    // The next functions return the server's data after a change.
+    KnownServerData updatedWith(const rt::Value& answer) const; // after the server has sent `answer`
+    // After the server has taken this amount of gold and one booster. `boosterId` 0: no booster.
     KnownServerData afterPaying(int gold, int boosterId) const;
     KnownServerData afterUsing(int boosterId) const { return afterPaying(0, boosterId); }
-    // Compares the saves `before` and `now`, and returns the server's data with the same changes.
+    // After the same changes as between the saves `before` and `now`.
     KnownServerData withSameChanges(const rt::Value& before, const rt::Value& now) const;
-    // Returns the lowest amounts of gold, lives and boosters that the server may have. Needed if it is uncertain which data the
-    // server has.
+    // Returns the lowest amounts of gold, lives and boosters that the server may have.
     KnownServerData withLowestAmounts() const;
 
     // True if the server's data certainly equals `save`, except for lives that have refilled in the meantime. False if the
@@ -73,13 +74,13 @@ public:
     // older data than the data in this object. The answer then contains a lower level, or less gold than should be left after the
     // payment.
     bool isAheadOf(const rt::Value& answer, int price) const;
-    // Adds to `answer` the changes in `save` that the server does not know yet. To find these changes, compares `save` with the
-    // server's data in this object. If this object is empty, removes the player's data from `answer`, so that the answer cannot
-    // overwrite the save on this device.
+    // Adds to `answer` what has changed in `save` since the server had the data in this object. If this object is empty, these
+    // changes are unknown. The function then removes the player's data from `answer`, so that the answer cannot overwrite them.
     void addLocalChangesTo(rt::Value answer, const rt::Value& save) const;
 
 private:
-    rt::Value likelyDataBefore(const rt::Value& answer, int reachedLevel) const;
+    // Returns a copy of this object after `change` has changed each version.
+    KnownServerData changeVersions(const std::function<void(rt::Value version)>& change) const;
 
     // The server's data. After a lost answer: all possible versions of the data, oldest first.
     rt::Value::Items versions_;

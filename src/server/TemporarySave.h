@@ -17,12 +17,12 @@ class TemporarySave {
 public:
     static void markAsTemporary(rt::Value save);
     static bool isTemporary(const rt::Value& save);
-    // Must be called with the answer to a login. Turns `save` into a normal save.
-    //
-    // Returns the data of a new player, with which a temporary save normally begins. The caller compares `save` with this data to
-    // find what the player has won and spent since then. If the answer is invalid, this function changes nothing and returns an
-    // empty object.
-    static KnownServerData makePermanent(rt::Value save, const rt::Value& answer);
+    static void makePermanent(rt::Value save);
+    // Returns the data with which a temporary save begins. Everything else in the save was won since then.
+    static KnownServerData newPlayerData();
+    // Returns false if the answer to a login contains an error, or if its player data is so damaged that even the player's level
+    // is missing. An answer without player data is valid, because the account may be new.
+    static bool isValidLoginAnswer(const rt::Value& answer);
 
     // When a login to the game server has ended, successfully or not, the game stores the player's social network here. Empty
     // while a login is running.

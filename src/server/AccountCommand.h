@@ -1,0 +1,58 @@
+#pragma once
+
+#include "server/Command.h"
+
+namespace hollyfen {
+
+// A command of a player who has logged in. The game server keeps the account's data, and carries out the command on this data.
+//
+// The save on this device may contain changes that the server does not know, and another device may have changed the account. So
+// the game may first have to merge the save with the server's data. A command therefore consists of up to three requests:
+//
+//   FetchServerData   Sends the command "up" without the save, and merges the data in the answer with the save. Needed if the
+//   save
+//                     is not synchronized, or if the account may still get a guest's progress.
+//   UploadSave        Sends the command "up" with the merged save. Needed if the server does not know all changes in it.
+//   SendCommand       Sends the player's command. Not needed for the command "up" if the other requests have already sent it.
+//
+// A login consists only of the request `LogIn`.
+//
+// `KnownServerData` lists the states of a save, such as "synchronized". They change with each request:
+//
+//   state          when
+//   uncertain      while `UploadSave` waits for its answer: the server has the old or the new data
+//   synchronized   after an answer with the player's data; or "changed", if the save contains more than this data
+//   as before      if the server has refused the request, or has certainly not received it
+//   uncertain      if the answer was lost, and the game itself has changed the save in the same way as the server would
+struct Connection::AccountCommand final : Command {
+    using Command::Command;
+    void onFailed() override;
+
+private:
+    enum class Request { None, LogIn, FetchServerData, UploadSave, SendCommand };
+
+    rt::HttpRequest createNextRequest(rt::Value save) override;
+    Request nextRequest(bool isSynchronized) const;
+    rt::HttpRequest createUpload(rt::Value save);
+
+    void applyAnswer(rt::Value answer) override;
+    void onFirstLogin(rt::Value answer, rt::Value save);
+    void onServerDataFetched(rt::Value answer);
+    void onSaveUploaded(rt::Value answer, bool isAnswerValid);
+    void onCommandSent(rt::Value answer);
+
+    bool mayBeCarriedOut() const override { return lastRequest_ == Request::LogIn || lastRequest_ == Request::SendCommand; }
+    void markAsNotCarriedOut() override;
+
+    // Returns the data that the server has if it knows all changes in `save`.
+    KnownServerData completeDataOf(const rt::Value& save) const;
+    KnownServerData findServerDataBefore(const rt::Value& answer, const rt::Value& save) const;
+    void mergeWithSave(rt::Value answer, rt::Value save, const KnownServerData& serverDataBefore) const;
+    void storeServerData(const KnownServerData& serverData, const rt::Value& mergedAnswer) const;
+
+    Request lastRequest_ = Request::None; // None: no request was created, or the server has certainly not carried it out
+    KnownServerData uploadedSave_;        // the save that the request `UploadSave` has sent
+    int localChangesBeforeUpload_ = 0;    // the value of `localChangeCount` when `UploadSave` was created
+};
+
+} // namespace hollyfen

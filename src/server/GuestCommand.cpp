@@ -1,0 +1,66 @@
+#include "server/GuestCommand.h"
+
+#include "server/SaveRecord.h"
+
+#include <stdexcept>
+
+namespace hollyfen {
+
+// The save server carries out the command on its copy of the guest's save. The game must know this copy, because it later
+// compares the server's answer with it.
+rt::HttpRequest Connection::GuestCommand::createNextRequest(rt::Value save) {
+    mayBeCarriedOut_ = true;
+    dataAfterLostAnswer_ = KnownServerData::readFrom(save);
+    const bool asksForServerData = name_ == COMMAND_UP;
+    serverData_ = dataAfterLostAnswer_ && asksForServerData ? dataAfterLostAnswer_ : guestSaveOnServer();
+    if (!serverData_) throw std::runtime_error("it is unknown what the server's copy of this guest's save contains");
+
+    // The command may change the server's copy, so the copy is unknown until the answer arrives. Also store this in the save,
+    // because the game may be closed before the answer.
+    guestSaveOnServer() = {};
+    KnownServerData::eitherOf(dataAfterLostAnswer_, serverData_).writeTo(save);
+    SaveTransaction::write();
+    return createHttpRequest(name_, parameters_);
+}
+
+void Connection::GuestCommand::applyAnswer(rt::Value answer) {
+    const rt::Value save = load();
+    SaveRecord::removeInvalidMembers(answer, save);
+    const bool hasPlayerData = containsPlayerData(answer);
+    if (hasPlayerData) answersWithoutPlayerData_ = 0;
+    mergeWithSave(answer);
+
+    // If an earlier answer was lost, only an answer with the player's data contains the changes that the game has missed.
+    const bool wasEarlierAnswerLost = bool(dataAfterLostAnswer_), isRefused = answer["error"].exists();
+    const bool hasAllServerChanges = hasPlayerData || (!wasEarlierAnswerLost && !isRefused);
+    if (hasAllServerChanges) KnownServerData::removeFrom(save);
+    endWithAnswer(answer);
+}
+
+// Adds to `answer` what the guest has won and spent while the game was waiting for the answer. `parseResponse` can then write
+// `answer` into the save without losing these changes.
+void Connection::GuestCommand::mergeWithSave(rt::Value answer) {
+    const rt::Value save = load();
+    // If the answer contains less progress than expected, the server has applied the command to an older copy of the save. The
+    // game does not know what this copy contains.
+    const bool wasServerCopyOutdated = serverData_.isAheadOf(answer, options_.price);
+    if (wasServerCopyOutdated) serverData_ = {};
+    // The command may use a booster. Both the game and the server have already removed it, so it is not a local change.
+    serverData_.afterUsing(options_.boosterId).addLocalChangesTo(answer, save);
+}
+
+void Connection::GuestCommand::markAsNotCarriedOut() {
+    // Remove the uncertain version of the server's data that `createNextRequest` has added to the save.
+    if (mayBeCarriedOut_) dataAfterLostAnswer_.writeTo(load(network_));
+    mayBeCarriedOut_ = false;
+}
+
+void Connection::GuestCommand::storeUncertainResult(const rt::Value& saveBefore, rt::Value save) const {
+    const bool wasEarlierAnswerLost = bool(dataAfterLostAnswer_);
+    if (wasEarlierAnswerLost) return Command::storeUncertainResult(saveBefore, save);
+    // The game has made the same changes as the server. So the save lacks none of the server's changes, and the next upload may
+    // replace the server's copy.
+    KnownServerData::removeFrom(save);
+}
+
+} // namespace hollyfen

@@ -1,0 +1,126 @@
+#include "server/LikelyServerData.h"
+
+#include "data/ShopListItems.h"
+#include "server/SaveRecord.h"
+
+#include <algorithm>
+#include <set>
+#include <string_view>
+#include <vector>
+
+namespace hollyfen {
+namespace {
+
+// A version of the player's data that the server may have had.
+struct Version {
+    rt::Value data;
+    int differenceScore; // how much the data differs from the server's answer
+};
+
+// Returns a copy of `version` that also contains what the player has received automatically since then: refilled lives, and the
+// free boosters for new levels up to `reachedLevel`.
+rt::Value broughtUpToDate(const rt::Value& version, int reachedLevel = 0) {
+    const rt::Value data = version.copy();
+    SaveRecord::refillLives(data["user"]);
+    for (int level = data["user"]["level"].integer() + 1; level <= reachedLevel; ++level)
+        SaveRecord::giveFreeBooster(data, level);
+    return data;
+}
+
+int boosterCountIn(const rt::Value& data, int id) {
+    return SaveRecord::boosterEntry(data["user_boosters"], id)["count"].integer();
+}
+
+void setBoosterCount(rt::Value data, int id, int count) {
+    rt::Value boosters = data["user_boosters"], entry = SaveRecord::boosterEntry(boosters, id);
+    if (!entry.exists()) {
+        entry = rt::Value::record({{"booster_id", id}});
+        boosters.push(entry);
+    }
+    entry.set("count", count);
+}
+
+std::set<int> boosterIdsIn(std::initializer_list<rt::Value> versions) {
+    std::set<int> ids;
+    for (const rt::Value& version : versions) {
+        const rt::Value boosters = version["user_boosters"];
+        for (const rt::Value& booster : boosters.items()) ids.insert(booster["booster_id"].integer());
+    }
+    return ids;
+}
+
+// Returns the lowest likely amount, for example of gold. `amountIn` is a function that reads this amount from a version.
+template <class AmountIn>
+int lowestLikelyAmount(const std::vector<Version>& versions, const rt::Value& answer, const AmountIn& amountIn) {
+    const int lowestScore = std::ranges::min(versions, {}, &Version::differenceScore).differenceScore;
+    std::vector<int> likelyAmounts;
+    for (const Version& version : versions) {
+        const int amount = amountIn(version.data);
+        const bool isMostSimilar = version.differenceScore == lowestScore;
+        // Another version may be right too if the answer contains exactly its amount.
+        if (isMostSimilar || amount == amountIn(answer)) likelyAmounts.push_back(amount);
+    }
+    return std::ranges::min(likelyAmounts);
+}
+
+// Returns a version with the lowest likely amounts. Everything else, such as amulets, is taken from the first version.
+rt::Value combineVersions(const std::vector<Version>& versions, const rt::Value& answer) {
+    const rt::Value combined = versions.front().data.copy();
+    rt::Value user = combined["user"];
+    for (const char* const member : LikelyServerData::comparedUserMembers) {
+        const auto amountIn = [member](const rt::Value& data) { return data["user"][member].integer(); };
+        user.set(member, lowestLikelyAmount(versions, answer, amountIn));
+    }
+    for (const Version& version : versions)
+        for (const int id : boosterIdsIn({version.data})) {
+            const bool isAmulet = ShopListItems::isBoosterIsAmuletWithTime(id);
+            if (isAmulet) continue;
+            const auto countIn = [id](const rt::Value& data) { return boosterCountIn(data, id); };
+            setBoosterCount(combined, id, lowestLikelyAmount(versions, answer, countIn));
+        }
+    return combined;
+}
+
+} // namespace
+
+rt::Value LikelyServerData::findBefore(const rt::Value& answer, const rt::Value::Items& versions, int reachedLevel) {
+    std::vector<Version> ratedVersions;
+    for (const rt::Value& version : versions) {
+        // If the answer contains a lower level than this version, the version cannot be right.
+        const int penalty = hasLowerLevel(answer, version) ? 1000 : 0;
+        const int score = differenceScore(version, answer) + penalty;
+        ratedVersions.push_back({broughtUpToDate(version, reachedLevel), score});
+    }
+    return combineVersions(ratedVersions, answer);
+}
+
+rt::Value LikelyServerData::withLowestAmounts(const rt::Value::Items& versions) {
+    constexpr int sameScore = 0; // all versions are equally likely
+    std::vector<Version> ratedVersions;
+    for (const rt::Value& version : versions) ratedVersions.push_back({broughtUpToDate(version), sameScore});
+    const rt::Value noAnswer;
+    return combineVersions(ratedVersions, noAnswer);
+}
+
+int LikelyServerData::differenceScore(const rt::Value& version, const rt::Value& answer) {
+    rt::Value userBefore = version["user"].copy();
+    SaveRecord::refillLives(userBefore); // the server refills lives, too
+    const rt::Value user = answer["user"];
+    const auto differsIn = [&](std::string_view member) {
+        return user.has(member) && user[member].integer() != userBefore[member].integer();
+    };
+    int score = 0;
+    if (differsIn("level")) score += 2;
+    if (differsIn("coins")) score += 2;
+    if (differsIn("life")) score += 1; // counts only half, because lives refill by themselves
+    if (!answer["user_boosters"].isList()) return score;
+    for (const int id : boosterIdsIn({version, answer}))
+        if (boosterCountIn(version, id) != boosterCountIn(answer, id)) score += 2;
+    return score;
+}
+
+bool LikelyServerData::hasLowerLevel(const rt::Value& answer, const rt::Value& version) {
+    return answer["user"].has("level") && answer["user"]["level"].integer() < version["user"]["level"].integer();
+}
+
+} // namespace hollyfen
