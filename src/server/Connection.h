@@ -115,22 +115,28 @@ public:
     static inline bool IS_NEED_SHOW_PUBLISH_PERMISSION_DIALOG = false;
     static inline bool IS_NEED_SHOW_USER_FRIEND_PERMISSION_DIALOG = false;
 
-    // -- Connection_auth.cpp
+    // -- Connection_auth.cpp: the login to the game server
 
     // Applies a level win and gold changes that the server did not confirm before the game was closed.
     static void applyUnconfirmedChanges();
     // `Retry`: the game repeats a failed login by itself. The player then sees no message if the login fails again.
     enum class LoginAttempt { First, Retry };
-    // Logs the player in to the game server, and then dispatches AUTH_OK. The first attempt dispatches AUTH_OK even if it fails.
+    // Logs the player in to the game server, which sends the account's data. Then dispatches AUTH_OK. The first attempt
+    // dispatches AUTH_OK even if it fails. Without an account or without a connection, the player continues with the save on this
+    // device.
     static void auth(LoginAttempt attempt = LoginAttempt::First);
-    // Repeats the login if it has failed and the game server has never sent the account's data to this device.
+    // Repeats `auth` if it has failed and the game server has never sent the account's data to this device.
     static void retryFailedAuth();
+    static void forbidAuthRetry() { networkOfEndedAuth.clear(); } // `retryFailedAuth` then does nothing until the next `auth`
     // Asks the game server which levels the player's friends have reached. Does nothing if the game already knows all these
     // levels.
     static void loadFriendLevels();
+    static inline bool AuthSocReady = false; // true once a login has ended in this run, successful or not
+
+    // -- Connection_timers.cpp: amulets and free boosters
+
     // Updates the remaining time of all amulets by the device's clock, without asking a server.
     static void emulateBoostersTimersChecking();
-    static inline bool AuthSocReady = false; // true once a login has ended in this run, successful or not
 
     // -- Connection_urls.cpp: the servers' addresses
 
@@ -273,18 +279,16 @@ public:
     static void getTipMiner(OwnedCallback<> callback = {});
     static void upMinerData(OwnedCallback<> callback = {});
 
-    // -- Connection_upload.cpp: requests to the save server
+    // -- Connection_upload.cpp: uploads to the save server
 
-    // Sends a request to the save server. The request contains the current save, or the save of the social network `saveName`. If
-    // `force` is true, the server replaces its save even if another device has uploaded that save.
+    // Uploads the current save. If another device has uploaded a different save, the server keeps that save, and a guest then
+    // chooses one of the two. `social`: code of a social network that is named in the request; empty: none.
     //
-    // `callback` is called when the request has ended, even if the request has failed. Pass `callback` only with the methods
-    // "save" and "check_upgrade", and only if `force` is false. `callback` is not called in two cases:
-    // - The server demands a newer version of the game.
-    // - A "save" request is cancelled while it is waiting in the queue.
-    static void sendSaveToMobServer(bool force = false, const std::string& social = {},
-                                    const std::string& method = MOBILE_METHOD_SAVE, OwnedCallback<> callback = {},
-                                    const std::string& saveName = {});
+    // `callback` is called when the upload has ended, even if it has failed. It is not called if the server demands a newer
+    // version of the game, or if the upload is cancelled while it is waiting in the queue.
+    static void sendSaveToMobServer(const std::string& social = {}, OwnedCallback<> callback = {});
+    // Like `sendSaveToMobServer`, but the current save also replaces the save of another device.
+    static void replaceSaveOnMobServer(const std::string& social);
     // Must be called right after the player has signed in to the device's game services. If the guest's save has no owner yet,
     // the signed-in account becomes its owner. If the save belongs to a different account, this function opens the save of the
     // signed-in account instead, unless a level is running.
@@ -292,18 +296,28 @@ public:
     // Each upload of the guest's save makes the same check. But do not rely on the next upload: that upload may be part of a
     // purchase, and it is then too late to open a different save.
     static void bindGuestToGameService();
-    // Returns true while the save server must still decide whether the current account gets the guest's progress.
+    static int countBoosters(const rt::Value& list);
+    // Loads the quests from the current save.
+    static void questsSynchronize();
+    static inline bool passingToMapScreen = false;
+
+    // -- Connection_guest.cpp: a guest's progress after the guest has logged in
+
+    // Asks the save server whether the account that has just logged in gets the guest's progress. `callback` is called when the
+    // request has ended, even if it has failed. It is not called if the server demands a newer version of the game.
+    static void offerGuestProgress(OwnedCallback<> callback);
+    // Returns true while it is not decided yet whether the current account gets the guest's progress.
     static bool isGuestProgressOffered();
-    static void getStock();
+
+    // -- Connection_offers.cpp: refunds and sales
+
+    static void requestRefund(); // asks the save server whether the player gets gold back
+    static void getStock();      // asks the save server for the current sales, packs of gold and settings
     // True if the dialog about sales must not open, because the game is still starting or because the dialog was already shown in
     // this run.
     static inline bool isActionDialogWasShown = true;
     static inline int refundMoneyAmount = 0;
     static void onUseBtnCallback(); // adds `refundMoneyAmount` to the player's gold
-    static int countBoosters(const rt::Value& list);
-    // Loads the quests from the current save.
-    static void questsSynchronize();
-    static inline bool passingToMapScreen = false;
 
     // -- Connection_link.cpp: the reward for opening the game through an advertising link
 
@@ -320,6 +334,7 @@ private:
     struct GuestCommand;
     struct Purchase;
     struct Upload;
+    struct GuestUpload;
     using AnswerHandler = std::function<void(const rt::Value& answer)>;
 
     // The callbacks of a command, and the gold and the booster that the command costs. One of `onAnswer`, `onRefused` and
@@ -414,6 +429,12 @@ private:
     static void sendMinerReports();
     static void uploadQuestsIfNeeded(); // sends the quests if the server does not know their latest state
 
+    // Says whether the spinner is hidden when a request to the save server has ended. `Keep`: the player is still waiting for the
+    // next request.
+    enum class SpinnerAfterwards { Hide, Keep };
+    static void onSendMobRequestError(SpinnerAfterwards spinner);
+    static void askSaveServer(const std::string& method, void (*onAnswer)(const rt::Value& answer));
+    static void bindToGameService(const std::string& network);
     // Uploads the guest's save after the game has changed it without asking the server. `network` says which save was changed:
     // "no" for the guest's save, otherwise the code of a social network. Does nothing if a different save was changed, or if the
     // player is no longer a guest.
@@ -424,16 +445,22 @@ private:
     // Returns the guest's data that is stored on the save server. Returns an empty object if the game does not know this data.
     static KnownServerData& guestSaveOnServer();
 
-    // Returns true if the device's clock is probably wrong, because it is more than 30 days behind a time that it has shown
-    // earlier. `save` contains this earlier time.
-    static bool isClockWrong(const rt::Value& save);
+    // Member of the guest's save: the id of the account that may get the guest's progress. The game removes this member as soon
+    // as the save server or the game itself has decided whether the account gets the progress.
+    static constexpr std::string_view guestProgressReceiverKey = "open_offer";
+    static bool claimGuestProgress();
     static void mergeGuestQuests(const rt::Value& answer);
     // Adds the guest's progress to `account`, the account's data as sent by the game server. `accountLevel` is the level that the
     // account has reached. If the guest has not reached a higher level, returns false and does not change `account`.
     static bool mergeGuestProgress(rt::Value account, int accountLevel);
-    static void onLoginAnswer(const std::string& network, LoginAttempt attempt, const rt::Value& answer);
-    // Ends a login without the game server: the player continues with the save on this device.
-    static void authLocally(const std::string& network, LoginAttempt attempt = LoginAttempt::First);
+    // Returns true if the device's clock is probably wrong, because it is more than 30 days behind a time that it has shown
+    // earlier. `save` contains this earlier time.
+    static bool isClockWrong(const rt::Value& save);
+
+    // The social network of the last call of `auth` that has ended, successfully or not. Empty while `auth` is running.
+    static inline std::string networkOfEndedAuth;
+    static void onAuthAnswer(const std::string& network, LoginAttempt attempt, const rt::Value& answer);
+    static void authLocally(const std::string& network, LoginAttempt attempt);
     static void updateBoostersTimers();
     static void saveBoostersTimers();
 

@@ -289,8 +289,7 @@ bool Connection::addCoins(int amount) {
     const bool isPayment = amount < 0;
     if (isPayment && !canAfford(-amount)) return false;
     changeGold(PellSocApi::network(), amount);
-    constexpr bool force = false;
-    if (PellSocApi::isNO()) sendSaveToMobServer(force, PellSocApi::NO);
+    if (PellSocApi::isNO()) sendSaveToMobServer(PellSocApi::NO);
     return true;
 }
 
@@ -306,8 +305,7 @@ void Connection::sendSeeds(int count, OwnedCallback<> callback, const std::strin
     const std::string network = PellSocApi::network();
     if (PellSocApi::isNO()) {
         changeGold(network, count);
-        constexpr bool force = false;
-        if (social == PellSocApi::NO) sendSaveToMobServer(force, social);
+        if (social == PellSocApi::NO) sendSaveToMobServer(social);
         return callLater(callback);
     }
 

@@ -143,14 +143,12 @@ void Connection::uploadDayOffer(const std::string& network) {
         // A guest's save on the server may contain progress from another device. If `guestSaveOnServer()` is empty, the game does
         // not know what this save contains, and must not replace it.
         const bool mayReplace = network != PellSocApi::NO || bool(guestSaveOnServer());
-        constexpr bool force = true;
-        if (mayReplace) sendSaveToMobServer(force, network);
+        if (mayReplace) replaceSaveOnMobServer(network);
     };
     // First make a normal upload, which replaces no save of another device. For a guest, the answer shows whether the server has
     // such a save. `guestSaveOnServer()` is then empty, and the player chooses one of the two saves. `replaceServerSave` is
     // called when the upload has ended, successfully or not.
-    constexpr bool force = false;
-    sendSaveToMobServer(force, network, MOBILE_METHOD_SAVE, {rt::permanentOwner(), replaceServerSave});
+    sendSaveToMobServer(network, {rt::permanentOwner(), replaceServerSave});
 }
 
 // -- the wheel of fortune

@@ -71,9 +71,7 @@ void MobileNetworkingManager::init() {
     Log::i("[MobileNetworkingManager] init");
     isInitialized = true;
     Connection::initFromJSONs();
-    // `getSaveSignType` reads from the current save whether the player has ever logged in. `saveSignType` also stores this in the
-    // guest's save.
-    saveSignType(getSaveSignType());
+    saveSignType(getSaveSignType()); // from now on, `hasEverLoggedIn` returns the right value
     udid = Device::getUDID();
     adv_id = Device::getADVID();
     orvo_id = Device::getNID(); // a random id for this installation
@@ -91,7 +89,7 @@ void MobileNetworkingManager::init() {
 
     if (NetworkChecker::isOnline()) return initAPIs();
     Log::i("[MobileNetworkingManager] init :: network is not available, so can't init APIs!");
-    checkConnectionType();
+    checkConnectionType(); // do not wait for the sign-in to the game services
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, &networkWaitOwner, [] {
         if (!NetworkChecker::isOnline()) return;
         stopWaitingForNetwork();
@@ -127,9 +125,10 @@ void MobileNetworkingManager::initAPIs() {
 
 // Signs the player in to the device's game services (achievements and leaderboards). When the sign-in has ended,
 // `checkConnectionType` sends the first requests of this run.
-void MobileNetworkingManager::initGS(OwnedCallback<> onDone) {
-    Log::i("[MobileNetworkingManager] initGS ::", gameService != nullptr, bool(onDone), currLocSaveSign != SignType::UID);
-    if (gameService) { // the player has already signed in or has tried to
+void MobileNetworkingManager::initGS() {
+    const bool hasTriedToSignIn = gameService != nullptr;
+    Log::i("[MobileNetworkingManager] initGS ::", hasTriedToSignIn, "false", !hasEverLoggedIn());
+    if (hasTriedToSignIn) {
         if (gameService->authenticated) checkConnectionType();
         return;
     }
@@ -141,13 +140,11 @@ void MobileNetworkingManager::initGS(OwnedCallback<> onDone) {
     rt::timers().afterMilliseconds(signInTimeout, rt::permanentOwner(), [] {
         if (!connectionTypeChecked) checkConnectionType();
     });
-    const auto onSignInEnded = [] {
+    gameService->signIn([] {
         if (gameService->authenticated) saveGSuid();
         saveGSname(); // also stores that there was no sign-in
         checkConnectionType();
-    };
-    // A caller that passes `onDone` must do these steps itself.
-    gameService->signIn(onDone ? onDone : OwnedCallback<>(onSignInEnded));
+    });
 }
 
 void MobileNetworkingManager::saveGSuid(const std::string& id) {
@@ -163,54 +160,52 @@ void MobileNetworkingManager::submitScore(int score) {
     if (gameService && gameService->authenticated) gameService->submitScore(score);
 }
 
-// -- requests and reports that are sent once after each start
+// -- after the start of the game
 
-// Sends the first requests of this run, and opens the first dialogs. In spite of its name, this function does not check the
-// connection, but only whether the player has ever logged in. Must be called when the sign-in to the device's game services has
-// ended or is not possible. Later calls only hide the spinner.
+// Sends the first requests, and opens the first dialogs. Called when the sign-in to the device's game services has ended or is
+// not possible. In spite of its name, this function does not check the connection.
 void MobileNetworkingManager::checkConnectionType() {
     Log::i("[MobileNetworkingManager] checkConnectionType");
-    if (!isSwitchingNetwork)
-        LevelLoadingPanel::getInstance().hideSuperImmortalSpinner(); // a running login still needs the spinner
+    if (!isPlayerWaiting) LevelLoadingPanel::getInstance().hideSuperImmortalSpinner(); // a running login still needs the spinner
     if (connectionTypeChecked) return;
     connectionTypeChecked = true;
-    const bool hasEverLoggedIn = currLocSaveSign == SignType::UID;
-    if (hasEverLoggedIn) {
-        restoreSessionWhenOnline();
-    } else {
-        // Players who have logged in before get the following steps with their next login, see `onUpgradeChecked`.
-        Connection::emulateBoostersTimersChecking(); // updates the remaining time of the player's amulets
-        Connection::sendSaveToMobServer();
-        APN::subscribe();
-        ktAppStart();
-        checkMoneyBack();
-        Connection::getStock();
-    }
+    if (hasEverLoggedIn())
+        restoreSessionWhenOnline(); // the next login then sends the first requests, see `onUpgradeChecked`
+    else
+        sendFirstRequestsOfGuest();
+
     StartDialogManagerMobile::startMainMenuWindows();
     if (Main::player.hasPlayedBefore != 0) {
         Actions::checkActions();
         SeedPacksList::checkAction();
     }
+    // From now on, the dialog about sales can open. Open it immediately if the data about sales has already arrived.
     Connection::isActionDialogWasShown = false;
-    // Until now, `isActionDialogWasShown` was true, so the dialog about sales could not open. If the data about sales has already
-    // arrived, the dialog can open now.
     ActionDialogMobile::openIfSalesExist();
 }
 
-// Asks the save server whether the player gets a refund.
-void MobileNetworkingManager::checkMoneyBack() {
-    Log::i("MobileNetworkingManager checkMoneyBack::");
-    constexpr bool force = false;
-    Connection::sendSaveToMobServer(force, {}, Connection::MOBILE_METHOD_MONEY_BACK);
+void MobileNetworkingManager::sendFirstRequestsOfGuest() {
+    Connection::emulateBoostersTimersChecking(); // updates the remaining time of the player's amulets
+    Connection::sendSaveToMobServer();
+    APN::subscribe();       // push notifications
+    ktAppStart();           // reports the start of the game
+    checkMoneyBack();       // asks for refunds
+    Connection::getStock(); // asks for sales
 }
 
-// Reports the start of the game to the analytics services.
+void MobileNetworkingManager::checkMoneyBack() {
+    Log::i("MobileNetworkingManager checkMoneyBack::");
+    Connection::requestRefund();
+}
+
+// Reports the start of the game to the analytics services. Later calls in the same run only tell Facebook that the game is
+// active.
 void MobileNetworkingManager::ktAppStart() {
     if (!KontagentApiWrapperMobile::ktAppStartStatSent) {
         Log::i("[KT]:21");
         KontagentApiWrapperMobile::instance().trackAppStart(Main::isInstall, PellSocApi::KT_network_user_id());
         KontagentApiWrapperMobile::ktAppStartStatSent = true;
-        SharedManager::setSetting(SharedManager::KEY_UINFO, "uid", Device::getSomeID());
+        SharedManager::setSetting(SharedManager::KEY_UINFO, "uid", Device::getSomeID()); // replaces `NO_UDID`
         Connection::SaveTransaction::write();
     }
     FBMNetwork::AppEvent_EVENT_NAME_ACTIVATED_APP();
@@ -218,14 +213,16 @@ void MobileNetworkingManager::ktAppStart() {
 
 // -- `SignType`, which says whether the player has ever logged in on this device
 
-void MobileNetworkingManager::saveSignType(unsigned level) {
-    const unsigned storedLevel = unsigned(Connection::load(PellSocApi::NO)["currLocSaveSign"].integer());
-    const unsigned highestLevel = std::max({currLocSaveSign, storedLevel, level});
-    currLocSaveSign = std::min(highestLevel, SignType::UID);
+// Stores `signType` in the guest's save, unless the save already contains a higher value.
+void MobileNetworkingManager::saveSignType(unsigned signType) {
+    const unsigned storedSignType = unsigned(Connection::load(PellSocApi::NO)["currLocSaveSign"].integer());
+    const unsigned highest = std::max({currLocSaveSign, storedSignType, signType});
+    currLocSaveSign = std::min(highest, SignType::UID);
     Connection::save(rt::Value::record({{"currLocSaveSign", currLocSaveSign}}), PellSocApi::NO);
     Log::i("[MobileNetworkingManager] saveSignType :: current locSaveSign:", currLocSaveSign);
 }
 
+// Returns the value from the current save.
 unsigned MobileNetworkingManager::getSaveSignType() {
     return unsigned(Connection::load()["currLocSaveSign"].integer(SignType::NONE));
 }

@@ -17,8 +17,8 @@ public:
     // True if the player has logged in to another social network, or has logged out, since the game was started.
     static inline bool hasSwitchedNetwork = false;
     static inline bool isInitialized = false;
-    static inline unsigned currLocSaveSign = SignType::NONE;
-    static inline std::string AD_ID;                 // the device's advertising id
+    static inline unsigned currLocSaveSign = SignType::NONE; // see `hasEverLoggedIn`
+    static inline std::string AD_ID;                         // the device's advertising id
     static inline std::string udid, adv_id, orvo_id; // id of the device, hash of the advertising id, id of the installation
     static inline std::string device_is_tablet = "0", device_name;
     static inline std::shared_ptr<GP> gameService; // null before the first attempt to sign in
@@ -28,13 +28,15 @@ public:
 
     // -- MobileNetworkingManager.cpp: the start of the game
 
-    static void init(); // called once, when the menu opens
-    static void initGS(OwnedCallback<> onDone = {});
+    static void init();                                // called once, when the menu opens
+    static void initGS();                              // signs the player in to the device's game services
     static void saveGSuid(const std::string& id = {}); // if `id` is empty, stores the player's id from `gameService`
     static void saveGSname();
     static void submitScore(int score);
     static void checkMoneyBack();
-    static void saveSignType(unsigned level);
+    // Returns true if the player has ever logged in to a social network on this device.
+    static bool hasEverLoggedIn() { return currLocSaveSign == SignType::UID; }
+    static void saveSignType(unsigned signType);
     static unsigned getSaveSignType();
 
     // -- MobileNetworkingManager_switch.cpp: logins
@@ -46,8 +48,9 @@ public:
     // was last closed, opens the player's save for this network.
     static void goOfflineWithSoc();
     static void tryToRestoreLastSession();
-    // Logs the player in to the social network. If `network` is "no", logs the player out.
-    static void connectTo(const std::string& network, bool showLoader = true, bool blockTouch = true);
+    // Logs the player in to the social network. If `network` is "no", logs the player out. Until this has ended, the player
+    // cannot tap anything.
+    static void connectTo(const std::string& network);
     static void goOffline(); // logs the player out; the player continues as a guest
     static bool isPlaying(); // true on the screen of a level or of the mini-game, even after the end of the level
     static void userClean(); // resets the player in memory: no boosters, no passed levels
@@ -59,16 +62,20 @@ private:
     static void initAPIs();
     static void stopWaitingForNetwork();
     static void checkConnectionType();
+    static void sendFirstRequestsOfGuest();
     static void ktAppStart();
 
     static void logIn(const std::string& network);
     static void onLoginEnded(const std::string& network, LoginOutcome outcome);
+    static void onSwitchFailed(LoginOutcome outcome);
+    static void onSessionNotRestored(LoginOutcome outcome);
     static void retryLoginLater();
+    static void logInAgain(); // does nothing for a guest, or if a login is already running
     static void restoreSessionWhenOnline();
     static void storeLastNetwork(const std::string& network); // stores the social network for the next start
     static void onNetworkSwitchDone(const std::string& network, const rt::Value& startParams = {});
     static void enterNetwork(const std::string& network);
-    static void initSocialApi(const rt::Value& startParams, void (*then)());
+    static void initSocialApi(const rt::Value& startParams, void (*nextStep)());
     static void onSessionRestored();
     static void onSocApiInited();
     static void onUpgradeChecked();
@@ -76,13 +83,11 @@ private:
     static void restartSpinnerIfNeeded();
     static void stayOnCurrentNetwork();
     static void unlockGame();
-    static rt::Owner* beginLoginStep();
 
-    // True while a login that was started with `connectTo` is running. The login ends when the player's data has loaded, or when
-    // the login has failed.
-    static inline bool isSwitchingNetwork = false;
-    // `loginOwner` owns the callbacks of the last login. `loginStepOwner` owns the callbacks that load the player's data after
-    // the login. Replacing an owner cancels its pending callbacks.
+    // True while the player must wait for the end of a login. False while a login is running in the background.
+    static inline bool isPlayerWaiting = false;
+    // `loginOwner` owns the callbacks of the running login to a social network; null: no such login is running. `loginStepOwner`
+    // owns the callbacks that load the player's data after the login. Replacing an owner cancels its pending callbacks.
     static inline std::unique_ptr<rt::Owner> loginOwner, loginStepOwner;
 };
 

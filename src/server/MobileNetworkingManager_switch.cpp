@@ -50,27 +50,29 @@
 namespace hollyfen {
 namespace {
 
-// A login that starts with `connectTo` takes the following steps. Until `unlockGame`, the player cannot tap anything.
+// How the player logs in. Each function starts the next step, which often has to wait for a server's answer:
 //
-//   logIn                 logs the player in to the social network
-//   onLoginEnded          decides what follows. If the login has failed, the player stays on the current network
-//   onNetworkSwitchDone   makes the new network the current one, so that its save is used
+//   connectTo             blocks the game until the last step
+//   logIn                 logs the player in to the social network. If this fails, the player keeps the current save
+//   onNetworkSwitchDone   opens the save that belongs to this social network
 //   initSocialApi         loads the player's profile and friends
 //   onSocApiInited        asks the save server whether the account gets the guest's progress
-//   onUpgradeChecked      logs the player in to the game server, which sends the account's data
-//   unlockGame            ends the login
+//   onUpgradeChecked      logs the player in to the game server. It sends the account's data, which may depend on the last step
+//   unlockGame            lets the player continue
 //
-// At the start of the game, the last social network is already the current one. `onSessionRestored` then replaces
-// `onNetworkSwitchDone`. A logout also starts at `onNetworkSwitchDone`.
+// At the start of the game and after a lost connection, the social network is already the current one. `onSessionRestored` then
+// replaces `onNetworkSwitchDone`, and ends the login if the account's data is already loaded.
+//
+// A logout starts at `onNetworkSwitchDone`, and continues like a login.
 
 constexpr int unlockDelay = 60;          // frames of 1/30 s
 constexpr double authRetryInterval = 60; // seconds between two attempts to repeat a failed login to the game server
 // Milliseconds between login attempts while the social network does not respond.
 constexpr double minLoginRetryDelay = 10'000, maxLoginRetryDelay = 300'000;
 
-// True while the save server must still decide whether the current account gets the guest's progress (request "check_upgrade").
-// The game loads the account's data only after this decision.
-bool isGuestProgressCheckPending = false;
+// True if the player's data must be loaded, because the game has just started, or because the player has switched to a different
+// social network. Becomes false in `onUpgradeChecked`.
+bool mustLoadPlayerData = false;
 double loginRetryDelay = minLoginRetryDelay;
 rt::TimerId loginRetryTimer = 0;
 
@@ -104,17 +106,27 @@ bool isSaveBusyForOtherPlayer(const Connector& connector) {
     return isOtherPlayer && isBusy;
 }
 
-} // namespace
-
-rt::Owner* MobileNetworkingManager::beginLoginStep() {
-    loginStepOwner = std::make_unique<rt::Owner>();
-    return loginStepOwner.get();
+// Opens the save of the player who has just logged in. Otherwise this player could spend the previous player's gold until the new
+// data has loaded.
+void openSaveOfNewPlayer() {
+    Connection::leaveOtherPlayersSave();
+    Connection::clearUserData(PellSocApi::network()); // replaces the data in memory with the data from the save
 }
 
-// -- at the start
+// Must be called after a logout. Otherwise the next login would continue the same session.
+void deleteSession(const std::string& network) {
+    WebLogin::deleteStoredLogin(network);
+    if (network != PellSocApi::FBMOBILE) return;
+    Log::i("Logout Facebook");
+    FacebookModule::instance().logout();
+}
 
-// Opens the save of the social network that the player used last. The player can continue with it at once, before the game has
-// logged them in again.
+} // namespace
+
+// -- at the start of the game
+
+// Opens the save of the social network that the player used last. So the player can continue at once, before
+// `tryToRestoreLastSession` has logged them in again.
 void MobileNetworkingManager::goOfflineWithSoc() {
     const std::string network = PellSocApi::getNetworkNameByKey(lastNetwork());
     const bool wasGuest = network == PellSocApi::NO;
@@ -122,14 +134,16 @@ void MobileNetworkingManager::goOfflineWithSoc() {
     if (wasGuest || isNetworkSelected) return;
     Log::i("goOfflineWithSoc::", network);
     PellSocApi::setNetwork(network);
-    saveSignType(SignType::UID);        // the player has logged in on this device
-    isGuestProgressCheckPending = true; // the login must ask whether the account gets the guest's progress
+    saveSignType(SignType::UID); // stores that the player has logged in on this device
+    mustLoadPlayerData = true;
 }
 
 void MobileNetworkingManager::tryToRestoreLastSession() {
-    if (lastNetwork().empty()) return;
+    const bool hasNeverLoggedIn = lastNetwork().empty();
+    if (hasNeverLoggedIn) return;
     Log::i("[MobileNetworkingManager] tryToRestoreLastSession ::", PellSocApi::network());
-    if (!PellSocApi::isNO()) {
+    const bool isGuest = PellSocApi::isNO(); // the player has logged out
+    if (!isGuest) {
         Connection::emulateBoostersTimersChecking(); // updates the remaining time of the player's amulets
         InAppPurchaseManger::init();
         restoreSessionWhenOnline(); // for a later connection; `connectTo` logs the player in now
@@ -146,28 +160,26 @@ void MobileNetworkingManager::restoreSessionWhenOnline() {
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, rt::permanentOwner(), [] {
         if (!NetworkChecker::isOnline()) return;
         Log::i("try restore session. Net Available");
-        constexpr bool force = false;
-        Connection::sendSaveToMobServer(force, PellSocApi::network()); // for the save server
-        Connection::syncPlayerData();                                  // for the game server
+        Connection::sendSaveToMobServer(PellSocApi::network()); // for the save server
+        Connection::syncPlayerData();                           // for the game server
         loginRetryDelay = minLoginRetryDelay;
-        if (!PellSocApi::isNO() && !loginOwner) logIn(PellSocApi::network());
+        logInAgain();
     });
     // Repeat a failed login to the game server regularly, because the game is not notified when the server is available again.
     rt::clock().everySeconds(authRetryInterval, rt::permanentOwner(), [] {
-        if (!isSwitchingNetwork && !isPlaying()) Connection::retryFailedAuth();
+        if (!isPlayerWaiting && !isPlaying()) Connection::retryFailedAuth();
     });
 }
 
-// -- the logins
+// -- the login to the social network
 
-void MobileNetworkingManager::connectTo(const std::string& network, bool showLoader, bool blockTouch) {
+void MobileNetworkingManager::connectTo(const std::string& network) {
     Log::i("connectTo::", network);
-    const bool isKnownNetwork = PellSocApi::getNetworkNameByKey(network) == network;
+    const bool isKnownNetwork = PellSocApi::getNetworkNameByKey(network) == network; // the function returns "no" for others
     if (!isKnownNetwork) return;
-    isSwitchingNetwork = true;
-    if (blockTouch) Root3d::instance->setTouchable(false);
-    // Show the spinner even on the screen of a level, because the dialogs after a lost level contain login buttons.
-    if (showLoader) LevelLoadingPanel::getInstance().showWithoutCook();
+    isPlayerWaiting = true;
+    Root3d::instance->setTouchable(false);
+    LevelLoadingPanel::getInstance().showWithoutCook(); // the spinner
     if (network == PellSocApi::NO) return goOffline();
     if (!NetworkChecker::isOnline()) {
         Log::i("continueConnection:: no network available");
@@ -205,44 +217,67 @@ void MobileNetworkingManager::logIn(const std::string& network) {
 
 void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutcome outcome) {
     const Connector& connector = connectorOf(network);
-    Log::i(fmt::format("MobileNetworkingManager.{}: success={}", connector.logName, outcome == LoginOutcome::LoggedIn));
+    const bool isLoggedIn = outcome == LoginOutcome::LoggedIn;
+    Log::i(fmt::format("MobileNetworkingManager.{}: success={}", connector.logName, isLoggedIn));
     loginOwner.reset();
     const bool isCurrentNetwork = network == PellSocApi::network(); // false if the player wants to switch to this network
     const bool mustPlayerWait = isSaveBusyForOtherPlayer(connector);
-    // Another player has logged in, but the game cannot open their save yet. So treat this like a missing answer: the game
-    // repeats the login later.
-    if (isCurrentNetwork && mustPlayerWait && outcome == LoginOutcome::LoggedIn) outcome = LoginOutcome::Unknown;
+    if (!isLoggedIn) return isCurrentNetwork ? onSessionNotRestored(outcome) : onSwitchFailed(outcome);
+    if (isCurrentNetwork && mustPlayerWait) { // another player has logged in, whose save cannot be opened yet
+        retryLoginLater();
+        return stayOnCurrentNetwork();
+    }
 
-    if (outcome == LoginOutcome::LoggedIn) {
-        if (isSwitchingNetwork && network == PellSocApi::FBMOBILE)
-            NotificationToaster::getInstance().show(LangManager::get("login_successful_fb"));
-        if (isCurrentNetwork)
-            initSocialApi(connector.startParams(), onSessionRestored);
-        else
-            onNetworkSwitchDone(network, connector.startParams());
-        return;
-    }
-    // The login has failed.
-    if (isCurrentNetwork) {
-        if (outcome == LoginOutcome::Refused) return goOffline(); // the session has ended, so the player becomes a guest
-        if (outcome == LoginOutcome::Unknown) retryLoginLater();
-    } else {
-        if (outcome == LoginOutcome::Unknown) NetworkChecker::showNoNetwork();
-        unlockGame();
-    }
+    if (isPlayerWaiting && network == PellSocApi::FBMOBILE)
+        NotificationToaster::getInstance().show(LangManager::get("login_successful_fb"));
+    if (isCurrentNetwork)
+        initSocialApi(connector.startParams(), onSessionRestored);
+    else
+        onNetworkSwitchDone(network, connector.startParams());
+}
+
+// The player could not log in to a different social network, and continues with the current save.
+void MobileNetworkingManager::onSwitchFailed(LoginOutcome outcome) {
+    if (outcome == LoginOutcome::Unknown) NetworkChecker::showNoNetwork();
+    unlockGame();
+    stayOnCurrentNetwork();
+}
+
+// The player could not log in again to the current social network. They keep the account's save, unless the social network has
+// ended the session.
+void MobileNetworkingManager::onSessionNotRestored(LoginOutcome outcome) {
+    if (outcome == LoginOutcome::Refused) return goOffline();
+    if (outcome == LoginOutcome::Unknown) retryLoginLater();
     stayOnCurrentNetwork();
 }
 
 void MobileNetworkingManager::retryLoginLater() {
     rt::timers().cancel(loginRetryTimer);
     loginRetryTimer = rt::timers().afterMilliseconds(loginRetryDelay, rt::permanentOwner(), [] {
-        // If there is no internet connection, the next attempt starts as soon as the connection is back.
-        const bool isOnline = NetworkChecker::isOnline();
-        if (isOnline && !PellSocApi::isNO() && !loginOwner) logIn(PellSocApi::network());
+        if (NetworkChecker::isOnline()) logInAgain(); // otherwise the login starts as soon as the connection is back
     });
     loginRetryDelay = std::min(2 * loginRetryDelay, maxLoginRetryDelay);
 }
 
+void MobileNetworkingManager::logInAgain() {
+    const bool isGuest = PellSocApi::isNO(), isLoginRunning = loginOwner != nullptr;
+    if (!isGuest && !isLoginRunning) logIn(PellSocApi::network());
+}
+
+// Ends a login after which the social network and the account are still the same. The player can continue after two seconds,
+// unless another login has started by then.
+void MobileNetworkingManager::stayOnCurrentNetwork() {
+    ktAppStart(); // reports the start of the game, if this has not happened yet
+    const auto unlockUnlessNextLogin = [networkBefore = PellSocApi::network()] {
+        const bool hasNextLoginStarted = loginOwner || networkBefore != PellSocApi::network();
+        if (isPlayerWaiting && !hasNextLoginStarted) unlockGame();
+    };
+    TimeoutUtil::callAfterFrames(rt::permanentOwner(), unlockDelay, unlockUnlessNextLogin, TimeoutUtil::OnClear::Keep);
+}
+
+// -- the switch to a different social network
+
+// Logs the player out. They continue as a guest.
 void MobileNetworkingManager::goOffline() {
     Log::i("goOffline::");
     stopWaitingForNetwork();
@@ -255,26 +290,20 @@ void MobileNetworkingManager::goOffline() {
     MinerManager::setEnabled(false);
 }
 
-// -- the switch
-
+// Makes `network` the player's social network. "no": the player has logged out.
 void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, const rt::Value& startParams) {
     const std::string previousNetwork = PellSocApi::network();
     const bool isLogout = network == PellSocApi::NO;
     enterNetwork(network);
-    isSwitchingNetwork = true;
+    isPlayerWaiting = true;
     hasSwitchedNetwork = true;
-    isGuestProgressCheckPending = true; // `onSocApiInited` starts this check
-    saveSignType(isLogout ? SignType::NONE : SignType::UID);
+    mustLoadPlayerData = true;
+    saveSignType(isLogout ? SignType::NONE : SignType::UID); // stores that the player has ever logged in
     storeLastNetwork(network);
-    if (isLogout) {
-        WebLogin::deleteStoredLogin(previousNetwork);
-        if (previousNetwork == PellSocApi::FBMOBILE) {
-            Log::i("Logout Facebook");
-            FacebookModule::instance().logout();
-        }
-    } else {
+    if (isLogout)
+        deleteSession(previousNetwork);
+    else
         restoreSessionWhenOnline();
-    }
     restartSpinner();
     initSocialApi(startParams, onSocApiInited);
     InAppPurchaseManger::init();
@@ -288,55 +317,50 @@ void MobileNetworkingManager::storeLastNetwork(const std::string& network) {
     Connection::save(rt::Value::record({{"network", network}}), PellSocApi::NO);
 }
 
-// `forgetPlayer` cancels the previous player's requests. The error handlers of these requests may change the current save. So
-// call `forgetPlayer` before `setNetwork`, while the current save still belongs to the previous player.
 void MobileNetworkingManager::enterNetwork(const std::string& network) {
     Log::i("[MobileNetworkingManager] onNetworkSwitchDone ::", PellSocApi::network(), "->", network);
     if (WebBrowser::onScreen) WebBrowser::close();
     loginStepOwner.reset();
+    // Must be called before `setNetwork`: this function cancels the previous player's requests, whose error handlers may still
+    // change this player's save.
     forgetPlayer();
     FriendsManager::instance() = {};                   // on the new social network, the same ids may belong to other people
     QuestManager::instance().setLocalStorage(nullptr); // the next player's quests are loaded later
     PellSocApi::setNetwork(network);
 }
 
-// Loads the player's profile and friends, and then calls `then`.
-void MobileNetworkingManager::initSocialApi(const rt::Value& startParams, void (*then)()) {
-    // Before the player logs in to the game server, the save server must decide whether the account gets the guest's progress.
-    // Until then, other commands must not start this login. They call `retryFailedAuth`, which does nothing while
-    // `networkOfEndedLogin` is empty.
-    if (isGuestProgressCheckPending) TemporarySave::networkOfEndedLogin.clear();
-    rt::Owner* const owner = beginLoginStep();
-    PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, owner, restartSpinnerIfNeeded);
-    const auto onLoaded = [then] {
+// -- loading the player's data
+
+// Loads the player's profile and friends, and then calls `nextStep`. For a guest, this happens before this function returns.
+void MobileNetworkingManager::initSocialApi(const rt::Value& startParams, void (*nextStep)()) {
+    // Usually, each command repeats a failed login to the game server. But this login must now wait until the save server has
+    // decided whether the account gets the guest's progress.
+    if (mustLoadPlayerData) Connection::forbidAuthRetry();
+    loginStepOwner = std::make_unique<rt::Owner>(); // cancels the callbacks of an earlier login
+    PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, loginStepOwner.get(), restartSpinnerIfNeeded);
+    const auto onLoaded = [nextStep] {
         if (FriendsLoader::isIncomplete)
             retryLoginLater(); // the next login loads the friends again
         else
             loginRetryDelay = minLoginRetryDelay;
-        then();
+        nextStep();
     };
-    PellSocApi::init(startParams, {owner, onLoaded});
-    if (!isGuestProgressCheckPending) return;
-    // Remove the previous player's progress now. Otherwise the next player could continue with it while the new data is still
-    // loading.
-    Connection::leaveOtherPlayersSave();
-    Connection::clearUserData(PellSocApi::network());
+    PellSocApi::init(startParams, {loginStepOwner.get(), onLoaded});
+    // While the profile is loading, the player already uses their own save. Must follow `init`, which sets the player's id.
+    if (mustLoadPlayerData) openSaveOfNewPlayer();
 }
 
 // Called when the player has logged in again to the current social network.
 void MobileNetworkingManager::onSessionRestored() {
-    const rt::Value save = Connection::load(); // may belong to another player on the same social network
-    const bool isAccountLoaded = !isGuestProgressCheckPending && !TemporarySave::isTemporary(save) &&
-                                 save["user"]["uid"].text() == Connection::getUserID();
+    const rt::Value save = Connection::load();
+    const bool isOwnSave = save["user"]["uid"].text() == Connection::getUserID(); // false: another player has logged in
+    const bool isAccountLoaded = !mustLoadPlayerData && !TemporarySave::isTemporary(save) && isOwnSave;
     if (isAccountLoaded) {
         Connection::loadFriendLevels();
         return stayOnCurrentNetwork();
     }
     if (isPlaying()) return retryLoginLater(); // reloading the player's data would disturb the level
-    // Switch to the new player's save before the save server answers. Otherwise this player could spend the previous player's
-    // gold.
-    Connection::leaveOtherPlayersSave();
-    Connection::clearUserData(PellSocApi::network());
+    openSaveOfNewPlayer();
     onSocApiInited();
 }
 
@@ -344,28 +368,24 @@ void MobileNetworkingManager::onSessionRestored() {
 void MobileNetworkingManager::onSocApiInited() {
     Log::i("onSocApiInited");
     restartSpinnerIfNeeded();
-    const bool isGuest = PellSocApi::isNO(); // true after a logout
-    if (isGuest) {
-        onUpgradeChecked();                          // there is nothing to check, because the guest keeps the guest's progress
+    const bool hasLoggedOut = PellSocApi::isNO();
+    if (hasLoggedOut) {
+        onUpgradeChecked();                          // there is nothing to check
         Connection::emulateBoostersTimersChecking(); // updates the remaining time of the guest's amulets
-        return;
+    } else {
+        Connection::offerGuestProgress({loginStepOwner.get(), onUpgradeChecked});
     }
-    // Send the guest's save. The save server then decides whether the account gets the guest's progress.
-    const std::string guestSave = PellSocApi::NO;
-    constexpr bool force = false;
-    Connection::sendSaveToMobServer(force, PellSocApi::network(), Connection::MOBILE_METHOD_CHECK_UPGRADE,
-                                    {loginStepOwner.get(), onUpgradeChecked}, guestSave);
 }
 
 // Called when it is decided whether the account gets the guest's progress (the "upgrade"). Logs the player in to the game server.
 void MobileNetworkingManager::onUpgradeChecked() {
     Log::i("onUpgradeChecked::", PellSocApi::network());
-    isGuestProgressCheckPending = false;
+    mustLoadPlayerData = false;
     Connection::openOwnSave();
-    // `openOwnSave` may have switched to a different save. So replace the player's data in memory with the data from this save.
-    Connection::clearUserData(PellSocApi::network());
+    Connection::clearUserData(PellSocApi::network()); // replaces the data in memory with the data from this save
     if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
-    if (Connection::getUserID() != "0") {
+    const bool hasAccount = Connection::getUserID() != "0";
+    if (hasAccount) {
         if (APN::isInited)
             APN::sendPushToken();
         else
@@ -373,29 +393,22 @@ void MobileNetworkingManager::onUpgradeChecked() {
     }
 
     restartSpinnerIfNeeded();
+    // Must precede `updateGameState`, because a guest's AUTH_OK is dispatched immediately.
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, loginStepOwner.get(), [] {
-        Connection::GLOBAL_DISPATCHER().off(NetworkEvent::AUTH_OK, loginStepOwner.get());
+        Connection::GLOBAL_DISPATCHER().off(NetworkEvent::AUTH_OK, loginStepOwner.get()); // a repeated login needs no unlocking
         unlockGame();
     });
     Main::updateGameState(); // logs the player in to the game server, which leads to AUTH_OK
-    ktAppStart();
-    checkMoneyBack();
-    Connection::getStock();
+    ktAppStart();            // reports the start of the game
+    checkMoneyBack();        // asks for refunds
+    Connection::getStock();  // asks for sales
 }
 
-// Ends a login after which the social network and the account are still the same.
-void MobileNetworkingManager::stayOnCurrentNetwork() {
-    ktAppStart(); // reports the start of the game, if this has not happened yet
-    const auto unlockUnlessNextLogin = [networkBefore = PellSocApi::network()] {
-        const bool hasNextLoginStarted = loginOwner || networkBefore != PellSocApi::network();
-        if (isSwitchingNetwork && !hasNextLoginStarted) unlockGame();
-    };
-    TimeoutUtil::callAfterFrames(rt::permanentOwner(), unlockDelay, unlockUnlessNextLogin, TimeoutUtil::OnClear::Keep);
-}
+// -- the end of the login
 
 // Restarts the spinner for the next step of the login, because the spinner disappears by itself after some seconds.
 void MobileNetworkingManager::restartSpinner() {
-    if (!isSwitchingNetwork || isPlaying()) return;
+    if (!isPlayerWaiting || isPlaying()) return;
     LevelLoadingPanel::getInstance().hideWithoutCook();
     LevelLoadingPanel::getInstance().showWithoutCook();
 }
@@ -407,9 +420,9 @@ void MobileNetworkingManager::restartSpinnerIfNeeded() {
 }
 
 void MobileNetworkingManager::unlockGame() {
-    const bool hasBlockedScreen = isSwitchingNetwork; // false if the login ran in the background
-    isSwitchingNetwork = false;
-    if (hasBlockedScreen) {
+    const bool wasGameBlocked = isPlayerWaiting; // false if the login ran in the background
+    isPlayerWaiting = false;
+    if (wasGameBlocked) {
         LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
         if (!WebBrowser::onScreen) Root3d::instance->setTouchable(true);
     }
@@ -419,6 +432,8 @@ void MobileNetworkingManager::unlockGame() {
     // level.
     MainPanel::instance->setBtnWheelVisible(WheelOfFortuneManager::canShow());
 }
+
+// -- removing the previous player's data
 
 // Deletes the previous player's data. Otherwise the next player would see this data, unless the servers send new data.
 void MobileNetworkingManager::forgetPlayer() {

@@ -23,10 +23,6 @@ public:
     // Returns false if the answer to a login contains an error, or if its player data is so damaged that even the player's level
     // is missing. An answer without player data is valid, because the account may be new.
     static bool isValidLoginAnswer(const rt::Value& answer);
-
-    // When a login to the game server has ended, successfully or not, the game stores the player's social network here. Empty
-    // while a login is running.
-    static inline std::string networkOfEndedLogin;
 };
 
 } // namespace hollyfen

@@ -19,8 +19,7 @@ rt::TexturePtr defaultAvatar() { return textureOf(Root3dAsset::ATLAS_ICONS, "def
 } // namespace
 
 void MobileAvaLoader::loadAva(rt::Owner* owner, const OnLoaded& callback) {
-    const bool hasEverLoggedIn = MobileNetworkingManager::currLocSaveSign == SignType::UID;
-    if (!hasEverLoggedIn) return callback(defaultAvatar());
+    if (!MobileNetworkingManager::hasEverLoggedIn()) return callback(defaultAvatar());
     const std::string photo = PellSocApi::socApiUser() ? PellSocApi::socApiUser()->photo : "";
     const bool canDownload = !photo.empty() && NetworkChecker::isOnline();
     if (!canDownload) return loadFromSO(callback); // uses the photo that is stored on this device

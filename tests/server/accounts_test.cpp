@@ -333,7 +333,7 @@ TEST_F(Accounts, ProgressMadeBeforeLoginResponseIsAddedToAccount) {
         connectToNetwork(player.network);
         Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}));
         Connection::buyBoosterForSeeds(shopItem(ShopListItems::BOOST_PICK));
-        Connection::sendSaveToMobServer(true, player.network);
+        Connection::replaceSaveOnMobServer(player.network);
         for (int level = 1; level <= 2; ++level) winCurrentLevel(), driver.run(1);
         EXPECT_EQ(myPossessions(), "level 3 lives 5 gold 61 passed 2 2x4");
         EXPECT_EQ(possessionsText(myAccount()), before);

@@ -129,7 +129,7 @@ TEST_F(Shop, AllOpenWindowsShowRefundedGold) {
     BuySeedsPopup::instance().show();
     driver.run(2);
     world.serverData("refunds").set("guest", 40);
-    Connection::sendSaveToMobServer(false, {}, Connection::MOBILE_METHOD_MONEY_BACK);
+    Connection::requestRefund();
     driver.run(1);
     EXPECT_EQ(windowNames(), "ShopDialog PurchaseProofPopUp BuySeedsPopup");
     for (const auto& window : Dialog::createdDialogs()) {

@@ -1,0 +1,89 @@
+#include "server/Connection.h"
+
+#include "base/log/Log.h"
+#include "data/SeedPacksList.h"
+#include "map/MainPanelMobile.h"
+#include "minesweeper/MinerManager.h"
+#include "notices/StartDialogManagerMobile.h"
+#include "runtime/data/Guard.h"
+#include "server/SaveRecord.h"
+#include "server/SaveServerRequest.h"
+#include "server/ServerLoader.h"
+#include "shop/ActionDialogMobile.h"
+#include "shop/BuySeedsPopupMobile.h"
+#include "shop/ReturnGoldPopup.h"
+#include "shop/ShopDialogMobile.h"
+#include "social/PellSocApi.h"
+
+#include <utility>
+
+namespace hollyfen {
+namespace {
+
+bool isValidAmount(const rt::Value& value) { return value.number() >= 1 && value.number() <= SaveRecord::MAX_GOLD; }
+
+void onSendCompleteMoneyBack(const rt::Value& answer) {
+    if (!isValidAmount(answer["money_back"])) return Log::i("no money refunded");
+    Connection::refundMoneyAmount = answer["money_back"].integer();
+    Log::i("moneyAmount", Connection::refundMoneyAmount);
+    rt::runGuarded("notice of a refund", [] { ReturnGoldPopup::getInstance().show(); });
+    Connection::onUseBtnCallback();
+}
+
+void onSendCompleteGetStock(const rt::Value& answer) {
+    // The server sends an empty list instead of an empty record.
+    if (const rt::Value coins = answer["coins"]; coins.isRecord() || coins.isList())
+        BuySeedsPopupMobile::setSales(coins, answer["coins_time"]);
+    if (answer["booster"].isList()) ShopDialogMobile::setSales(answer["booster"]);
+    if (answer["settings"].exists()) MinerManager::setEnabled(answer["settings"]["miner"].integer() == 1);
+    if (auto* const panel = dynamic_cast<MainPanelMobile*>(MainPanel::instance)) panel->updateActionLabels();
+    StartDialogManagerMobile::startMainMenuWindows();
+    ActionDialogMobile::openIfSalesExist();
+}
+
+void onSendCompleteGetLocPacks(const rt::Value& answer) {
+    if (!answer.isList()) return;
+    const auto isInvalid = [](const rt::Value& pack) { return !isValidAmount(pack["count"]); };
+    rt::Value packs = answer.copy();
+    std::erase_if(packs.items(), isInvalid); // these packs could not be credited after the payment
+    SeedPacksList::updateList(packs);
+}
+
+} // namespace
+
+void Connection::requestRefund() {
+    askSaveServer(MOBILE_METHOD_MONEY_BACK, [](const rt::Value& answer) {
+        if (!checkUrgentDialog(answer)) onSendCompleteMoneyBack(answer);
+    });
+}
+
+void Connection::getStock() {
+    Log::i("MobileNetworkingManager getStock::");
+    askSaveServer(GET_STOCK, [](const rt::Value& answer) {
+        if (!checkUrgentDialog(answer)) onSendCompleteGetStock(answer);
+    });
+    const bool hasSaveServer = !MOBILE_BACKEND.empty();
+    // Another player may have signed in to the device's game services since the last call.
+    if (hasSaveServer) bindToGameService(PellSocApi::network());
+    askSaveServer(GET_LOC_PACKS, onSendCompleteGetLocPacks);
+}
+
+// Sends a request that does not change the player's save. `onAnswer` is called only if there is a usable answer.
+void Connection::askSaveServer(const std::string& method, void (*onAnswer)(const rt::Value& answer)) {
+    Log::i("[Connection] sendSaveToMobServer ::", method, "force false");
+    if (MOBILE_BACKEND.empty()) return;
+    const auto buildRequest = [method, network = PellSocApi::network()] {
+        const rt::Value save = load(network);
+        return SaveServerRequest{.method = method, .save = save, .gameServiceId = save["gs_uid"].text()}.toHttpRequest();
+    };
+    const auto answered = [method, onAnswer](const std::string& text, int status) {
+        onAnswer(SaveServerRequest::parseAnswer(method, text, status));
+    };
+    const auto failed = [] { onSendMobRequestError(SpinnerAfterwards::Hide); };
+    ServerLoader::getInstance().enqueue(MOBILE_BACKEND, buildRequest, answered, failed, ServerLoader::OnCancel::RemoveSilently);
+}
+
+// Adds the refunded gold to the player's gold.
+void Connection::onUseBtnCallback() { changeGold(PellSocApi::network(), std::exchange(refundMoneyAmount, 0)); }
+
+} // namespace hollyfen

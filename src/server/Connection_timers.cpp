@@ -1,0 +1,156 @@
+#include "server/Connection.h"
+
+#include "base/Timestamp.h"
+#include "base/log/Log.h"
+#include "data/ShopListItems.h"
+#include "data/UserBoosters.h"
+#include "runtime/anim/Time.h"
+#include "server/SaveRecord.h"
+#include "social/PellSocApi.h"
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+namespace hollyfen {
+namespace {
+
+// If the device's clock is set back by more than this number of seconds, the game assumes that the player is cheating.
+constexpr int toleratedClockRollback = 60;
+// However, if the clock is set back by more than `maxCheatRollback`, the game assumes that the clock is wrong by accident. If the
+// clock is still behind after `trustClockAfter`, the game accepts the new time.
+constexpr int maxCheatRollback = 30 * Timestamp::DAY, trustClockAfter = 7 * Timestamp::DAY;
+// A time before the first release of the game, in seconds since 1970. A clock that shows an earlier time is wrong.
+constexpr std::int64_t firstReleaseTime = 1'500'000'000;
+
+// Members of the save. `lastDeviceTimeKey`: the device's time at the last check. `clockBehindSinceKey`: the device's time when
+// the game first noticed that the clock was reset.
+constexpr std::string_view lastDeviceTimeKey = "lastRegisteredDeviceTime", clockBehindSinceKey = "clock_behind_since";
+
+// Member of an amulet: the remaining time in seconds, in spite of its name.
+constexpr std::string_view secondsLeftKey = "days";
+
+// -- amulets, which expire by the device's clock
+
+bool isRunningAmulet(const rt::Value& entry) {
+    return ShopListItems::isBoosterIsAmuletWithTime(entry["booster_id"].integer()) && entry["count"].integer() != 0;
+}
+
+void clearIfExpired(rt::Value amulet) {
+    if (!amulet[secondsLeftKey].exists() || amulet[secondsLeftKey].integer() > 0) return;
+    Log::i("boosterExpired", amulet["booster_id"].text());
+    if (amulet.has("first_vip")) amulet.set("first_vip", 0);
+    amulet.set("count", 0);
+    amulet.set(secondsLeftKey, 0);
+    amulet.set("buyTime", 0);
+}
+
+bool isRunningSincePurchase(const rt::Value& amulet) { return isRunningAmulet(amulet) && amulet["buyTime"].exists(); }
+
+// Treats the amulet as if the player had bought it at `buyTime`, for its remaining time.
+void restartAmulet(rt::Value amulet, std::int64_t buyTime) {
+    amulet.set("expiresDefault", amulet[secondsLeftKey]); // the duration
+    amulet.set("buyTime", buyTime);
+}
+
+// `now`: the device's time.
+void updateRemainingTime(rt::Value amulet, std::int64_t now) {
+    clearIfExpired(amulet);
+    if (!isRunningSincePurchase(amulet)) return;
+    const std::int64_t buyTime = amulet["buyTime"].longInteger();
+    const bool wasClockWrongAtPurchase = buyTime < firstReleaseTime || buyTime > now;
+    if (wasClockWrongAtPurchase) return restartAmulet(amulet, now);
+    amulet.set(secondsLeftKey, SaveRecord::timeLeft(amulet));
+    clearIfExpired(amulet);
+}
+
+// The player has set back the device's clock by `clockSetBackBy` seconds, so that the amulet lasts longer. Instead, the amulet
+// loses this time and one more day.
+void punishCheating(rt::Value amulet, std::int64_t now, std::int64_t clockSetBackBy) {
+    Log::w("player is cheating!");
+    amulet.set(secondsLeftKey, amulet[secondsLeftKey].integer() - Timestamp::DAY);
+    clearIfExpired(amulet);
+    if (isRunningSincePurchase(amulet)) restartAmulet(amulet, now - clockSetBackBy);
+}
+
+} // namespace
+
+bool Connection::isClockWrong(const rt::Value& save) {
+    const std::int64_t latestTime = std::max(save[lastDeviceTimeKey].longInteger(), firstReleaseTime);
+    return double(latestTime) - rt::wallClock() > maxCheatRollback;
+}
+
+// Updates the remaining time of all amulets by the device's clock. Some players set back this clock, so that their amulets last
+// longer. To notice this, the save contains the time of the last check.
+void Connection::emulateBoostersTimersChecking() {
+    const SaveTransaction together;
+    rt::Value save = load(); // the save itself, not a copy
+    const auto now = std::int64_t(std::floor(rt::wallClock()));
+    if (isClockWrong(save)) {
+        // The clock is more than 30 days behind, probably by accident. So do not punish the player, but wait until the clock is
+        // right again. If this does not happen within a week, the clock is right, and the time of the last check was wrong.
+        const std::int64_t behindSince = std::min(now, save[clockBehindSinceKey].longInteger(now));
+        save.set(clockBehindSinceKey, behindSince);
+        const bool isClockRight = now >= firstReleaseTime && now - behindSince >= trustClockAfter;
+        if (!isClockRight) return;
+        save.set(lastDeviceTimeKey, now);
+    }
+    save.remove(clockBehindSinceKey);
+
+    const std::int64_t lastTime = save[lastDeviceTimeKey].longInteger();
+    const bool isClockSetBack = now < lastTime - toleratedClockRollback;
+    const rt::Value boosters = save["user_boosters"];
+    for (const rt::Value& booster : boosters.items()) {
+        if (!isRunningAmulet(booster)) continue;
+        if (isClockSetBack)
+            punishCheating(booster, now, lastTime - now);
+        else
+            updateRemainingTime(booster, now);
+    }
+    save.set(lastDeviceTimeKey, isClockSetBack ? now : std::max(now, lastTime));
+    Connection::save(save);
+    // Show the new times to the player.
+    for (const char* const member : {"user_boosters", "user"})
+        applyLocalAnswer(PellSocApi::network(), SaveRecord::selectMembers(save, {member}));
+}
+
+// -- free boosters
+//
+// A player who has never had a certain booster gets one for free after some hours, see `Booster::hoursUntilFreeItem`.
+
+// Gives the player the free boosters whose timers have ended, and stores the other timers.
+void Connection::updateBoostersTimers() {
+    const rt::Value save = load(), timers = save["boosters_timers"];
+    if (!timers.isList()) return;
+    rt::Value runningTimers = rt::Value::list();
+    for (const rt::Value& timer : timers.items()) {
+        const double elapsed = double(Timestamp::serverTime()) - timer["start"].number();
+        const bool isRunning = elapsed < timer["time"].number() * Timestamp::HOUR;
+        if (isRunning) {
+            runningTimers.push(timer);
+        } else {
+            const int id = timer["id"].integer();
+            checkSocNetLost(); // marks the save as changed; otherwise the server's next answer would remove this booster
+            UserBoosters::addBooster(id, 1, SaveRecord::boosterEntry(save["user_boosters"], id));
+        }
+    }
+    Connection::save(rt::Value::record({{"boosters_timers", runningTimers}})); // the rest of the save stays as it is
+}
+
+// Starts a timer for each booster that the player has never had, unless the save already contains this timer.
+void Connection::saveBoostersTimers() {
+    rt::Value timers = load()["boosters_timers"];
+    const rt::Value neededTimers = UserBoosters::emptyTimersBoosters();
+    if (!timers.isList()) {
+        Connection::save(rt::Value::record({{"boosters_timers", neededTimers}}));
+        return;
+    }
+    if (neededTimers.empty()) return;
+    std::set<int> boostersWithTimer;
+    for (const rt::Value& timer : timers.items()) boostersWithTimer.insert(timer["id"].integer());
+    for (const rt::Value& timer : neededTimers.items())
+        if (!boostersWithTimer.contains(timer["id"].integer())) timers.push(timer);
+    Connection::save(rt::Value::record({{"boosters_timers", timers}}));
+}
+
+} // namespace hollyfen

@@ -1,0 +1,57 @@
+#include "server/SaveServerRequest.h"
+
+#include "base/VersionGame.h"
+#include "base/log/Log.h"
+#include "runtime/data/Digest.h"
+#include "runtime/data/Json.h"
+#include "server/Connection.h"
+#include "server/KnownServerData.h"
+#include "server/MobileNetworkingManager.h"
+#include "server/SaveRecord.h"
+#include "server/ServerLoader.h"
+
+namespace hollyfen {
+namespace {
+
+constexpr std::size_t maxLoggedLength = 3000;
+
+} // namespace
+
+rt::HttpRequest SaveServerRequest::toHttpRequest() const {
+    const rt::Value sentSave = save.copy();
+    KnownServerData::removeFrom(sentSave); // the save may contain a copy of the server's data, which the server does not need
+    rt::Value form = rt::Value::record({{"method", method},
+                                        {"command", method},
+                                        {"save", rt::json::write(sentSave)},
+                                        {"mob_version", VersionGame::getVersion()},
+                                        {"isint", 1},
+                                        {"user_id", Connection::getUserID()}});
+    if (!socialNetwork.empty()) form.set("social", socialNetwork);
+    if (replacesOtherSave) form.set("rewrite", 1);
+    const bool isUpgradeCheck = method == Connection::MOBILE_METHOD_CHECK_UPGRADE;
+    form.set(isUpgradeCheck ? "from_gs" : "gs_uid", gameServiceId); // the server expects different names for the same id
+    form.set("device_is_tablet", MobileNetworkingManager::device_is_tablet);
+    form.set("device_name", MobileNetworkingManager::device_name);
+    Connection::setIDs(form); // adds the device's ids
+    form.set("mob_platform", "android");
+    // The signature is a hash without a secret key.
+    form.set("sig", rt::md5(method + form["save"].text() + form["udid"].text("undefined")));
+    if (!accountId.empty()) form.set("third_party_id", accountId);
+
+    ServerLoader::FormFields fields;
+    for (const auto& [name, value] : form.members()) fields.emplace_back(name, value.text());
+    return ServerLoader::createRequest(Connection::MOBILE_BACKEND, fields);
+}
+
+rt::Value SaveServerRequest::parseAnswer(const std::string& method, const std::string& text, int status) {
+    Log::i("[Connection] save server ::", method, text.substr(0, maxLoggedLength));
+    const std::optional<rt::Value> answer = rt::json::parse(text);
+    if (!answer) Log::w("[Connection] save server :: parse error");
+    return ServerLoader::checkedAnswer(answer.value_or(rt::Value()), status);
+}
+
+bool SaveServerRequest::isAccepted(const rt::Value& answer) {
+    return answer.isRecord() && !answer["error"].exists() && SaveRecord::removeInvalidMembers(answer.copy());
+}
+
+} // namespace hollyfen

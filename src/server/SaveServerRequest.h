@@ -1,0 +1,27 @@
+#pragma once
+
+#include "runtime/data/Value.h"
+#include "runtime/net/Http.h"
+
+#include <string>
+
+namespace hollyfen {
+
+// A request to the save server, which keeps a copy of each guest's save. Each request contains a save, but the server needs it
+// only for the methods "save" and "check_upgrade".
+struct SaveServerRequest {
+    std::string method; // one of the save server's methods in `ServerCommands`
+    rt::Value save;
+    std::string gameServiceId;      // the player's id at the device's game services
+    std::string socialNetwork{};    // empty: not sent
+    std::string accountId{};        // the player's id for the statistics services; empty: not sent
+    bool replacesOtherSave = false; // true: the server must store `save` even if another device has uploaded a different one
+
+    rt::HttpRequest toHttpRequest() const;
+    // Returns the server's answer. Throws an exception if the answer is not usable.
+    static rt::Value parseAnswer(const std::string& method, const std::string& text, int status);
+    // Returns false if the answer is an error message, or if it contains invalid player data.
+    static bool isAccepted(const rt::Value& answer);
+};
+
+} // namespace hollyfen
