@@ -145,7 +145,7 @@ void Display::initGame(const ScreenParam& param) {
     scene().add(LevelLoadingPanel::getInstance().sharedPointer());
     callLater(framesUntilLoadingPanelHides, [] { LevelLoadingPanel::getInstance().hide(); });
     callLater(framesUntilLevelShows, [this] { showGame(); });
-    constexpr int started = 0; // when the level has ended, 1 is reported
+    constexpr int started = 0; // when the player has won the level, 1 is reported
     PellStatistics::trackFirstLevels(number, started);
 }
 

@@ -18,7 +18,7 @@ protected:
     virtual void loadingFinish();
 
     void setProgress(double percents);
-    void advanceProgressBar(int percents); // the bar moves there gradually
+    void advanceProgressBar(int percents); // lets the bar move on gradually by this many percent
 
     std::shared_ptr<PreloaderMobInt> preloader_;
     std::shared_ptr<Main> game_;

@@ -73,7 +73,7 @@ rt::Rect screenSizeIn(double unitInPixels) { return {0, 0, Dim::pixelWidth / uni
 } // namespace
 
 // Returns true if the last run has crashed. While the game is in the foreground, the stored setting "activated" is "1". When the
-// game ends normally, it becomes "0".
+// game goes to the background or ends normally, the setting becomes "0".
 bool Main::checkActivatedFlagInSO() {
     const bool isFirstCall = !hasLastRunCrashed_.has_value();
     if (isFirstCall) { // later, the setting describes the current run

@@ -88,7 +88,7 @@ void QuestMobileLocalStorage::save() {
 // -- handling messages from QuestManager
 
 void QuestMobileLocalStorage::saveProgress(const rt::Value& message) {
-    const Connection::SaveTransaction together; // writes all changes to disk in one step, at the end of this function
+    const Connection::SaveTransaction together; // writes all changes to disk in one step, not before the end of this function
     if (!message.isRecord() || !isCurrentSaveLoaded()) return;
     const bool hasChanged = applyMessage(message);
     if (!hasChanged) return;

@@ -39,7 +39,7 @@ void HScroll::setContentPosition() {
     for (int i = 0; i < int(items().size()); ++i) {
         rt::DisplayObject& item = *items()[std::size_t(i)];
         rt::Point place = itemPosition(i); // the item is centred in its cell
-        // At present, no list sets this flag to false. All items would then be below each other, in a single column.
+        // At present, no list sets this flag to false. Each item would then be lower than the previous item, in any column.
         if (!placeContentEvenlyOnY_) place.y = i * heightPerItem;
         const rt::Point pivot = pivotOffset(item);
         item.setPosition(std::floor(place.x) + pivot.x, std::floor(place.y + margin_) + pivot.y);

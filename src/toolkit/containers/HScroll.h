@@ -13,7 +13,7 @@ public:
     // - `step`: distance between two scroll positions; 0: use the width of a column
     // - `customW`, `customH`: size of the space for one item; 0: size of the first item
     // - `margin`: added to the y of each item
-    // - `placeContentEvenlyOnY`: true: each item is centred vertically in its cell; false: the items are stacked vertically
+    // - `placeContentEvenlyOnY`: true: centres each item vertically in its cell; false: puts each item below the previous item
     void setContent(rt::Sprite& container, rt::Sprite& content, double step = 0, int customW = 0, int customH = 0, int margin = 0,
                     bool placeContentEvenlyOnY = true);
     void setContentPosition(); // after adding or removing items, call this function first and then scrollTo()
