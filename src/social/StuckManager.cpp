@@ -152,7 +152,8 @@ void StuckManager::helpFriend(const std::string& uid, const std::string& /*gameT
     };
     const int textNumber = GameUtils::getRandom(12, 1); // there are twelve texts for such a request
     const std::string text = LangManager::getText("post_invite_" + std::to_string(textNumber));
-    PellSocApi::api->sendRequest(text, {uid}, {this, sent}, notSent, notSent); // for a failure, and if the player cancels
+    // `notSent` is called after a failure, and also if the player cancels the request.
+    PellSocApi::api->sendRequest(text, {uid}, {this, sent}, notSent, notSent);
 }
 
 void StuckManager::sendHelp(const std::string& uid) {

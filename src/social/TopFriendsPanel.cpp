@@ -166,7 +166,8 @@ void TopFriendsPanel::showRows() {
     area.setTouchable(!friendsData_.empty());
 }
 
-// Sends a life to the friend in this row. If the device is offline, the row stays disabled until the panel is opened again.
+// Sends a life to the friend in this row. If the device is offline, the row stays disabled until the panel is opened again or the
+// event UI_UPDATE_FRIENDS is dispatched.
 void TopFriendsPanel::onSendLife(rt::Event& event) {
     auto& row = static_cast<TopListItem&>(*event.currentTarget);
     row.setEnabled(false);

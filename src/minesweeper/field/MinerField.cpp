@@ -175,11 +175,13 @@ void MinerField::resumeFrom(Phase phase) {
 // it. The player wins when all mines are open.
 void MinerField::update() {
     if (isWin()) return;
-    const bool hasTouchedMine = phase_ == Phase::AskingForHelp || phase_ == Phase::Lost; // then only the score can change
-    if (!hasTouchedMine) openSurroundedCells(); // calls update() for each opened cell, and this can already win the game
+    // When the player touches a mine, the game stops, but a cascade may still open cells. These cells change the score, but must
+    // not win the game.
+    const bool isStoppedByMine = phase_ == Phase::AskingForHelp || phase_ == Phase::Lost;
+    if (!isStoppedByMine) openSurroundedCells(); // calls update() for each opened cell, and this can already win the game
     recalculateScore();
     const int closedMineCount = countToOpenBomb();
-    if (!hasTouchedMine && closedMineCount == 0 && !isWin()) openAllAndWin();
+    if (!isStoppedByMine && closedMineCount == 0 && !isWin()) openAllAndWin();
     dispatch(SapperEvent::UPDATE);
 }
 

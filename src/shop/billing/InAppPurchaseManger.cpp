@@ -178,8 +178,8 @@ void InAppPurchaseManger::letPlayerPay(const OrderBook::Entry& bookEntry) {
     const bool hasCallSucceeded = callStore("buy", rt::Value::list({id}));
     const bool hasOrderEnded = !isPlayerWaitingFor(id); // true if the store has reported a result during the call
     if (hasCallSucceeded || hasOrderEnded) return;
-    bookEntry.remove();
-    rt::stores().syncToDisk(); // saves the change immediately, in case the game crashes
+    bookEntry.remove();        // if another player has an unfinished order for this product, makes that player the buyer again
+    rt::stores().syncToDisk(); // otherwise, a crash could undo this, and the wrong player would receive the product
     failRunningOrder("the request to the store has failed", "purchase_failed"_text);
 }
 
@@ -193,8 +193,8 @@ void InAppPurchaseManger::onOrderFailed(rt::Event& event) {
     const bool isAlreadyPaid = unfinishedProducts_.contains(productId);
     if (isAlreadyPaid) return;
 
-    runningOrder_->bookEntry.markDeclined();
-    rt::stores().syncToDisk(); // saves the change immediately, in case the game crashes
+    runningOrder_->bookEntry.markDeclined(); // if another player has an unfinished order, makes that player the buyer again
+    rt::stores().syncToDisk();               // otherwise, a crash could undo this, and the wrong player would receive the product
     if (event.type == "canceled") return endRunningOrder().onFailed("canceled"); // shows no message
     failRunningOrder(event.data["error"].text("declined"), "purchase_failed"_text);
     restoreTransactions(); // an unfinished earlier order may be the reason why the store has declined this order
@@ -252,7 +252,8 @@ void InAppPurchaseManger::onCredited(const PaidOrder& order, bool isOwnOrder) {
     finish(order);
     if (!isPlayerWaitingFor(order.productId)) return;
     if (runningOrder_->isSent) {
-        // The usual case: the player has paid for the running order.
+        // Usually, `order` is the running order. Even if it is an earlier order for the same product, the player has received the
+        // product, because the order book only names the buyer of the latest order.
         endRunningOrder().onPaid(order.productId);
     } else if (isOwnOrder) {
         // The player has received the product from an earlier order, and need not pay again.
