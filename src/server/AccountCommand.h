@@ -9,11 +9,10 @@ namespace hollyfen {
 // The save on this device may contain changes that the server does not know, and another device may have changed the account. So
 // the game may first have to merge the save with the server's data. A command therefore consists of up to three requests:
 //
-//   FetchServerData   Sends the command "up" without the save, and merges the data in the answer with the save. Needed if the
-//   save
-//                     is not synchronized, or if the account may still get a guest's progress.
+//   FetchServerData   Sends the command "up" without the save, and merges the data in the answer with the save. Needed if
+//                     the save is not synchronized, or if the account may still get a guest's progress.
 //   UploadSave        Sends the command "up" with the merged save. Needed if the server does not know all changes in it.
-//   SendCommand       Sends the player's command. Not needed for the command "up" if the other requests have already sent it.
+//   SendCommand       Sends the player's command. Not needed for the command "up" if another request has already sent it.
 //
 // A login consists only of the request `LogIn`.
 //

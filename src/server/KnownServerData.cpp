@@ -85,7 +85,7 @@ void KnownServerData::writeTo(rt::Value save) const {
 
 // -- the server's data after a change
 
-KnownServerData KnownServerData::changeVersions(const std::function<void(rt::Value version)>& change) const {
+KnownServerData KnownServerData::withChangedVersions(const std::function<void(rt::Value version)>& change) const {
     KnownServerData changed;
     for (const rt::Value& version : versions_) {
         changed.versions_.push_back(version.copy());
@@ -95,7 +95,7 @@ KnownServerData KnownServerData::changeVersions(const std::function<void(rt::Val
 }
 
 KnownServerData KnownServerData::updatedWith(const rt::Value& answer) const {
-    return changeVersions([&answer](rt::Value data) {
+    return withChangedVersions([&answer](rt::Value data) {
         rt::Value user = data["user"];
         for (const auto& [name, value] : answer["user"].members()) user.set(name, value);
         // The answer contains only the number of seconds until the next life (`my_time`). So calculate when this life began to
@@ -112,7 +112,7 @@ KnownServerData KnownServerData::updatedWith(const rt::Value& answer) const {
 }
 
 KnownServerData KnownServerData::afterPaying(int gold, int boosterId) const {
-    return changeVersions([gold, boosterId](const rt::Value& data) {
+    return withChangedVersions([gold, boosterId](const rt::Value& data) {
         SaveRecord::addGold(data["user"], -gold);
         SaveRecord::spendBooster(data, boosterId);
     });
@@ -120,7 +120,7 @@ KnownServerData KnownServerData::afterPaying(int gold, int boosterId) const {
 
 KnownServerData KnownServerData::withSameChanges(const rt::Value& before, const rt::Value& now) const {
     const KnownServerData saveBefore(before);
-    return changeVersions([&](const rt::Value& data) {
+    return withChangedVersions([&](const rt::Value& data) {
         rt::Value user = data["user"];
         SaveRecord::refillLives(user); // the lives in `before` and `now` have refilled, too
         saveBefore.addLocalChangesTo(data, now);

@@ -80,7 +80,7 @@ public:
 
 private:
     // Returns a copy of this object after `change` has changed each version.
-    KnownServerData changeVersions(const std::function<void(rt::Value version)>& change) const;
+    KnownServerData withChangedVersions(const std::function<void(rt::Value version)>& change) const;
 
     // The server's data. After a lost answer: all possible versions of the data, oldest first.
     rt::Value::Items versions_;
