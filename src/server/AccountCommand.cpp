@@ -70,35 +70,48 @@ void Connection::AccountCommand::onFirstLogin(rt::Value answer, rt::Value save) 
     endWithAnswer(answer);
 }
 
-// Merges the server's data with the save. The next request then uploads the merged save or sends the player's command.
+// The game has asked the server for the account's data, because another device may have changed it. Merges this data with the
+// save. The next request then uploads the merged save or sends the player's command.
 void Connection::AccountCommand::onServerDataFetched(rt::Value answer) {
     const rt::Value save = load();
     const bool hasPlayerData = containsPlayerData(answer);
     mergeWithSave(answer, save, findServerDataBefore(answer, save));
-    const bool isSynchronized = KnownServerData::isSynchronized(save);
-    const bool isUpDone = name_ == COMMAND_UP && isSynchronized; // the player's command was "up", which was just sent
+    const bool hasUnsentChanges = !KnownServerData::isSynchronized(save); // changes that the server does not know
+    const bool isUpDone = name_ == COMMAND_UP && !hasUnsentChanges;       // the player's command was "up", which was just sent
     if (isUpDone || hasBlockingError(answer)) return endWithAnswer(answer);
 
     parseResponse(answer);
-    // Without the server's data, do not upload the save, because it could overwrite progress from another device. So let the
-    // command fail. Upload the save anyway if the data was missing in several answers in a row.
-    if (!hasPlayerData && !isSynchronized) {
-        const bool isRefused = answer["error"].exists();
-        const int missingAnswers = isRefused ? 0 : countAnswerWithoutPlayerData(); // a refusal does not count
-        if (missingAnswers < maxAnswersWithoutPlayerData)
-            throw std::runtime_error("the response does not contain the data of this account");
-    }
+    // Without the account's data, uploading the save could overwrite progress from another device. So let the command fail.
+    if (!hasPlayerData && hasUnsentChanges) failUnlessDataIsNeverSent(answer);
     ServerLoader::getInstance().repeatRequest();
 }
 
-// The server does not say whether it has accepted the uploaded save. So this function finds it out from the data in the answer.
-// The next request then sends the player's command.
-void Connection::AccountCommand::onSaveUploaded(rt::Value answer, bool isAnswerValid) {
+void Connection::AccountCommand::failUnlessDataIsNeverSent(const rt::Value& answer) {
+    const bool isRefused = answer["error"].exists(); // an error message does not count as an answer without data
+    if (!isRefused && countAnswerWithoutPlayerData() >= maxAnswersWithoutPlayerData) return;
+    throw std::runtime_error("the response does not contain the data of this account");
+}
+
+// The game has uploaded the save. The next request sends the player's command.
+void Connection::AccountCommand::onSaveUploaded(rt::Value answer, bool isPlayerDataIntact) {
+    mergeAfterUpload(answer, isPlayerDataIntact);
+    const bool isUpDone = name_ == COMMAND_UP; // the player's command was "up", which was just sent
+    if (isUpDone || hasBlockingError(answer)) return endWithAnswer(answer);
+    parseResponse(answer);
+    ServerLoader::getInstance().repeatRequest();
+}
+
+// The server does not say whether it has stored the uploaded save. But its answer contains the account's data. So the save was
+// stored if this data is at least as similar to the uploaded save as to the server's old data.
+//
+// `isPlayerDataIntact`: false if damaged data was removed from the answer.
+void Connection::AccountCommand::mergeAfterUpload(rt::Value answer, bool isPlayerDataIntact) const {
     const rt::Value save = load();
     const KnownServerData& oldData = serverData_;
-    const bool isAccepted = containsPlayerData(answer) && !oldData.isCloserTo(answer, uploadedSave_);
+    const bool isSaveStored =
+        containsPlayerData(answer) && uploadedSave_.differenceFrom(answer) <= oldData.differenceFrom(answer);
     const bool isRefused = answer["error"].exists();
-    if (isAccepted)
+    if (isSaveStored)
         mergeWithSave(answer, save, uploadedSave_);
     else if (isRefused)
         mergeWithSave(answer, save, oldData);
@@ -106,12 +119,7 @@ void Connection::AccountCommand::onSaveUploaded(rt::Value answer, bool isAnswerV
         mergeWithSave(answer, save, KnownServerData::eitherOf(oldData, uploadedSave_)); // still uncertain
 
     const bool hasChangedSinceUpload = localChangeCount != localChangesBeforeUpload_;
-    if (isAccepted && isAnswerValid && !hasChangedSinceUpload) KnownServerData::markAsSynchronized(save);
-
-    const bool isUpDone = name_ == COMMAND_UP; // the player's command was "up", which was just sent
-    if (isUpDone || hasBlockingError(answer)) return endWithAnswer(answer);
-    parseResponse(answer);
-    ServerLoader::getInstance().repeatRequest();
+    if (isSaveStored && isPlayerDataIntact && !hasChangedSinceUpload) KnownServerData::markAsSynchronized(save);
 }
 
 void Connection::AccountCommand::onCommandSent(rt::Value answer) {
@@ -133,38 +141,50 @@ KnownServerData Connection::AccountCommand::findServerDataBefore(const rt::Value
 
 // -- merging the server's data with the save
 
-// Adds to `answer` what the player has won and spent on this device, and the server does not know yet. `parseResponse` can then
-// write `answer` into the save without losing these changes. To find the changes, this function compares the save with
-// `serverDataBefore`, the data that the server had before the answer.
+// The caller next writes `answer`, the server's data, into the save. So that no progress is lost, this function first adds to
+// `answer` what the player has won and spent on this device and the server does not know yet.
+//
+// `serverDataBefore` is the data that the server had before it sent `answer`. Everything in the save that differs from this data
+// has changed on this device.
 void Connection::AccountCommand::mergeWithSave(rt::Value answer, rt::Value save, const KnownServerData& serverDataBefore) const {
-    if (containsPlayerData(answer)) answersWithoutPlayerData_ = 0;
-    const int accountLevel = answer["user"]["level"].integer(); // the level without the progress that is added below
+    if (containsPlayerData(answer)) answersWithoutPlayerData_ = 0; // counts answers in a row that lack this data
+    // Read these two before `answer` also contains the changes from this device.
     const KnownServerData serverDataNow = serverDataBefore.updatedWith(answer);
+    const int accountLevel = answer["user"]["level"].integer();
 
-    // The player's command may use a booster. Both the game and the server have already removed it, so it is not a local change.
-    const bool isPlayersCommand = mayBeCarriedOut();
-    const KnownServerData dataToCompare = isPlayersCommand ? serverDataBefore.afterUsing(options_.boosterId) : serverDataBefore;
-    dataToCompare.addLocalChangesTo(answer, save);
-
-    // The account may also get a guest's progress. Add it only if the game uploads the merged save next.
-    const bool isUploadNext = lastRequest_ == Request::LogIn || lastRequest_ == Request::FetchServerData;
-    const bool hasGuestProgress = isUploadNext && containsPlayerData(answer) && mergeGuestProgress(answer, accountLevel);
-    if (hasGuestProgress) KnownServerData::markAsChanged(save);
-
+    withoutUsedBooster(serverDataBefore).addLocalChangesTo(answer, save);
+    addGuestProgress(answer, save, accountLevel);
     storeServerData(serverDataNow, answer);
 }
 
-// Stores in the save whether the server has the same data. If not, also stores the server's data, because the next command
-// compares the save with it to find the changes that the server does not know. `mergedAnswer` is not in the save yet, but will be
-// written into it next.
+// The player's command may use a booster. The game has already removed this booster from the save, and the server removes it,
+// too. So it must not count as a change that the server does not know.
+KnownServerData Connection::AccountCommand::withoutUsedBooster(const KnownServerData& serverData) const {
+    const bool wasPlayersCommandSent = mayBeCarriedOut();
+    return wasPlayersCommandSent ? serverData.afterUsing(options_.boosterId) : serverData;
+}
+
+// A guest has logged in to this account for the first time, so the account may get the guest's progress. The server gets this
+// progress only when the game uploads the save. So add it only to an answer after which the save is uploaded.
+void Connection::AccountCommand::addGuestProgress(rt::Value answer, rt::Value save, int accountLevel) const {
+    const bool isUploadNext = lastRequest_ == Request::LogIn || lastRequest_ == Request::FetchServerData;
+    if (!isUploadNext || !containsPlayerData(answer)) return;
+    const bool isAdded = mergeGuestProgress(answer, accountLevel);
+    if (isAdded) KnownServerData::markAsChanged(save);
+}
+
+// Stores in the save whether the server has the same data. If not, the save also gets a copy of the server's data. The next
+// command compares the save with this copy to find the changes that the server does not know.
+//
+// `mergedAnswer` will be written into the save next.
 void Connection::AccountCommand::storeServerData(const KnownServerData& serverData, const rt::Value& mergedAnswer) const {
     rt::Value save = load();
-    const KnownServerData mergedSave = completeDataOf(save).updatedWith(mergedAnswer);
-    const bool hasServerSameData = containsPlayerData(mergedAnswer) && serverData.matches(mergedSave.onlyVersion());
-    if (hasServerSameData)
-        KnownServerData::markAsSynchronized(save);
-    else if (!KnownServerData::isSynchronized(save) && serverData)
-        serverData.writeTo(save);
+    const KnownServerData futureSave = completeDataOf(save).updatedWith(mergedAnswer);
+    const bool hasServerSameData = containsPlayerData(mergedAnswer) && serverData.matches(futureSave);
+    if (hasServerSameData) return KnownServerData::markAsSynchronized(save);
+    // If nothing has changed on this device, the save only gets what the server has sent, and needs no copy.
+    const bool hasLocalChanges = !KnownServerData::isSynchronized(save);
+    if (hasLocalChanges && serverData) serverData.writeTo(save);
 }
 
 // -- the end of the command

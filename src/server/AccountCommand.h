@@ -37,7 +37,11 @@ private:
     void applyAnswer(rt::Value answer) override;
     void onFirstLogin(rt::Value answer, rt::Value save);
     void onServerDataFetched(rt::Value answer);
-    void onSaveUploaded(rt::Value answer, bool isAnswerValid);
+    // Must be called if the answer lacks the account's data. Throws an exception, so that the command fails. But after several
+    // such answers in a row, does nothing: the server seems to have no data, so the game may upload the save.
+    static void failUnlessDataIsNeverSent(const rt::Value& answer);
+    void onSaveUploaded(rt::Value answer, bool isPlayerDataIntact);
+    void mergeAfterUpload(rt::Value answer, bool isPlayerDataIntact) const;
     void onCommandSent(rt::Value answer);
 
     bool mayBeCarriedOut() const override { return lastRequest_ == Request::LogIn || lastRequest_ == Request::SendCommand; }
@@ -47,6 +51,8 @@ private:
     KnownServerData completeDataOf(const rt::Value& save) const;
     KnownServerData findServerDataBefore(const rt::Value& answer, const rt::Value& save) const;
     void mergeWithSave(rt::Value answer, rt::Value save, const KnownServerData& serverDataBefore) const;
+    KnownServerData withoutUsedBooster(const KnownServerData& serverData) const;
+    void addGuestProgress(rt::Value answer, rt::Value save, int accountLevel) const;
     void storeServerData(const KnownServerData& serverData, const rt::Value& mergedAnswer) const;
 
     Request lastRequest_ = Request::None; // None: no request was created, or the server has certainly not carried it out

@@ -66,10 +66,7 @@ rt::HttpRequest Connection::Command::createHttpRequest(const std::string& comman
 void Connection::Command::handleAnswer(const std::string& body, int status) {
     throwIfAccountChanged();
     const std::string text = VersionGame::SECURE ? Base64::Decode(body) : body;
-    // The server refuses a command with the single word "error". But if the game has only sent the command "up" to prepare the
-    // player's command, treat this word like any other unreadable answer, which throws an exception below.
-    const bool wasPlayersCommandSent = mayBeCarriedOut() || name_ == COMMAND_UP;
-    if (text == "error" && wasPlayersCommandSent) return onRefused();
+    if (isPlayersCommandRefused(text)) return onRefused();
     const rt::Value answer = ServerLoader::checkedAnswer(rt::json::parse(text).value_or(rt::Value()), status);
     if (!answer.isRecord()) throw std::runtime_error("not a valid response from the game server");
     Log::i("[Connection] answer ::", name_, Log::shortenedJson(answer));
@@ -80,6 +77,13 @@ void Connection::Command::handleAnswer(const std::string& body, int status) {
     }
     const SaveTransaction together;
     applyAnswer(answer);
+}
+
+// The server refuses a request with the single word "error". If the game has only prepared the player's command until now, for
+// example by uploading the save, the server has not refused the command itself.
+bool Connection::Command::isPlayersCommandRefused(const std::string& answer) const {
+    const bool wasPlayersCommandSent = mayBeCarriedOut() || name_ == COMMAND_UP;
+    return answer == "error" && wasPlayersCommandSent;
 }
 
 bool Connection::Command::containsPlayerData(const rt::Value& answer) {
@@ -123,19 +127,23 @@ void Connection::Command::endWithCallback(const std::function<void()>& callback)
     if (hasCallbackChangedSave && mayBeCarriedOut()) storeUncertainResult(saveBefore, save);
 }
 
-// Stores two possible versions of the server's data in the save: without the command and with the command. The server's next
+// The server's answer is missing, so the game has carried out the command itself. But the server may have carried it out, too. So
+// stores two possible versions of the server's data in the save: without the command and with the command. The server's next
 // answer shows which version is right.
 void Connection::Command::storeUncertainResult(const rt::Value& saveBefore, rt::Value save) const {
     const KnownServerData withoutCommand = KnownServerData::readFrom(save);
     if (!withoutCommand) return; // the server's data was already unknown
-    // If the server has carried out the command, it has taken the price and the booster, and has made the same changes as the
-    // game. Do not subtract the price twice.
-    const bool hasGameTakenGold = save["user"]["coins"].integer() < saveBefore["user"]["coins"].integer();
-    const int remainingPrice = hasGameTakenGold ? 0 : options_.price;
-    const KnownServerData withCommand =
-        serverData_.afterPaying(remainingPrice, options_.boosterId).withSameChanges(saveBefore, save);
+    const KnownServerData withCommand = serverDataWithCommand(saveBefore, save);
     KnownServerData::eitherOf(withoutCommand, withCommand).writeTo(save);
     SaveTransaction::write();
+}
+
+// Returns the data that the server has if it has carried out the command: it has then made the same changes as the game.
+KnownServerData Connection::Command::serverDataWithCommand(const rt::Value& saveBefore, const rt::Value& save) const {
+    // If the game has cancelled a purchase because of the missing answer, only the server has taken the price.
+    const bool hasGameTakenPrice = save["user"]["coins"].integer() < saveBefore["user"]["coins"].integer();
+    const int priceTakenByServerOnly = hasGameTakenPrice ? 0 : options_.price;
+    return serverData_.afterPaying(priceTakenByServerOnly, options_.boosterId).withSameChanges(saveBefore, save);
 }
 
 } // namespace hollyfen

@@ -126,6 +126,26 @@ void switchSave(rt::Value save, const std::string& code, const std::string& from
     Connection::load(code); // creates a save if the new owner has none on this device
 }
 
+// If another player than `owner` has used the current save until now, deletes this player's data from memory.
+void forgetPreviousPlayer(const std::string& code, const std::string& owner) {
+    const std::string previousOwner = Connection::saveOwnerId(code);
+    const bool isOwnedByOther = !previousOwner.empty() && previousOwner != owner;
+    if (isOwnedByOther && code == PellSocApi::network()) MobileNetworkingManager::forgetPlayer();
+}
+
+// A guest has no account at a social network. So the owner of a guest's save is an account at the device's game services.
+void storeOwner(rt::Value save, const std::string& code, const std::string& owner) {
+    if (code == PellSocApi::NO)
+        save.set("gs_uid", owner);
+    else
+        save["user"].set("uid", owner);
+}
+
+// Returns false if `save` belongs to an account that is not logged in at the moment.
+bool isCurrentSave(const rt::Value& save, const std::string& code) {
+    return save.isSameObject(SharedManager::getStoreData(saveStorageName(code)));
+}
+
 // Returns the numbers of the levels as ranges, for example "1-3 5-6 9".
 std::string levelRangesText(const rt::Value& levels) {
     std::string ranges;
@@ -237,35 +257,28 @@ rt::Value Connection::saveOfAccount(const std::string& network, const std::strin
     return isOnThisDevice ? saveOfOther : rt::Value();
 }
 
-// Opens the save of the account `owner`. If the current save has no owner yet, it stays open, and `owner` becomes its owner.
+// Called when a player has logged in, or when a guest has signed in to the device's game services. `owner` is the id of this
+// player's account. Opens the player's own save. If the current save has no owner yet, the player keeps it and becomes its owner.
 void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& network) {
     const std::string code = networkOrCurrent(network);
-    const bool isGuestSave = code == PellSocApi::NO;
-    const std::string ownerBefore = saveOwnerId(code);
-    const bool isOwnedByOther = !ownerBefore.empty() && ownerBefore != owner;
     const SaveTransaction together;
-    if (isOwnedByOther && code == PellSocApi::network()) MobileNetworkingManager::forgetPlayer();
-    // Read the current owner again: `forgetPlayer` cancels a running login, which may then already open the save of `owner`.
+    forgetPreviousPlayer(code, owner); // may end a running login, which then already opens the save of `owner`
     const std::string currentOwner = saveOwnerId(code);
     if (currentOwner == owner) return;
 
-    rt::Value save = load(code);
-    if (!currentOwner.empty()) {
-        if (isGuestSave) {
-            // Delete what the game knows about the previous guest's save on the server. It would be wrong for the next guest.
+    const rt::Value save = load(code); // the current save itself, not a copy
+    if (currentOwner.empty()) {
+        // If gold was ordered with this save, `owner` must get it.
+        const OrderBook::Buyer unknownBuyer{code, {}}, newBuyer{code, owner};
+        OrderBook::reassignOrders(unknownBuyer, newBuyer);
+    } else {
+        if (code == PellSocApi::NO) { // the next guest has a different save on the server
             guestSaveOnServer() = {};
             KnownServerData::removeFrom(save);
         }
         switchSave(save, code, currentOwner, owner);
-    } else {
-        // `owner` claims the current save. If gold was ordered with this save, `owner` must get it.
-        const OrderBook::Buyer unknownBuyer{code, {}}, newBuyer{code, owner};
-        OrderBook::reassignOrders(unknownBuyer, newBuyer);
     }
-    if (isGuestSave)
-        save.set("gs_uid", owner);
-    else
-        save["user"].set("uid", owner);
+    storeOwner(save, code, owner);
     Connection::save(save, code);
 }
 
@@ -327,18 +340,18 @@ void Connection::checkSocNetLost(const std::string& network) {
     SaveTransaction::write();
 }
 
+// Called just before the game changes `save` without the server, for example because the player is offline.
 void Connection::prepareLocalChange(rt::Value save, const std::string& network) {
     ++localChangeCount;
-    // The game uploads a guest's save before the next command. So it does not need to know how the save has changed.
-    if (network == PellSocApi::NO) return;
+    const bool isGuestSave = network == PellSocApi::NO;
+    if (isGuestSave) return; // the game uploads the whole save before the guest's next command
     if (KnownServerData::isSynchronized(save)) {
-        // The server still has the same data as the save. Store a copy of this data in the save, before the game changes the
-        // save. The game later compares the save with the copy to find the changes that the server does not know.
+        // The server still has the same data as the save. Store a copy of this data in the save. The game later compares the save
+        // with the copy to find the changes that the server does not know.
         //
-        // Only the boosters in `unreportedBoosterUses` differ: the player has used them, but the server still has them. This list
-        // belongs to the current save. `save` may also be the save of an account that is not logged in at the moment.
-        const bool isCurrentSave = save.isSameObject(SharedManager::getStoreData(saveStorageName(network)));
-        const std::vector<int> unreportedUses = isCurrentSave ? unreportedBoosterUses[network] : std::vector<int>();
+        // The server also still has the boosters that the current player has used, but whose use was not reported yet.
+        const std::vector<int> unreportedUses =
+            isCurrentSave(save, network) ? unreportedBoosterUses[network] : std::vector<int>();
         KnownServerData(save, unreportedUses).writeTo(save);
     }
     KnownServerData::markAsChanged(save);

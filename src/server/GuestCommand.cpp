@@ -11,8 +11,10 @@ namespace hollyfen {
 rt::HttpRequest Connection::GuestCommand::createNextRequest(rt::Value save) {
     mayBeCarriedOut_ = true;
     dataAfterLostAnswer_ = KnownServerData::readFrom(save);
-    const bool asksForServerData = name_ == COMMAND_UP;
-    serverData_ = dataAfterLostAnswer_ && asksForServerData ? dataAfterLostAnswer_ : guestSaveOnServer();
+    // Usually, the game has just uploaded the save, so it knows the server's copy. But after a lost answer, it first sends "up"
+    // to find out which of the possible versions the server has.
+    const bool isAskingAfterLostAnswer = name_ == COMMAND_UP && dataAfterLostAnswer_;
+    serverData_ = isAskingAfterLostAnswer ? dataAfterLostAnswer_ : guestSaveOnServer();
     if (!serverData_) throw std::runtime_error("it is unknown what the server's copy of this guest's save contains");
 
     // The command may change the server's copy, so the copy is unknown until the answer arrives. Also store this in the save,
@@ -23,28 +25,32 @@ rt::HttpRequest Connection::GuestCommand::createNextRequest(rt::Value save) {
     return createHttpRequest(name_, parameters_);
 }
 
+// The server has answered a guest's command. The answer contains all of the guest's data, or only what the command has changed.
 void Connection::GuestCommand::applyAnswer(rt::Value answer) {
     const rt::Value save = load();
     SaveRecord::removeInvalidMembers(answer, save);
     const bool hasPlayerData = containsPlayerData(answer);
-    if (hasPlayerData) answersWithoutPlayerData_ = 0;
+    if (hasPlayerData) answersWithoutPlayerData_ = 0; // counts answers in a row that lack this data
     mergeWithSave(answer);
 
-    // If an earlier answer was lost, only an answer with the player's data contains the changes that the game has missed.
-    const bool wasEarlierAnswerLost = bool(dataAfterLostAnswer_), isRefused = answer["error"].exists();
-    const bool hasAllServerChanges = hasPlayerData || (!wasEarlierAnswerLost && !isRefused);
-    if (hasAllServerChanges) KnownServerData::removeFrom(save);
+    // The save now lacks none of the server's changes. But if an earlier answer was lost, this is true only if the server has
+    // sent all of the guest's data.
+    const bool wasEarlierAnswerLost = bool(dataAfterLostAnswer_);
+    if (hasPlayerData || !wasEarlierAnswerLost) KnownServerData::removeFrom(save);
     endWithAnswer(answer);
 }
 
-// Adds to `answer` what the guest has won and spent while the game was waiting for the answer. `parseResponse` can then write
-// `answer` into the save without losing these changes.
+// The caller next writes `answer` into the save. So that no progress is lost, this function first adds to `answer` what the guest
+// has won and spent while the game was waiting for the answer.
 void Connection::GuestCommand::mergeWithSave(rt::Value answer) {
     const rt::Value save = load();
     // If the answer contains less progress than expected, the server has applied the command to an older copy of the save. The
-    // game does not know what this copy contains.
+    // guest then keeps the data in the save.
     const bool wasServerCopyOutdated = serverData_.isAheadOf(answer, options_.price);
-    if (wasServerCopyOutdated) serverData_ = {};
+    if (wasServerCopyOutdated) {
+        serverData_ = {}; // the game does not know what the older copy contains
+        return KnownServerData::removePlayerData(answer);
+    }
     // The command may use a booster. Both the game and the server have already removed it, so it is not a local change.
     serverData_.afterUsing(options_.boosterId).addLocalChangesTo(answer, save);
 }

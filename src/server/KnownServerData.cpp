@@ -94,6 +94,7 @@ KnownServerData KnownServerData::withChangedVersions(const std::function<void(rt
     return changed;
 }
 
+// The server's answer contains only the data that the server has changed. Returns all of the server's data after this change.
 KnownServerData KnownServerData::updatedWith(const rt::Value& answer) const {
     return withChangedVersions([&answer](rt::Value data) {
         rt::Value user = data["user"];
@@ -107,6 +108,7 @@ KnownServerData KnownServerData::updatedWith(const rt::Value& answer) const {
         const rt::Value boostersBefore = data["user_boosters"];
         for (const std::string_view list : {"user_boosters", "levels"})
             if (answer[list].isList()) data.set(list, answer[list].copy());
+        // The server does not send boosters that are used up. But the save lists them with a count of 0, so do the same here.
         SaveMerge::addUsedUpBoosters(data["user_boosters"], boostersBefore);
     });
 }
@@ -118,12 +120,15 @@ KnownServerData KnownServerData::afterPaying(int gold, int boosterId) const {
     });
 }
 
+// The game has changed the save from `before` to `now`, for example because the player has won a level. Returns the server's data
+// after the server has made the same changes.
 KnownServerData KnownServerData::withSameChanges(const rt::Value& before, const rt::Value& now) const {
     const KnownServerData saveBefore(before);
     return withChangedVersions([&](const rt::Value& data) {
         rt::Value user = data["user"];
         SaveRecord::refillLives(user); // the lives in `before` and `now` have refilled, too
         saveBefore.addLocalChangesTo(data, now);
+        // If the player has lost or won a life, the next life refills at a different time.
         const bool hasLivesChanged = before["user"]["life"].integer() != now["user"]["life"].integer();
         if (hasLivesChanged) user.set("life_time", now["user"]["life_time"]);
     });
@@ -142,14 +147,10 @@ bool KnownServerData::matches(const rt::Value& save) const {
     return std::ranges::all_of(versions_, [&save](const rt::Value& version) { return hasSameData(version, save); });
 }
 
-bool KnownServerData::isCloserTo(const rt::Value& answer, const KnownServerData& other) const {
-    const auto lowestScore = [&answer](const KnownServerData& known) {
-        int lowest = std::numeric_limits<int>::max(); // stays the highest possible score if the server's data is unknown
-        for (const rt::Value& version : known.versions_)
-            lowest = std::min(lowest, LikelyServerData::differenceScore(version, answer));
-        return lowest;
-    };
-    return lowestScore(*this) < lowestScore(other);
+int KnownServerData::differenceFrom(const rt::Value& answer) const {
+    int lowest = std::numeric_limits<int>::max();
+    for (const rt::Value& version : versions_) lowest = std::min(lowest, LikelyServerData::differenceScore(version, answer));
+    return lowest;
 }
 
 bool KnownServerData::isAheadOf(const rt::Value& answer, int price) const {
@@ -161,16 +162,19 @@ bool KnownServerData::isAheadOf(const rt::Value& answer, int price) const {
     });
 }
 
+// `answer` will replace the data in the save. So adds to it what the player has won and spent on this device since the server had
+// the data in this object.
 void KnownServerData::addLocalChangesTo(rt::Value answer, const rt::Value& save) const {
     const bool isServerDataUnknown = versions_.empty();
-    if (isServerDataUnknown) {
-        for (const char* const member : {"user", "user_boosters", "levels", "my_time"}) answer.remove(member);
-        return;
-    }
+    if (isServerDataUnknown) return removePlayerData(answer); // the save then keeps its own data
     // Up to this level, both `save` and `answer` already contain the free boosters that the player gets for new levels.
-    const int reachedLevel = std::min(save["user"]["level"].integer(), answer["user"]["level"].integer());
-    const rt::Value serverDataBefore = LikelyServerData::findBefore(answer, versions_, reachedLevel);
+    const int commonLevel = std::min(save["user"]["level"].integer(), answer["user"]["level"].integer());
+    const rt::Value serverDataBefore = LikelyServerData::findDataBefore(answer, versions_, commonLevel);
     SaveMerge::addLocalChanges(answer, serverDataBefore, save);
+}
+
+void KnownServerData::removePlayerData(rt::Value answer) {
+    for (const char* const member : {"user", "user_boosters", "levels", "my_time"}) answer.remove(member);
 }
 
 } // namespace hollyfen

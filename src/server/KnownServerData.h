@@ -68,15 +68,18 @@ public:
     // True if the server's data certainly equals `save`, except for lives that have refilled in the meantime. False if the
     // server's data is unknown.
     bool matches(const rt::Value& save) const;
-    // True if `answer` is more similar to this object than to `other`.
-    bool isCloserTo(const rt::Value& answer, const KnownServerData& other) const;
+    bool matches(const KnownServerData& save) const { return matches(save.onlyVersion()); }
+    // Returns how much this data differs from `answer`. 0: they agree. The highest possible number: this object is empty.
+    int differenceFrom(const rt::Value& answer) const;
     // `answer` is the server's answer to a command that costs `price` gold. Returns true if the server has applied the command to
     // older data than the data in this object. The answer then contains a lower level, or less gold than should be left after the
     // payment.
     bool isAheadOf(const rt::Value& answer, int price) const;
     // Adds to `answer` what has changed in `save` since the server had the data in this object. If this object is empty, these
-    // changes are unknown. The function then removes the player's data from `answer`, so that the answer cannot overwrite them.
+    // changes are unknown. The function then calls `removePlayerData`.
     void addLocalChangesTo(rt::Value answer, const rt::Value& save) const;
+    // Removes the player's data from the server's answer, so that the answer cannot overwrite the data in the save.
+    static void removePlayerData(rt::Value answer);
 
 private:
     // Returns a copy of this object after `change` has changed each version.

@@ -83,13 +83,17 @@ rt::Value combineVersions(const std::vector<Version>& versions, const rt::Value&
 
 } // namespace
 
-rt::Value LikelyServerData::findBefore(const rt::Value& answer, const rt::Value::Items& versions, int reachedLevel) {
+// Returns the data that the server probably had before it sent `answer`. If an earlier answer was lost, there are several
+// possible `versions` of this data, and the ones that are most similar to `answer` are the most likely ones.
+rt::Value LikelyServerData::findDataBefore(const rt::Value& answer, const rt::Value::Items& versions, int commonLevel) {
     std::vector<Version> ratedVersions;
     for (const rt::Value& version : versions) {
         // If the answer contains a lower level than this version, the version cannot be right.
         const int penalty = hasLowerLevel(answer, version) ? 1000 : 0;
         const int score = differenceScore(version, answer) + penalty;
-        ratedVersions.push_back({broughtUpToDate(version, reachedLevel), score});
+        // The player gets free boosters for new levels. `answer` already contains them, so add them to the version, too.
+        const rt::Value withFreeBoosters = broughtUpToDate(version, commonLevel);
+        ratedVersions.push_back({withFreeBoosters, score});
     }
     return combineVersions(ratedVersions, answer);
 }

@@ -18,8 +18,9 @@ public:
     // If an amount of gold, lives or boosters is still uncertain, the result contains the lowest likely amount. This is best for
     // the player: everything above this amount counts as won on this device, and is added to the account.
     //
-    // `reachedLevel`: the answer and the save on this device already contain the free boosters for the levels up to this one.
-    static rt::Value findBefore(const rt::Value& answer, const rt::Value::Items& versions, int reachedLevel);
+    // `commonLevel`: the level that the player has reached both in the answer and on this device. Both already contain the free
+    // boosters for the levels up to this one.
+    static rt::Value findDataBefore(const rt::Value& answer, const rt::Value::Items& versions, int commonLevel);
     // Returns the lowest amounts of gold, lives and boosters in all versions. Needed if there is no answer to compare with.
     static rt::Value withLowestAmounts(const rt::Value::Items& versions);
 
