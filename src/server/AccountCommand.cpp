@@ -70,23 +70,24 @@ void Connection::AccountCommand::onFirstLogin(rt::Value answer, rt::Value save) 
     endWithAnswer(answer);
 }
 
-// The game has asked the server for the account's data, because another device may have changed it. Merges this data with the
-// save. The next request then uploads the merged save or sends the player's command.
+// Before most commands, the game asks the server for the account's data, because another device may have changed it. This
+// function merges the data with the save. The next request then uploads the merged save or sends the player's command.
 void Connection::AccountCommand::onServerDataFetched(rt::Value answer) {
     const rt::Value save = load();
     const bool hasPlayerData = containsPlayerData(answer);
     mergeWithSave(answer, save, findServerDataBefore(answer, save));
-    const bool hasUnsentChanges = !KnownServerData::isSynchronized(save); // changes that the server does not know
-    const bool isUpDone = name_ == COMMAND_UP && !hasUnsentChanges;       // the player's command was "up", which was just sent
-    if (isUpDone || hasBlockingError(answer)) return endWithAnswer(answer);
+    const bool hasUnsentChanges = !KnownServerData::isSynchronized(save); // the server does not know the whole save
+    // The command "up" only asks for the account's data and uploads the save. So it may already be finished.
+    const bool isFinished = name_ == COMMAND_UP && !hasUnsentChanges;
+    if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer);
 
     parseResponse(answer);
-    // Without the account's data, uploading the save could overwrite progress from another device. So let the command fail.
-    if (!hasPlayerData && hasUnsentChanges) failUnlessDataIsNeverSent(answer);
+    // Without the account's data, uploading the save could delete progress from another device. So the command fails.
+    if (!hasPlayerData && hasUnsentChanges) failWithoutPlayerData(answer);
     ServerLoader::getInstance().repeatRequest();
 }
 
-void Connection::AccountCommand::failUnlessDataIsNeverSent(const rt::Value& answer) {
+void Connection::AccountCommand::failWithoutPlayerData(const rt::Value& answer) {
     const bool isRefused = answer["error"].exists(); // an error message does not count as an answer without data
     if (!isRefused && countAnswerWithoutPlayerData() >= maxAnswersWithoutPlayerData) return;
     throw std::runtime_error("the response does not contain the data of this account");
@@ -95,31 +96,32 @@ void Connection::AccountCommand::failUnlessDataIsNeverSent(const rt::Value& answ
 // The game has uploaded the save. The next request sends the player's command.
 void Connection::AccountCommand::onSaveUploaded(rt::Value answer, bool isPlayerDataIntact) {
     mergeAfterUpload(answer, isPlayerDataIntact);
-    const bool isUpDone = name_ == COMMAND_UP; // the player's command was "up", which was just sent
-    if (isUpDone || hasBlockingError(answer)) return endWithAnswer(answer);
+    const bool isFinished = name_ == COMMAND_UP; // this command only asks for the account's data and uploads the save
+    if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer);
     parseResponse(answer);
     ServerLoader::getInstance().repeatRequest();
 }
 
-// The server does not say whether it has stored the uploaded save. But its answer contains the account's data. So the save was
-// stored if this data is at least as similar to the uploaded save as to the server's old data.
-//
 // `isPlayerDataIntact`: false if damaged data was removed from the answer.
 void Connection::AccountCommand::mergeAfterUpload(rt::Value answer, bool isPlayerDataIntact) const {
     const rt::Value save = load();
-    const KnownServerData& oldData = serverData_;
-    const bool isSaveStored =
-        containsPlayerData(answer) && uploadedSave_.differenceFrom(answer) <= oldData.differenceFrom(answer);
-    const bool isRefused = answer["error"].exists();
-    if (isSaveStored)
-        mergeWithSave(answer, save, uploadedSave_);
-    else if (isRefused)
-        mergeWithSave(answer, save, oldData);
-    else
-        mergeWithSave(answer, save, KnownServerData::eitherOf(oldData, uploadedSave_)); // still uncertain
-
+    const bool isStored = isUploadStored(answer);
+    mergeWithSave(answer, save, isStored ? uploadedSave_ : dataAfterUnconfirmedUpload(answer));
     const bool hasChangedSinceUpload = localChangeCount != localChangesBeforeUpload_;
-    if (isSaveStored && isPlayerDataIntact && !hasChangedSinceUpload) KnownServerData::markAsSynchronized(save);
+    if (isStored && isPlayerDataIntact && !hasChangedSinceUpload) KnownServerData::markAsSynchronized(save);
+}
+
+// The server does not say whether it has stored the uploaded save. But its answer contains the account's data. So this function
+// checks whether this data is more similar to the uploaded save or to the server's old data.
+bool Connection::AccountCommand::isUploadStored(const rt::Value& answer) const {
+    const KnownServerData& oldData = serverData_;
+    return containsPlayerData(answer) && uploadedSave_.differenceFrom(answer) <= oldData.differenceFrom(answer);
+}
+
+KnownServerData Connection::AccountCommand::dataAfterUnconfirmedUpload(const rt::Value& answer) const {
+    const KnownServerData& oldData = serverData_;
+    const bool isRefused = answer["error"].exists();
+    return isRefused ? oldData : KnownServerData::eitherOf(oldData, uploadedSave_);
 }
 
 void Connection::AccountCommand::onCommandSent(rt::Value answer) {
@@ -141,50 +143,53 @@ KnownServerData Connection::AccountCommand::findServerDataBefore(const rt::Value
 
 // -- merging the server's data with the save
 
-// The caller next writes `answer`, the server's data, into the save. So that no progress is lost, this function first adds to
+// The game will write `answer`, the server's data, into the save. So that the player loses nothing, this function first adds to
 // `answer` what the player has won and spent on this device and the server does not know yet.
 //
 // `serverDataBefore` is the data that the server had before it sent `answer`. Everything in the save that differs from this data
 // has changed on this device.
 void Connection::AccountCommand::mergeWithSave(rt::Value answer, rt::Value save, const KnownServerData& serverDataBefore) const {
     if (containsPlayerData(answer)) answersWithoutPlayerData_ = 0; // counts answers in a row that lack this data
-    // Read these two before `answer` also contains the changes from this device.
     const KnownServerData serverDataNow = serverDataBefore.updatedWith(answer);
-    const int accountLevel = answer["user"]["level"].integer();
-
-    withoutUsedBooster(serverDataBefore).addLocalChangesTo(answer, save);
-    addGuestProgress(answer, save, accountLevel);
+    addLocalChanges(answer, save, serverDataBefore);
+    addGuestProgress(answer, save, serverDataNow);
     storeServerData(serverDataNow, answer);
 }
 
-// The player's command may use a booster. The game has already removed this booster from the save, and the server removes it,
-// too. So it must not count as a change that the server does not know.
-KnownServerData Connection::AccountCommand::withoutUsedBooster(const KnownServerData& serverData) const {
+void Connection::AccountCommand::addLocalChanges(rt::Value answer, const rt::Value& save,
+                                                 const KnownServerData& serverDataBefore) const {
+    // The player's command may use a booster. Both the game and the server have already removed it, so it is not a local change.
     const bool wasPlayersCommandSent = mayBeCarriedOut();
-    return wasPlayersCommandSent ? serverData.afterUsing(options_.boosterId) : serverData;
+    const KnownServerData dataToCompare =
+        wasPlayersCommandSent ? serverDataBefore.afterUsing(options_.boosterId) : serverDataBefore;
+    dataToCompare.addLocalChangesTo(answer, save);
 }
 
-// A guest has logged in to this account for the first time, so the account may get the guest's progress. The server gets this
-// progress only when the game uploads the save. So add it only to an answer after which the save is uploaded.
-void Connection::AccountCommand::addGuestProgress(rt::Value answer, rt::Value save, int accountLevel) const {
+// If the player was a guest and has logged in to this account for the first time, the account may get the guest's progress. Adds
+// this progress to `answer`.
+void Connection::AccountCommand::addGuestProgress(rt::Value answer, rt::Value save, const KnownServerData& serverData) const {
+    // The server gets the guest's progress when the game uploads the save. So add it only if an upload follows.
     const bool isUploadNext = lastRequest_ == Request::LogIn || lastRequest_ == Request::FetchServerData;
     if (!isUploadNext || !containsPlayerData(answer)) return;
-    const bool isAdded = mergeGuestProgress(answer, accountLevel);
+    const int accountLevel = serverData.onlyVersion()["user"]["level"].integer();
+    const bool isAdded = mergeGuestProgress(answer, accountLevel); // only if the guest has reached a higher level
     if (isAdded) KnownServerData::markAsChanged(save);
 }
 
-// Stores in the save whether the server has the same data. If not, the save also gets a copy of the server's data. The next
-// command compares the save with this copy to find the changes that the server does not know.
-//
-// `mergedAnswer` will be written into the save next.
+// Stores in the save whether the server has the same data. If it has different data, stores a copy of this data, too: the next
+// command compares the save with the copy to find the changes that the server does not know.
 void Connection::AccountCommand::storeServerData(const KnownServerData& serverData, const rt::Value& mergedAnswer) const {
     rt::Value save = load();
-    const KnownServerData futureSave = completeDataOf(save).updatedWith(mergedAnswer);
-    const bool hasServerSameData = containsPlayerData(mergedAnswer) && serverData.matches(futureSave);
-    if (hasServerSameData) return KnownServerData::markAsSynchronized(save);
-    // If nothing has changed on this device, the save only gets what the server has sent, and needs no copy.
+    if (willSaveMatch(serverData, save, mergedAnswer)) return KnownServerData::markAsSynchronized(save);
     const bool hasLocalChanges = !KnownServerData::isSynchronized(save);
     if (hasLocalChanges && serverData) serverData.writeTo(save);
+}
+
+// Returns true if `save` will have the same data as the server as soon as `mergedAnswer` is written into it.
+bool Connection::AccountCommand::willSaveMatch(const KnownServerData& serverData, const rt::Value& save,
+                                               const rt::Value& mergedAnswer) const {
+    const KnownServerData futureSave = completeDataOf(save).updatedWith(mergedAnswer);
+    return containsPlayerData(mergedAnswer) && serverData.matches(futureSave);
 }
 
 // -- the end of the command

@@ -39,9 +39,12 @@ private:
     void onServerDataFetched(rt::Value answer);
     // Must be called if the answer lacks the account's data. Throws an exception, so that the command fails. But after several
     // such answers in a row, does nothing: the server seems to have no data, so the game may upload the save.
-    static void failUnlessDataIsNeverSent(const rt::Value& answer);
+    static void failWithoutPlayerData(const rt::Value& answer);
     void onSaveUploaded(rt::Value answer, bool isPlayerDataIntact);
     void mergeAfterUpload(rt::Value answer, bool isPlayerDataIntact) const;
+    bool isUploadStored(const rt::Value& answer) const;
+    // Returns the data that the server may have if its answer does not confirm the upload.
+    KnownServerData dataAfterUnconfirmedUpload(const rt::Value& answer) const;
     void onCommandSent(rt::Value answer);
 
     bool mayBeCarriedOut() const override { return lastRequest_ == Request::LogIn || lastRequest_ == Request::SendCommand; }
@@ -51,8 +54,9 @@ private:
     KnownServerData completeDataOf(const rt::Value& save) const;
     KnownServerData findServerDataBefore(const rt::Value& answer, const rt::Value& save) const;
     void mergeWithSave(rt::Value answer, rt::Value save, const KnownServerData& serverDataBefore) const;
-    KnownServerData withoutUsedBooster(const KnownServerData& serverData) const;
-    void addGuestProgress(rt::Value answer, rt::Value save, int accountLevel) const;
+    void addLocalChanges(rt::Value answer, const rt::Value& save, const KnownServerData& serverDataBefore) const;
+    void addGuestProgress(rt::Value answer, rt::Value save, const KnownServerData& serverData) const;
+    bool willSaveMatch(const KnownServerData& serverData, const rt::Value& save, const rt::Value& mergedAnswer) const;
     void storeServerData(const KnownServerData& serverData, const rt::Value& mergedAnswer) const;
 
     Request lastRequest_ = Request::None; // None: no request was created, or the server has certainly not carried it out

@@ -126,11 +126,18 @@ void switchSave(rt::Value save, const std::string& code, const std::string& from
     Connection::load(code); // creates a save if the new owner has none on this device
 }
 
-// If another player than `owner` has used the current save until now, deletes this player's data from memory.
+// If another player than `owner` has used the current save until now, deletes this player's data from memory. This also cancels a
+// running login, which may then already open the save of `owner`.
 void forgetPreviousPlayer(const std::string& code, const std::string& owner) {
     const std::string previousOwner = Connection::saveOwnerId(code);
     const bool isOwnedByOther = !previousOwner.empty() && previousOwner != owner;
     if (isOwnedByOther && code == PellSocApi::network()) MobileNetworkingManager::forgetPlayer();
+}
+
+// If gold was ordered while the current save had no owner, the save's new owner must get this gold.
+void giveOrdersTo(const std::string& newOwner, const std::string& code) {
+    const OrderBook::Buyer unknownBuyer{code, {}}, newBuyer{code, newOwner};
+    OrderBook::reassignOrders(unknownBuyer, newBuyer);
 }
 
 // A guest has no account at a social network. So the owner of a guest's save is an account at the device's game services.
@@ -141,9 +148,13 @@ void storeOwner(rt::Value save, const std::string& code, const std::string& owne
         save["user"].set("uid", owner);
 }
 
-// Returns false if `save` belongs to an account that is not logged in at the moment.
-bool isCurrentSave(const rt::Value& save, const std::string& code) {
-    return save.isSameObject(SharedManager::getStoreData(saveStorageName(code)));
+// The server has the same data as `save`, which the game will now change. So stores a copy of this data in the save.
+//
+// `unreportedUses`: boosters that the current player has used, but that the server still has.
+void storeCopyOfServerData(rt::Value save, const std::string& code, const std::vector<int>& unreportedUses) {
+    // `save` can also belong to an account that is not logged in at the moment.
+    const bool isCurrentSave = save.isSameObject(SharedManager::getStoreData(saveStorageName(code)));
+    KnownServerData(save, isCurrentSave ? unreportedUses : std::vector<int>()).writeTo(save);
 }
 
 // Returns the numbers of the levels as ranges, for example "1-3 5-6 9".
@@ -262,21 +273,19 @@ rt::Value Connection::saveOfAccount(const std::string& network, const std::strin
 void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& network) {
     const std::string code = networkOrCurrent(network);
     const SaveTransaction together;
-    forgetPreviousPlayer(code, owner); // may end a running login, which then already opens the save of `owner`
+    forgetPreviousPlayer(code, owner);
     const std::string currentOwner = saveOwnerId(code);
     if (currentOwner == owner) return;
 
-    const rt::Value save = load(code); // the current save itself, not a copy
+    const rt::Value save = load(code);
     if (currentOwner.empty()) {
-        // If gold was ordered with this save, `owner` must get it.
-        const OrderBook::Buyer unknownBuyer{code, {}}, newBuyer{code, owner};
-        OrderBook::reassignOrders(unknownBuyer, newBuyer);
+        giveOrdersTo(owner, code);
     } else {
         if (code == PellSocApi::NO) { // the next guest has a different save on the server
             guestSaveOnServer() = {};
             KnownServerData::removeFrom(save);
         }
-        switchSave(save, code, currentOwner, owner);
+        switchSave(save, code, currentOwner, owner); // `save` then contains the progress of `owner`
     }
     storeOwner(save, code, owner);
     Connection::save(save, code);
@@ -340,20 +349,14 @@ void Connection::checkSocNetLost(const std::string& network) {
     SaveTransaction::write();
 }
 
-// Called just before the game changes `save` without the server, for example because the player is offline.
+// Called just before the game changes `save` without the server, for example because the player is offline. The game must later
+// find out what the server does not know. So it keeps a copy of the server's data in the save.
 void Connection::prepareLocalChange(rt::Value save, const std::string& network) {
     ++localChangeCount;
     const bool isGuestSave = network == PellSocApi::NO;
     if (isGuestSave) return; // the game uploads the whole save before the guest's next command
-    if (KnownServerData::isSynchronized(save)) {
-        // The server still has the same data as the save. Store a copy of this data in the save. The game later compares the save
-        // with the copy to find the changes that the server does not know.
-        //
-        // The server also still has the boosters that the current player has used, but whose use was not reported yet.
-        const std::vector<int> unreportedUses =
-            isCurrentSave(save, network) ? unreportedBoosterUses[network] : std::vector<int>();
-        KnownServerData(save, unreportedUses).writeTo(save);
-    }
+    const bool isFirstChange = KnownServerData::isSynchronized(save);
+    if (isFirstChange) storeCopyOfServerData(save, network, unreportedBoosterUses[network]);
     KnownServerData::markAsChanged(save);
 }
 

@@ -3,6 +3,7 @@
 #include "server/SaveRecord.h"
 
 #include <stdexcept>
+#include <utility>
 
 namespace hollyfen {
 
@@ -10,22 +11,25 @@ namespace hollyfen {
 // compares the server's answer with it.
 rt::HttpRequest Connection::GuestCommand::createNextRequest(rt::Value save) {
     mayBeCarriedOut_ = true;
+    // The command may change the server's copy. So the game forgets this copy until the answer arrives.
+    const KnownServerData uploadedSave = std::exchange(guestSaveOnServer(), {});
     dataAfterLostAnswer_ = KnownServerData::readFrom(save);
-    // Usually, the game has just uploaded the save, so it knows the server's copy. But after a lost answer, it first sends "up"
-    // to find out which of the possible versions the server has.
+    // If an earlier answer was lost, the game sends the command "up" to find out what the server's copy contains now.
     const bool isAskingAfterLostAnswer = name_ == COMMAND_UP && dataAfterLostAnswer_;
-    serverData_ = isAskingAfterLostAnswer ? dataAfterLostAnswer_ : guestSaveOnServer();
+    serverData_ = isAskingAfterLostAnswer ? dataAfterLostAnswer_ : uploadedSave;
     if (!serverData_) throw std::runtime_error("it is unknown what the server's copy of this guest's save contains");
-
-    // The command may change the server's copy, so the copy is unknown until the answer arrives. Also store this in the save,
-    // because the game may be closed before the answer.
-    guestSaveOnServer() = {};
-    KnownServerData::eitherOf(dataAfterLostAnswer_, serverData_).writeTo(save);
-    SaveTransaction::write();
+    storePossibleServerData(save);
     return createHttpRequest(name_, parameters_);
 }
 
-// The server has answered a guest's command. The answer contains all of the guest's data, or only what the command has changed.
+// The game may be closed before the answer arrives. So stores in the save what the server's copy may contain.
+void Connection::GuestCommand::storePossibleServerData(rt::Value save) const {
+    KnownServerData::eitherOf(dataAfterLostAnswer_, serverData_).writeTo(save);
+    SaveTransaction::write();
+}
+
+// Updates the save with the server's answer to a guest's command. The answer contains all of the guest's data, or only what the
+// command has changed.
 void Connection::GuestCommand::applyAnswer(rt::Value answer) {
     const rt::Value save = load();
     SaveRecord::removeInvalidMembers(answer, save);
@@ -33,22 +37,22 @@ void Connection::GuestCommand::applyAnswer(rt::Value answer) {
     if (hasPlayerData) answersWithoutPlayerData_ = 0; // counts answers in a row that lack this data
     mergeWithSave(answer);
 
-    // The save now lacks none of the server's changes. But if an earlier answer was lost, this is true only if the server has
-    // sent all of the guest's data.
+    // If an earlier answer was lost, the save lacks the changes from this answer, until the server sends all of the guest's data.
     const bool wasEarlierAnswerLost = bool(dataAfterLostAnswer_);
-    if (hasPlayerData || !wasEarlierAnswerLost) KnownServerData::removeFrom(save);
-    endWithAnswer(answer);
+    const bool hasAllServerChanges = hasPlayerData || !wasEarlierAnswerLost;
+    if (hasAllServerChanges) KnownServerData::removeFrom(save); // the next upload may replace the server's copy
+    endWithAnswer(answer);                                      // writes the answer into the save
 }
 
-// The caller next writes `answer` into the save. So that no progress is lost, this function first adds to `answer` what the guest
-// has won and spent while the game was waiting for the answer.
+// The game will write `answer` into the save. So that the guest loses nothing, this function first adds to `answer` what the
+// guest has won and spent while the game was waiting for the answer.
 void Connection::GuestCommand::mergeWithSave(rt::Value answer) {
     const rt::Value save = load();
-    // If the answer contains less progress than expected, the server has applied the command to an older copy of the save. The
-    // guest then keeps the data in the save.
-    const bool wasServerCopyOutdated = serverData_.isAheadOf(answer, options_.price);
-    if (wasServerCopyOutdated) {
-        serverData_ = {}; // the game does not know what the older copy contains
+    // If the answer contains a lower level, or less gold than is left after paying the command's price, the server has used an
+    // older save of this guest. The guest then keeps the progress on this device.
+    const bool hasServerUsedOlderSave = serverData_.isAheadOf(answer, options_.price);
+    if (hasServerUsedOlderSave) {
+        serverData_ = {}; // the game does not know the older save
         return KnownServerData::removePlayerData(answer);
     }
     // The command may use a booster. Both the game and the server have already removed it, so it is not a local change.

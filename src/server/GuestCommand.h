@@ -16,6 +16,7 @@ struct Connection::GuestCommand final : Command {
 private:
     rt::HttpRequest createNextRequest(rt::Value save) override;
     void applyAnswer(rt::Value answer) override;
+    void storePossibleServerData(rt::Value save) const;
     void mergeWithSave(rt::Value answer);
 
     bool mayBeCarriedOut() const override { return mayBeCarriedOut_; }

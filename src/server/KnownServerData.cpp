@@ -30,6 +30,17 @@ bool hasSameData(const rt::Value& version, const rt::Value& save) {
     return save["levels"] == version["levels"];
 }
 
+// The game has changed the save from `before` to `now`, for example because the player has won a level. Makes the same changes in
+// `serverData`, the player's data on the server.
+void makeSameChanges(rt::Value serverData, const rt::Value& before, const rt::Value& now) {
+    rt::Value user = serverData["user"];
+    SaveRecord::refillLives(user); // the lives in `before` and `now` have refilled, too
+    KnownServerData(before).addLocalChangesTo(serverData, now);
+    // If the player has lost or won a life, the next life refills at a different time.
+    const bool hasLivesChanged = before["user"]["life"].integer() != now["user"]["life"].integer();
+    if (hasLivesChanged) user.set("life_time", now["user"]["life_time"]);
+}
+
 } // namespace
 
 KnownServerData::KnownServerData(const rt::Value& save, const std::vector<int>& unreportedUses)
@@ -120,18 +131,8 @@ KnownServerData KnownServerData::afterPaying(int gold, int boosterId) const {
     });
 }
 
-// The game has changed the save from `before` to `now`, for example because the player has won a level. Returns the server's data
-// after the server has made the same changes.
 KnownServerData KnownServerData::withSameChanges(const rt::Value& before, const rt::Value& now) const {
-    const KnownServerData saveBefore(before);
-    return withChangedVersions([&](const rt::Value& data) {
-        rt::Value user = data["user"];
-        SaveRecord::refillLives(user); // the lives in `before` and `now` have refilled, too
-        saveBefore.addLocalChangesTo(data, now);
-        // If the player has lost or won a life, the next life refills at a different time.
-        const bool hasLivesChanged = before["user"]["life"].integer() != now["user"]["life"].integer();
-        if (hasLivesChanged) user.set("life_time", now["user"]["life_time"]);
-    });
+    return withChangedVersions([&](const rt::Value& version) { makeSameChanges(version, before, now); });
 }
 
 KnownServerData KnownServerData::withLowestAmounts() const {

@@ -27,6 +27,13 @@ rt::Value broughtUpToDate(const rt::Value& version, int reachedLevel = 0) {
     return data;
 }
 
+// Returns how much `version` differs from the server's answer. The result is very high if the answer contains a lower level,
+// because the player's level never decreases.
+int differenceOrPenalty(const rt::Value& version, const rt::Value& answer) {
+    const int penalty = LikelyServerData::hasLowerLevel(answer, version) ? 1000 : 0;
+    return LikelyServerData::differenceScore(version, answer) + penalty;
+}
+
 int boosterCountIn(const rt::Value& data, int id) {
     return SaveRecord::boosterEntry(data["user_boosters"], id)["count"].integer();
 }
@@ -83,18 +90,10 @@ rt::Value combineVersions(const std::vector<Version>& versions, const rt::Value&
 
 } // namespace
 
-// Returns the data that the server probably had before it sent `answer`. If an earlier answer was lost, there are several
-// possible `versions` of this data, and the ones that are most similar to `answer` are the most likely ones.
 rt::Value LikelyServerData::findDataBefore(const rt::Value& answer, const rt::Value::Items& versions, int commonLevel) {
     std::vector<Version> ratedVersions;
-    for (const rt::Value& version : versions) {
-        // If the answer contains a lower level than this version, the version cannot be right.
-        const int penalty = hasLowerLevel(answer, version) ? 1000 : 0;
-        const int score = differenceScore(version, answer) + penalty;
-        // The player gets free boosters for new levels. `answer` already contains them, so add them to the version, too.
-        const rt::Value withFreeBoosters = broughtUpToDate(version, commonLevel);
-        ratedVersions.push_back({withFreeBoosters, score});
-    }
+    for (const rt::Value& version : versions)
+        ratedVersions.push_back({broughtUpToDate(version, commonLevel), differenceOrPenalty(version, answer)});
     return combineVersions(ratedVersions, answer);
 }
 
