@@ -70,27 +70,29 @@ void Connection::AccountCommand::onFirstLogin(rt::Value answer, rt::Value save) 
     endWithAnswer(answer);
 }
 
-// Before most commands, the game asks the server for the account's data, because another device may have changed it. This
-// function merges the data with the save. The next request then uploads the merged save or sends the player's command.
+// The game has asked the server for the account's data, because another device may have changed it. This function merges the data
+// with the save on this device. The next request then uploads the merged save or sends the player's command.
 void Connection::AccountCommand::onServerDataFetched(rt::Value answer) {
     const rt::Value save = load();
     const bool hasPlayerData = containsPlayerData(answer);
-    mergeWithSave(answer, save, findServerDataBefore(answer, save));
+    mergeWithSave(answer, save, findServerDataBeforeAnswer(answer, save));
     const bool hasUnsentChanges = !KnownServerData::isSynchronized(save); // the server does not know the whole save
     // The command "up" only asks for the account's data and uploads the save. So it may already be finished.
     const bool isFinished = name_ == COMMAND_UP && !hasUnsentChanges;
     if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer);
 
     parseResponse(answer);
-    // Without the account's data, uploading the save could delete progress from another device. So the command fails.
-    if (!hasPlayerData && hasUnsentChanges) failWithoutPlayerData(answer);
-    ServerLoader::getInstance().repeatRequest();
+    if (hasUnsentChanges && !hasPlayerData) throwIfUploadIsUnsafe(answer);
+    ServerLoader::getInstance().repeatRequest(); // sends the next request
 }
 
-void Connection::AccountCommand::failWithoutPlayerData(const rt::Value& answer) {
+// The answer lacks the account's data. An upload could then delete progress from another device. But if several answers in a row
+// lack the data, the server seems to have none, and the upload is safe.
+void Connection::AccountCommand::throwIfUploadIsUnsafe(const rt::Value& answer) {
     const bool isRefused = answer["error"].exists(); // an error message does not count as an answer without data
-    if (!isRefused && countAnswerWithoutPlayerData() >= maxAnswersWithoutPlayerData) return;
-    throw std::runtime_error("the response does not contain the data of this account");
+    const int answersWithoutData = isRefused ? 0 : countAnswerWithoutPlayerData();
+    if (answersWithoutData < maxAnswersWithoutPlayerData)
+        throw std::runtime_error("the response does not contain the data of this account");
 }
 
 // The game has uploaded the save. The next request sends the player's command.
@@ -126,13 +128,13 @@ KnownServerData Connection::AccountCommand::dataAfterUnconfirmedUpload(const rt:
 
 void Connection::AccountCommand::onCommandSent(rt::Value answer) {
     const rt::Value save = load();
-    serverData_ = findServerDataBefore(answer, save);
+    serverData_ = findServerDataBeforeAnswer(answer, save);
     mergeWithSave(answer, save, serverData_);
     endWithAnswer(answer);
 }
 
 // Returns the data that the server had before it sent `answer`.
-KnownServerData Connection::AccountCommand::findServerDataBefore(const rt::Value& answer, const rt::Value& save) const {
+KnownServerData Connection::AccountCommand::findServerDataBeforeAnswer(const rt::Value& answer, const rt::Value& save) const {
     if (serverData_) return serverData_;
     // An older version of the game has changed this save without storing the server's data. So assume that the server had the
     // lowest possible amounts of gold, lives and boosters. Everything above these amounts counts as won on this device, and is

@@ -37,9 +37,7 @@ private:
     void applyAnswer(rt::Value answer) override;
     void onFirstLogin(rt::Value answer, rt::Value save);
     void onServerDataFetched(rt::Value answer);
-    // Must be called if the answer lacks the account's data. Throws an exception, so that the command fails. But after several
-    // such answers in a row, does nothing: the server seems to have no data, so the game may upload the save.
-    static void failWithoutPlayerData(const rt::Value& answer);
+    static void throwIfUploadIsUnsafe(const rt::Value& answer);
     void onSaveUploaded(rt::Value answer, bool isPlayerDataIntact);
     void mergeAfterUpload(rt::Value answer, bool isPlayerDataIntact) const;
     bool isUploadStored(const rt::Value& answer) const;
@@ -52,7 +50,7 @@ private:
 
     // Returns the data that the server has if it knows all changes in `save`.
     KnownServerData completeDataOf(const rt::Value& save) const;
-    KnownServerData findServerDataBefore(const rt::Value& answer, const rt::Value& save) const;
+    KnownServerData findServerDataBeforeAnswer(const rt::Value& answer, const rt::Value& save) const;
     void mergeWithSave(rt::Value answer, rt::Value save, const KnownServerData& serverDataBefore) const;
     void addLocalChanges(rt::Value answer, const rt::Value& save, const KnownServerData& serverDataBefore) const;
     void addGuestProgress(rt::Value answer, rt::Value save, const KnownServerData& serverData) const;

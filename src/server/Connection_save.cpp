@@ -134,8 +134,8 @@ void forgetPreviousPlayer(const std::string& code, const std::string& owner) {
     if (isOwnedByOther && code == PellSocApi::network()) MobileNetworkingManager::forgetPlayer();
 }
 
-// If gold was ordered while the current save had no owner, the save's new owner must get this gold.
-void giveOrdersTo(const std::string& newOwner, const std::string& code) {
+// The player may have ordered gold for money before the save had an owner. The save's new owner must get this gold.
+void giveOrderedGoldTo(const std::string& newOwner, const std::string& code) {
     const OrderBook::Buyer unknownBuyer{code, {}}, newBuyer{code, newOwner};
     OrderBook::reassignOrders(unknownBuyer, newBuyer);
 }
@@ -272,6 +272,7 @@ rt::Value Connection::saveOfAccount(const std::string& network, const std::strin
 // player's account. Opens the player's own save. If the current save has no owner yet, the player keeps it and becomes its owner.
 void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& network) {
     const std::string code = networkOrCurrent(network);
+    const bool isGuestSave = code == PellSocApi::NO;
     const SaveTransaction together;
     forgetPreviousPlayer(code, owner);
     const std::string currentOwner = saveOwnerId(code);
@@ -279,9 +280,9 @@ void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& 
 
     const rt::Value save = load(code);
     if (currentOwner.empty()) {
-        giveOrdersTo(owner, code);
+        giveOrderedGoldTo(owner, code);
     } else {
-        if (code == PellSocApi::NO) { // the next guest has a different save on the server
+        if (isGuestSave) { // the next guest has a different save on the server
             guestSaveOnServer() = {};
             KnownServerData::removeFrom(save);
         }

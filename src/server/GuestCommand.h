@@ -16,8 +16,13 @@ struct Connection::GuestCommand final : Command {
 private:
     rt::HttpRequest createNextRequest(rt::Value save) override;
     void applyAnswer(rt::Value answer) override;
-    void storePossibleServerData(rt::Value save) const;
-    void mergeWithSave(rt::Value answer);
+    KnownServerData takeServerData() const;
+    void addLocalChanges(rt::Value answer);
+    bool isBasedOnOlderSave(const rt::Value& answer) const;
+    bool wasEarlierAnswerLost() const { return bool(dataAfterLostAnswer_); }
+    // Must be called if `save` contains everything that the server has changed. The next upload may then replace the server's
+    // copy.
+    static void markAsComplete(rt::Value save) { KnownServerData::removeFrom(save); }
 
     bool mayBeCarriedOut() const override { return mayBeCarriedOut_; }
     void markAsNotCarriedOut() override;
