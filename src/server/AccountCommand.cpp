@@ -75,19 +75,21 @@ void Connection::AccountCommand::onFirstLogin(rt::Value answer, rt::Value save) 
 void Connection::AccountCommand::onServerDataFetched(rt::Value answer) {
     const rt::Value save = load();
     const bool hasPlayerData = containsPlayerData(answer);
-    mergeWithSave(answer, save, findServerDataBeforeAnswer(answer, save));
+    mergeWithSave(answer, save);
     const bool hasUnsentChanges = !KnownServerData::isSynchronized(save); // the server does not know the whole save
     // The command "up" only asks for the account's data and uploads the save. So it may already be finished.
     const bool isFinished = name_ == COMMAND_UP && !hasUnsentChanges;
     if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer);
 
     parseResponse(answer);
+    // The next request uploads the save. Another device may have changed the account's data on the server. If the server has not
+    // sent this data now, the upload could delete these changes.
     if (hasUnsentChanges && !hasPlayerData) throwIfUploadIsUnsafe(answer);
     ServerLoader::getInstance().repeatRequest(); // sends the next request
 }
 
-// The answer lacks the account's data. An upload could then delete progress from another device. But if several answers in a row
-// lack the data, the server seems to have none, and the upload is safe.
+// The server has not sent the account's data. But if several answers in a row lack this data, the server seems to have none, and
+// the upload is safe.
 void Connection::AccountCommand::throwIfUploadIsUnsafe(const rt::Value& answer) {
     const bool isRefused = answer["error"].exists(); // an error message does not count as an answer without data
     const int answersWithoutData = isRefused ? 0 : countAnswerWithoutPlayerData();
@@ -127,9 +129,7 @@ KnownServerData Connection::AccountCommand::dataAfterUnconfirmedUpload(const rt:
 }
 
 void Connection::AccountCommand::onCommandSent(rt::Value answer) {
-    const rt::Value save = load();
-    serverData_ = findServerDataBeforeAnswer(answer, save);
-    mergeWithSave(answer, save, serverData_);
+    mergeWithSave(answer, load());
     endWithAnswer(answer);
 }
 
@@ -144,6 +144,11 @@ KnownServerData Connection::AccountCommand::findServerDataBeforeAnswer(const rt:
 }
 
 // -- merging the server's data with the save
+
+void Connection::AccountCommand::mergeWithSave(rt::Value answer, rt::Value save) {
+    serverData_ = findServerDataBeforeAnswer(answer, save);
+    mergeWithSave(answer, save, serverData_);
+}
 
 // The game will write `answer`, the server's data, into the save. So that the player loses nothing, this function first adds to
 // `answer` what the player has won and spent on this device and the server does not know yet.

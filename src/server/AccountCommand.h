@@ -51,6 +51,7 @@ private:
     // Returns the data that the server has if it knows all changes in `save`.
     KnownServerData completeDataOf(const rt::Value& save) const;
     KnownServerData findServerDataBeforeAnswer(const rt::Value& answer, const rt::Value& save) const;
+    void mergeWithSave(rt::Value answer, rt::Value save);
     void mergeWithSave(rt::Value answer, rt::Value save, const KnownServerData& serverDataBefore) const;
     void addLocalChanges(rt::Value answer, const rt::Value& save, const KnownServerData& serverDataBefore) const;
     void addGuestProgress(rt::Value answer, rt::Value save, const KnownServerData& serverData) const;

@@ -134,18 +134,21 @@ void forgetPreviousPlayer(const std::string& code, const std::string& owner) {
     if (isOwnedByOther && code == PellSocApi::network()) MobileNetworkingManager::forgetPlayer();
 }
 
-// The player may have ordered gold for money before the save had an owner. The save's new owner must get this gold.
-void giveOrderedGoldTo(const std::string& newOwner, const std::string& code) {
-    const OrderBook::Buyer unknownBuyer{code, {}}, newBuyer{code, newOwner};
-    OrderBook::reassignOrders(unknownBuyer, newBuyer);
-}
-
 // A guest has no account at a social network. So the owner of a guest's save is an account at the device's game services.
 void storeOwner(rt::Value save, const std::string& code, const std::string& owner) {
     if (code == PellSocApi::NO)
         save.set("gs_uid", owner);
     else
         save["user"].set("uid", owner);
+}
+
+// `save` has no owner yet. `owner` becomes its owner.
+void claimSave(const rt::Value& save, const std::string& code, const std::string& owner) {
+    // The player may have paid for gold that has not arrived yet. `owner` must get this gold.
+    const OrderBook::Buyer unknownBuyer{code, {}}, newBuyer{code, owner};
+    OrderBook::reassignOrders(unknownBuyer, newBuyer);
+    storeOwner(save, code, owner);
+    Connection::save(save, code);
 }
 
 // The server has the same data as `save`, which the game will now change. So stores a copy of this data in the save.
@@ -272,23 +275,20 @@ rt::Value Connection::saveOfAccount(const std::string& network, const std::strin
 // player's account. Opens the player's own save. If the current save has no owner yet, the player keeps it and becomes its owner.
 void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& network) {
     const std::string code = networkOrCurrent(network);
-    const bool isGuestSave = code == PellSocApi::NO;
     const SaveTransaction together;
     forgetPreviousPlayer(code, owner);
     const std::string currentOwner = saveOwnerId(code);
     if (currentOwner == owner) return;
-
     const rt::Value save = load(code);
-    if (currentOwner.empty()) {
-        giveOrderedGoldTo(owner, code);
-    } else {
-        if (isGuestSave) { // the next guest has a different save on the server
-            guestSaveOnServer() = {};
-            KnownServerData::removeFrom(save);
-        }
-        switchSave(save, code, currentOwner, owner); // `save` then contains the progress of `owner`
+    if (currentOwner.empty()) return claimSave(save, code, owner);
+
+    const bool isGuestSave = code == PellSocApi::NO;
+    if (isGuestSave) { // forget what the server has stored for the previous guest
+        guestSaveOnServer() = {};
+        KnownServerData::removeFrom(save);
     }
-    storeOwner(save, code, owner);
+    switchSave(save, code, currentOwner, owner);
+    storeOwner(save, code, owner); // the save is new if the player has never used this device
     Connection::save(save, code);
 }
 

@@ -3,30 +3,32 @@
 #include "server/SaveRecord.h"
 
 #include <stdexcept>
-#include <utility>
 
 namespace hollyfen {
 
-// Creates the request for a guest's command. While the command waits for its answer, the save contains the data that the server
-// may have. The game then still knows this data if it is closed before the answer arrives.
 rt::HttpRequest Connection::GuestCommand::createNextRequest(rt::Value save) {
     mayBeCarriedOut_ = true;
-    dataAfterLostAnswer_ = KnownServerData::readFrom(save); // not empty if an earlier command never got its answer
-    serverData_ = takeServerData();
+    dataAfterLostAnswer_ = KnownServerData::readFrom(save);
+    serverData_ = findServerData();
     if (!serverData_) throw std::runtime_error("it is unknown what the server's copy of this guest's save contains");
-    KnownServerData::eitherOf(dataAfterLostAnswer_, serverData_).writeTo(save);
-    SaveTransaction::write();
+    markServerDataAsUncertain(save);
     return createHttpRequest(name_, parameters_);
 }
 
-// The save server carries out the command on its copy of the guest's save. Returns the data in this copy, because the game later
-// compares the server's answer with it.
-KnownServerData Connection::GuestCommand::takeServerData() const {
-    // The command may change the server's copy, so `guestSaveOnServer` is empty until the next upload.
-    const KnownServerData uploadedSave = std::exchange(guestSaveOnServer(), {});
-    // If an earlier answer was lost, the game sends the command "up" to find out what the server's copy contains.
-    const bool isAskingAfterLostAnswer = name_ == COMMAND_UP && dataAfterLostAnswer_;
-    return isAskingAfterLostAnswer ? dataAfterLostAnswer_ : uploadedSave;
+// The save server will carry out the command on its copy of the guest's save. Returns the data in this copy, because the game
+// later compares the server's answer with it.
+KnownServerData Connection::GuestCommand::findServerData() const {
+    // After a lost answer, the server's copy may have changed. The game then sends the command "up" to find out what it contains.
+    const bool isAskingAfterLostAnswer = name_ == COMMAND_UP && wasEarlierAnswerLost();
+    return isAskingAfterLostAnswer ? dataAfterLostAnswer_ : guestSaveOnServer();
+}
+
+// The command may change the server's copy, so this copy is unknown until the answer arrives. The game may also be closed before
+// the answer. So stores in the save what the server may have.
+void Connection::GuestCommand::markServerDataAsUncertain(rt::Value save) const {
+    guestSaveOnServer() = {};
+    KnownServerData::eitherOf(dataAfterLostAnswer_, serverData_).writeTo(save);
+    SaveTransaction::write();
 }
 
 // Updates the save with the server's answer to a guest's command. The answer contains all of the guest's data, or only what the
@@ -49,17 +51,19 @@ void Connection::GuestCommand::applyAnswer(rt::Value answer) {
 // guest has won and spent while the game was waiting for the answer.
 void Connection::GuestCommand::addLocalChanges(rt::Value answer) {
     const rt::Value save = load();
-    if (isBasedOnOlderSave(answer)) {
-        serverData_ = {}; // unknown, because the game does not know the older save
-        return KnownServerData::removePlayerData(answer);
+    if (hasServerLostProgress(answer)) {
+        KnownServerData::removePlayerData(answer); // the guest keeps the progress on this device
+        serverData_ = {};                          // the game does not know which data the server has now
+        return;
     }
     // The command may use a booster. Both the game and the server have already removed it, so it is not a local change.
-    serverData_.afterUsing(options_.boosterId).addLocalChangesTo(answer, save);
+    const KnownServerData dataToCompare = serverData_.afterUsing(options_.boosterId);
+    dataToCompare.addLocalChangesTo(answer, save);
 }
 
-// Returns true if the answer contains a lower level than expected, or less gold than is left after paying the command's price.
-// The server has then carried out the command on an older save of this guest.
-bool Connection::GuestCommand::isBasedOnOlderSave(const rt::Value& answer) const {
+// Returns true if the answer contains a lower level than before the command, or less gold than is left after paying the command's
+// price. The server has then carried out the command on an older save of this guest.
+bool Connection::GuestCommand::hasServerLostProgress(const rt::Value& answer) const {
     return serverData_.isAheadOf(answer, options_.price);
 }
 

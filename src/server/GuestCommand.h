@@ -16,9 +16,10 @@ struct Connection::GuestCommand final : Command {
 private:
     rt::HttpRequest createNextRequest(rt::Value save) override;
     void applyAnswer(rt::Value answer) override;
-    KnownServerData takeServerData() const;
+    KnownServerData findServerData() const;
+    void markServerDataAsUncertain(rt::Value save) const;
     void addLocalChanges(rt::Value answer);
-    bool isBasedOnOlderSave(const rt::Value& answer) const;
+    bool hasServerLostProgress(const rt::Value& answer) const;
     bool wasEarlierAnswerLost() const { return bool(dataAfterLostAnswer_); }
     // Must be called if `save` contains everything that the server has changed. The next upload may then replace the server's
     // copy.
