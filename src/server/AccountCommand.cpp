@@ -66,7 +66,7 @@ void Connection::AccountCommand::onFirstLogin(rt::Value answer, rt::Value save) 
     if (isAnswerValid) TemporarySave::makePermanent(save);
     SaveRecord::removeInvalidMembers(answer);
     serverData_ = isAnswerValid ? TemporarySave::newPlayerData() : KnownServerData();
-    mergeWithSave(answer, save, serverData_);
+    mergeSaveInto(answer, save, serverData_);
     endWithAnswer(answer);
 }
 
@@ -75,13 +75,13 @@ void Connection::AccountCommand::onFirstLogin(rt::Value answer, rt::Value save) 
 void Connection::AccountCommand::onServerDataFetched(rt::Value answer) {
     const rt::Value save = load();
     const bool hasPlayerData = containsPlayerData(answer);
-    mergeWithSave(answer, save);
+    mergeSaveInto(answer, save);                                          // adds to `answer` what has changed on this device
     const bool hasUnsentChanges = !KnownServerData::isSynchronized(save); // the server does not know the whole save
     // The command "up" only asks for the account's data and uploads the save. So it may already be finished.
     const bool isFinished = name_ == COMMAND_UP && !hasUnsentChanges;
     if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer);
 
-    parseResponse(answer);
+    parseResponse(answer); // writes the merged data into the save
     // The next request uploads the save. Another device may have changed the account's data on the server. If the server has not
     // sent this data now, the upload could delete these changes.
     if (hasUnsentChanges && !hasPlayerData) throwIfUploadIsUnsafe(answer);
@@ -102,7 +102,7 @@ void Connection::AccountCommand::onSaveUploaded(rt::Value answer, bool isPlayerD
     mergeAfterUpload(answer, isPlayerDataIntact);
     const bool isFinished = name_ == COMMAND_UP; // this command only asks for the account's data and uploads the save
     if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer);
-    parseResponse(answer);
+    parseResponse(answer); // writes the merged data into the save
     ServerLoader::getInstance().repeatRequest();
 }
 
@@ -110,7 +110,7 @@ void Connection::AccountCommand::onSaveUploaded(rt::Value answer, bool isPlayerD
 void Connection::AccountCommand::mergeAfterUpload(rt::Value answer, bool isPlayerDataIntact) const {
     const rt::Value save = load();
     const bool isStored = isUploadStored(answer);
-    mergeWithSave(answer, save, isStored ? uploadedSave_ : dataAfterUnconfirmedUpload(answer));
+    mergeSaveInto(answer, save, isStored ? uploadedSave_ : dataAfterUnconfirmedUpload(answer));
     const bool hasChangedSinceUpload = localChangeCount != localChangesBeforeUpload_;
     if (isStored && isPlayerDataIntact && !hasChangedSinceUpload) KnownServerData::markAsSynchronized(save);
 }
@@ -125,11 +125,12 @@ bool Connection::AccountCommand::isUploadStored(const rt::Value& answer) const {
 KnownServerData Connection::AccountCommand::dataAfterUnconfirmedUpload(const rt::Value& answer) const {
     const KnownServerData& oldData = serverData_;
     const bool isRefused = answer["error"].exists();
-    return isRefused ? oldData : KnownServerData::eitherOf(oldData, uploadedSave_);
+    if (isRefused) return oldData;
+    return KnownServerData::eitherOf(oldData, uploadedSave_); // the server may have stored the save or not
 }
 
 void Connection::AccountCommand::onCommandSent(rt::Value answer) {
-    mergeWithSave(answer, load());
+    mergeSaveInto(answer, load());
     endWithAnswer(answer);
 }
 
@@ -145,9 +146,9 @@ KnownServerData Connection::AccountCommand::findServerDataBeforeAnswer(const rt:
 
 // -- merging the server's data with the save
 
-void Connection::AccountCommand::mergeWithSave(rt::Value answer, rt::Value save) {
+void Connection::AccountCommand::mergeSaveInto(rt::Value answer, rt::Value save) {
     serverData_ = findServerDataBeforeAnswer(answer, save);
-    mergeWithSave(answer, save, serverData_);
+    mergeSaveInto(answer, save, serverData_);
 }
 
 // The game will write `answer`, the server's data, into the save. So that the player loses nothing, this function first adds to
@@ -155,7 +156,7 @@ void Connection::AccountCommand::mergeWithSave(rt::Value answer, rt::Value save)
 //
 // `serverDataBefore` is the data that the server had before it sent `answer`. Everything in the save that differs from this data
 // has changed on this device.
-void Connection::AccountCommand::mergeWithSave(rt::Value answer, rt::Value save, const KnownServerData& serverDataBefore) const {
+void Connection::AccountCommand::mergeSaveInto(rt::Value answer, rt::Value save, const KnownServerData& serverDataBefore) const {
     if (containsPlayerData(answer)) answersWithoutPlayerData_ = 0; // counts answers in a row that lack this data
     const KnownServerData serverDataNow = serverDataBefore.updatedWith(answer);
     addLocalChanges(answer, save, serverDataBefore);
@@ -188,6 +189,7 @@ void Connection::AccountCommand::addGuestProgress(rt::Value answer, rt::Value sa
 void Connection::AccountCommand::storeServerData(const KnownServerData& serverData, const rt::Value& mergedAnswer) const {
     rt::Value save = load();
     if (willSaveMatch(serverData, save, mergedAnswer)) return KnownServerData::markAsSynchronized(save);
+    // Without changes on this device, the save just takes over the server's data, and needs no copy.
     const bool hasLocalChanges = !KnownServerData::isSynchronized(save);
     if (hasLocalChanges && serverData) serverData.writeTo(save);
 }

@@ -51,8 +51,8 @@ private:
     // Returns the data that the server has if it knows all changes in `save`.
     KnownServerData completeDataOf(const rt::Value& save) const;
     KnownServerData findServerDataBeforeAnswer(const rt::Value& answer, const rt::Value& save) const;
-    void mergeWithSave(rt::Value answer, rt::Value save);
-    void mergeWithSave(rt::Value answer, rt::Value save, const KnownServerData& serverDataBefore) const;
+    void mergeSaveInto(rt::Value answer, rt::Value save);
+    void mergeSaveInto(rt::Value answer, rt::Value save, const KnownServerData& serverDataBefore) const;
     void addLocalChanges(rt::Value answer, const rt::Value& save, const KnownServerData& serverDataBefore) const;
     void addGuestProgress(rt::Value answer, rt::Value save, const KnownServerData& serverData) const;
     bool willSaveMatch(const KnownServerData& serverData, const rt::Value& save, const rt::Value& mergedAnswer) const;

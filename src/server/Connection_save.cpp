@@ -279,17 +279,17 @@ void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& 
     forgetPreviousPlayer(code, owner);
     const std::string currentOwner = saveOwnerId(code);
     if (currentOwner == owner) return;
-    const rt::Value save = load(code);
-    if (currentOwner.empty()) return claimSave(save, code, owner);
+    const rt::Value currentSave = load(code); // shared: all changes below also change the stored save
+    if (currentOwner.empty()) return claimSave(currentSave, code, owner);
 
     const bool isGuestSave = code == PellSocApi::NO;
     if (isGuestSave) { // forget what the server has stored for the previous guest
         guestSaveOnServer() = {};
-        KnownServerData::removeFrom(save);
+        KnownServerData::removeFrom(currentSave);
     }
-    switchSave(save, code, currentOwner, owner);
-    storeOwner(save, code, owner); // the save is new if the player has never used this device
-    Connection::save(save, code);
+    switchSave(currentSave, code, currentOwner, owner); // `currentSave` then contains the progress of `owner`
+    storeOwner(currentSave, code, owner); // if this is the player's first login here, the save is new and has no owner yet
+    save(currentSave, code);
 }
 
 void Connection::openOwnSave() {
