@@ -127,7 +127,7 @@ void Connection::Command::endWithCallback(const std::function<void()>& callback)
     if (hasCallbackChangedSave && mayBeCarriedOut()) storeUncertainResult(saveBefore, save);
 }
 
-// The server's answer is missing, so the game has carried out the command itself. But the server may have carried it out, too. So
+// The server's answer is missing, so the game has changed the save itself. But the server may have carried out the command. So
 // stores two possible versions of the server's data in the save: without the command and with the command. The server's next
 // answer shows which version is right.
 void Connection::Command::storeUncertainResult(const rt::Value& saveBefore, rt::Value save) const {

@@ -68,7 +68,7 @@ bool Connection::GuestCommand::hasServerLostProgress(const rt::Value& answer) co
 }
 
 void Connection::GuestCommand::markAsNotCarriedOut() {
-    // Remove the uncertain version of the server's data that `createNextRequest` has added to the save.
+    // Remove the uncertain version of the server's data that `markServerDataAsUncertain` has added to the save.
     if (mayBeCarriedOut_) dataAfterLostAnswer_.writeTo(load(network_));
     mayBeCarriedOut_ = false;
 }
