@@ -60,6 +60,7 @@ void BubbleMain::checkEndGame(int code) {
         const bool isFirstLevel = gameState->level == 1 && gameState->type != Game::ON_TIME; // it has no bonus round
         if (isOutOfMovesOrTime() || isFirstLevel) return endGame(END_GAME_WIN);
         if (hasBonusRound(*gameState)) return MegaHarvest::getInstance().startOrContinue();
+        // Without a bonus round, the player keeps playing until the time is up.
     }
     if (conditionForLoser()) {
         // The next dialog offers extra moves, unless the end code says that no swap is possible.
@@ -85,7 +86,9 @@ bool BubbleMain::conditionForLoser() { return isOutOfMovesOrTime() && !levelTarg
 void BubbleMain::endGame(int code, Celebration celebration) {
     if (!field_) return;
     Log::i("endGame:", code);
-    if (celebration == Celebration::Play && field_->isGameFinished()) return; // the level has already ended
+    // When a level is won, this function is called again after the celebration, to open the dialogs.
+    const bool isCelebrationOver = celebration == Celebration::Skip;
+    if (field_->isGameFinished() && !isCelebrationOver) return; // the level has already ended
 
     // If the targets are met, the player also wins if a cherry bomb's time is up, or if no swap is possible.
     const bool canStillBeWon = code == END_GAME_CHERRY_BOOM || code == END_GAME_NO_POSSIBLES;

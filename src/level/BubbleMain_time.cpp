@@ -154,17 +154,19 @@ void BubbleMain::onAddTime(rt::Event& event) {
     startCountdown();
 }
 
-// Continues the level after the player has received extra moves or time. `couldNotMove`: true if the player had no moves left, or
-// if the time of a cherry bomb was up.
+// Lets the player go on after they have received extra moves or time. `couldNotMove`: true if no moves were left, or if the time
+// of a cherry bomb was up.
 void BubbleMain::continueLevel(int cherryBombTurns, bool couldNotMove) {
     const bool wasLost = typeEndGame_ >= 0;
     typeEndGame_ = -1; // the level is running again
     SoundManager::playMusic(MSound::getGamePlayTrackName());
     field_->addTimeToCherryBombs(cherryBombTurns);
     if (wasLost) return letPlayerMove();
-    // The player has used a booster during the level. If a turn is running, checkEndGame() lets them move when the turn ends.
+
     const bool isTurnRunning = !field_->acceptsInput();
-    if (couldNotMove && !isTurnRunning) letPlayerMove();
+    if (isTurnRunning) return; // checkEndGame() lets the player move when the turn ends
+    // If no moves were left but the level was not lost, the player could only pour a potion. Now they can swap pieces again.
+    if (couldNotMove) letPlayerMove();
 }
 
 // A friend can send extra moves or extra time to a player who is stuck ("jammed") on a level. If this has happened, shows the

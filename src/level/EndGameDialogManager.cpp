@@ -176,7 +176,8 @@ void showWin() {
     Display::switchScreen(Display::MAP_SCREEN, {.delayFrames = screenDelayFrames}); // also destroys the level
     PellStatistics::trackMission(PellStatistics::MISSION_TYPE_WON, level);
     OrvoStatWrapper::trackMissionWon(level);
-    PellStatistics::trackFirstLevels(level, 1);
+    constexpr int won = 1; // the value 0 is sent when a level starts
+    PellStatistics::trackFirstLevels(level, won);
     if (endedLevel.gameData->type == Game::ON_BOSS)
         showBossResults();
     else
@@ -354,7 +355,7 @@ bool EndGameDialogManager::hasPendingResultsDialog() {
 void EndGameDialogManager::showRetryDialog() {
     if (endedLevel.gameData->type == Game::ON_BOSS) {
         BossLooseDialog& window = BossLooseDialog::getInstance();
-        window.onComplete = nullptr;
+        window.onComplete = nullptr; // this callback reports the loss, which has already been reported here
         window.game = endedLevel.gameData;
         window.show();
     } else {

@@ -43,7 +43,7 @@ int endOfScorePanel(const LevelLayout::Screen& screen, double scorePanelStart) {
     // On screens that are closer to a square than 4:3, the score panel is smaller.
     const double height = scorePanelHeight * std::min(1.0, screen.fitScale / tabletFitScale);
     const double length = screen.hasPortraitFormat ? height : scorePanelWidth;
-    // Attention: `scorePanelStart` should also be converted to device pixels.
+    // `scorePanelStart` is in interface units, but is not converted. All levels are laid out for this position.
     return int(scorePanelStart + length * screen.pixelsPerUnit);
 }
 

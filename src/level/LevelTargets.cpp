@@ -112,39 +112,32 @@ void LevelTargets::flyToCounter(rt::DisplayObject& item, const std::string& key,
     flight->start(delay);
 }
 
-void LevelTargets::registerFlyingToCounterElement(rt::DisplayObject& object) {
-    const auto known = flyingItems_.find(&object);
-    if (known != flyingItems_.end() && known->second.isAlive())
-        return Log::e("Reinclusion Flying To Counter Element:", describe(object));
-    flyingItems_[&object] = object.ref();
-    arrivedItems_.erase(&object);
-    // Moving the item to another layer also removes it from the stage, but only for a moment. So wait a moment before the check.
-    object.on(rt::DisplayObject::REMOVED_FROM_STAGE, this, [this, &object] {
-        rt::timers().afterMilliseconds(0, this,
-                                       [this, item = &object, itemRef = object.ref()] { markArrivedIfRemoved(item, itemRef); });
-    });
+void LevelTargets::registerFlyingToCounterElement(rt::DisplayObject& item) {
+    if (isFlying(item.ref())) return Log::e("Reinclusion Flying To Counter Element:", describe(item));
+    flyingItems_.push_back(item.ref());
+    std::erase(arrivedItems_, item.ref());
+
+    // An item that disappears during its flight counts as arrived. Otherwise, the turn would wait for it forever.
+    const auto endFlightIfGone = [this, item = rt::Weak(&item), ref = item.ref()] {
+        const bool isGone = !item || !item->isOnStage();
+        if (isGone && isFlying(ref)) markArrived(ref);
+    };
+    // An item also leaves the stage for a moment when it is moved to another layer. So check a moment later.
+    item.on(rt::DisplayObject::REMOVED_FROM_STAGE, this,
+            [this, endFlightIfGone] { rt::timers().afterMilliseconds(0, this, endFlightIfGone); });
 }
 
-// If the item has left the stage before it has arrived, treats it as arrived. Otherwise, the turn would wait forever. `itemRef`
-// tells whether the item still exists.
-void LevelTargets::markArrivedIfRemoved(const rt::DisplayObject* item, const rt::OwnerRef& itemRef) {
-    const bool isOnStage = itemRef.isAlive() && item->isOnStage();
-    if (isOnStage) return;
-    const auto flight = flyingItems_.find(item);
-    const bool isFlying = flight != flyingItems_.end() && flight->second == itemRef; // and not a new item at the same address
-    if (isFlying) markArrived(item);
+void LevelTargets::unregisterFlyingToCounterElement(rt::DisplayObject& item) {
+    if (isFlying(item.ref())) return markArrived(item.ref());
+    const bool hasArrivedBefore = std::ranges::count(arrivedItems_, item.ref()) > 0;
+    Log::w(hasArrivedBefore ? "repeated removal element:" : "removal unregistered element:", describe(item));
 }
 
-void LevelTargets::unregisterFlyingToCounterElement(rt::DisplayObject& object) {
-    if (flyingItems_.contains(&object)) return markArrived(&object);
-    const auto arrived = arrivedItems_.find(&object);
-    const bool hasArrivedBefore = arrived != arrivedItems_.end() && arrived->second == object.ref();
-    Log::w(hasArrivedBefore ? "repeated removal element:" : "removal unregistered element:", describe(object));
-}
+bool LevelTargets::isFlying(const rt::OwnerRef& item) const { return std::ranges::count(flyingItems_, item) > 0; }
 
-void LevelTargets::markArrived(const rt::DisplayObject* object) {
-    arrivedItems_[object] = flyingItems_.at(object);
-    flyingItems_.erase(object);
+void LevelTargets::markArrived(const rt::OwnerRef& item) {
+    std::erase(flyingItems_, item);
+    arrivedItems_.push_back(item);
 }
 
 // -- Queries
@@ -197,17 +190,18 @@ int LevelTargets::getRandomTransformColorForGreenFlask() const {
 
 // -- Counting
 
-// Counts a collected piece. The functions whose names begin with "track" count it for the player's quests.
+// Counts a collected piece for the level's targets. The functions called "track..." count it for the player's quests.
 void LevelTargets::addCollectedItem(BaseBall& piece) {
-    const bool isBonusRound = MegaHarvest::isActive();
     if (piece.isShivers()) { // a shard of a flask; the level's target was already updated when the flask broke
         trackFlaskShard(piece);
         return unregisterFlyingToCounterElement(piece);
     }
+    const bool isBonusRound = MegaHarvest::isActive();
     if (!isBonusRound) trackSpecialPiece(piece);
     const int type = targetCodeOf(piece);
-    const bool isTargetOfLevel = checkKeyRequiredForQuest(getQuestBallKey(type));
-    if (isTargetOfLevel) addCollectedTarget(piece, type);
+    const std::string targetKey = getQuestBallKey(type); // in this name and the next one, "quest" means "target of the level"
+    const bool isTarget = checkKeyRequiredForQuest(targetKey);
+    if (isTarget) addCollectedTarget(piece, type);
 }
 
 // Counts a piece that is a target of the level and has arrived at its counter.

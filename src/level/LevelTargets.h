@@ -5,7 +5,6 @@
 #include "runtime/display/Geometry.h"
 
 #include <functional>
-#include <map>
 #include <set>
 #include <vector>
 
@@ -62,8 +61,8 @@ public:
     void flyToCounter(rt::DisplayObject& item, const std::string& key, std::function<void()> arrived, int delay = 0);
     rt::Point getCounterPosition(const std::string& key) const { return view_ ? view_->getCounterPosition(key) : rt::Point(); }
     int countFlyElementsNow() const { return int(flyingItems_.size()); }
-    void registerFlyingToCounterElement(rt::DisplayObject& object);
-    void unregisterFlyingToCounterElement(rt::DisplayObject& object);
+    void registerFlyingToCounterElement(rt::DisplayObject& item);
+    void unregisterFlyingToCounterElement(rt::DisplayObject& item);
 
     // -- Counting collected items. Each call adds items to at most one target.
 
@@ -81,8 +80,8 @@ public:
     static void trackCollectedPiece(const BaseBall& piece, int type, int amount);
 
 private:
-    void markArrived(const rt::DisplayObject* object);
-    void markArrivedIfRemoved(const rt::DisplayObject* item, const rt::OwnerRef& itemRef);
+    bool isFlying(const rt::OwnerRef& item) const;
+    void markArrived(const rt::OwnerRef& item);
     void addCollectedTarget(BaseBall& piece, int type);
     void addCollectedOverlay(rt::DisplayObject& view, int target);
     void addCollectedCount(const std::string& key, int amount);
@@ -96,9 +95,7 @@ private:
     std::vector<int> requiredVegetableTypes_;    // types of the plain vegetables that are targets of the level
     int requiredTotal_ = 0, collectedTotal_ = 0; // items to collect and items already collected, summed over all targets
     double bonusScore_ = 0;                      // part of the score that was added by addingScore()
-    // Items that are flying, and items that have arrived. The OwnerRef distinguishes an item from a later item at the same memory
-    // address.
-    std::map<const rt::DisplayObject*, rt::OwnerRef> flyingItems_, arrivedItems_;
+    std::vector<rt::OwnerRef> flyingItems_, arrivedItems_; // an item can already be destroyed
 };
 
 inline LevelTargets& levelTargets() { return levelPart<LevelTargets>(); }

@@ -135,9 +135,10 @@ void HelperHF::show() {
     setAlpha(0);
     rt::clock().tween(this, showSeconds, rt::Ease::OutQuad).alphaTo(1).onComplete(stepOwner_.get(), [this] {
         const bool doesTapCloseStep = needListenerClick_;
-        if (doesTapCloseStep)
-            TimeoutUtil::callAfterFrames(
-                stepOwner_.get(), framesUntilTapCounts, [this] { addListenerAfterTimeout(); }, TimeoutUtil::OnClear::Keep);
+        if (!doesTapCloseStep) return;
+        const auto listenForTap = [this] { addListenerAfterTimeout(); };
+        constexpr auto always = TimeoutUtil::OnClear::Keep; // even if all other delayed calls are cancelled
+        TimeoutUtil::callAfterFrames(stepOwner_.get(), framesUntilTapCounts, listenForTap, always);
     });
     KontagentApiWrapperMobile::instance().trackEvent("tutorial/step" + std::to_string(currentStep_));
 }
@@ -207,7 +208,7 @@ void HelperHF::finishLesson() {
         wasLastLessonTracked = true;
         AttributionTrackerData::track(AttributionTrackerData::tutorFinish);
     }
-    markLevelLessonDone();
+    markLevelLessonDone(); // does nothing if no level's lesson was due
     if (needsCompleteEvent) Display::dispEvent(GuiEvent::TUTORIAL_COMPLETE);
     FBMNetwork::AppEvent_EVENT_NAME_COMPLETED_TUTORIAL(); // Facebook counts every lesson, not only the last one
 }
@@ -334,8 +335,9 @@ void HelperHF::onClickRoot3dMap(rt::TouchEvent& event) {
     if (closesStep) animateHide();
 }
 
-// -- Stored settings. "SO" in the names of these functions means the settings that are stored on this device.
+// -- Stored settings
 
+// Returns the name under which the tutorial's settings for this player are stored. "SO" means the settings on this device.
 std::string HelperHF::localSOUser() { return "Helper" + PellSocApi::network_user_id(); }
 
 void HelperHF::savePropertyToSO(const std::string& property, bool value) {

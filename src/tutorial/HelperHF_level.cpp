@@ -87,6 +87,12 @@ HelperPopup::Placement placementOpposite(rt::Point pieces, int corner) {
     return {.centre = centre, .mirrored = isCookOnLeft, .pose = isCookAbove ? Pose::Above : Pose::Below};
 }
 
+rt::Point averageOf(const std::vector<rt::Point>& points) {
+    rt::Point sum;
+    for (const rt::Point& point : points) sum = sum + point;
+    return sum * (1.0 / double(points.size()));
+}
+
 // In a few steps, the cook has a fixed place or pose.
 void adjustForSpecialSteps(HelperPopup::Placement& placement, int level, int step) {
     if (level == firstLevel && step == 1) placement.pose = Pose::Plain;
@@ -103,13 +109,12 @@ void adjustForSpecialSteps(HelperPopup::Placement& placement, int level, int ste
 
 bool HelperHF::willShowLesson(const Game& level) {
     const BubbleField* const field = BubbleField::getInstance();
-    const bool isDue = seeHelperNow || isLessonDue(level.level);
-    const bool hasLesson = level.helperCellMaps[0].has_value();
+    const bool isDue = seeHelperNow || isLessonDue(level.level); // seeHelperNow: shows all lessons, for debugging
+    const bool hasLesson = level.helperCellMaps[0].has_value();  // the cells that the lesson's first step highlights
     if (!isDue || !field || !hasLesson) return false;
     const LessonStep firstStep(*field, 1);
-    const bool asksForBooster = startsWithoutActiveCell(level.level); // the player must tap a booster, not a cell
-    const bool hasTask = firstStep.hasActiveCell() || asksForBooster;
-    return hasTask && !firstStep.lacksBooster();
+    const bool mustTouchCell = firstStep.hasActiveCell(), mustTapBooster = startsWithoutActiveCell(level.level);
+    return (mustTouchCell || mustTapBooster) && !firstStep.lacksBooster();
 }
 
 // Returns true if it is certain that the level will not show a lesson. In this case, also ends any previous lesson.
@@ -157,7 +162,8 @@ bool HelperHF::learnGame(BubbleField& field, const Game& level) {
 
 // Returns false if none of the lesson's steps can be shown.
 bool HelperHF::startLevelLesson(BubbleField& field) {
-    // createNew() ends the previous lesson, if there is one. This must not mark the level of the new lesson as taught.
+    // createNew() also ends the previous lesson, and the end of a lesson marks `levelToMarkAsTaught` as taught. But this variable
+    // already contains the level of the new lesson. So set it to 0 ("none") during this call.
     const int levelOfNewLesson = std::exchange(levelToMarkAsTaught, 0);
     HelperHF& self = createNew();
     levelToMarkAsTaught = levelOfNewLesson;
@@ -170,11 +176,13 @@ bool HelperHF::startLevelLesson(BubbleField& field) {
     self.needDispatchEvent_ = true; // TUTORIAL_COMPLETE must be dispatched when the lesson ends
     LevelState::current().on(LevelState::END, &self, [] { endLesson(); });
 
-    if (!Dialog::isAnyOpenOrQueued()) {
-        self.showStep();
-    } else { // start again from the first step when all dialogs are closed; updateLevelLesson() does this
+    const bool mustWaitForDialog = Dialog::isAnyOpenOrQueued();
+    if (mustWaitForDialog) {
+        // When all dialogs are closed, updateLevelLesson() prepares the first step again and shows it.
         self.currentStep_ = 0;
         self.step_.reset();
+    } else {
+        self.showStep();
     }
     return true;
 }
@@ -299,30 +307,27 @@ bool HelperHF::onHarvestMode() {
 
 rt::Rect HelperHF::areaOf(const rt::Rect& inField) const { return field_->matrixTo(*this).transformedBounds(inField); }
 
-// Lets the cook stand opposite the pieces that the player must move, and shows the hand that moves them. The cook must not cover
-// the areas `keepFree`.
+// Lets the cook stand opposite the pieces and boosters that the player must touch, and shows the hand that swaps two pieces. The
+// cook must not cover the areas `keepFree`.
 void HelperHF::placeCookInLevel(const std::vector<rt::Rect>& keepFree) {
-    std::vector<LessonStep::Cell> activePieces;
-    rt::Point sumOfPositions;
+    // Boosters and empty cells count as the upper left corner of the screen. So the cook explains boosters at the lower right.
+    constexpr rt::Point upperLeftCorner{0, 0};
+    std::vector<rt::Point> thingsToTouch(std::size_t(std::ranges::count_if(hotItems_, &HotItem::active)), upperLeftCorner);
+    std::vector<LessonStep::Cell> piecesToTouch;
     for (const LessonStep::Cell& cell : step_->cells) {
-        if (!cell.active || !field_->getBallByPosition(cell.column, cell.row)) continue;
-        activePieces.push_back(cell);
+        if (!cell.active) continue;
+        const bool isEmpty = !field_->getBallByPosition(cell.column, cell.row);
         const rt::Rect area = areaOf(cell.area());
-        sumOfPositions = sumOfPositions + rt::Point{area.x, area.y};
+        thingsToTouch.push_back(isEmpty ? upperLeftCorner : rt::Point{area.x, area.y});
+        if (!isEmpty) piecesToTouch.push_back(cell);
     }
-    // Boosters and empty cells count as (0, 0), so that the cook stands at the lower right when she explains a booster.
-    const auto activeBoosters = std::ranges::count_if(hotItems_, &HotItem::active);
-    const auto targetCount = activeBoosters + std::ranges::count_if(step_->cells, &LessonStep::Cell::active);
 
     constexpr double defaultX = 530, defaultY = 285; // on a screen of 760 by 650 units
     HelperPopup::Placement placement{.centre = HelperPopup::designToScreen(defaultX, defaultY)};
-    if (targetCount > 0) {
-        const rt::Point averagePosition = sumOfPositions * (1.0 / double(targetCount));
-        placement = placementOpposite(averagePosition, step_->cookCorner);
-    }
+    if (!thingsToTouch.empty()) placement = placementOpposite(averageOf(thingsToTouch), step_->cookCorner);
     adjustForSpecialSteps(placement, field_->gameData.level, currentStep_); // a few steps need another place or pose
     popup_->positionHelper(placement, keepFree);
-    showSwipe(activePieces);
+    showSwipe(piecesToTouch);
 }
 
 // If the player must swap two pieces, shows a hand that moves from the first piece to the second piece. `pieces` is sorted, so
@@ -331,9 +336,9 @@ void HelperHF::showSwipe(const std::vector<LessonStep::Cell>& pieces) {
     popup_->hideSwipe();
     if (pieces.size() != 2) return;
     const bool areInSameRow = pieces[0].row == pieces[1].row, areInSameColumn = pieces[0].column == pieces[1].column;
-    const bool alwaysMovesRight = field_->gameData.level == levelWithSwipeToRight; // a special rule for the lesson of this level
-    const bool movesRight = areInSameRow || alwaysMovesRight;
-    if (!movesRight && !areInSameColumn) return;
+    // At present, the exception for this level has no effect, because its two pieces are in the same row.
+    const bool movesRight = areInSameRow || field_->gameData.level == levelWithSwipeToRight;
+    if (!movesRight && !areInSameColumn) return; // the two pieces are not neighbours
     const rt::Rect firstPiece = areaOf(pieces[0].area());
     const double scale = firstPiece.width / BubbleCell::CELL_SIZE;
     const rt::Point direction = (movesRight ? rt::Point{1, 0} : rt::Point{0, 1}) * scale;

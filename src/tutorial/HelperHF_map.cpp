@@ -71,7 +71,8 @@ bool HelperHF::isNeedShowMapTotor() { return !storedSetting(mapLessonKey).boolea
 // Shows the new player the map, and leads them to the second level.
 void HelperHF::onMapShowHelper() {
     if (!buttonOfSecondLevel()) return;
-    storeSetting(mapLessonKey);
+    constexpr bool wasShown = true;
+    storeSetting(mapLessonKey, wasShown);
     HelperHF& self = createNew();
     self.startLessonOnMap("helper_map_2"_text, {.findObject = buttonOfSecondLevel, .hasBigArrow = true}, Overlay::Circles,
                           CookPosition::OnMap);

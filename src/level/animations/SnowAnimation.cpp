@@ -22,12 +22,11 @@ SnowAnimation::SnowAnimation(int flakesPerWave)
       flakeTexture_(textureOf(Root3dAsset::ATLAS_PARTICLES, "particle_snow")) {
     layer_->setTouchable(false);
     rt::Sprite& screen = Root3d::instance->gameContainer();
-    // The snow falls directly in front of the background. This code assumes that the background is the lowest layer of the
-    // screen, or the two lowest layers if there are many.
-    const bool isScreenEmpty = screen.childCount() == 0;
-    screen.addAt(layer_, isScreenEmpty ? 0 : 1);
-    const bool hasTwoBackgroundLayers = screen.childCount() >= manyLayers;
-    if (hasTwoBackgroundLayers) upLayer();
+    // The snow falls directly in front of the background. The screen does not tell how many of its layers belong to the
+    // background, so guess: one layer, or two if there are many layers.
+    screen.addAt(layer_, std::min(1, screen.childCount()));
+    const bool hasManyLayers = screen.childCount() >= manyLayers;
+    if (hasManyLayers) upLayer(); // in front of the second layer
     startWave();
     // Use rt::clock(), not rt::timers(). While the game is in the background, the flakes do not fall, but a timer would still
     // create new flakes.

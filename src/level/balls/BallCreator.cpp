@@ -63,9 +63,9 @@ bool hasAura(int subtype) {
 
 } // namespace
 
-// `pieceCode` combines the type and the subtype of the piece. For example, the code 24 means a tomato that is also an L bomb.
+// `pieceCode` stands for a type and a subtype. For example, the code 24 means a tomato that is also an L bomb.
 BallPtr BallCreator::createBall(int pieceCode) {
-    const BallPrimeType kind = BallPrimeType::fromPrime(pieceCode);
+    const BallPrimeType kind = BallPrimeType::fromPrime(pieceCode); // looks up the type and the subtype in a table
     BallPtr ball = makeBallOfKind(kind);
     ball->type = kind.type;
     if (hasAura(kind.subtype))

@@ -262,13 +262,14 @@ void BaseBall::setMouseDownCallback(TouchCallback callback) {
     on(TOUCH, this, &BaseBall::onTouch);
 }
 
-// Reports a press immediately, and a swipe as soon as the finger has moved far enough.
+// Reports a press immediately, and a swipe as soon as the finger has moved by a third of the piece's size. If the finger is
+// lifted earlier, a quarter is enough.
 void BaseBall::onTouch(rt::TouchEvent& event) {
     if (MegaHarvest::isActive() || !parent()) return; // during the bonus round, the player cannot swap pieces
     const bool isPressed = positionWhenPressed_.has_value();
     if (isPressed && event.moved()) {
         dragOffset_ = dragOffset_ + event.touch.movementIn(*parent());
-        if (isSwipe(swipeDivisorWhileMoving)) reportSwipe();
+        if (isSwipe(swipeDivisorWhileMoving)) reportSwipe(); // also ends the press, so the swipe is reported only once
     } else if (isPressed && event.ended()) {
         if (!event.touch.cancelled && isSwipe(swipeDivisorAtRelease)) reportSwipe();
         positionWhenPressed_.reset();

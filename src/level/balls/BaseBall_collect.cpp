@@ -37,8 +37,8 @@ void BaseBall::collect() {
                                    [self = sharedPointer<BaseBall>()] { self->finalizeBubbleAction(BubbleAction::COLLECT); });
 }
 
-// A target of the level flies to its counter, and is counted when it arrives. Any other piece shrinks in its cell, and is counted
-// now.
+// A target of the level flies to its counter, and is counted when it arrives. In a timed level, it can also give extra time. Any
+// other piece shrinks in its cell, and is counted now.
 void BaseBall::finalizeBaseBallCollect() {
     const int targetCode = LevelTargets::targetCodeOf(*this);
     const std::string targetKey = LevelTargets::getQuestBallKey(targetCode);

@@ -64,9 +64,9 @@ rt::DisplayPtr BoosterCursor::makePicture() const {
 // removed.
 void BoosterCursor::leaveTrail() {
     off(ADDED_TO_STAGE, this, &BoosterCursor::leaveTrail);
-    // The locust and the hand leave no particles behind. For the hand, there is only a debug message.
-    if (boosterNumber_ == ShopListItems::BOOST_LOCUST) return;
-    if (boosterNumber_ == ShopListItems::BOOST_HAND) return Log::n("CookCollectsVegetables.createParticleEmitter");
+    const bool isHand = boosterNumber_ == ShopListItems::BOOST_HAND, isLocust = boosterNumber_ == ShopListItems::BOOST_LOCUST;
+    if (isHand) Log::n("CookCollectsVegetables.createParticleEmitter"); // a debug message without further meaning
+    if (isHand || isLocust) return;                                     // these two cursors leave no particles behind
 
     const auto trail = rt::make<rt::Sprite>();
     trail->setTouchable(false);
@@ -109,10 +109,10 @@ void BoosterCursor::pointAt(BubbleCell* cell) {
     Log::n("Buster cursor setPosition:", cell ? cell->toString() : "null");
     if (!cell) cell = firstCell();
     if (!cell) return;
-    cell_ = cell;
+    chosenCell_ = cell;
     notifyTutorial();
-    if (cell->isClosed()) return;     // a hole in the field; the cursor stays where it is
-    if (cell == shownAtCell_) return; // the cursor is already there
+    const bool isHole = cell->isClosed(); // the player can choose a hole in the field, but the cursor does not move there
+    if (isHole || cell == shownAtCell_) return;
     shownAtCell_ = cell;
     glideToCell();
 }
@@ -121,7 +121,7 @@ void BoosterCursor::pointAt(BubbleCell* cell) {
 // this cell for the player. The first time, it also explains the button that uses the booster.
 void BoosterCursor::notifyTutorial() {
     const BoosterLesson* const lesson = BoosterLesson::ofLevel(field().gameData.level);
-    const bool isAtLessonCell = lesson && lesson->booster == boosterNumber_ && lesson->isLessonCell(*cell_);
+    const bool isAtLessonCell = lesson && lesson->booster == boosterNumber_ && lesson->isLessonCell(*chosenCell_);
     if (!isAtLessonCell) return;
     const bool isFirstTime = !lesson->wasShown;
     if (isFirstTime) {
@@ -133,12 +133,12 @@ void BoosterCursor::notifyTutorial() {
     // The lesson about the cat is about several cells. Only the first one is chosen for the player, who can then choose another.
     const bool isCat = boosterNumber_ == ShopListItems::BOOST_CAT;
     const bool choosesCell = isTutorialVisible && (isFirstTime || !isCat);
-    if (choosesCell && GamePanel::instance) GamePanel::instance->markBoosterTarget(*cell_);
+    if (choosesCell && GamePanel::instance) GamePanel::instance->markBoosterTarget(*chosenCell_);
 }
 
 void BoosterCursor::glideToCell() {
     const bool isLocust = boosterNumber_ == ShopListItems::BOOST_LOCUST;
-    const rt::Point to = isLocust ? BoosterLocust::startOfRow(*cell_) : pointInBoosterLayer(*cell_);
+    const rt::Point to = isLocust ? BoosterLocust::startOfRow(*chosenCell_) : pointInBoosterLayer(*chosenCell_);
     rt::clock().remove(glideTween_);
     glideTween_ = rt::clock().tween(this, glideSeconds, rt::Ease::OutQuad).moveTo(int(to.x), int(to.y)).shared_from_this();
     if (!isLocust) return;
@@ -148,7 +148,7 @@ void BoosterCursor::glideToCell() {
 
 void BoosterCursor::onResize() {
     shownAtCell_ = nullptr; // otherwise, pointAt() would not move the cursor, because the cell is the same
-    pointAt(cell_);
+    pointAt(chosenCell_);
 }
 
 } // namespace hollyfen

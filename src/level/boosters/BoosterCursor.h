@@ -16,7 +16,7 @@ public:
     void show(); // lets the cursor appear and then move to a cell near the middle of the field
     void hide() { dispose(); }
     void pointAt(BubbleCell* cell); // moves the cursor to this cell; null: to the cursor's start cell, see firstCell()
-    BubbleCell* cell() const { return cell_; }
+    BubbleCell* cell() const { return chosenCell_; }
 
 protected:
     void onCreated() override;
@@ -33,7 +33,7 @@ private:
     const int boosterNumber_;
     const std::string atlas_;
     const double framesPerSecond_;
-    BubbleCell* cell_ = nullptr;              // the cell that was last passed to pointAt(), even if this cell is closed
+    BubbleCell* chosenCell_ = nullptr;        // the cell that was last passed to pointAt(), even if this cell is closed
     const BubbleCell* shownAtCell_ = nullptr; // the cell at which the player sees the cursor; never a closed cell
     std::shared_ptr<rt::Tween> glideTween_;
 };

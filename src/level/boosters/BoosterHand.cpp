@@ -20,7 +20,7 @@ namespace {
 
 constexpr double grabFrameRate = 15;
 constexpr int holdingFrame = 15;
-constexpr double openSeconds = 0.5, glideSeconds = 0.4;
+constexpr double growBackSeconds = 0.5, glideSeconds = 0.4;
 constexpr double rotationOfBall = -20 * std::numbers::pi / 180;
 constexpr double carriedScale = 1.1, superScale = 1.2, leftBehindAlpha = 0.5;
 constexpr double shrinkSeconds = 0.3, growSeconds = 0.2, settleSeconds = 0.1; // the steps of lifting a piece
@@ -60,7 +60,7 @@ void BoosterHand::chooseNextCell(BubbleCell& cell, BoosterCursor* cursor) {
     } else if (&cell == firstCell_) {
         state_ = STATE_NEED_DEACTIVATE; // a second tap on the same piece cancels the booster
     } else {
-        readyBooster() = this;
+        levelPart<ReadyHand>().hand = this; // lets BubbleField use this hand
         secondCell_ = &cell;
         state_ = STATE_READY_TO_USE;
     }
@@ -81,8 +81,8 @@ void BoosterHand::grab() {
         .scaleTo(SCALE_BOOSTER_ON_GRAB * SCALE_BOOSTER)
         .onComplete(this, [this] {
             liftPiece(firstCell_->ball());
-            levelClock().tween(hand_.get(), openSeconds, rt::Ease::OutQuad).scaleTo(SCALE_BOOSTER).onComplete(this, [this] {
-                holdPiece();
+            levelClock().tween(hand_.get(), growBackSeconds, rt::Ease::OutQuad).scaleTo(SCALE_BOOSTER).onComplete(this, [this] {
+                finishGrab();
             });
         });
     boosterLayer().on(rt::DisplayObject::TOUCH, this, &BoosterHand::followFinger);
@@ -93,7 +93,7 @@ void BoosterHand::liftPiece(const BallPtr& piece) {
     if (!piece || !piece->parent()) return;
     pieceCopy_ = copyPiece(*piece);
     holder_->addAt(pieceCopy_, 0);
-    if (const auto box = std::dynamic_pointer_cast<BoxBall>(pieceCopy_)) box->redraw();
+    if (const auto box = std::dynamic_pointer_cast<BoxBall>(pieceCopy_)) box->redraw(); // shows the cracks of the box
     pieceCopy_->setPivot(BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0);
     piece->setAlpha(0);
 
@@ -119,7 +119,7 @@ void BoosterHand::liftPiece(const BallPtr& piece) {
         .onComplete(this, grow);
 }
 
-void BoosterHand::holdPiece() {
+void BoosterHand::finishGrab() {
     isBusy_ = false;
     levelClock().remove(*hand_);
     hand_->goToFrame(holdingFrame);

@@ -29,7 +29,7 @@ protected:
 private:
     void grab();
     void liftPiece(const BallPtr& piece);
-    void holdPiece();
+    void finishGrab();
     void followFinger(rt::TouchEvent& event);
 
     BubbleCell *firstCell_ = nullptr, *secondCell_ = nullptr;

@@ -105,9 +105,9 @@ void BoosterSelection::useOrSelect(const ShopListItems::Item& booster) {
     if (isPlusOne)
         usePlusOne(); // buys the booster first if necessary
     else if (isFiveMoves && !mustBuy_)
-        useFiveMoves(); // this function cannot buy the moves
+        useFiveMoves();
     else
-        selectBooster(); // if necessary, the booster is bought when the player chooses a cell
+        selectBooster(); // a booster that must be bought, even "five moves", is bought when the player taps a cell
 }
 
 // Raises the value of all suitable pieces. If there are none, the player keeps the booster.
@@ -171,7 +171,7 @@ void BoosterSelection::onTouch(rt::TouchEvent& event) {
     if (field().checkUseBooster(*cell)) buyIfNeededAndUse([this, cell] { useOnCell(*cell); });
 }
 
-// Handles a tap for a booster that needs several cells. Returns true when the player has chosen all these cells.
+// Handles a tap for the hand, the only booster that needs several cells. Returns true when the player has chosen both cells.
 bool BoosterSelection::chooseCell(BubbleCell& cell) {
     if (!severalStepBooster) severalStepBooster = makeLevelPart<BoosterHand>().get();
     auto& hand = static_cast<BoosterHand&>(*severalStepBooster.get());
@@ -179,8 +179,10 @@ bool BoosterSelection::chooseCell(BubbleCell& cell) {
     const bool isFirstCellEmpty = !hand.firstCell() && cell.isEmpty(); // the hand needs a piece that it can grab
     if (field().checkUseBooster(cell) && !isFirstCellEmpty) hand.chooseNextCell(cell, cursor.get());
     Log::add("BoosterManager.onBoosterUpSeveralStep", hand.stateName());
-    if (hand.currentState() == SeveralStepBooster::STATE_NEED_DEACTIVATE) BoosterManager::deactivateManualBooster();
-    return hand.currentState() == SeveralStepBooster::STATE_READY_TO_USE;
+    const bool wasCancelled = hand.currentState() == SeveralStepBooster::STATE_NEED_DEACTIVATE;
+    const bool isReady = hand.currentState() == SeveralStepBooster::STATE_READY_TO_USE;
+    if (wasCancelled) BoosterManager::deactivateManualBooster();
+    return isReady;
 }
 
 // If the field is locked after the purchase, `use` is not called, and the player keeps the booster.
@@ -234,17 +236,17 @@ void BoosterSelection::deselectBooster() {
 
 } // namespace
 
-// Reports the last use of a booster to the server again, because the server has not confirmed it yet.
+// Called when the player taps a booster, but the server has not confirmed the last use of a booster yet. Reports this last use
+// again. The player must tap the booster again later.
 void BoosterManager::refreshLastUseBooster() {
     Log::add("BoosterManager.refreshLastUseBooster");
     const bool canServerStillAnswer = reportPauseTimer != nullptr; // the first report was sent less than five seconds ago
     if (canServerStillAnswer) return;
-    const bool wasAnyBoosterUsed = lastUsedBooster != noBooster; // if not, the server has nothing to confirm
-    if (wasAnyBoosterUsed)
-        Connection::reportBoosterUse(lastUsedBooster, &BoosterManager::onUpdateDone);
+    if (lastUsedBooster == noBooster)
+        onUpdateDone(); // there is nothing to report, so the player can use boosters again
     else
-        onUpdateDone();
-    Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0); // 0: the booster that the player has tapped is not selected
+        Connection::reportBoosterUse(lastUsedBooster, &BoosterManager::onUpdateDone);
+    Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0); // 0: no booster is selected
 }
 
 void BoosterManager::startTimerWait() {

@@ -208,7 +208,7 @@ void BubbleCell::updateView() {
 void BubbleCell::upgradeCellType() {
     if (isFlower()) raiseDust();
     const OverlayCode& overlay = *OverlayCode::find(overlay_); // never null, because the table also contains BLANK
-    // `hitSounds` contains the earlier stages of flowers and leaves, and the stages of mushrooms. They need only a sound.
+    // Most stages only play a sound when they are hit. `hitSounds` contains all these stages, and the switch handles the others.
     const auto hitSound = std::ranges::find(hitSounds, overlay_, &HitSound::overlay);
     if (hitSound != std::end(hitSounds)) {
         SoundManager::addPostSound(hitSound->sound);

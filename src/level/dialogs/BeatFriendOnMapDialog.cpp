@@ -40,10 +40,11 @@ void BeatFriendOnMapDialog::beforeShow() { SocialButtons::offerConnectButton(*th
 
 void BeatFriendOnMapDialog::onShowCompleteHandler() {
     Dialog::onShowCompleteHandler();
-    PellSocApi::fbAction(
-        FBAction::OVERTAKE_A_FRIEND,
-        rt::Value::record(
-            {{"id", passedLevel()}, {"level", passedLevel()}, {"friend_name", Translit::convertFromRu(friend_->first_name)}}));
+    const int level = passedLevel();
+    const std::string friendName = Translit::convertFromRu(friend_->first_name);
+    // The level's number is also the id of the post.
+    PellSocApi::fbAction(FBAction::OVERTAKE_A_FRIEND,
+                         rt::Value::record({{"id", level}, {"level", level}, {"friend_name", friendName}}));
 }
 
 void BeatFriendOnMapDialog::onShare() {

@@ -144,8 +144,10 @@ TopFriendsDialog::TopFriendsData LevelCompletedResultsDialog::topFriendsData() c
 
 void LevelCompletedResultsDialog::onShare() {
     if (!NetworkChecker::getInstance().networkAvailable() || !SocialButtons::ensureFriendsReachable(*this, "btnShare")) return;
+    // The score is a percentage: the collected part of the targets, plus a bonus.
+    const std::string harvest = std::to_string(score_) + "%";
     const std::string message =
-        LangManager::getText("posting_i_have_harvest_" + std::to_string(starCount_), std::to_string(score_) + "%", game_->level);
+        LangManager::getText("posting_i_have_harvest_" + std::to_string(starCount_), harvest, game_->level);
     SocialButtons::post(*this, {message, WallPostImageType::ofLevelWithStars(starCount_), "levelComplete", game_->level});
 }
 
@@ -164,7 +166,8 @@ void LevelCompletedResultsDialog::onHideCompleteHandler() {
     Dialog::onHideCompleteHandler();
     if (!game_) return;
     EndGameDialogManager::showMapTutorialAfterFirstWin(game_->level);
-    PellStatistics::trackFirstLevels(game_->level, 1, "_win");
+    constexpr int won = 1; // the value 0 is sent when a level starts
+    PellStatistics::trackFirstLevels(game_->level, won, "_win");
 }
 
 } // namespace hollyfen

@@ -80,7 +80,10 @@ void LevelFailedLastChanceDialog::fillLayout() {
     showSidePanel(PellSocApi::isFb() && !canAskFriends ? SidePanel::Permission : SidePanel::Friend);
 }
 
-void LevelFailedLastChanceDialog::onTakingItemChanged(bool on) { setButtonEnabled(getChild("buy_button"), !on); }
+// Disables the button "buy" while the player is already buying or using the extra moves.
+void LevelFailedLastChanceDialog::onTakingItemChanged(bool isTakingItem) {
+    setButtonEnabled(getChild("buy_button"), !isTakingItem);
+}
 
 // -- side panel
 

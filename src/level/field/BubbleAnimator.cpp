@@ -148,15 +148,16 @@ void reportFallenIngredient(const BallPtr& piece) {
 }
 
 void startCollect(const BubbleActionPtr& action, const BallPtr& piece) {
-    if (piece->getSubType() == BaseBall::SUPERBOMB_WATERMELON) return; // a super watermelon becomes a timer bomb instead
-    if (action->leavesField) reportFallenIngredient(piece);
+    // A super watermelon is not collected yet. Another action turns it into a timer bomb, which explodes in the next step.
+    if (piece->getSubType() == BaseBall::SUPERBOMB_WATERMELON) return;
+    if (action->leavesField) reportFallenIngredient(piece); // only counts the ingredient
     BubbleCell& cell = field().getCellByPosition(*action->from);
     registerAction(action, *action->from);
     const bool isMatched = action->reason == BubbleActionReason::MATCH; // false: a special piece or a booster has hit the piece
-    // Only matches damage the obstacles beside them.
-    if (isMatched) addCellsToDamageAround(cell);
-    // Let the baskets beside the piece collect it. They have already collected matched pieces, when the match was found.
-    if (!isMatched) field().affectElementsAdjacentToCell(cell);
+    if (isMatched)
+        addCellsToDamageAround(cell); // only matches damage the obstacles beside them
+    else
+        field().affectElementsAdjacentToCell(cell); // puts the piece into the baskets beside it; matches have already done this
     cell.collectElement(action->delay);
     if (action->comboType == BubbleCombinationPattern::SHAPE_4LINE) piece->addEffectPreciousCollect(); // a flash
     animator().anyPieceCollected = true;
@@ -174,8 +175,8 @@ void absorbAndTransform(const BubbleActionTransformVO& action, BubbleCell& cell,
     const bool isLineOfFive = action.comboType == BubbleCombinationPattern::SHAPE_5LINE;
     const bool becomesSuperVegetable = isLineOfFive && !piece->isWorm(); // a worm only grows, whatever the shape of the match is
     if (becomesSuperVegetable) {
-        SuperTransformAnimation::transformToSuper(*piece, action.transformParts); // only plays an animation
-        damageGlass(cell, *piece); // new L bombs and T bombs do not damage the glass under them
+        SuperTransformAnimation::transformToSuper(*piece, action.transformParts); // shows a flash
+        damageGlass(cell, *piece); // only a new super vegetable damages the glass under it, not a new L bomb or T bomb
     }
     if (cell.isSpiderWeb()) cell.destroySpiderWeb();
     std::vector<BallPtr> flyingPieces = action.transformParts;
@@ -223,11 +224,12 @@ void startTransform(const BubbleActionPtr& record, const BallPtr& piece) {
     const auto& action = static_cast<const BubbleActionTransformVO&>(*record);
     BubbleCell& cell = field().getCellByPosition(*action.from);
     registerAction(record, *piece->pos()); // when the action ends, the piece reports this with its position
-    const bool isYoungWorm = piece->isWorm() && !piece->isWormChrysalis();
-    if (isYoungWorm) damageGlass(cell, *piece); // other pieces do this when they are collected, but a worm becomes a chrysalis
+    // Other pieces damage the glass when they are collected. But a matched worm is not collected: it becomes a chrysalis.
+    const bool becomesChrysalis = piece->isWorm() && !piece->isWormChrysalis();
+    if (becomesChrysalis) damageGlass(cell, *piece);
     damageObstaclesBesideMatch(action, cell);
 
-    const bool changesOverlay = action.overlay != CellType::INHERIT;
+    const bool changesOverlay = action.overlay != CellType::INHERIT; // INHERIT means "no change"
     const bool changesPiece = action.type != BallType::INHERIT || action.subtype != BallType::INHERIT;
     const bool absorbsOtherPieces = !action.transformParts.empty();
     if (changesOverlay)

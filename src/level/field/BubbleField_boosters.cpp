@@ -197,13 +197,13 @@ BubbleField::Balls BubbleField::hitPieceWithPick(BubbleCell& cell) {
         return {};
     }
     const bool isWorm = piece->type == BaseBall::WORM_TRANFORM_1, isChrysalis = piece->type == BaseBall::WORM_TRANFORM_2;
-    if (isWorm) { // turns into a chrysalis
+    if (isWorm) { // turns into a chrysalis; nothing waits for a report of this change
         piece->transformWithoutReport(BaseBall::WORM_TRANFORM_2);
         if (cell.isSpiderWeb()) cell.destroySpiderWeb();
         if (cell.isGlass()) cell.updateGroundType();
         return {};
     }
-    if (isChrysalis) { // turns into a butterfly, which is then collected
+    if (isChrysalis) { // first turns into a butterfly; then the caller collects this butterfly
         auto butterfly = std::make_shared<BubbleActionTransformVO>();
         butterfly->from = cell.pos();
         butterfly->subtype = BaseBall::WORM_TRANFORM_3;
@@ -273,19 +273,18 @@ void BubbleField::useBoosterOnBalls(const Balls& balls) {
     cleanLastCombination();
 }
 
-// Returns the cell to which a booster's cursor moves if it is shown at this point; null: the point is outside the field. If the
-// cell at the point is empty, the cursor moves to the nearest other cell in this column: upwards if possible, otherwise
-// downwards.
+// Returns the cell at which a booster's cursor is shown: the cell at this point or, if it is empty, the nearest other cell in its
+// column. Cells above the point are preferred, but the top row is never searched. Returns null if the point is outside the field.
 BubbleCell* BubbleField::getNeihgborCellNotEmptyByCoords(rt::Point stagePoint) const {
     BubbleCell* const start = getCellByCoords(stagePoint);
     if (!start || start->isNonEmpty()) return start;
-    constexpr int topRow = 0, bottomRow = FIELD_SIZE - 1;
+    constexpr int firstSearchedRow = 1, bottomRow = FIELD_SIZE - 1;
     const int column = start->x;
-    for (int row = start->y - 1; row > topRow; --row) // the cursor never moves up into the top row
+    for (int row = start->y - 1; row >= firstSearchedRow; --row)
         if (cellAt(column, row).isNonEmpty()) return &cellAt(column, row);
     for (int row = start->y + 1; row <= bottomRow; ++row)
         if (cellAt(column, row).isNonEmpty()) return &cellAt(column, row);
-    return &cellAt(column, bottomRow); // all these cells are empty
+    return &cellAt(column, bottomRow); // nothing found, so the cursor is shown at an empty cell
 }
 
 // Returns the cell at which the locust's cursor starts. If there is no open cell at this point, scans the screen to the right and

@@ -199,7 +199,7 @@ bool BubbleField::openForLastPotion() {
 }
 
 // In Phase::LastPotion, the player can press only the cauldrons whose last potion is ready. If `highlighted` is true, these
-// cauldrons shake, and all other pieces are dimmed. If it is false, both effects end.
+// cauldrons shake, and all pieces except cauldrons are dimmed. If it is false, both effects end.
 void BubbleField::setLastPotionsHighlighted(bool highlighted) {
     for (const auto& cell : cells_) {
         const BallPtr& ball = cell->ball();

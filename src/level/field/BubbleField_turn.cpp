@@ -139,7 +139,7 @@ void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& c
 void BubbleField::applyMatchToNeighbours(const BubbleCombination& combination) {
     const bool wasHitByBooster = combination.isStrongTriggered; // false: the pieces were matched, or a timer bomb explodes
     const bool isLineOfFour = combination.shape == BubbleCombinationPattern::SHAPE_4LINE;
-    const int addedValue = isLineOfFour ? 2 : 1; // larger matches create a special piece instead
+    const int addedValue = isLineOfFour ? 2 : 1;
     const auto canGainExtraValue = [&](const BubbleCell& cell) {
         return !checkInCombination(combination, cell.x, cell.y) && !cell.isImmuneToExtraBonus() &&
                levelTargets().checkElementForExtraValue(*cell.ball()); // true if the piece is a target of the level

@@ -105,7 +105,7 @@ void applyMatch(const BubbleCombination& combination) {
     field.affectElementsAdjacentToCombination(combination);
 }
 
-// Turns the combinations of one call of BubbleMatch::search() into actions for BubbleAnimator. A combination is a match, an
+// Turns combinations that are collected at the same time into actions for BubbleAnimator. A combination is a match, an
 // exploding timer bomb, or a list of pieces that are collected without a match. Also activates the special pieces in these
 // combinations. Each cell gets at most one action. A cell with an action is "claimed".
 class ActionBuilder {
@@ -114,7 +114,7 @@ public:
 
     // Creates the actions for the cells of a combination. If an earlier combination has already claimed one of these cells, drops
     // the combination and returns false.
-    bool claimCells(const BubbleCombination& combination) {
+    bool addCombination(const BubbleCombination& combination) {
         const auto isClaimed = [this](const BubblePosition& position) { return actionAt(position) != nullptr; };
         const bool isDropped = !combination.ignoreIntersect && std::ranges::any_of(combination.cellCoordinates, isClaimed);
         if (!isDropped) createActions(combination);
@@ -247,23 +247,23 @@ Combinations findTimerBombsOrMatches(const CellGrid& cells) {
 // Lets BubbleAnimator collect the pieces of these combinations. Also plays the praise and the sounds for this.
 void collectCombinations(CellGrid& cells, const Combinations& combinations, const Balls& triggerBalls) {
     ActionBuilder builder(cells, triggerBalls);
-    int claimedCount = 0;
+    int collectedCount = 0;
     for (const BubbleCombination& combination : combinations) {
         BubbleLog::write("match {}", combination.toString());
-        const bool wasClaimed = builder.claimCells(combination);
-        if (wasClaimed) ++claimedCount;
+        const bool overlapsEarlierOne = !builder.addCombination(combination); // such a combination is ignored
+        if (!overlapsEarlierOne) ++collectedCount;
     }
     builder.activateSpecialPieces();
     const bool collectsPieces = builder.queueActions();
     int& cascadeStep = BubbleMatch::cascadeStep(); // praise and sounds depend on how many matches the turn has already made
     if (collectsPieces) {
-        PraiseManager::getInstance().praiseUpline(cascadeStep);
+        PraiseManager::getInstance().praiseUpline(cascadeStep); // shows a word of praise at some steps
         FloatingWordsLayer::playComboSounds(cascadeStep);
     }
     // If the player's swap makes several matches, each match counts as one cascade step. But if falling pieces make several
     // matches at the same time, all of them together count as one.
     const bool isCausedByPlayer = !triggerBalls.empty();
-    cascadeStep += isCausedByPlayer ? std::max(1, claimedCount) : 1;
+    cascadeStep += isCausedByPlayer ? std::max(1, collectedCount) : 1;
 }
 
 // Timer bombs, and pieces that a booster hits, can also affect the pieces beside them. But only the last combination does this:
@@ -276,20 +276,22 @@ void affectNeighboursOfBombOrBooster(const Combinations& combinations) {
 
 } // namespace
 
-// Collects all matches. Returns false if there are none. If `collectMode` is false, only checks whether there is a match.
-// `triggerBalls`: the two pieces that the player has swapped; if `strongTrigger` is true, the pieces that a booster hits.
-bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& triggerBalls, bool strongTrigger) {
-    Log::i(
-        fmt::format("Search : {}, triggerBalls : {}, triggerCombination : {}", collectMode, textOf(triggerBalls), strongTrigger));
-    if (!collectMode) return BubbleSuggest::hasCombinations(cells);
-
-    Combinations combinations;
-    if (strongTrigger) combinations.push_back(combinationHitByBooster(triggerBalls));
-    // If there are timer bombs, they explode first. The next search then finds the matches.
-    std::ranges::copy(findTimerBombsOrMatches(cells), std::back_inserter(combinations));
-    collectCombinations(cells, combinations, triggerBalls);
+// Collects all matches. If there are timer bombs, they explode first, and the next call collects the matches. Returns false if
+// there is nothing to collect.
+bool BubbleMatch::collectMatches(CellGrid& cells, const Balls& swappedBalls) {
+    Log::i(fmt::format("Search : true, triggerBalls : {}, triggerCombination : false", textOf(swappedBalls)));
+    const Combinations combinations = findTimerBombsOrMatches(cells);
+    collectCombinations(cells, combinations, swappedBalls);
     affectNeighboursOfBombOrBooster(combinations); // applyMatch() has already done the same for matches
     return !combinations.empty();
+}
+
+void BubbleMatch::collectBalls(CellGrid& cells, const Balls& balls) {
+    Log::i(fmt::format("Search : true, triggerBalls : {}, triggerCombination : true", textOf(balls)));
+    Combinations combinations{combinationHitByBooster(balls)};
+    std::ranges::copy(findTimerBombsOrMatches(cells), std::back_inserter(combinations));
+    collectCombinations(cells, combinations, balls);
+    affectNeighboursOfBombOrBooster(combinations);
 }
 
 // `swappedBalls` is only written to the log.
@@ -299,8 +301,8 @@ bool BubbleMatch::canSwap(BubblePosition from, BubblePosition to, CellGrid& cell
     if (!areNeighbours) return false;
     // Swap the cells only in the grid, to find out whether this would make a match.
     std::swap(cells[from.y][from.x], cells[to.y][to.x]);
-    constexpr bool collectMode = false;
-    const bool makesMatch = search(cells, collectMode, swappedBalls);
+    Log::i(fmt::format("Search : false, triggerBalls : {}, triggerCombination : false", textOf(swappedBalls)));
+    const bool makesMatch = BubbleSuggest::hasCombinations(cells);
     std::swap(cells[from.y][from.x], cells[to.y][to.x]);
     return makesMatch;
 }

@@ -15,14 +15,14 @@ constexpr int waveHeight = 5; // the waves in the animation rise above the juice
 } // namespace
 
 void BoilerLiquid::onCreated() {
-    mask_ = UIParser::acquireRecord(maskLayout);
+    mask_ = UIParser::acquireRecord(maskLayout); // the destructor releases it
     width_ = mask_->texture->width();
     height_ = mask_->texture->height();
     setFilter(rt::Filter::masked(mask_->texture));
     // Hide the juice outside the bounds of the mask, because the edge pixels of the mask are repeated there.
     setClip(localBounds());
     juice_ = add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "boiler"), framesPerSecond));
-    juice_->setPosition(-1, height_ - waveHeight);
+    juice_->setPosition(-1, height_ - waveHeight); // -1: the picture of the juice is wider than the mask on both sides
     rt::clock().add(*juice_);
 }
 

@@ -148,7 +148,7 @@ bool GamePanel::tryUseInstantBooster(const Booster& booster) {
     } else {
         return false;
     }
-    boughtBooster_ = nullptr;
+    boughtBooster_ = nullptr; // if the player had just bought this booster, they have now used it
     spendBooster(booster);
     return true;
 }

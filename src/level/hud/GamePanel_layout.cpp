@@ -166,7 +166,7 @@ void GamePanel::placeBossCountersInOneRow() {
 // counter, this counter lies in the middle.
 void GamePanel::placeBossCountersInTwoRows() {
     const double margin = 22 * Dim::fitScale; // on a longer screen, all these parts lie farther from the left edge
-    const double left = margin - 34;
+    const double left = margin - 34;          // the boss and the counters are placed relative to this position
     placeChild("boss_stand", left + 106, 456);
     vegetablesPanel_->setPosition(margin - 8, 487);
 

@@ -70,7 +70,7 @@ rt::DisplayPtr BossShot::addPicture(rt::Point at, double rotation) const {
 
 // Shows a small cloud at the point from which the boss throws, then lets the obstacle fly to its cell.
 void BossShot::launch(rt::Point stagePoint) {
-    const rt::Point start = field_.layerTop().toLocal(stagePoint);
+    const rt::Point start = field_.layerTop().toLocal(stagePoint); // the same point in all layers of the field
     const auto cloud = field_.layerBalls().add(rt::make<MushroomBlastCloud>());
     cloud->setPosition(start.x, start.y);
     cloud->setScale(launchCloudScale);

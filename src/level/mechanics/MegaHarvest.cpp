@@ -156,11 +156,11 @@ void MegaHarvest::raisePieceValue() {
 void MegaHarvest::endExtraValues() {
     constexpr const char* event = AfterMoveMechanicEvent::MEGA_HARVEST_COMPLETE;
     isBatchRunning_ = false; // startOrContinue() can raise the value of more pieces after the next move
-    const bool isTurnWaiting = level().dispatcher.hasListener(event);
-    if (isTurnWaiting)
+    const bool isTurnRunning = level().dispatcher.hasListener(event); // a turn continues when it receives this event
+    if (isTurnRunning)
         level().dispatcher.dispatch(AfterMoveMechanicEvent(event));
     else
-        level().field()->assurePossibleMoves(); // unlocks the field, so that the player can make the next move
+        level().field()->assurePossibleMoves(); // lets the player make the next move
 }
 
 } // namespace hollyfen

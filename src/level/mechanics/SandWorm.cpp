@@ -226,16 +226,16 @@ void SandWorm::chooseVictimAnywhere() {
 // Chooses a victim in the small square in which the worm has just circled. Returns false if there is none.
 bool SandWorm::chooseVictimNearby() { return hasSquareForEachPhase() && chooseVictimIn(phaseSquares_.back()); }
 
-// Called if the worm has found nothing to eat in the small square. It then searches the larger squares of the earlier phases, and
-// finally the whole field.
+// Called if the worm has found nothing to eat in the small square. It then searches the larger squares in which it has circled
+// before, and finally the whole field.
 void SandWorm::chooseVictimForNextAttack() {
-    const bool hasLargerSquares = hasSquareForEachPhase(); // false if the worm had no victim in the first phases
-    if (!hasLargerSquares) {
-        phase_ = smallSquarePhase; // the worm attacks after the next move, without closing in on its victim
-        return chooseVictimAnywhere();
+    const bool hasCircledInLargerSquares = hasSquareForEachPhase();
+    if (hasCircledInLargerSquares) {
+        if (tryToGoBackTo(mediumSquarePhase) || tryToGoBackTo(largeSquarePhase)) return;
+        phase_ = largeSquarePhase; // the worm attacks its next victim after three moves
+    } else {
+        phase_ = smallSquarePhase; // the worm attacks its next victim after one move
     }
-    if (tryToGoBackTo(mediumSquarePhase) || tryToGoBackTo(largeSquarePhase)) return;
-    phase_ = largeSquarePhase; // the worm closes in on its victim from the beginning
     chooseVictimAnywhere();
 }
 
@@ -260,7 +260,7 @@ void SandWorm::planApproach() {
     moveToCurrentSquare();
 }
 
-// Usually true. False if the worm had no victim in the first phases, because the field contained no suitable piece.
+// Usually true. False if the worm has not circled in the larger squares, because the field contained no suitable victim.
 bool SandWorm::hasSquareForEachPhase() const { return phaseSquares_.size() == attackPhase; }
 
 // Lets the worm creep in a circle that fills the square of the current phase.

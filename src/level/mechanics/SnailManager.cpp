@@ -77,8 +77,8 @@ void SnailManager::onArrival(SnailBall& snail, BubbleCell& cell) {
     } else {
         const auto piece = snail.sharedPointer<BaseBall>();
         PivotPoint::reset(snail);
-        field().placeBallAtCell(piece, cell.x, cell.y); // also disposes the eaten vegetable, which is still stored in the cell
-        cell.setBall(piece);
+        field().placeBallAtCell(piece, cell.x, cell.y); // shows the snail in the cell, and disposes the eaten vegetable
+        cell.setBall(piece);                            // stores the snail in the cell
     }
     --crawlingSnailCount_;
     finishWhenAllHaveArrived();

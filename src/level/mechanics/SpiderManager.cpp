@@ -39,6 +39,7 @@ SpiderManager::SpiderManager(const std::vector<LevelData::Spider>& spiders) {
     }
 }
 
+// Called when the spider in this cell has been removed.
 void SpiderManager::killSpiderInPlace(const BubbleCell& cell) { std::erase(spiderPlaces_, &cell); }
 
 void SpiderManager::act(std::function<void()> complete) {

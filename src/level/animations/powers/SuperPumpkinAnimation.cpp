@@ -115,8 +115,9 @@ void SuperPumpkinAnimation::showSpellForType(int type) {
         .onComplete([&clock, spell] { clock.tween(spell, fadeSeconds).delay(staySeconds).scaleTo(endScale).alphaTo(endAlpha); });
     clock.afterSeconds(riseSeconds + staySeconds + fadeSeconds, this, [this, holder] {
         holder->dispose();
-        const bool wereAllTypesBlessed = cellsByType_.empty(); // the last spells may still be visible
-        if (wereAllTypesBlessed) sendComplete();               // continues the turn; a second call does nothing
+        // The turn can go on as soon as all vegetables have their extra value, even if the last spells are still visible.
+        const bool haveAllTypesExtraValue = cellsByType_.empty(); // applyBlessingToType() removes one type after the other
+        if (haveAllTypesExtraValue) sendComplete();               // a second call does nothing
         --remainingSpellCount_;
         if (remainingSpellCount_ == 0) stopAndRelease();
     });

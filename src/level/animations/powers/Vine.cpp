@@ -60,8 +60,8 @@ void Vine::spread() {
         });
 }
 
-// Plays a clip of flying leaves over each cell of the vine, while spread() lets the vine itself shrink. Disposes this object when
-// both have ended.
+// Lets leaves fly away from each cell of the vine. The vine itself shrinks at the same time. Disposes this object when both
+// animations have ended.
 void Vine::throwLeaves() {
     const auto leaves = add(rt::make<rt::Sprite>());
     double longestSeconds = shrinkSeconds;

@@ -48,10 +48,11 @@ void BugBall::createVisualEffectSpawn() {
 
 // -- Turn
 
-// The bug climbs one cell. If it was already in the top cell after the previous move, it attacks instead. `onAttackComplete` is
-// only called after an attack. The end of a climb or an attack is reported to BugBallActionManager.
+// The bug climbs one cell. If it was already in the top cell after the previous move, it attacks instead. If it can do neither,
+// it stays where it is, and the turn does not wait for it. `onAttackComplete` is only called after an attack.
 void BugBall::climbOrAttack(std::function<void()> onAttackComplete) {
-    const bool isNew = age_ == 0, isActing = bool(actionManager_);
+    const bool isNew = age_ == 0;
+    const bool isActing = actionManager_.get() != nullptr; // this pointer is only set during a climb or an attack
     if (isNew || isActing) return;
     const bool staysOnTop = wasInTopCell_ && isInTopCell();
     wasInTopCell_ = isInTopCell();
@@ -115,15 +116,16 @@ void BugBall::flyUp() {
     showAnimationState(FLY_STATE);
     SoundManager::addPostSound(MSound::BUG_MOVE);
     BubbleCell& oldCell = field().getCellByPosition(*pos());
+    const BallPtr thisBug = sharedPointer<BaseBall>();
     const BallPtr ballAbove = targetCell_->ball();
-    targetCell_->setBall(sharedPointer<BaseBall>());
+    targetCell_->setBall(thisBug);
     oldCell.setBall(ballAbove);
     setPos(targetCell_->x, targetCell_->y);
     if (ballAbove) {
         ballAbove->setPos(oldCell.x, oldCell.y);
         ballAbove->tweenToPosition();
     }
-    field().add(sharedPointer()); // moves the bug in front of all other pieces
+    field().add(thisBug); // moves the bug in front of all other pieces
     PivotPoint::center(*this);
     rt::clock().tween(this, climbSeconds / 2, rt::Ease::OutQuad).scaleTo(grownScale * scaleX()).repeat(2).alternateDirection();
     rt::clock().tween(this, climbSeconds, rt::Ease::InQuad).moveYTo(y() - SIZE).onComplete([this] { land(); });

@@ -56,7 +56,7 @@ void startLevel() {
             Display::switchScreen(Display::MAP_SCREEN);
         NoMoreLivesDialog::getInstance().show();
     }
-    if (Display::isMap()) Map::getInstance().updateMap();
+    if (Display::isMap()) Map::getInstance().updateMap(); // only matters if the player has no life and stays on the map
 }
 
 } // namespace

@@ -13,7 +13,7 @@ void EasementData::parse(const rt::Value& data) {
     if (!data.isRecord()) return Log::e("data = null!", rt::json::write(data));
     Log::w("GenerationElemnt", rt::json::write(data));
     if (data.has("is_relief")) isAlreadyActive = data["is_relief"].boolean();
-    if (const rt::Value settings = data["settings"]; settings.exists()) {
+    if (const rt::Value settings = data["settings"]; settings.exists()) { // for example {id: USED_BOOSTERS, value: 3}
         conditions.clear();
         for (const rt::Value& condition : settings.items())
             conditions.push_back({condition["id"].integer(), condition["value"].integer()});

@@ -109,7 +109,7 @@ std::vector<int> EasementManager::chooseFavouredTypes(std::size_t count) const {
     while (chosen.size() < count && !others.empty()) {
         // fraction() is always less than 1, so the last type in `others` is never chosen, unless it is the only type.
         const auto drawn = others.begin() + int(rt::gameplayRandom().fraction() * double(others.size() - 1));
-        chosen.push_back(*drawn);
+        chosen.push_back(*drawn); // can be a needed type that was already chosen; it is then ignored
         others.erase(drawn);
     }
     return chosen;
