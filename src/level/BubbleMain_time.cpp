@@ -162,11 +162,9 @@ void BubbleMain::continueLevel(int cherryBombTurns, bool couldNotMove) {
     SoundManager::playMusic(MSound::getGamePlayTrackName());
     field_->addTimeToCherryBombs(cherryBombTurns);
     if (wasLost) return letPlayerMove();
-
+    // In a running level, the player can usually move already, or will be able to move as soon as the running turn ends.
     const bool isTurnRunning = !field_->acceptsInput();
-    if (isTurnRunning) return; // checkEndGame() lets the player move when the turn ends
-    // If no moves were left but the level was not lost, the player could only pour a potion. Now they can swap pieces again.
-    if (couldNotMove) letPlayerMove();
+    if (couldNotMove && !isTurnRunning) letPlayerMove();
 }
 
 // A friend can send extra moves or extra time to a player who is stuck ("jammed") on a level. If this has happened, shows the

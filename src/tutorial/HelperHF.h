@@ -143,7 +143,7 @@ private:
 
     // HelperHF_boosters.cpp
     static bool wasBoosterTaught(int level);
-    static bool startsWithoutActiveCell(int level);
+    static bool startsWithBoosterInsteadOfCell(int level);
 
     // HelperHF_map.cpp
     void startLessonOnMap(const char* hint, HotItem item, Overlay overlay, CookPosition cook);

@@ -79,7 +79,7 @@ bool HelperHF::wasBoosterTaught(int level) {
 
 // Returns true if the level's lesson begins with a tap on a booster's button, and highlights no cell that the player can touch.
 // Only the lesson about the booster "pick" also highlights such a cell.
-bool HelperHF::startsWithoutActiveCell(int level) {
+bool HelperHF::startsWithBoosterInsteadOfCell(int level) {
     const BoosterHint* const hint = boosterHintForLevel(level);
     return hint && hint->booster != ShopListItems::BOOST_PICK;
 }

@@ -113,7 +113,7 @@ bool HelperHF::willShowLesson(const Game& level) {
     const bool hasLesson = level.helperCellMaps[0].has_value();  // the cells that the lesson's first step highlights
     if (!isDue || !field || !hasLesson) return false;
     const LessonStep firstStep(*field, 1);
-    const bool mustTouchCell = firstStep.hasActiveCell(), mustTapBooster = startsWithoutActiveCell(level.level);
+    const bool mustTouchCell = firstStep.hasActiveCell(), mustTapBooster = startsWithBoosterInsteadOfCell(level.level);
     return (mustTouchCell || mustTapBooster) && !firstStep.lacksBooster();
 }
 
@@ -162,10 +162,9 @@ bool HelperHF::learnGame(BubbleField& field, const Game& level) {
 
 // Returns false if none of the lesson's steps can be shown.
 bool HelperHF::startLevelLesson(BubbleField& field) {
-    // createNew() also ends the previous lesson, and the end of a lesson marks `levelToMarkAsTaught` as taught. But this variable
-    // already contains the level of the new lesson. So set it to 0 ("none") during this call.
+    // The end of the previous lesson must not mark the new lesson's level as taught.
     const int levelOfNewLesson = std::exchange(levelToMarkAsTaught, 0);
-    HelperHF& self = createNew();
+    HelperHF& self = createNew(); // ends the previous lesson, if there is one
     levelToMarkAsTaught = levelOfNewLesson;
 
     self.field_ = &field;
@@ -194,7 +193,7 @@ bool HelperHF::prepareNextStep() {
     while (currentStep_ < numSteps_) {
         step_.emplace(*field_.get(), ++currentStep_);
         // The first step of a lesson about a booster has no active cell, because the player must tap the booster's button.
-        const bool asksForBooster = currentStep_ == 1 && startsWithoutActiveCell(field_->gameData.level);
+        const bool asksForBooster = currentStep_ == 1 && startsWithBoosterInsteadOfCell(field_->gameData.level);
         const bool isEmpty = !step_->hasActiveCell() && !asksForBooster && !step_->hasText();
         if (isEmpty || step_->lacksBooster()) return false;
         if (step_->endCondition() != LessonStep::EndCondition::Impossible) return true;
@@ -310,10 +309,14 @@ rt::Rect HelperHF::areaOf(const rt::Rect& inField) const { return field_->matrix
 // Lets the cook stand opposite the pieces and boosters that the player must touch, and shows the hand that swaps two pieces. The
 // cook must not cover the areas `keepFree`.
 void HelperHF::placeCookInLevel(const std::vector<rt::Rect>& keepFree) {
+    std::vector<rt::Point> thingsToTouch;
+    std::vector<LessonStep::Cell> piecesToTouch;
     // Boosters and empty cells count as the upper left corner of the screen. So the cook explains boosters at the lower right.
     constexpr rt::Point upperLeftCorner{0, 0};
-    std::vector<rt::Point> thingsToTouch(std::size_t(std::ranges::count_if(hotItems_, &HotItem::active)), upperLeftCorner);
-    std::vector<LessonStep::Cell> piecesToTouch;
+    for (const HotItem& partOfPanel : hotItems_) {
+        const bool isBooster = partOfPanel.active; // the player can touch no other part of the panel
+        if (isBooster) thingsToTouch.push_back(upperLeftCorner);
+    }
     for (const LessonStep::Cell& cell : step_->cells) {
         if (!cell.active) continue;
         const bool isEmpty = !field_->getBallByPosition(cell.column, cell.row);
@@ -336,8 +339,9 @@ void HelperHF::showSwipe(const std::vector<LessonStep::Cell>& pieces) {
     popup_->hideSwipe();
     if (pieces.size() != 2) return;
     const bool areInSameRow = pieces[0].row == pieces[1].row, areInSameColumn = pieces[0].column == pieces[1].column;
-    // At present, the exception for this level has no effect, because its two pieces are in the same row.
-    const bool movesRight = areInSameRow || field_->gameData.level == levelWithSwipeToRight;
+    // This exception only matters if the level's data is changed, so that its two pieces are no longer in the same row.
+    const bool alwaysMovesRight = field_->gameData.level == levelWithSwipeToRight;
+    const bool movesRight = areInSameRow || alwaysMovesRight;
     if (!movesRight && !areInSameColumn) return; // the two pieces are not neighbours
     const rt::Rect firstPiece = areaOf(pieces[0].area());
     const double scale = firstPiece.width / BubbleCell::CELL_SIZE;

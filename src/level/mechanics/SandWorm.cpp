@@ -226,16 +226,16 @@ void SandWorm::chooseVictimAnywhere() {
 // Chooses a victim in the small square in which the worm has just circled. Returns false if there is none.
 bool SandWorm::chooseVictimNearby() { return hasSquareForEachPhase() && chooseVictimIn(phaseSquares_.back()); }
 
-// Called if the worm has found nothing to eat in the small square. It then searches the larger squares in which it has circled
-// before, and finally the whole field.
+// Before an attack, the worm usually circles in a large square, then in a medium square, and then in a small square. This
+// function is called if the attack has found nothing to eat. It looks for a new victim in the medium square, in the large square,
+// and finally in the whole field.
 void SandWorm::chooseVictimForNextAttack() {
-    const bool hasCircledInLargerSquares = hasSquareForEachPhase();
-    if (hasCircledInLargerSquares) {
-        if (tryToGoBackTo(mediumSquarePhase) || tryToGoBackTo(largeSquarePhase)) return;
-        phase_ = largeSquarePhase; // the worm attacks its next victim after three moves
-    } else {
-        phase_ = smallSquarePhase; // the worm attacks its next victim after one move
-    }
+    const bool hasUsedAllSquares = hasSquareForEachPhase();
+    if (hasUsedAllSquares && tryToGoBackTo(mediumSquarePhase)) return;
+    if (hasUsedAllSquares && tryToGoBackTo(largeSquarePhase)) return;
+    // Now the worm begins with a large square again. But if it has skipped the larger squares before this attack, it skips them
+    // again.
+    phase_ = hasUsedAllSquares ? largeSquarePhase : smallSquarePhase;
     chooseVictimAnywhere();
 }
 
@@ -261,7 +261,7 @@ void SandWorm::planApproach() {
 }
 
 // Usually true. False if the worm has not circled in the larger squares, because the field contained no suitable victim.
-bool SandWorm::hasSquareForEachPhase() const { return phaseSquares_.size() == attackPhase; }
+bool SandWorm::hasSquareForEachPhase() const { return phaseSquares_.size() == std::size(squareSizes); }
 
 // Lets the worm creep in a circle that fills the square of the current phase.
 void SandWorm::moveToCurrentSquare() {

@@ -56,7 +56,8 @@ void startLevel() {
             Display::switchScreen(Display::MAP_SCREEN);
         NoMoreLivesDialog::getInstance().show();
     }
-    if (Display::isMap()) Map::getInstance().updateMap(); // only matters if the player has no life and stays on the map
+    // Needed if the player stays on the map. If the level opens instead, this has no visible effect.
+    if (Display::isMap()) Map::getInstance().updateMap();
 }
 
 } // namespace

@@ -95,7 +95,7 @@ void EasementManager::getPercent(rt::Event& event) {
 }
 
 // Chooses the types of pieces that will fall more often: first types that the level's targets still need, then melon and tomato,
-// then random types.
+// then random types. The result can contain a needed type twice, because the random types are not compared with the needed types.
 std::vector<int> EasementManager::chooseFavouredTypes(std::size_t count) const {
     std::vector<int> chosen, others;
     for (const RequiredItemVO& item : levelTargets().requiredItems())
@@ -109,7 +109,7 @@ std::vector<int> EasementManager::chooseFavouredTypes(std::size_t count) const {
     while (chosen.size() < count && !others.empty()) {
         // fraction() is always less than 1, so the last type in `others` is never chosen, unless it is the only type.
         const auto drawn = others.begin() + int(rt::gameplayRandom().fraction() * double(others.size() - 1));
-        chosen.push_back(*drawn); // can be a needed type that was already chosen; it is then ignored
+        chosen.push_back(*drawn);
         others.erase(drawn);
     }
     return chosen;
