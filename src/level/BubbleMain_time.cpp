@@ -154,17 +154,17 @@ void BubbleMain::onAddTime(rt::Event& event) {
     startCountdown();
 }
 
-// Lets the player go on after they have received extra moves or time. `couldNotMove`: true if no moves were left, or if the time
-// of a cherry bomb was up.
+// Lets the player move again after they have received extra moves or time. `couldNotMove`: true if no moves were left, or if the
+// time of a cherry bomb was up.
 void BubbleMain::continueLevel(int cherryBombTurns, bool couldNotMove) {
-    const bool wasLost = typeEndGame_ >= 0;
-    typeEndGame_ = -1; // the level is running again
+    const bool wasLost = typeEndGame_ >= 0; // -1 means that the level is running
+    typeEndGame_ = -1;
     SoundManager::playMusic(MSound::getGamePlayTrackName());
     field_->addTimeToCherryBombs(cherryBombTurns);
-    if (wasLost) return letPlayerMove();
-    // In a running level, the player can usually move already, or will be able to move as soon as the running turn ends.
-    const bool isTurnRunning = !field_->acceptsInput();
-    if (couldNotMove && !isTurnRunning) letPlayerMove();
+    // If no moves are left, the player can still win by pouring the potion of a full cauldron. So the level is not lost yet.
+    const bool couldOnlyPourPotion = couldNotMove && field_->acceptsInput();
+    if (wasLost || couldOnlyPourPotion) letPlayerMove();
+    // Otherwise, the player can move already, or will be able to move when the running turn ends.
 }
 
 // A friend can send extra moves or extra time to a player who is stuck ("jammed") on a level. If this has happened, shows the

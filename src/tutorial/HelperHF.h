@@ -127,6 +127,7 @@ private:
 
     // HelperHF_level.cpp
     static bool willShowLesson(const Game& level);
+    static HelperHF& createForLevelLesson();
     static bool startLevelLesson(BubbleField& field);
     static void markLevelLessonDone();
     bool prepareNextStep();
@@ -138,8 +139,10 @@ private:
     void moveBallHandler();
     void updateLevelLesson();
     rt::Rect areaOf(const rt::Rect& inField) const;
+    std::vector<LessonStep::Cell> piecesToTouch() const; // the pieces that the player must touch in this step
+    std::vector<rt::Point> positionsToTouch() const;
     void placeCookInLevel(const std::vector<rt::Rect>& keepFree);
-    void showSwipe(const std::vector<LessonStep::Cell>& pieces);
+    void showSwipe();
 
     // HelperHF_boosters.cpp
     static bool wasBoosterTaught(int level);

@@ -87,6 +87,10 @@ HelperPopup::Placement placementOpposite(rt::Point pieces, int corner) {
     return {.centre = centre, .mirrored = isCookOnLeft, .pose = isCookAbove ? Pose::Above : Pose::Below};
 }
 
+bool isSwipeToRight(const LessonStep::Cell& first, const LessonStep::Cell& second, int level) {
+    return first.row == second.row || level == levelWithSwipeToRight;
+}
+
 rt::Point averageOf(const std::vector<rt::Point>& points) {
     rt::Point sum;
     for (const rt::Point& point : points) sum = sum + point;
@@ -160,13 +164,18 @@ bool HelperHF::learnGame(BubbleField& field, const Game& level) {
     return startLevelLesson(field);
 }
 
+// Ends the previous lesson, if there is one, and returns a new overlay. The end of the previous lesson must not mark the new
+// lesson's level as taught.
+HelperHF& HelperHF::createForLevelLesson() {
+    const int levelOfNewLesson = std::exchange(levelToMarkAsTaught, 0);
+    HelperHF& self = createNew();
+    levelToMarkAsTaught = levelOfNewLesson;
+    return self;
+}
+
 // Returns false if none of the lesson's steps can be shown.
 bool HelperHF::startLevelLesson(BubbleField& field) {
-    // The end of the previous lesson must not mark the new lesson's level as taught.
-    const int levelOfNewLesson = std::exchange(levelToMarkAsTaught, 0);
-    HelperHF& self = createNew(); // ends the previous lesson, if there is one
-    levelToMarkAsTaught = levelOfNewLesson;
-
+    HelperHF& self = createForLevelLesson();
     self.field_ = &field;
     self.numSteps_ = LessonStep::countSteps(field);
     const bool hasStepToShow = self.prepareNextStep();
@@ -306,43 +315,49 @@ bool HelperHF::onHarvestMode() {
 
 rt::Rect HelperHF::areaOf(const rt::Rect& inField) const { return field_->matrixTo(*this).transformedBounds(inField); }
 
-// Lets the cook stand opposite the pieces and boosters that the player must touch, and shows the hand that swaps two pieces. The
-// cook must not cover the areas `keepFree`.
-void HelperHF::placeCookInLevel(const std::vector<rt::Rect>& keepFree) {
-    std::vector<rt::Point> thingsToTouch;
-    std::vector<LessonStep::Cell> piecesToTouch;
-    // Boosters and empty cells count as the upper left corner of the screen. So the cook explains boosters at the lower right.
-    constexpr rt::Point upperLeftCorner{0, 0};
-    for (const HotItem& partOfPanel : hotItems_) {
-        const bool isBooster = partOfPanel.active; // the player can touch no other part of the panel
-        if (isBooster) thingsToTouch.push_back(upperLeftCorner);
-    }
-    for (const LessonStep::Cell& cell : step_->cells) {
-        if (!cell.active) continue;
-        const bool isEmpty = !field_->getBallByPosition(cell.column, cell.row);
-        const rt::Rect area = areaOf(cell.area());
-        thingsToTouch.push_back(isEmpty ? upperLeftCorner : rt::Point{area.x, area.y});
-        if (!isEmpty) piecesToTouch.push_back(cell);
-    }
-
-    constexpr double defaultX = 530, defaultY = 285; // on a screen of 760 by 650 units
-    HelperPopup::Placement placement{.centre = HelperPopup::designToScreen(defaultX, defaultY)};
-    if (!thingsToTouch.empty()) placement = placementOpposite(averageOf(thingsToTouch), step_->cookCorner);
-    adjustForSpecialSteps(placement, field_->gameData.level, currentStep_); // a few steps need another place or pose
-    popup_->positionHelper(placement, keepFree);
-    showSwipe(piecesToTouch);
+std::vector<LessonStep::Cell> HelperHF::piecesToTouch() const {
+    std::vector<LessonStep::Cell> pieces;
+    for (const LessonStep::Cell& cell : step_->cells)
+        if (cell.active && field_->getBallByPosition(cell.column, cell.row)) pieces.push_back(cell);
+    return pieces;
 }
 
-// If the player must swap two pieces, shows a hand that moves from the first piece to the second piece. `pieces` is sorted, so
+// Returns the positions of everything that the player must touch in this step. Only pieces have a real position. Boosters and
+// empty cells count as the upper left corner, so that the cook, who stands opposite, explains boosters at the lower right.
+std::vector<rt::Point> HelperHF::positionsToTouch() const {
+    std::vector<rt::Point> positions;
+    for (const LessonStep::Cell& piece : piecesToTouch()) {
+        const rt::Rect area = areaOf(piece.area());
+        positions.push_back({area.x, area.y});
+    }
+    const auto cellCount = std::ranges::count_if(step_->cells, &LessonStep::Cell::active); // includes empty cells
+    const auto boosterCount = std::ranges::count_if(hotItems_, &HotItem::active);
+    constexpr rt::Point upperLeftCorner{0, 0};
+    positions.resize(std::size_t(cellCount + boosterCount), upperLeftCorner);
+    return positions;
+}
+
+// Lets the cook stand opposite the things that the player must touch, and shows the hand that swaps two pieces. The cook must not
+// cover the areas `keepFree`.
+void HelperHF::placeCookInLevel(const std::vector<rt::Rect>& keepFree) {
+    constexpr double defaultX = 530, defaultY = 285; // on a screen of 760 by 650 units
+    HelperPopup::Placement placement{.centre = HelperPopup::designToScreen(defaultX, defaultY)};
+    const std::vector<rt::Point> positions = positionsToTouch();
+    if (!positions.empty()) placement = placementOpposite(averageOf(positions), step_->cookCorner);
+    adjustForSpecialSteps(placement, field_->gameData.level, currentStep_); // a few steps need another place or pose
+    popup_->positionHelper(placement, keepFree);
+    showSwipe();
+}
+
+// If the player must swap two pieces, shows a hand that moves from the first piece to the second piece. The pieces are sorted, so
 // the hand moves to the right or down.
-void HelperHF::showSwipe(const std::vector<LessonStep::Cell>& pieces) {
+void HelperHF::showSwipe() {
     popup_->hideSwipe();
+    const std::vector<LessonStep::Cell> pieces = piecesToTouch();
     if (pieces.size() != 2) return;
-    const bool areInSameRow = pieces[0].row == pieces[1].row, areInSameColumn = pieces[0].column == pieces[1].column;
-    // This exception only matters if the level's data is changed, so that its two pieces are no longer in the same row.
-    const bool alwaysMovesRight = field_->gameData.level == levelWithSwipeToRight;
-    const bool movesRight = areInSameRow || alwaysMovesRight;
-    if (!movesRight && !areInSameColumn) return; // the two pieces are not neighbours
+    const bool movesRight = isSwipeToRight(pieces[0], pieces[1], field_->gameData.level);
+    const bool movesDown = !movesRight && pieces[0].column == pieces[1].column;
+    if (!movesRight && !movesDown) return; // the two pieces are not neighbours
     const rt::Rect firstPiece = areaOf(pieces[0].area());
     const double scale = firstPiece.width / BubbleCell::CELL_SIZE;
     const rt::Point direction = (movesRight ? rt::Point{1, 0} : rt::Point{0, 1}) * scale;

@@ -224,18 +224,19 @@ void SandWorm::chooseVictimAnywhere() {
 }
 
 // Chooses a victim in the small square in which the worm has just circled. Returns false if there is none.
-bool SandWorm::chooseVictimNearby() { return hasSquareForEachPhase() && chooseVictimIn(phaseSquares_.back()); }
+bool SandWorm::chooseVictimNearby() { return hasCircledInAllSquares() && chooseVictimIn(phaseSquares_.back()); }
 
 // Before an attack, the worm usually circles in a large square, then in a medium square, and then in a small square. This
 // function is called if the attack has found nothing to eat. It looks for a new victim in the medium square, in the large square,
 // and finally in the whole field.
 void SandWorm::chooseVictimForNextAttack() {
-    const bool hasUsedAllSquares = hasSquareForEachPhase();
-    if (hasUsedAllSquares && tryToGoBackTo(mediumSquarePhase)) return;
-    if (hasUsedAllSquares && tryToGoBackTo(largeSquarePhase)) return;
-    // Now the worm begins with a large square again. But if it has skipped the larger squares before this attack, it skips them
-    // again.
-    phase_ = hasUsedAllSquares ? largeSquarePhase : smallSquarePhase;
+    if (hasCircledInAllSquares()) {
+        const bool hasFoundVictim = tryToGoBackTo(mediumSquarePhase) || tryToGoBackTo(largeSquarePhase);
+        if (hasFoundVictim) return;
+        phase_ = largeSquarePhase; // the worm circles in all three squares again
+    } else {
+        phase_ = smallSquarePhase; // the worm only circles in a small square again
+    }
     chooseVictimAnywhere();
 }
 
@@ -261,7 +262,7 @@ void SandWorm::planApproach() {
 }
 
 // Usually true. False if the worm has not circled in the larger squares, because the field contained no suitable victim.
-bool SandWorm::hasSquareForEachPhase() const { return phaseSquares_.size() == std::size(squareSizes); }
+bool SandWorm::hasCircledInAllSquares() const { return phaseSquares_.size() == std::size(squareSizes); }
 
 // Lets the worm creep in a circle that fills the square of the current phase.
 void SandWorm::moveToCurrentSquare() {

@@ -40,7 +40,7 @@ private:
     void chooseVictimForNextAttack();
     bool tryToGoBackTo(int earlierPhase);
     void planApproach();
-    bool hasSquareForEachPhase() const;
+    bool hasCircledInAllSquares() const;
     void moveToCurrentSquare();
     void creep();
     void shrinkHoles();

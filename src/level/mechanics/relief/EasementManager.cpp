@@ -19,11 +19,21 @@ constexpr int maxMovesLeft = 10, neededMovePurchases = 2;
 // To help the player, getPercent() adds 1 to the weight of some types of pieces, so that they fall more often. It skips a type
 // whose weight is already 2.
 constexpr double favouredWeight = 2;
+constexpr int preferredTypes[] = {BallType::MELON, BallType::TOMATO};
 constexpr const char* vegetableNames[] = {"pepper", "watermelon", "pumpkin", "tomato", "aubergine", "melon"};
 
 bool isNeeded(const RequiredItemVO& item) {
     return (BallType::isBaseType(item.primeType) || BallPrimeType::isFromSuperGroup(item.primeType)) &&
            !levelTargets().isQuestElementTypeComplete(item.ballPrimeType->type);
+}
+
+// Removes a random type from the list and returns it. The last type is never drawn, unless it is the only type, because
+// fraction() is always less than 1.
+int drawType(std::vector<int>& types) {
+    const auto drawn = types.begin() + int(rt::gameplayRandom().fraction() * double(types.size() - 1));
+    const int type = *drawn;
+    types.erase(drawn);
+    return type;
 }
 
 } // namespace
@@ -94,24 +104,19 @@ void EasementManager::getPercent(rt::Event& event) {
     }
 }
 
-// Chooses the types of pieces that will fall more often: first types that the level's targets still need, then melon and tomato,
-// then random types. The result can contain a needed type twice, because the random types are not compared with the needed types.
+// Chooses the types of pieces that will fall more often: first types that the level's targets still need, then the preferred
+// types, then random types. The random types can include a needed type again.
 std::vector<int> EasementManager::chooseFavouredTypes(std::size_t count) const {
     std::vector<int> chosen, others;
     for (const RequiredItemVO& item : levelTargets().requiredItems())
         if (chosen.size() < count && isNeeded(item)) chosen.push_back(item.ballPrimeType->type);
     for (const LevelData::Chance& chance : game_->elementsChances) others.push_back(chance.code);
-    for (const int type : {BallType::MELON, BallType::TOMATO}) {
+    for (const int type : preferredTypes) {
         const bool fallsInThisLevel = std::erase(others, type) > 0;
         const bool isChosen = std::ranges::count(chosen, type) > 0;
         if (fallsInThisLevel && !isChosen && chosen.size() < count) chosen.push_back(type);
     }
-    while (chosen.size() < count && !others.empty()) {
-        // fraction() is always less than 1, so the last type in `others` is never chosen, unless it is the only type.
-        const auto drawn = others.begin() + int(rt::gameplayRandom().fraction() * double(others.size() - 1));
-        chosen.push_back(*drawn);
-        others.erase(drawn);
-    }
+    while (chosen.size() < count && !others.empty()) chosen.push_back(drawType(others));
     return chosen;
 }
 
