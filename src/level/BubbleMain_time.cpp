@@ -161,7 +161,7 @@ void BubbleMain::continueLevel(int cherryBombTurns, bool couldNotMove) {
     typeEndGame_ = -1;
     SoundManager::playMusic(MSound::getGamePlayTrackName());
     field_->addTimeToCherryBombs(cherryBombTurns);
-    // If no moves are left, the player can still win by pouring the potion of a full cauldron. So the level is not lost yet.
+    // If no moves were left, the field may accept touches on full cauldrons only. letPlayerMove() unlocks all pieces again.
     const bool couldOnlyPourPotion = couldNotMove && field_->acceptsInput();
     if (wasLost || couldOnlyPourPotion) letPlayerMove();
     // Otherwise, the player can move already, or will be able to move when the running turn ends.

@@ -87,6 +87,7 @@ HelperPopup::Placement placementOpposite(rt::Point pieces, int corner) {
     return {.centre = centre, .mirrored = isCookOnLeft, .pose = isCookAbove ? Pose::Above : Pose::Below};
 }
 
+// One level has a special rule: its swipe is always shown to the right.
 bool isSwipeToRight(const LessonStep::Cell& first, const LessonStep::Cell& second, int level) {
     return first.row == second.row || level == levelWithSwipeToRight;
 }
@@ -186,7 +187,8 @@ bool HelperHF::startLevelLesson(BubbleField& field) {
 
     const bool mustWaitForDialog = Dialog::isAnyOpenOrQueued();
     if (mustWaitForDialog) {
-        // When all dialogs are closed, updateLevelLesson() prepares the first step again and shows it.
+        // Until now, the first step was only prepared to check whether there is one. updateLevelLesson() prepares and shows it
+        // when all dialogs are closed.
         self.currentStep_ = 0;
         self.step_.reset();
     } else {
@@ -325,15 +327,16 @@ std::vector<LessonStep::Cell> HelperHF::piecesToTouch() const {
 // Returns the positions of everything that the player must touch in this step. Only pieces have a real position. Boosters and
 // empty cells count as the upper left corner, so that the cook, who stands opposite, explains boosters at the lower right.
 std::vector<rt::Point> HelperHF::positionsToTouch() const {
-    std::vector<rt::Point> positions;
-    for (const LessonStep::Cell& piece : piecesToTouch()) {
-        const rt::Rect area = areaOf(piece.area());
-        positions.push_back({area.x, area.y});
-    }
-    const auto cellCount = std::ranges::count_if(step_->cells, &LessonStep::Cell::active); // includes empty cells
-    const auto boosterCount = std::ranges::count_if(hotItems_, &HotItem::active);
     constexpr rt::Point upperLeftCorner{0, 0};
-    positions.resize(std::size_t(cellCount + boosterCount), upperLeftCorner);
+    std::vector<rt::Point> positions;
+    for (const LessonStep::Cell& cell : step_->cells) {
+        if (!cell.active) continue;
+        const bool hasPiece = field_->getBallByPosition(cell.column, cell.row) != nullptr;
+        const rt::Rect area = areaOf(cell.area());
+        positions.push_back(hasPiece ? rt::Point{area.x, area.y} : upperLeftCorner);
+    }
+    for (const HotItem& item : hotItems_)
+        if (item.active) positions.push_back(upperLeftCorner); // a booster's button
     return positions;
 }
 
@@ -357,7 +360,7 @@ void HelperHF::showSwipe() {
     if (pieces.size() != 2) return;
     const bool movesRight = isSwipeToRight(pieces[0], pieces[1], field_->gameData.level);
     const bool movesDown = !movesRight && pieces[0].column == pieces[1].column;
-    if (!movesRight && !movesDown) return; // the two pieces are not neighbours
+    if (!movesRight && !movesDown) return; // the hand cannot show a diagonal move
     const rt::Rect firstPiece = areaOf(pieces[0].area());
     const double scale = firstPiece.width / BubbleCell::CELL_SIZE;
     const rt::Point direction = (movesRight ? rt::Point{1, 0} : rt::Point{0, 1}) * scale;

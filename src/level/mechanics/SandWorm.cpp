@@ -261,7 +261,8 @@ void SandWorm::planApproach() {
     moveToCurrentSquare();
 }
 
-// Usually true. False if the worm has not circled in the larger squares, because the field contained no suitable victim.
+// Called during an attack. Usually true. False if the worm has skipped the larger squares; planApproach() then stores fewer
+// squares.
 bool SandWorm::hasCircledInAllSquares() const { return phaseSquares_.size() == std::size(squareSizes); }
 
 // Lets the worm creep in a circle that fills the square of the current phase.
