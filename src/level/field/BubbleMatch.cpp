@@ -274,24 +274,34 @@ void affectNeighboursOfBombOrBooster(const Combinations& combinations) {
     if (!isMatch) BubbleField::getInstance()->affectElementsAdjacentToCombination(combinations.back());
 }
 
-} // namespace
-
 // Collects all matches. If there are timer bombs, they explode first, and the next call collects the matches. Returns false if
 // there is nothing to collect.
-bool BubbleMatch::collectMatches(CellGrid& cells, const Balls& swappedBalls) {
-    Log::i(fmt::format("Search : true, triggerBalls : {}, triggerCombination : false", textOf(swappedBalls)));
+bool collectAllMatches(CellGrid& cells, const Balls& swappedBalls) {
     const Combinations combinations = findTimerBombsOrMatches(cells);
     collectCombinations(cells, combinations, swappedBalls);
     affectNeighboursOfBombOrBooster(combinations); // applyMatch() has already done the same for matches
     return !combinations.empty();
 }
 
-void BubbleMatch::collectBalls(CellGrid& cells, const Balls& balls) {
-    Log::i(fmt::format("Search : true, triggerBalls : {}, triggerCombination : true", textOf(balls)));
-    Combinations combinations{combinationHitByBooster(balls)};
+// Collects the pieces that a booster has hit, and all matches.
+void collectHitPieces(CellGrid& cells, const Balls& hitPieces) {
+    Combinations combinations{combinationHitByBooster(hitPieces)};
     std::ranges::copy(findTimerBombsOrMatches(cells), std::back_inserter(combinations));
-    collectCombinations(cells, combinations, balls);
+    collectCombinations(cells, combinations, hitPieces);
     affectNeighboursOfBombOrBooster(combinations);
+}
+
+} // namespace
+
+// If `collectMode` is false, only checks whether there is a match. `triggerBalls`: the two pieces that the player has swapped or,
+// if `strongTrigger` is true, the pieces that a booster has hit.
+bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& triggerBalls, bool strongTrigger) {
+    Log::i(
+        fmt::format("Search : {}, triggerBalls : {}, triggerCombination : {}", collectMode, textOf(triggerBalls), strongTrigger));
+    if (!collectMode) return BubbleSuggest::hasCombinations(cells);
+    if (!strongTrigger) return collectAllMatches(cells, triggerBalls);
+    collectHitPieces(cells, triggerBalls);
+    return true;
 }
 
 // `swappedBalls` is only written to the log.
@@ -301,8 +311,8 @@ bool BubbleMatch::canSwap(BubblePosition from, BubblePosition to, CellGrid& cell
     if (!areNeighbours) return false;
     // Swap the cells only in the grid, to find out whether this would make a match.
     std::swap(cells[from.y][from.x], cells[to.y][to.x]);
-    Log::i(fmt::format("Search : false, triggerBalls : {}, triggerCombination : false", textOf(swappedBalls)));
-    const bool makesMatch = BubbleSuggest::hasCombinations(cells);
+    constexpr bool collectMode = false;
+    const bool makesMatch = search(cells, collectMode, swappedBalls);
     std::swap(cells[from.y][from.x], cells[to.y][to.x]);
     return makesMatch;
 }
