@@ -435,6 +435,7 @@ private:
     static void onSendMobRequestError(SpinnerAfterwards spinner);
     static void askSaveServer(const std::string& method, void (*onAnswer)(const rt::Value& answer));
     static void bindToGameService(const std::string& network);
+    static void switchToSaveOfOtherGuest(const std::string& owner, const std::string& otherGuest);
     // Uploads the guest's save after the game has changed it without asking the server. `network` says which save was changed:
     // "no" for the guest's save, otherwise the code of a social network. Does nothing if a different save was changed, or if the
     // player is no longer a guest.
@@ -448,7 +449,8 @@ private:
     // Member of the guest's save: the id of the account that may get the guest's progress. The game removes this member as soon
     // as the save server or the game itself has decided whether the account gets the progress.
     static constexpr std::string_view guestProgressReceiverKey = "open_offer";
-    static bool claimGuestProgress();
+    static bool assignGuestProgressToAccount();
+    static void forbidGuestProgressTransfer();
     static void mergeGuestQuests(const rt::Value& answer);
     // Adds the guest's progress to `account`, the account's data as sent by the game server. `accountLevel` is the level that the
     // account has reached. If the guest has not reached a higher level, returns false and does not change `account`.

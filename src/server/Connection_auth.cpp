@@ -15,7 +15,6 @@
 #include "social/PellSocApi.h"
 
 #include <algorithm>
-#include <utility>
 
 // The login to the game server, which the code calls "auth". The game server then sends the account's data. The player must first
 // log in to a social network, see `MobileNetworkingManager`.
@@ -45,6 +44,16 @@ rt::Value loginParameters() {
                               {"login_data", PellSocApi::loginData()},
                               {"level", user["level"]},
                               {"hero", user["hero"]}});
+}
+
+// Returns false for a guest, and until the player's login to the social network has ended.
+bool isLoggedInToSocialNetwork() { return !PellSocApi::isNO() && !PellSocApi::isApiNO(); }
+
+// Stores in the save whether the player has ever played. The save and the game server call this number `hero`.
+void saveHasPlayedBefore() {
+    rt::Value user = Connection::load()["user"];
+    user.set("hero", Main::player.hasPlayedBefore);
+    Connection::save(rt::Value::record({{"user", user}}));
 }
 
 // Removes the previous account's levels and boosters from memory. Otherwise, they would be shown and saved for the next account.
@@ -78,48 +87,51 @@ void Connection::retryFailedAuth() {
     if (hasFailed && isOnline() && getUserID() != "0") auth(LoginAttempt::Retry);
 }
 
+// Asks the game server for the account's progress. Called at the start of the game, when the player has logged in to a social
+// network or has logged out, and again if this request has failed. Without an account or without a connection, the player
+// continues with the save on this device.
 void Connection::auth(LoginAttempt attempt) {
-    const std::string network = PellSocApi::network();
-    const bool wasLastAuthOnSameNetwork = std::exchange(networkOfEndedAuth, {}) == network;
+    const std::string network = PellSocApi::network(), networkOfLastAuth = networkOfEndedAuth;
+    networkOfEndedAuth.clear(); // a login is running now
     openOwnSave();
     applyUnconfirmedChanges();
     const rt::Value save = load();
     IS_QUESTS_ENABLE = SharedManager::getSetting(SharedManager::KEY_COOKIES, IS_QUESTS).boolean();
     IS_PACKS_ENABLE = SharedManager::getSetting(SharedManager::KEY_COOKIES, IS_PACKS).boolean();
 
-    const bool isGuest = PellSocApi::isNO(), isSocialLoginPending = PellSocApi::isApiNO();
-    const bool canAskServer = !isGuest && !isSocialLoginPending && isOnline();
+    const bool canAskServer = isLoggedInToSocialNetwork() && isOnline();
     Main::player.socData = canAskServer ? PellSocApi::socApiUser() : std::make_shared<SocApiUser>();
     if (!canAskServer) return authLocally(network, attempt);
 
-    // If the last login to this account has failed, the save is still temporary, and the data in memory belongs to this account.
-    const bool hasLastAuthFailed = wasLastAuthOnSameNetwork && TemporarySave::isTemporary(save);
-    if (!hasLastAuthFailed) replaceDataOfPreviousAccount(save["levels"]);
+    // After a failed login, the save is temporary. If the game now repeats this login, the data in memory already belongs to this
+    // account.
+    const bool isRepeatedLogin = networkOfLastAuth == network && TemporarySave::isTemporary(save);
+    if (!isRepeatedLogin) replaceDataOfPreviousAccount(save["levels"]);
     sendCommand(COMMAND_AUTH, loginParameters(),
                 {.onAnswer = [network, attempt](const rt::Value& answer) { onAuthAnswer(network, attempt, answer); },
                  .onFailed = [network, attempt] { authLocally(network, attempt); }});
 }
 
-// Applies the account's data, which the game server has sent in `answer`.
+// The game server has sent the account's progress. Copies this progress into the save, and tells the rest of the game that the
+// login has ended.
 void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, const rt::Value& answer) {
-    // If the game repeats a login by itself, show no error dialog, because the player has not started this login.
-    if (attempt == LoginAttempt::Retry && answer["error"].isRecord()) return authLocally(network, attempt);
+    // Applying an error opens a dialog. Do not open it if the game has repeated the login by itself.
+    const bool mustHideError = attempt == LoginAttempt::Retry && answer["error"].isRecord();
+    if (mustHideError) return authLocally(network, attempt);
     UserBoosters::setList(load()["user_boosters"]); // the answer may contain no boosters
     const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
-    if (hasNewLevels) mergeGuestQuests(answer); // the guest may have won these levels
+    if (hasNewLevels) mergeGuestQuests(answer); // must be first, because the new level can end some of these quests
     const bool isApplied = applyLoginResponse(answer).exists();
     if (!isApplied) return authLocally(network, attempt);
 
     GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
     GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
-    rt::Value user = load()["user"];
-    user.set("hero", Main::player.hasPlayedBefore); // `hero` is the server's name for this number
-    Connection::save(rt::Value::record({{"user", user}}));
+    saveHasPlayedBefore();
     AuthSocReady = true;
     if (hasNewLevels) moveMapToNewLevel();
     const bool hasUnsentProgress = !TemporarySave::isTemporary(load()) && !KnownServerData::isSynchronized(load());
     if (hasUnsentProgress) syncPlayerData();
-    networkOfEndedAuth = network; // must be last: until now, the login was still running
+    networkOfEndedAuth = network; // must be last, because it says that the login has ended
 }
 
 // Continues with the save on this device, because the game server was not asked or has sent no usable answer.

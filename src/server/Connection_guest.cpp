@@ -25,18 +25,24 @@ namespace {
 // Returns the id that `guestProgressReceiverKey` contains if the current account may get the guest's progress.
 std::string currentAccountId() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
 
-// Returns the part of the guest's progress that the account does not get.
-rt::Value untransferredProgress(const rt::Value& guestUser) {
-    rt::Value progress = Connection::createNewSave(), user = progress["user"]; // what each new player has
-    // The account gets the guest's gold above the first 30. If the guest has less than that, the account must not lose gold.
+// To find out what a guest has won, the game compares the guest's save with the save that this function returns. The account to
+// which the guest logs in then gets the difference.
+rt::Value createSaveToCompareWith(const rt::Value& guestUser) {
+    rt::Value newSave = Connection::createNewSave(), user = newSave["user"];
+    // A new player has 30 gold. If the guest has less, use the guest's amount, so that the account does not lose gold.
     user.set("coins", std::min(user["coins"].integer(), guestUser["coins"].integer()));
-    // The account does not get the guest's lives. But `max_life` is still the number of a new player. So if the guest can have
-    // more lives, because of the amulet of life, the account can have more lives, too.
+    // Use the guest's number of lives, because the account keeps its own lives.
     for (const std::string_view member : {"life", "life_time"}) user.set(member, guestUser[member]);
-    // The guest has received free boosters for some levels. With a lower level here, the account would not get those for levels
-    // that it has also reached.
+    // Use the guest's level. With a lower level, some free boosters that the guest got for new levels would not count.
     user.set("level", guestUser["level"]);
-    return progress;
+    return newSave;
+}
+
+// Returns true if the player has not logged in now, but was already logged in when the game was started.
+bool isLoginOfEarlierRun() {
+    const bool wasLoggedInAtStart = !MobileNetworkingManager::hasSwitchedNetwork;
+    // If the save is temporary, the game server has never sent the account's progress, so the login has not ended yet.
+    return wasLoggedInAtStart && !TemporarySave::isTemporary(Connection::load());
 }
 
 // Returns a request that offers the progress in `save` to the current account.
@@ -53,25 +59,24 @@ rt::HttpRequest createOfferRequest(const rt::Value& save) {
 
 // -- the save server decides
 
-// Called when the player has logged in to a social network. Asks the save server whether the account gets the guest's progress.
+// Called at each login to a social network. If the player was a guest before, the save server decides whether the account gets
+// the guest's progress. The login continues (`callback`) when the server has answered.
 void Connection::offerGuestProgress(OwnedCallback<> callback) {
     Log::i("[Connection] sendSaveToMobServer ::", MOBILE_METHOD_CHECK_UPGRADE, "force false");
     bindToGameService(PellSocApi::NO);
-    const bool isOffered = claimGuestProgress();
+    const bool mayGetProgress = assignGuestProgressToAccount();
     const OneTimeCallback continueLogin(callback);
     const bool hasSaveServer = !MOBILE_BACKEND.empty();
     if (!hasSaveServer) return continueLogin();
 
-    // If the account must not get the guest's progress, send a new save, which contains no progress.
-    const auto buildRequest = [isOffered] { return createOfferRequest(isOffered ? load(PellSocApi::NO) : createNewSave()); };
-    const auto answered = [isOffered, continueLogin](const std::string& text, int status) {
+    const auto buildRequest = [mayGetProgress] {
+        return createOfferRequest(mayGetProgress ? load(PellSocApi::NO) : createNewSave()); // a new save contains no progress
+    };
+    const auto answered = [mayGetProgress, continueLogin](const std::string& text, int status) {
         const rt::Value answer = SaveServerRequest::parseAnswer(MOBILE_METHOD_CHECK_UPGRADE, text, status);
-        const bool hasServerDecided = SaveServerRequest::isAccepted(answer) && isOffered;
-        if (hasServerDecided && isGuestProgressOffered()) {
-            load(PellSocApi::NO).remove(guestProgressReceiverKey); // the game must not decide this again
-            SaveTransaction::write();
-        }
-        if (checkUrgentDialog(answer)) return; // the player must first install a newer version of the game
+        const bool hasServerDecided = SaveServerRequest::isAccepted(answer) && mayGetProgress;
+        if (hasServerDecided) forbidGuestProgressTransfer(); // otherwise the game would add the same progress again
+        if (checkUrgentDialog(answer)) return;               // the player must first install a newer version of the game
         continueLogin();
         Log::i("Try SendAdLinkData 1");
         sendAdLinkData(); // asks for the reward if the player has opened the game through an advertising link
@@ -84,26 +89,31 @@ void Connection::offerGuestProgress(OwnedCallback<> callback) {
     ServerLoader::getInstance().enqueue(MOBILE_BACKEND, buildRequest, answered, failed, ServerLoader::OnCancel::CallErrorHandler);
 }
 
-// Stores in the guest's save to which account the guest has logged in. Returns true if this is the guest's first account, which
-// may get the guest's progress.
-bool Connection::claimGuestProgress() {
+// Called at each login. Returns true if the account may get the guest's progress, because it is the first account to which this
+// guest logs in. Stores the account's id in the guest's save.
+bool Connection::assignGuestProgressToAccount() {
     rt::Value guest = load(PellSocApi::NO), guestUser = guest["user"];
-    const bool isFirstLogin = guestUser["uid"].text().empty(); // `uid`: the account to which the guest has logged in last
-    // The player may still be logged in from an earlier run of the game. If the account's progress is already loaded, do not
-    // offer the guest's progress, because it could replace the account's progress on the save server. It can still be offered
-    // later, when the guest logs in.
-    const bool wasLoggedInAtStart = !MobileNetworkingManager::hasSwitchedNetwork;
-    if (isFirstLogin && wasLoggedInAtStart && !TemporarySave::isTemporary(load())) return false;
+    const bool isFirstAccount = guestUser["uid"].text().empty(); // `uid`: the account to which the guest has logged in last
+    if (isFirstAccount && isLoginOfEarlierRun()) return false;   // the guest has not logged in now
 
     const std::string account = PellSocApi::network_user_id();
-    if (isFirstLogin && !account.empty()) {
+    const bool isAccountKnown = !account.empty(); // false if the social network has not sent the player's id
+    if (isFirstAccount && isAccountKnown) {
         guest.set(guestProgressReceiverKey, currentAccountId());
         // If the guest's payment for gold is still being checked, the account gets this gold.
         OrderBook::reassignOrders({PellSocApi::NO, saveOwnerId(PellSocApi::NO)}, {PellSocApi::network(), account});
     }
-    if (!account.empty()) guestUser.set("uid", account);
+    if (isAccountKnown) guestUser.set("uid", account);
     Connection::save(guest, PellSocApi::NO);
-    return isFirstLogin;
+    return isFirstAccount;
+}
+
+// Must be called when the save server has decided whether the account gets the guest's progress. Otherwise `mergeGuestProgress`
+// would decide it again.
+void Connection::forbidGuestProgressTransfer() {
+    if (!isGuestProgressOffered()) return;
+    load(PellSocApi::NO).remove(guestProgressReceiverKey);
+    SaveTransaction::write();
 }
 
 // Returns true if the current account is the first one to which the guest has logged in, and neither the save server nor the game
@@ -117,10 +127,12 @@ bool Connection::isGuestProgressOffered() {
 
 // -- the game decides
 
+// Adds the guest's progress to the account to which the guest has logged in. Does nothing if the save server has already decided
+// whether the account gets this progress. `account` is the account's data, which the game server has just sent.
 bool Connection::mergeGuestProgress(rt::Value account, int accountLevel) {
     if (!isGuestProgressOffered()) return false;
     rt::Value guest = load(PellSocApi::NO);
-    guest.remove(guestProgressReceiverKey); // this function decides now, so the progress is no longer offered
+    guest.remove(guestProgressReceiverKey); // the account must not get the progress twice
     const int guestLevel = guest["user"]["level"].integer();
     if (guestLevel <= accountLevel) return false;
 
@@ -130,9 +142,9 @@ bool Connection::mergeGuestProgress(rt::Value account, int accountLevel) {
     rt::Value accountUser = account["user"];
     if (!accountUser.has("max_life")) accountUser.set("max_life", load()["user"]["max_life"]);
 
-    // `addLocalChangesTo` adds to `account` everything that `guest` contains in addition to `untransferred`.
-    const KnownServerData untransferred(untransferredProgress(guest["user"]));
-    untransferred.addLocalChangesTo(account, guest);
+    // Compare the guest's save with the save of a new player, and add the difference to the account.
+    const KnownServerData newPlayer(createSaveToCompareWith(guest["user"]));
+    newPlayer.addLocalChangesTo(account, guest);
     accountUser.set("level", std::max(accountUser["level"].integer(), guestLevel));
     mergeGuestQuests(account);
     return true;
@@ -144,7 +156,8 @@ void Connection::mergeGuestQuests(const rt::Value& answer) {
     const rt::Value guest = load(PellSocApi::NO), guestUser = guest["user"];
     const bool hasServerQuests = answer["quest_data"].exists();
     if (!IS_QUESTS_ENABLE || hasServerQuests || !guest["questsData"].isRecord()) return;
-    // If the guest has logged in to this account, and both have the same level, the account has received the guest's progress.
+    // The game server does not say where the account's progress comes from. It is probably the guest's progress if the guest has
+    // logged in to this account, and both have reached the same level.
     const bool isGuestsAccount = guestUser["uid"].text() == getUserID();
     const bool hasSameLevel = guestUser["level"].integer() == answer["user"]["level"].integer();
     if (!isGuestsAccount || !hasSameLevel) return;

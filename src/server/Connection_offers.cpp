@@ -22,12 +22,17 @@ namespace {
 
 bool isValidAmount(const rt::Value& value) { return value.number() >= 1 && value.number() <= SaveRecord::MAX_GOLD; }
 
+// Must be called when `refundMoneyAmount` is set. The name of the called function is misleading: no button was pressed.
+void addRefundToGold() { Connection::onUseBtnCallback(); }
+
+// Called when the save server has answered whether the player gets gold back. Shows this gold to the player, and adds it to the
+// save.
 void onSendCompleteMoneyBack(const rt::Value& answer) {
     if (!isValidAmount(answer["money_back"])) return Log::i("no money refunded");
     Connection::refundMoneyAmount = answer["money_back"].integer();
     Log::i("moneyAmount", Connection::refundMoneyAmount);
     rt::runGuarded("notice of a refund", [] { ReturnGoldPopup::getInstance().show(); });
-    Connection::onUseBtnCallback();
+    addRefundToGold();
 }
 
 void onSendCompleteGetStock(const rt::Value& answer) {
@@ -57,18 +62,20 @@ void Connection::requestRefund() {
     });
 }
 
+// Asks the save server for the current sales, and for the packs of gold that the player can buy.
 void Connection::getStock() {
     Log::i("MobileNetworkingManager getStock::");
     askSaveServer(GET_STOCK, [](const rt::Value& answer) {
         if (!checkUrgentDialog(answer)) onSendCompleteGetStock(answer);
     });
     const bool hasSaveServer = !MOBILE_BACKEND.empty();
-    // Another player may have signed in to the device's game services since the last call.
+    // The next request contains the player's id at the device's game services. So first check who is signed in there now.
     if (hasSaveServer) bindToGameService(PellSocApi::network());
     askSaveServer(GET_LOC_PACKS, onSendCompleteGetLocPacks);
 }
 
-// Sends a request that does not change the player's save. `onAnswer` is called only if there is a usable answer.
+// Asks the save server something that does not change the player's save, for example for the current sales. `method` is the name
+// of the question. `onAnswer` gets the answer, and is not called if the request fails.
 void Connection::askSaveServer(const std::string& method, void (*onAnswer)(const rt::Value& answer)) {
     Log::i("[Connection] sendSaveToMobServer ::", method, "force false");
     if (MOBILE_BACKEND.empty()) return;
@@ -77,7 +84,8 @@ void Connection::askSaveServer(const std::string& method, void (*onAnswer)(const
         return SaveServerRequest{.method = method, .save = save, .gameServiceId = save["gs_uid"].text()}.toHttpRequest();
     };
     const auto answered = [method, onAnswer](const std::string& text, int status) {
-        onAnswer(SaveServerRequest::parseAnswer(method, text, status));
+        const rt::Value answer = SaveServerRequest::parseAnswer(method, text, status); // throws if the answer is not usable
+        onAnswer(answer);
     };
     const auto failed = [] { onSendMobRequestError(SpinnerAfterwards::Hide); };
     ServerLoader::getInstance().enqueue(MOBILE_BACKEND, buildRequest, answered, failed, ServerLoader::OnCancel::RemoveSilently);

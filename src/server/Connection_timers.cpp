@@ -36,8 +36,9 @@ bool isRunningAmulet(const rt::Value& entry) {
     return ShopListItems::isBoosterIsAmuletWithTime(entry["booster_id"].integer()) && entry["count"].integer() != 0;
 }
 
-void clearIfExpired(rt::Value amulet) {
-    if (!amulet[secondsLeftKey].exists() || amulet[secondsLeftKey].integer() > 0) return;
+bool isExpired(const rt::Value& amulet) { return amulet[secondsLeftKey].exists() && amulet[secondsLeftKey].integer() <= 0; }
+
+void removeExpiredAmulet(rt::Value amulet) {
     Log::i("boosterExpired", amulet["booster_id"].text());
     if (amulet.has("first_vip")) amulet.set("first_vip", 0);
     amulet.set("count", 0);
@@ -45,23 +46,25 @@ void clearIfExpired(rt::Value amulet) {
     amulet.set("buyTime", 0);
 }
 
-bool isRunningSincePurchase(const rt::Value& amulet) { return isRunningAmulet(amulet) && amulet["buyTime"].exists(); }
-
 // Treats the amulet as if the player had bought it at `buyTime`, for its remaining time.
 void restartAmulet(rt::Value amulet, std::int64_t buyTime) {
     amulet.set("expiresDefault", amulet[secondsLeftKey]); // the duration
     amulet.set("buyTime", buyTime);
 }
 
-// `now`: the device's time.
+// An amulet that the game server has sent has no time of purchase. The server then also sends the remaining time.
+bool isTimedByServer(const rt::Value& amulet) { return !amulet["buyTime"].exists(); }
+
+// Calculates how long the amulet still lasts, and removes it if its time is over. `now`: the device's time.
 void updateRemainingTime(rt::Value amulet, std::int64_t now) {
-    clearIfExpired(amulet);
-    if (!isRunningSincePurchase(amulet)) return;
+    if (isExpired(amulet)) return removeExpiredAmulet(amulet);
+    if (isTimedByServer(amulet)) return;
+
     const std::int64_t buyTime = amulet["buyTime"].longInteger();
     const bool wasClockWrongAtPurchase = buyTime < firstReleaseTime || buyTime > now;
     if (wasClockWrongAtPurchase) return restartAmulet(amulet, now);
     amulet.set(secondsLeftKey, SaveRecord::timeLeft(amulet));
-    clearIfExpired(amulet);
+    if (isExpired(amulet)) removeExpiredAmulet(amulet);
 }
 
 // The player has set back the device's clock by `clockSetBackBy` seconds, so that the amulet lasts longer. Instead, the amulet
@@ -69,9 +72,24 @@ void updateRemainingTime(rt::Value amulet, std::int64_t now) {
 void punishCheating(rt::Value amulet, std::int64_t now, std::int64_t clockSetBackBy) {
     Log::w("player is cheating!");
     amulet.set(secondsLeftKey, amulet[secondsLeftKey].integer() - Timestamp::DAY);
-    clearIfExpired(amulet);
-    if (isRunningSincePurchase(amulet)) restartAmulet(amulet, now - clockSetBackBy);
+    if (isExpired(amulet)) return removeExpiredAmulet(amulet);
+    if (!isTimedByServer(amulet)) restartAmulet(amulet, now - clockSetBackBy);
 }
+
+// Called while the device's clock is more than 30 days behind, probably by accident. Waits for a week until the clock is right
+// again. If the clock is still behind after this week, accepts its time and returns true.
+bool acceptClockAfterWeek(rt::Value save, std::int64_t now) {
+    const std::int64_t firstNoticed = save[clockBehindSinceKey].longInteger(now);
+    const std::int64_t behindSince = std::min(now, firstNoticed); // the clock may have been set back again
+    save.set(clockBehindSinceKey, behindSince);
+    const bool isAccepted = now >= firstReleaseTime && now - behindSince >= trustClockAfter;
+    if (isAccepted) save.set(lastDeviceTimeKey, now);
+    return isAccepted;
+}
+
+// Must be called before the game changes the save without asking the server. Otherwise the server's next answer would undo the
+// change.
+void markSaveAsChanged() { Connection::checkSocNetLost(); }
 
 } // namespace
 
@@ -80,34 +98,29 @@ bool Connection::isClockWrong(const rt::Value& save) {
     return double(latestTime) - rt::wallClock() > maxCheatRollback;
 }
 
-// Updates the remaining time of all amulets by the device's clock. Some players set back this clock, so that their amulets last
-// longer. To notice this, the save contains the time of the last check.
+// Updates the remaining time of the player's amulets, which expire by the device's clock. If the player has set back this clock,
+// so that the amulets last longer, the amulets lose time instead.
 void Connection::emulateBoostersTimersChecking() {
     const SaveTransaction together;
     rt::Value save = load(); // the save itself, not a copy
     const auto now = std::int64_t(std::floor(rt::wallClock()));
     if (isClockWrong(save)) {
-        // The clock is more than 30 days behind, probably by accident. So do not punish the player, but wait until the clock is
-        // right again. If this does not happen within a week, the clock is right, and the time of the last check was wrong.
-        const std::int64_t behindSince = std::min(now, save[clockBehindSinceKey].longInteger(now));
-        save.set(clockBehindSinceKey, behindSince);
-        const bool isClockRight = now >= firstReleaseTime && now - behindSince >= trustClockAfter;
-        if (!isClockRight) return;
-        save.set(lastDeviceTimeKey, now);
+        const bool isAccepted = acceptClockAfterWeek(save, now);
+        if (!isAccepted) return; // the amulets keep their time until the clock is right
     }
     save.remove(clockBehindSinceKey);
 
-    const std::int64_t lastTime = save[lastDeviceTimeKey].longInteger();
-    const bool isClockSetBack = now < lastTime - toleratedClockRollback;
+    const std::int64_t timeOfLastCheck = save[lastDeviceTimeKey].longInteger();
+    const bool isClockSetBack = now < timeOfLastCheck - toleratedClockRollback;
     const rt::Value boosters = save["user_boosters"];
     for (const rt::Value& booster : boosters.items()) {
         if (!isRunningAmulet(booster)) continue;
         if (isClockSetBack)
-            punishCheating(booster, now, lastTime - now);
+            punishCheating(booster, now, timeOfLastCheck - now);
         else
             updateRemainingTime(booster, now);
     }
-    save.set(lastDeviceTimeKey, isClockSetBack ? now : std::max(now, lastTime));
+    save.set(lastDeviceTimeKey, isClockSetBack ? now : std::max(now, timeOfLastCheck));
     Connection::save(save);
     // Show the new times to the player.
     for (const char* const member : {"user_boosters", "user"})
@@ -118,19 +131,20 @@ void Connection::emulateBoostersTimersChecking() {
 //
 // A player who has never had a certain booster gets one for free after some hours, see `Booster::hoursUntilFreeItem`.
 
-// Gives the player the free boosters whose timers have ended, and stores the other timers.
+// Each player gets some boosters once for free, after some hours. The save contains a timer for each of these boosters. Gives the
+// player the boosters whose timers have ended, and removes these timers.
 void Connection::updateBoostersTimers() {
     const rt::Value save = load(), timers = save["boosters_timers"];
     if (!timers.isList()) return;
     rt::Value runningTimers = rt::Value::list();
     for (const rt::Value& timer : timers.items()) {
-        const double elapsed = double(Timestamp::serverTime()) - timer["start"].number();
-        const bool isRunning = elapsed < timer["time"].number() * Timestamp::HOUR;
+        const double secondsPassed = double(Timestamp::serverTime()) - timer["start"].number();
+        const bool isRunning = secondsPassed < timer["time"].number() * Timestamp::HOUR;
         if (isRunning) {
             runningTimers.push(timer);
         } else {
             const int id = timer["id"].integer();
-            checkSocNetLost(); // marks the save as changed; otherwise the server's next answer would remove this booster
+            markSaveAsChanged(); // otherwise the server's next answer would remove the booster again
             UserBoosters::addBooster(id, 1, SaveRecord::boosterEntry(save["user_boosters"], id));
         }
     }

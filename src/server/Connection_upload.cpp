@@ -47,6 +47,11 @@ struct Connection::Upload {
 // If the answer to a guest's command was lost, the server's save may contain changes that are missing on this device. The upload
 // would delete these changes. So the game first asks for the guest's data, and uploads the save only then.
 struct Connection::GuestUpload {
+    // Returns true if the save server may have made changes that are missing in the guest's save. After a lost answer, the save
+    // contains a copy of the server's data.
+    static bool mayLackServerChanges(const rt::Value& guestSave) { return bool(KnownServerData::readFrom(guestSave)); }
+    static void markAsComplete(const rt::Value& guestSave) { KnownServerData::removeFrom(guestSave); }
+
     rt::HttpRequest buildRequest();
     void handleAnswer(const std::string& text, int status);
     void addServerChanges(const std::string& text, int status);
@@ -66,7 +71,7 @@ namespace {
 
 using Networking = MobileNetworkingManager;
 
-constexpr int mapUpdateDelay = 30; // frames of 1/30 s
+constexpr int dialogClosingTime = 30; // frames of 1/30 s
 
 std::weak_ptr<const void> queuedGuestUpload; // valid while an upload of the guest's save is in the queue
 bool hasGuestSentCommand = false;            // true if the guest has sent a command since the last upload
@@ -87,6 +92,7 @@ bool isSaveConflict(const rt::Value& answer) { return answer["rewrite"].integer(
 
 // -- all uploads
 
+// Uploads the player's current save. `social` does not select the save: it is only sent to the server.
 void Connection::sendSaveToMobServer(const std::string& social, OwnedCallback<> callback) {
     Upload{.saveNetwork = PellSocApi::network(), .socialParameter = social, .onEnded = OneTimeCallback(callback)}.send();
 }
@@ -164,16 +170,17 @@ void Connection::Upload::enqueueGuestSave() const {
         [request] { request->onFailed(); }, ServerLoader::OnCancel::RemoveSilently);
 }
 
+// Returns the request that uploads the guest's save. But if the answer to an earlier command was lost, the server may have made
+// changes that are missing on this device, and the upload would delete them. In this case, returns a request that asks for these
+// changes. When they have arrived, `addServerChanges` makes sure that this function is called again.
 rt::HttpRequest Connection::GuestUpload::buildRequest() {
-    const rt::Value save = load(PellSocApi::NO); // the save itself, not a copy
-    // If the answer to a guest's command was lost, the save contains a copy of the server's data. The server may then have made
-    // changes that are missing on this device. First ask for these changes, because the upload would delete them.
-    const bool wasAnswerLost = PellSocApi::isNO() && KnownServerData::readFrom(save);
-    if (wasAnswerLost) {
+    const rt::Value save = load(PellSocApi::NO);
+    const bool mustAskForChanges = PellSocApi::isNO() && mayLackServerChanges(save);
+    if (mustAskForChanges) {
         dataRequest = std::make_shared<GuestCommand>(COMMAND_UP);
         return dataRequest->buildRequest();
     }
-    KnownServerData::removeFrom(save); // the upload replaces the server's data
+    markAsComplete(save); // after the upload, the server has the same data
     uploadedData = KnownServerData(save);
     return upload.createRequest(save);
 }
@@ -186,17 +193,21 @@ void Connection::GuestUpload::handleAnswer(const std::string& text, int status) 
     upload.onAnswer(answer);
 }
 
-// The server has sent the guest's data (`text`). Adds the changes that are missing on this device to the save, and then uploads
-// the save.
+// The game wants to upload the guest's save, but had to ask first which changes the server has made. `text` is the server's
+// answer. Adds these changes to the save on this device, and then starts the upload.
 void Connection::GuestUpload::addServerChanges(const std::string& text, int status) {
-    std::exchange(dataRequest, {})->handleAnswer(text, status); // changes the save
-    const rt::Value save = load(PellSocApi::NO);                // the save itself, not a copy
-    // If the answer lacks the guest's data, the save still contains the old copy of this data. The upload then fails, so that it
-    // cannot delete the server's changes. But after several such answers in a row, the game uploads the save anyway.
-    const bool isGuestDataMissing = bool(KnownServerData::readFrom(save));
-    if (isGuestDataMissing && Command::countAnswerWithoutPlayerData() < Command::maxAnswersWithoutPlayerData)
-        throw std::runtime_error("the response does not contain the guest's data");
-    KnownServerData::removeFrom(save);
+    const std::shared_ptr<Command> answeredRequest = std::exchange(dataRequest, {});
+    answeredRequest->handleAnswer(text, status); // adds the server's changes to the save
+    const rt::Value save = load(PellSocApi::NO);
+    const bool wasAnswerIncomplete = mayLackServerChanges(save);
+    if (wasAnswerIncomplete) {
+        // Do not upload the save now, because this would delete the server's changes. The game tries it again before the guest's
+        // next command. But after three incomplete answers in a row, upload the save anyway.
+        const int incompleteAnswers = Command::countAnswerWithoutPlayerData();
+        if (incompleteAnswers < Command::maxAnswersWithoutPlayerData)
+            throw std::runtime_error("the response does not contain the guest's data"); // cancels the upload
+    }
+    markAsComplete(save);
     ServerLoader::getInstance().repeatRequest(); // calls `buildRequest` again, which now uploads the save
 }
 
@@ -251,14 +262,12 @@ void Connection::GuestUpload::keepDeviceSave() {
     Upload{.saveNetwork = PellSocApi::NO, .replacesOtherSave = true}.send();
 }
 
-// Replaces the guest's save on this device with `serverSave`.
+// The guest has played on two devices, and has chosen the other device's save. Replaces the save on this device with it.
 void Connection::GuestUpload::takeServerSave(rt::Value serverSave) {
     Log::i("onSendComplete:: onDevice2Callback() server->loc");
     const SaveTransaction together;
-    // Keep three ids of this device's save:
-    // - the guest who owns the save. With a different owner, the next upload would treat the save as another guest's save
-    // - the account that may still get the guest's progress
-    // - the account to which the guest has logged in last. Without it, the next account would get the guest's progress, too
+    // Keep the ids of the save's owner and of the accounts to which the guest has logged in on this device. Otherwise, the next
+    // account could get the guest's progress too.
     const rt::Value deviceSave = load(PellSocApi::NO), lastAccountId = deviceSave["user"]["uid"];
     serverSave.set("gs_uid", deviceSave["gs_uid"]);
     serverSave.set(guestProgressReceiverKey, deviceSave[guestProgressReceiverKey]);
@@ -269,7 +278,7 @@ void Connection::GuestUpload::takeServerSave(rt::Value serverSave) {
     if (!isGuestPlaying) return;
     showGuestSave();
     if (!Map::hasInited) return;
-    TimeoutUtil::callAfterFrames(rt::permanentOwner(), mapUpdateDelay, [] {
+    TimeoutUtil::callAfterFrames(rt::permanentOwner(), dialogClosingTime, [] {
         Display::dispEvent(GuiEvent::UPDATE_MAP, rt::Value::record({{"updateMap", true}}));
         Display::dispEvent(GuiEvent::UI_UPDATE_USER);
     });
@@ -279,26 +288,31 @@ void Connection::GuestUpload::takeServerSave(rt::Value serverSave) {
 
 void Connection::bindGuestToGameService() { bindToGameService(PellSocApi::NO); }
 
-// Stores in the save that it belongs to the player who is signed in to the device's game services. If the guest's save already
-// belongs to another player, opens the save of the signed-in player instead.
+// Stores in the save which player is signed in to the device's game services. `network`: the social network to which the save
+// belongs, or "no" for the guest's save.
 void Connection::bindToGameService(const std::string& network) {
     const std::string player = Networking::gameService ? Networking::gameService->playerId : "";
-    const std::string owner = load(network)["gs_uid"].text();
-    if (player.empty() || player == owner) return;
-    if (network != PellSocApi::NO) { // an account keeps its save, whoever is signed in to the game services
-        Log::i("GS pryvyazka:", player);
+    const std::string playerBefore = load(network)["gs_uid"].text();
+    if (player.empty() || player == playerBefore) return;
+    const bool isGuestSave = network == PellSocApi::NO;
+    if (isGuestSave && !playerBefore.empty()) return switchToSaveOfOtherGuest(playerBefore, player);
+    Log::i("GS pryvyazka:", player);
+    if (isGuestSave)
+        openOrClaimSaveOf(player, PellSocApi::NO); // nobody owns the save yet, so it now belongs to this player
+    else
         Connection::save(rt::Value::record({{"gs_uid", player}}), network);
-    } else if (owner.empty()) {
-        Log::i("GS pryvyazka:", player);
-        openOrClaimSaveOf(player, PellSocApi::NO);
-    } else if (!Networking::isPlaying()) { // a running level belongs to the current guest
-        Log::w("GS new gsuid! old:" + owner, "new:" + player);
-        openOrClaimSaveOf(player, PellSocApi::NO);
-        const bool isGuestPlaying = PellSocApi::isNO(); // false: the game shows an account's save
-        if (!isGuestPlaying) return;
-        showGuestSave();
-        getStock(); // loads the special offers for the new guest
-    }
+}
+
+// Another player has signed in to the device's game services. Each of these players has a guest save of their own. So opens the
+// save of `otherGuest` instead of the save of `owner`.
+void Connection::switchToSaveOfOtherGuest(const std::string& owner, const std::string& otherGuest) {
+    if (Networking::isPlaying()) return; // the running level belongs to `owner`
+    Log::w("GS new gsuid! old:" + owner, "new:" + otherGuest);
+    openOrClaimSaveOf(otherGuest, PellSocApi::NO);
+    const bool isGuestPlaying = PellSocApi::isNO(); // false: the game shows an account's save
+    if (!isGuestPlaying) return;
+    showGuestSave();
+    getStock(); // loads the special offers for this guest
 }
 
 // -- other functions
