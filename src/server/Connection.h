@@ -436,6 +436,8 @@ private:
     static void askSaveServer(const std::string& method, void (*onAnswer)(const rt::Value& answer));
     static void bindToGameService(const std::string& network);
     static void switchToSaveOfOtherGuest(const std::string& owner, const std::string& otherGuest);
+    static void openGuestSaveOf(const std::string& guest);
+    static void askForGoldPacks();
     // Uploads the guest's save after the game has changed it without asking the server. `network` says which save was changed:
     // "no" for the guest's save, otherwise the code of a social network. Does nothing if a different save was changed, or if the
     // player is no longer a guest.
@@ -449,7 +451,8 @@ private:
     // Member of the guest's save: the id of the account that may get the guest's progress. The game removes this member as soon
     // as the save server or the game itself has decided whether the account gets the progress.
     static constexpr std::string_view guestProgressReceiverKey = "open_offer";
-    static bool assignGuestProgressToAccount();
+    static bool storeAccountOfGuest();
+    static void reserveGuestProgress(rt::Value guest, const std::string& account);
     static void forbidGuestProgressTransfer();
     static void mergeGuestQuests(const rt::Value& answer);
     // Adds the guest's progress to `account`, the account's data as sent by the game server. `accountLevel` is the level that the

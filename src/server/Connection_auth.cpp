@@ -93,9 +93,11 @@ void Connection::retryFailedAuth() {
 void Connection::auth(LoginAttempt attempt) {
     const std::string network = PellSocApi::network(), networkOfLastAuth = networkOfEndedAuth;
     networkOfEndedAuth.clear(); // a login is running now
-    openOwnSave();
-    applyUnconfirmedChanges();
+    openOwnSave();              // the last save may belong to another player
+    applyUnconfirmedChanges();  // for example a win just before the game was closed
     const rt::Value save = load();
+    // The save is temporary until the game server has sent the account's progress. So if it still is, the last login has failed.
+    const bool isRepeatedLogin = networkOfLastAuth == network && TemporarySave::isTemporary(save);
     IS_QUESTS_ENABLE = SharedManager::getSetting(SharedManager::KEY_COOKIES, IS_QUESTS).boolean();
     IS_PACKS_ENABLE = SharedManager::getSetting(SharedManager::KEY_COOKIES, IS_PACKS).boolean();
 
@@ -103,9 +105,6 @@ void Connection::auth(LoginAttempt attempt) {
     Main::player.socData = canAskServer ? PellSocApi::socApiUser() : std::make_shared<SocApiUser>();
     if (!canAskServer) return authLocally(network, attempt);
 
-    // After a failed login, the save is temporary. If the game now repeats this login, the data in memory already belongs to this
-    // account.
-    const bool isRepeatedLogin = networkOfLastAuth == network && TemporarySave::isTemporary(save);
     if (!isRepeatedLogin) replaceDataOfPreviousAccount(save["levels"]);
     sendCommand(COMMAND_AUTH, loginParameters(),
                 {.onAnswer = [network, attempt](const rt::Value& answer) { onAuthAnswer(network, attempt, answer); },
@@ -120,14 +119,14 @@ void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, 
     if (mustHideError) return authLocally(network, attempt);
     UserBoosters::setList(load()["user_boosters"]); // the answer may contain no boosters
     const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
-    if (hasNewLevels) mergeGuestQuests(answer); // must be first, because the new level can end some of these quests
+    if (hasNewLevels) mergeGuestQuests(answer); // the player may have won these levels as a guest, together with some quests
     const bool isApplied = applyLoginResponse(answer).exists();
     if (!isApplied) return authLocally(network, attempt);
 
     GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
     GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
     saveHasPlayedBefore();
-    AuthSocReady = true;
+    AuthSocReady = true; // the game can now ask for the reward of an advertising link
     if (hasNewLevels) moveMapToNewLevel();
     const bool hasUnsentProgress = !TemporarySave::isTemporary(load()) && !KnownServerData::isSynchronized(load());
     if (hasUnsentProgress) syncPlayerData();

@@ -45,6 +45,27 @@ bool isLoginOfEarlierRun() {
     return wasLoggedInAtStart && !TemporarySave::isTemporary(Connection::load());
 }
 
+// Adds to the account what the player has won as a guest. `account` is the data that the game server has sent, and `guest` is the
+// guest's save.
+void addGuestProgress(rt::Value account, const rt::Value& guest) {
+    // If the server has left out some of the account's data, use the data from the account's save on this device.
+    for (const std::string_view list : {"user_boosters", "levels"})
+        if (!account.has(list)) account.set(list, Connection::load()[list].copy());
+    rt::Value accountUser = account["user"];
+    if (!accountUser.has("max_life")) accountUser.set("max_life", Connection::load()["user"]["max_life"]);
+
+    // Add to `account` everything by which `guest` differs from the save of a new player.
+    const KnownServerData newPlayer(createSaveToCompareWith(guest["user"]));
+    newPlayer.addLocalChangesTo(account, guest);
+    accountUser.set("level", std::max(accountUser["level"].integer(), guest["user"]["level"].integer()));
+}
+
+// Returns true if the account has received the guest's progress: the guest has logged in to it, and both have the same level.
+bool containsGuestProgress(const rt::Value& accountUser, const rt::Value& guestUser) {
+    const bool isGuestsAccount = guestUser["uid"].text() == Connection::getUserID();
+    return isGuestsAccount && guestUser["level"].integer() == accountUser["level"].integer();
+}
+
 // Returns a request that offers the progress in `save` to the current account.
 rt::HttpRequest createOfferRequest(const rt::Value& save) {
     return SaveServerRequest{.method = Connection::MOBILE_METHOD_CHECK_UPGRADE,
@@ -63,14 +84,15 @@ rt::HttpRequest createOfferRequest(const rt::Value& save) {
 // the guest's progress. The login continues (`callback`) when the server has answered.
 void Connection::offerGuestProgress(OwnedCallback<> callback) {
     Log::i("[Connection] sendSaveToMobServer ::", MOBILE_METHOD_CHECK_UPGRADE, "force false");
-    bindToGameService(PellSocApi::NO);
-    const bool mayGetProgress = assignGuestProgressToAccount();
+    bindGuestToGameService(); // if there are several guests on this device, opens the right guest's save
+    const bool mayGetProgress = storeAccountOfGuest();
     const OneTimeCallback continueLogin(callback);
     const bool hasSaveServer = !MOBILE_BACKEND.empty();
     if (!hasSaveServer) return continueLogin();
 
+    // The server gets a save at each login. If there is no progress to transfer, send the save of a new player.
     const auto buildRequest = [mayGetProgress] {
-        return createOfferRequest(mayGetProgress ? load(PellSocApi::NO) : createNewSave()); // a new save contains no progress
+        return createOfferRequest(mayGetProgress ? load(PellSocApi::NO) : createNewSave());
     };
     const auto answered = [mayGetProgress, continueLogin](const std::string& text, int status) {
         const rt::Value answer = SaveServerRequest::parseAnswer(MOBILE_METHOD_CHECK_UPGRADE, text, status);
@@ -89,23 +111,27 @@ void Connection::offerGuestProgress(OwnedCallback<> callback) {
     ServerLoader::getInstance().enqueue(MOBILE_BACKEND, buildRequest, answered, failed, ServerLoader::OnCancel::CallErrorHandler);
 }
 
-// Called at each login. Returns true if the account may get the guest's progress, because it is the first account to which this
-// guest logs in. Stores the account's id in the guest's save.
-bool Connection::assignGuestProgressToAccount() {
+// Called at each login. Stores in the guest's save to which account the guest has logged in. Returns true if this is the guest's
+// first account, because only this account may get the guest's progress.
+bool Connection::storeAccountOfGuest() {
     rt::Value guest = load(PellSocApi::NO), guestUser = guest["user"];
-    const bool isFirstAccount = guestUser["uid"].text().empty(); // `uid`: the account to which the guest has logged in last
+    const bool isFirstAccount = guestUser["uid"].text().empty(); // `uid` is the last account to which the guest has logged in
     if (isFirstAccount && isLoginOfEarlierRun()) return false;   // the guest has not logged in now
 
     const std::string account = PellSocApi::network_user_id();
-    const bool isAccountKnown = !account.empty(); // false if the social network has not sent the player's id
-    if (isFirstAccount && isAccountKnown) {
-        guest.set(guestProgressReceiverKey, currentAccountId());
-        // If the guest's payment for gold is still being checked, the account gets this gold.
-        OrderBook::reassignOrders({PellSocApi::NO, saveOwnerId(PellSocApi::NO)}, {PellSocApi::network(), account});
+    if (!account.empty()) {
+        if (isFirstAccount) reserveGuestProgress(guest, account);
+        guestUser.set("uid", account);
     }
-    if (isAccountKnown) guestUser.set("uid", account);
     Connection::save(guest, PellSocApi::NO);
     return isFirstAccount;
+}
+
+// Stores in the guest's save that `account` may get the guest's progress. This is removed as soon as the progress is transferred.
+void Connection::reserveGuestProgress(rt::Value guest, const std::string& account) {
+    guest.set(guestProgressReceiverKey, currentAccountId());
+    // If the guest's payment for gold is still being checked, the account gets this gold.
+    OrderBook::reassignOrders({PellSocApi::NO, saveOwnerId(PellSocApi::NO)}, {PellSocApi::network(), account});
 }
 
 // Must be called when the save server has decided whether the account gets the guest's progress. Otherwise `mergeGuestProgress`
@@ -127,43 +153,28 @@ bool Connection::isGuestProgressOffered() {
 
 // -- the game decides
 
-// Adds the guest's progress to the account to which the guest has logged in. Does nothing if the save server has already decided
-// whether the account gets this progress. `account` is the account's data, which the game server has just sent.
+// Called if the save server has not answered whether the account gets the guest's progress. The game then decides this: the
+// account gets the progress if the guest has reached a higher level. `account` is the account's data from the game server.
 bool Connection::mergeGuestProgress(rt::Value account, int accountLevel) {
     if (!isGuestProgressOffered()) return false;
     rt::Value guest = load(PellSocApi::NO);
-    guest.remove(guestProgressReceiverKey); // the account must not get the progress twice
-    const int guestLevel = guest["user"]["level"].integer();
-    if (guestLevel <= accountLevel) return false;
-
-    // If the answer lacks some of the account's data, use the data from the account's save on this device.
-    for (const std::string_view list : {"user_boosters", "levels"})
-        if (!account.has(list)) account.set(list, load()[list].copy());
-    rt::Value accountUser = account["user"];
-    if (!accountUser.has("max_life")) accountUser.set("max_life", load()["user"]["max_life"]);
-
-    // Compare the guest's save with the save of a new player, and add the difference to the account.
-    const KnownServerData newPlayer(createSaveToCompareWith(guest["user"]));
-    newPlayer.addLocalChangesTo(account, guest);
-    accountUser.set("level", std::max(accountUser["level"].integer(), guestLevel));
+    guest.remove(guestProgressReceiverKey); // decide this only once
+    const bool hasGuestHigherLevel = guest["user"]["level"].integer() > accountLevel;
+    if (!hasGuestHigherLevel) return false;
+    addGuestProgress(account, guest);
     mergeGuestQuests(account);
     return true;
 }
 
-// If the account has received the guest's progress, also adds the guest's quests to the account. `answer` is the account's data
-// from the game server.
+// Called when the game server has sent the account's data (`answer`). If this data contains the guest's progress, also adds the
+// guest's quests to the account's save.
 void Connection::mergeGuestQuests(const rt::Value& answer) {
-    const rt::Value guest = load(PellSocApi::NO), guestUser = guest["user"];
+    const rt::Value guest = load(PellSocApi::NO), guestQuests = guest["questsData"];
     const bool hasServerQuests = answer["quest_data"].exists();
-    if (!IS_QUESTS_ENABLE || hasServerQuests || !guest["questsData"].isRecord()) return;
-    // The game server does not say where the account's progress comes from. It is probably the guest's progress if the guest has
-    // logged in to this account, and both have reached the same level.
-    const bool isGuestsAccount = guestUser["uid"].text() == getUserID();
-    const bool hasSameLevel = guestUser["level"].integer() == answer["user"]["level"].integer();
-    if (!isGuestsAccount || !hasSameLevel) return;
-    // Merge the quests instead of replacing them, because the account's save on this device may contain quests, too.
-    questStorage().syncFromSave(load(), guest["questsData"]);
-    load().set(QuestMobileLocalStorage::UNSENT_CHANGES_KEY, true);
+    if (!IS_QUESTS_ENABLE || hasServerQuests || !guestQuests.isRecord()) return;
+    if (!containsGuestProgress(answer["user"], guest["user"])) return;
+    questStorage().syncFromSave(load(), guestQuests);              // keeps the quests that are already in the account's save
+    load().set(QuestMobileLocalStorage::UNSENT_CHANGES_KEY, true); // the game will send the quests to the server
 }
 
 } // namespace hollyfen

@@ -20,10 +20,10 @@
 namespace hollyfen {
 namespace {
 
-bool isValidAmount(const rt::Value& value) { return value.number() >= 1 && value.number() <= SaveRecord::MAX_GOLD; }
-
-// Must be called when `refundMoneyAmount` is set. The name of the called function is misleading: no button was pressed.
+// Adds the refunded gold (`Connection::refundMoneyAmount`) to the player's gold.
 void addRefundToGold() { Connection::onUseBtnCallback(); }
+
+bool isValidAmount(const rt::Value& value) { return value.number() >= 1 && value.number() <= SaveRecord::MAX_GOLD; }
 
 // Called when the save server has answered whether the player gets gold back. Shows this gold to the player, and adds it to the
 // save.
@@ -68,8 +68,13 @@ void Connection::getStock() {
     askSaveServer(GET_STOCK, [](const rt::Value& answer) {
         if (!checkUrgentDialog(answer)) onSendCompleteGetStock(answer);
     });
+    askForGoldPacks();
+}
+
+// Asks the save server for the packs of gold that the player can buy.
+void Connection::askForGoldPacks() {
+    // The request contains the player's id at the device's game services. So first check who is signed in there now.
     const bool hasSaveServer = !MOBILE_BACKEND.empty();
-    // The next request contains the player's id at the device's game services. So first check who is signed in there now.
     if (hasSaveServer) bindToGameService(PellSocApi::network());
     askSaveServer(GET_LOC_PACKS, onSendCompleteGetLocPacks);
 }

@@ -38,10 +38,11 @@ bool isRunningAmulet(const rt::Value& entry) {
 
 bool isExpired(const rt::Value& amulet) { return amulet[secondsLeftKey].exists() && amulet[secondsLeftKey].integer() <= 0; }
 
+// The amulet stays in the list of the player's items, but with a count of 0.
 void removeExpiredAmulet(rt::Value amulet) {
     Log::i("boosterExpired", amulet["booster_id"].text());
-    if (amulet.has("first_vip")) amulet.set("first_vip", 0);
     amulet.set("count", 0);
+    if (amulet.has("first_vip")) amulet.set("first_vip", 0); // the player's next VIP subscription is not the first one
     amulet.set(secondsLeftKey, 0);
     amulet.set("buyTime", 0);
 }
@@ -76,6 +77,22 @@ void punishCheating(rt::Value amulet, std::int64_t now, std::int64_t clockSetBac
     if (!isTimedByServer(amulet)) restartAmulet(amulet, now - clockSetBackBy);
 }
 
+// Updates the remaining time of all amulets in the save. If the device now shows an earlier time than at the last check, the
+// player has set back the clock.
+void updateAmulets(rt::Value save, std::int64_t now) {
+    const std::int64_t timeOfLastCheck = save[lastDeviceTimeKey].longInteger();
+    const bool isClockSetBack = now < timeOfLastCheck - toleratedClockRollback;
+    const rt::Value boosters = save["user_boosters"];
+    for (const rt::Value& booster : boosters.items()) {
+        if (!isRunningAmulet(booster)) continue;
+        if (isClockSetBack)
+            punishCheating(booster, now, timeOfLastCheck - now);
+        else
+            updateRemainingTime(booster, now);
+    }
+    save.set(lastDeviceTimeKey, isClockSetBack ? now : std::max(now, timeOfLastCheck));
+}
+
 // Called while the device's clock is more than 30 days behind, probably by accident. Waits for a week until the clock is right
 // again. If the clock is still behind after this week, accepts its time and returns true.
 bool acceptClockAfterWeek(rt::Value save, std::int64_t now) {
@@ -98,29 +115,16 @@ bool Connection::isClockWrong(const rt::Value& save) {
     return double(latestTime) - rt::wallClock() > maxCheatRollback;
 }
 
-// Updates the remaining time of the player's amulets, which expire by the device's clock. If the player has set back this clock,
-// so that the amulets last longer, the amulets lose time instead.
+// Updates the remaining time of the player's amulets, which expire by the device's clock. Does nothing while this clock is far
+// behind, because it is then probably wrong by accident.
 void Connection::emulateBoostersTimersChecking() {
     const SaveTransaction together;
     rt::Value save = load(); // the save itself, not a copy
     const auto now = std::int64_t(std::floor(rt::wallClock()));
-    if (isClockWrong(save)) {
-        const bool isAccepted = acceptClockAfterWeek(save, now);
-        if (!isAccepted) return; // the amulets keep their time until the clock is right
-    }
+    const bool mustWaitForRightClock = isClockWrong(save) && !acceptClockAfterWeek(save, now);
+    if (mustWaitForRightClock) return;
     save.remove(clockBehindSinceKey);
-
-    const std::int64_t timeOfLastCheck = save[lastDeviceTimeKey].longInteger();
-    const bool isClockSetBack = now < timeOfLastCheck - toleratedClockRollback;
-    const rt::Value boosters = save["user_boosters"];
-    for (const rt::Value& booster : boosters.items()) {
-        if (!isRunningAmulet(booster)) continue;
-        if (isClockSetBack)
-            punishCheating(booster, now, timeOfLastCheck - now);
-        else
-            updateRemainingTime(booster, now);
-    }
-    save.set(lastDeviceTimeKey, isClockSetBack ? now : std::max(now, timeOfLastCheck));
+    updateAmulets(save, now);
     Connection::save(save);
     // Show the new times to the player.
     for (const char* const member : {"user_boosters", "user"})

@@ -76,6 +76,9 @@ constexpr int dialogClosingTime = 30; // frames of 1/30 s
 std::weak_ptr<const void> queuedGuestUpload; // valid while an upload of the guest's save is in the queue
 bool hasGuestSentCommand = false;            // true if the guest has sent a command since the last upload
 
+// Returns true if the server has kept the save of another device instead of the uploaded save.
+bool isSaveConflict(const rt::Value& answer) { return answer["rewrite"].integer() == 1; }
+
 // Must be called when the guest's save was replaced.
 void showGuestSave() {
     Connection::clearUserData(PellSocApi::NO); // loads the player's data from the save
@@ -85,14 +88,11 @@ void showGuestSave() {
     Connection::applyUnconfirmedChanges();
 }
 
-// Returns true if the server has kept the save of another device instead of the uploaded save.
-bool isSaveConflict(const rt::Value& answer) { return answer["rewrite"].integer() == 1; }
-
 } // namespace
 
 // -- all uploads
 
-// Uploads the player's current save. `social` does not select the save: it is only sent to the server.
+// Uploads the player's current save. `social`: the player's social network; empty: the server does not get its name.
 void Connection::sendSaveToMobServer(const std::string& social, OwnedCallback<> callback) {
     Upload{.saveNetwork = PellSocApi::network(), .socialParameter = social, .onEnded = OneTimeCallback(callback)}.send();
 }
@@ -175,8 +175,8 @@ void Connection::Upload::enqueueGuestSave() const {
 // changes. When they have arrived, `addServerChanges` makes sure that this function is called again.
 rt::HttpRequest Connection::GuestUpload::buildRequest() {
     const rt::Value save = load(PellSocApi::NO);
-    const bool mustAskForChanges = PellSocApi::isNO() && mayLackServerChanges(save);
-    if (mustAskForChanges) {
+    const bool isStillGuest = PellSocApi::isNO(); // after a login, the game can no longer ask for the guest's data
+    if (isStillGuest && mayLackServerChanges(save)) {
         dataRequest = std::make_shared<GuestCommand>(COMMAND_UP);
         return dataRequest->buildRequest();
     }
@@ -303,12 +303,15 @@ void Connection::bindToGameService(const std::string& network) {
         Connection::save(rt::Value::record({{"gs_uid", player}}), network);
 }
 
+// If the guest's save has no owner yet, it becomes the save of `guest`.
+void Connection::openGuestSaveOf(const std::string& guest) { openOrClaimSaveOf(guest, PellSocApi::NO); }
+
 // Another player has signed in to the device's game services. Each of these players has a guest save of their own. So opens the
 // save of `otherGuest` instead of the save of `owner`.
 void Connection::switchToSaveOfOtherGuest(const std::string& owner, const std::string& otherGuest) {
-    if (Networking::isPlaying()) return; // the running level belongs to `owner`
+    if (Networking::isPlaying()) return; // the running level belongs to `owner`; the next upload tries the switch again
     Log::w("GS new gsuid! old:" + owner, "new:" + otherGuest);
-    openOrClaimSaveOf(otherGuest, PellSocApi::NO);
+    openGuestSaveOf(otherGuest);
     const bool isGuestPlaying = PellSocApi::isNO(); // false: the game shows an account's save
     if (!isGuestPlaying) return;
     showGuestSave();
