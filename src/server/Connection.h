@@ -60,6 +60,7 @@ public:
     // Returns the save itself, not a copy. Creates the save if there is none, and adds the lives that have refilled since the
     // last call.
     static rt::Value load(const std::string& network = {});
+    static rt::Value loadGuestSave() { return load("no"); }
     // Copies the members of `record` into the save. Returns true if `record` was rejected because it contains fewer won levels
     // than the save.
     static bool save(rt::Value record, const std::string& network = {});
@@ -438,6 +439,8 @@ private:
     static void switchToSaveOfOtherGuest(const std::string& owner, const std::string& otherGuest);
     static void openGuestSaveOf(const std::string& guest);
     static void askForGoldPacks();
+    static void onSendCompleteMoneyBack(const rt::Value& answer);
+    static void addRefundToGold() { onUseBtnCallback(); }
     // Uploads the guest's save after the game has changed it without asking the server. `network` says which save was changed:
     // "no" for the guest's save, otherwise the code of a social network. Does nothing if a different save was changed, or if the
     // player is no longer a guest.
@@ -451,10 +454,10 @@ private:
     // Member of the guest's save: the id of the account that may get the guest's progress. The game removes this member as soon
     // as the save server or the game itself has decided whether the account gets the progress.
     static constexpr std::string_view guestProgressReceiverKey = "open_offer";
-    static bool storeAccountOfGuest();
-    static void reserveGuestProgress(rt::Value guest, const std::string& account);
+    static bool reserveGuestProgress();
+    static void storeAccountOfGuest(rt::Value guest, bool isFirstAccount);
     static void forbidGuestProgressTransfer();
-    static void mergeGuestQuests(const rt::Value& answer);
+    static void addGuestQuestsToSave(const rt::Value& answer);
     // Adds the guest's progress to `account`, the account's data as sent by the game server. `accountLevel` is the level that the
     // account has reached. If the guest has not reached a higher level, returns false and does not change `account`.
     static bool mergeGuestProgress(rt::Value account, int accountLevel);
@@ -465,6 +468,7 @@ private:
     // The social network of the last call of `auth` that has ended, successfully or not. Empty while `auth` is running.
     static inline std::string networkOfEndedAuth;
     static void onAuthAnswer(const std::string& network, LoginAttempt attempt, const rt::Value& answer);
+    static void onProgressLoaded();
     static void authLocally(const std::string& network, LoginAttempt attempt);
     static void updateBoostersTimers();
     static void saveBoostersTimers();

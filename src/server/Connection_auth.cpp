@@ -56,9 +56,18 @@ void saveHasPlayedBefore() {
     Connection::save(rt::Value::record({{"user", user}}));
 }
 
+// Reads which parts of the game the server has switched on.
+void readFeatureSettings() {
+    const auto isOn = [](const char* setting) {
+        return SharedManager::getSetting(SharedManager::KEY_COOKIES, setting).boolean();
+    };
+    Connection::IS_QUESTS_ENABLE = isOn(Connection::IS_QUESTS);
+    Connection::IS_PACKS_ENABLE = isOn(Connection::IS_PACKS);
+}
+
 // Removes the previous account's levels and boosters from memory. Otherwise, they would be shown and saved for the next account.
-void replaceDataOfPreviousAccount(const rt::Value& nextAccountsLevels) {
-    Userlevels::setLevels(nextAccountsLevels);
+void removeDataOfPreviousAccount(const rt::Value& nextAccountsSave) {
+    Userlevels::setLevels(nextAccountsSave["levels"]);
     UserBoosters::setList(rt::Value::list()); // the next account's boosters are loaded later
     Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, rt::Value::list()));
 }
@@ -91,46 +100,54 @@ void Connection::retryFailedAuth() {
 // network or has logged out, and again if this request has failed. Without an account or without a connection, the player
 // continues with the save on this device.
 void Connection::auth(LoginAttempt attempt) {
-    const std::string network = PellSocApi::network(), networkOfLastAuth = networkOfEndedAuth;
-    networkOfEndedAuth.clear(); // a login is running now
-    openOwnSave();              // the last save may belong to another player
-    applyUnconfirmedChanges();  // for example a win just before the game was closed
+    const std::string network = PellSocApi::network();
+    const bool isSameNetwork = networkOfEndedAuth == network; // as at the last login
+    networkOfEndedAuth.clear();                               // a login is running now
+    openOwnSave();
+    applyUnconfirmedChanges(); // for example a win just before the game was closed
     const rt::Value save = load();
-    // The save is temporary until the game server has sent the account's progress. So if it still is, the last login has failed.
-    const bool isRepeatedLogin = networkOfLastAuth == network && TemporarySave::isTemporary(save);
-    IS_QUESTS_ENABLE = SharedManager::getSetting(SharedManager::KEY_COOKIES, IS_QUESTS).boolean();
-    IS_PACKS_ENABLE = SharedManager::getSetting(SharedManager::KEY_COOKIES, IS_PACKS).boolean();
+    readFeatureSettings();
 
     const bool canAskServer = isLoggedInToSocialNetwork() && isOnline();
-    Main::player.socData = canAskServer ? PellSocApi::socApiUser() : std::make_shared<SocApiUser>();
-    if (!canAskServer) return authLocally(network, attempt);
-
-    if (!isRepeatedLogin) replaceDataOfPreviousAccount(save["levels"]);
+    if (!canAskServer) {
+        Main::player.socData = std::make_shared<SocApiUser>(); // an empty profile
+        return authLocally(network, attempt);
+    }
+    Main::player.socData = PellSocApi::socApiUser();
+    // The save is temporary until the game server has sent the account's progress. So the last login to this account has failed.
+    const bool isRepeatedLogin = isSameNetwork && TemporarySave::isTemporary(save);
+    if (!isRepeatedLogin) removeDataOfPreviousAccount(save);
     sendCommand(COMMAND_AUTH, loginParameters(),
                 {.onAnswer = [network, attempt](const rt::Value& answer) { onAuthAnswer(network, attempt, answer); },
                  .onFailed = [network, attempt] { authLocally(network, attempt); }});
 }
 
-// The game server has sent the account's progress. Copies this progress into the save, and tells the rest of the game that the
-// login has ended.
-void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, const rt::Value& answer) {
-    // Applying an error opens a dialog. Do not open it if the game has repeated the login by itself.
-    const bool mustHideError = attempt == LoginAttempt::Retry && answer["error"].isRecord();
-    if (mustHideError) return authLocally(network, attempt);
-    UserBoosters::setList(load()["user_boosters"]); // the answer may contain no boosters
-    const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
-    if (hasNewLevels) mergeGuestQuests(answer); // the player may have won these levels as a guest, together with some quests
-    const bool isApplied = applyLoginResponse(answer).exists();
-    if (!isApplied) return authLocally(network, attempt);
-
+// The save now contains the account's progress. Tells this to the rest of the game.
+void Connection::onProgressLoaded() {
     GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
     GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
     saveHasPlayedBefore();
-    AuthSocReady = true; // the game can now ask for the reward of an advertising link
+    AuthSocReady = true;
+}
+
+// The game server has answered a login. The answer contains the account's progress, for example from another device. Copies this
+// progress into the save on this device.
+void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, const rt::Value& answer) {
+    // If the game has repeated the login by itself, do not show the player an error.
+    const bool mustHideError = attempt == LoginAttempt::Retry && answer["error"].isRecord();
+    if (mustHideError) return authLocally(network, attempt);
+
+    UserBoosters::setList(load()["user_boosters"]); // the answer may contain no boosters
+    const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
+    if (hasNewLevels) addGuestQuestsToSave(answer); // the player may have won these levels and some quests as a guest
+    const bool isApplied = applyLoginResponse(answer).exists();
+    if (!isApplied) return authLocally(network, attempt);
+
+    onProgressLoaded();
     if (hasNewLevels) moveMapToNewLevel();
     const bool hasUnsentProgress = !TemporarySave::isTemporary(load()) && !KnownServerData::isSynchronized(load());
     if (hasUnsentProgress) syncPlayerData();
-    networkOfEndedAuth = network; // must be last, because it says that the login has ended
+    networkOfEndedAuth = network; // the login has ended
 }
 
 // Continues with the save on this device, because the game server was not asked or has sent no usable answer.

@@ -45,6 +45,11 @@ bool isLoginOfEarlierRun() {
     return wasLoggedInAtStart && !TemporarySave::isTemporary(Connection::load());
 }
 
+// Adds to `target` everything that has changed between the two saves `before` and `after`.
+void addDifference(const rt::Value& before, const rt::Value& after, rt::Value target) {
+    KnownServerData(before).addLocalChangesTo(target, after);
+}
+
 // Adds to the account what the player has won as a guest. `account` is the data that the game server has sent, and `guest` is the
 // guest's save.
 void addGuestProgress(rt::Value account, const rt::Value& guest) {
@@ -54,9 +59,7 @@ void addGuestProgress(rt::Value account, const rt::Value& guest) {
     rt::Value accountUser = account["user"];
     if (!accountUser.has("max_life")) accountUser.set("max_life", Connection::load()["user"]["max_life"]);
 
-    // Add to `account` everything by which `guest` differs from the save of a new player.
-    const KnownServerData newPlayer(createSaveToCompareWith(guest["user"]));
-    newPlayer.addLocalChangesTo(account, guest);
+    addDifference(createSaveToCompareWith(guest["user"]), guest, account);
     accountUser.set("level", std::max(accountUser["level"].integer(), guest["user"]["level"].integer()));
 }
 
@@ -66,11 +69,13 @@ bool containsGuestProgress(const rt::Value& accountUser, const rt::Value& guestU
     return isGuestsAccount && guestUser["level"].integer() == accountUser["level"].integer();
 }
 
-// Returns a request that offers the progress in `save` to the current account.
-rt::HttpRequest createOfferRequest(const rt::Value& save) {
+// Returns the request that the save server gets at each login to an account. If the account must not get the guest's progress,
+// the request contains the save of a new player. The server then transfers nothing.
+rt::HttpRequest createLoginRequest(bool mayGetProgress) {
+    const rt::Value save = mayGetProgress ? Connection::loadGuestSave() : Connection::createNewSave();
     return SaveServerRequest{.method = Connection::MOBILE_METHOD_CHECK_UPGRADE,
                              .save = save,
-                             .gameServiceId = Connection::load(PellSocApi::NO)["gs_uid"].text(),
+                             .gameServiceId = Connection::loadGuestSave()["gs_uid"].text(),
                              .socialNetwork = PellSocApi::network(),
                              .accountId = PellSocApi::KT_network_user_id()}
         .toHttpRequest();
@@ -85,15 +90,12 @@ rt::HttpRequest createOfferRequest(const rt::Value& save) {
 void Connection::offerGuestProgress(OwnedCallback<> callback) {
     Log::i("[Connection] sendSaveToMobServer ::", MOBILE_METHOD_CHECK_UPGRADE, "force false");
     bindGuestToGameService(); // if there are several guests on this device, opens the right guest's save
-    const bool mayGetProgress = storeAccountOfGuest();
+    const bool mayGetProgress = reserveGuestProgress(); // false if the guest has already logged in to another account
     const OneTimeCallback continueLogin(callback);
     const bool hasSaveServer = !MOBILE_BACKEND.empty();
     if (!hasSaveServer) return continueLogin();
 
-    // The server gets a save at each login. If there is no progress to transfer, send the save of a new player.
-    const auto buildRequest = [mayGetProgress] {
-        return createOfferRequest(mayGetProgress ? load(PellSocApi::NO) : createNewSave());
-    };
+    const auto buildRequest = [mayGetProgress] { return createLoginRequest(mayGetProgress); };
     const auto answered = [mayGetProgress, continueLogin](const std::string& text, int status) {
         const rt::Value answer = SaveServerRequest::parseAnswer(MOBILE_METHOD_CHECK_UPGRADE, text, status);
         const bool hasServerDecided = SaveServerRequest::isAccepted(answer) && mayGetProgress;
@@ -111,34 +113,35 @@ void Connection::offerGuestProgress(OwnedCallback<> callback) {
     ServerLoader::getInstance().enqueue(MOBILE_BACKEND, buildRequest, answered, failed, ServerLoader::OnCancel::CallErrorHandler);
 }
 
-// Called at each login. Stores in the guest's save to which account the guest has logged in. Returns true if this is the guest's
-// first account, because only this account may get the guest's progress.
-bool Connection::storeAccountOfGuest() {
-    rt::Value guest = load(PellSocApi::NO), guestUser = guest["user"];
-    const bool isFirstAccount = guestUser["uid"].text().empty(); // `uid` is the last account to which the guest has logged in
-    if (isFirstAccount && isLoginOfEarlierRun()) return false;   // the guest has not logged in now
-
-    const std::string account = PellSocApi::network_user_id();
-    if (!account.empty()) {
-        if (isFirstAccount) reserveGuestProgress(guest, account);
-        guestUser.set("uid", account);
-    }
+// Called at each login. Only the first account to which a guest logs in may get the guest's progress. Returns true for this
+// account.
+bool Connection::reserveGuestProgress() {
+    const rt::Value guest = loadGuestSave();
+    const bool isFirstAccount = guest["user"]["uid"].text().empty();
+    // If the game only continues a login from an earlier run, the guest's first login is still to come.
+    if (isFirstAccount && isLoginOfEarlierRun()) return false;
+    storeAccountOfGuest(guest, isFirstAccount);
     Connection::save(guest, PellSocApi::NO);
     return isFirstAccount;
 }
 
-// Stores in the guest's save that `account` may get the guest's progress. This is removed as soon as the progress is transferred.
-void Connection::reserveGuestProgress(rt::Value guest, const std::string& account) {
-    guest.set(guestProgressReceiverKey, currentAccountId());
-    // If the guest's payment for gold is still being checked, the account gets this gold.
-    OrderBook::reassignOrders({PellSocApi::NO, saveOwnerId(PellSocApi::NO)}, {PellSocApi::network(), account});
+// Stores in the guest's save to which account the guest has logged in.
+void Connection::storeAccountOfGuest(rt::Value guest, bool isFirstAccount) {
+    const std::string account = PellSocApi::network_user_id();
+    if (account.empty()) return; // the social network has not sent the player's id
+    if (isFirstAccount) {
+        guest.set(guestProgressReceiverKey, currentAccountId());
+        // If the guest's payment for gold is still being checked, the account gets this gold.
+        OrderBook::reassignOrders({PellSocApi::NO, saveOwnerId(PellSocApi::NO)}, {PellSocApi::network(), account});
+    }
+    guest["user"].set("uid", account);
 }
 
 // Must be called when the save server has decided whether the account gets the guest's progress. Otherwise `mergeGuestProgress`
 // would decide it again.
 void Connection::forbidGuestProgressTransfer() {
     if (!isGuestProgressOffered()) return;
-    load(PellSocApi::NO).remove(guestProgressReceiverKey);
+    loadGuestSave().remove(guestProgressReceiverKey);
     SaveTransaction::write();
 }
 
@@ -153,23 +156,24 @@ bool Connection::isGuestProgressOffered() {
 
 // -- the game decides
 
-// Called if the save server has not answered whether the account gets the guest's progress. The game then decides this: the
-// account gets the progress if the guest has reached a higher level. `account` is the account's data from the game server.
+// Usually, the save server decides whether the account gets the guest's progress. If it has not answered, the game decides this
+// now: the account gets the progress if the guest has reached a higher level. `account` is the account's data from the game
+// server.
 bool Connection::mergeGuestProgress(rt::Value account, int accountLevel) {
-    if (!isGuestProgressOffered()) return false;
-    rt::Value guest = load(PellSocApi::NO);
-    guest.remove(guestProgressReceiverKey); // decide this only once
+    if (!isGuestProgressOffered()) return false; // already decided, or the player was never a guest
+    rt::Value guest = loadGuestSave();
+    guest.remove(guestProgressReceiverKey); // from now on, `isGuestProgressOffered` returns false
     const bool hasGuestHigherLevel = guest["user"]["level"].integer() > accountLevel;
     if (!hasGuestHigherLevel) return false;
     addGuestProgress(account, guest);
-    mergeGuestQuests(account);
+    addGuestQuestsToSave(account);
     return true;
 }
 
 // Called when the game server has sent the account's data (`answer`). If this data contains the guest's progress, also adds the
 // guest's quests to the account's save.
-void Connection::mergeGuestQuests(const rt::Value& answer) {
-    const rt::Value guest = load(PellSocApi::NO), guestQuests = guest["questsData"];
+void Connection::addGuestQuestsToSave(const rt::Value& answer) {
+    const rt::Value guest = loadGuestSave(), guestQuests = guest["questsData"];
     const bool hasServerQuests = answer["quest_data"].exists();
     if (!IS_QUESTS_ENABLE || hasServerQuests || !guestQuests.isRecord()) return;
     if (!containsGuestProgress(answer["user"], guest["user"])) return;

@@ -20,20 +20,7 @@
 namespace hollyfen {
 namespace {
 
-// Adds the refunded gold (`Connection::refundMoneyAmount`) to the player's gold.
-void addRefundToGold() { Connection::onUseBtnCallback(); }
-
 bool isValidAmount(const rt::Value& value) { return value.number() >= 1 && value.number() <= SaveRecord::MAX_GOLD; }
-
-// Called when the save server has answered whether the player gets gold back. Shows this gold to the player, and adds it to the
-// save.
-void onSendCompleteMoneyBack(const rt::Value& answer) {
-    if (!isValidAmount(answer["money_back"])) return Log::i("no money refunded");
-    Connection::refundMoneyAmount = answer["money_back"].integer();
-    Log::i("moneyAmount", Connection::refundMoneyAmount);
-    rt::runGuarded("notice of a refund", [] { ReturnGoldPopup::getInstance().show(); });
-    addRefundToGold();
-}
 
 void onSendCompleteGetStock(const rt::Value& answer) {
     // The server sends an empty list instead of an empty record.
@@ -60,6 +47,17 @@ void Connection::requestRefund() {
     askSaveServer(MOBILE_METHOD_MONEY_BACK, [](const rt::Value& answer) {
         if (!checkUrgentDialog(answer)) onSendCompleteMoneyBack(answer);
     });
+}
+
+// The save server has answered whether the player gets gold back. Shows the amount to the player, and adds it to the player's
+// gold.
+void Connection::onSendCompleteMoneyBack(const rt::Value& answer) {
+    const rt::Value amount = answer["money_back"];
+    if (!isValidAmount(amount)) return Log::i("no money refunded");
+    refundMoneyAmount = amount.integer();
+    Log::i("moneyAmount", refundMoneyAmount);
+    rt::runGuarded("notice of a refund", [] { ReturnGoldPopup::getInstance().show(); });
+    addRefundToGold();
 }
 
 // Asks the save server for the current sales, and for the packs of gold that the player can buy.

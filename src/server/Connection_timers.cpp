@@ -93,15 +93,15 @@ void updateAmulets(rt::Value save, std::int64_t now) {
     save.set(lastDeviceTimeKey, isClockSetBack ? now : std::max(now, timeOfLastCheck));
 }
 
-// Called while the device's clock is more than 30 days behind, probably by accident. Waits for a week until the clock is right
-// again. If the clock is still behind after this week, accepts its time and returns true.
-bool acceptClockAfterWeek(rt::Value save, std::int64_t now) {
+// Called while the device's clock is far behind. Returns true if this has lasted for a week: the clock is then probably right,
+// and was wrong before. Also stores in the save since when the clock has been behind.
+bool hasBeenBehindForWeek(rt::Value save, std::int64_t now) {
     const std::int64_t firstNoticed = save[clockBehindSinceKey].longInteger(now);
     const std::int64_t behindSince = std::min(now, firstNoticed); // the clock may have been set back again
     save.set(clockBehindSinceKey, behindSince);
-    const bool isAccepted = now >= firstReleaseTime && now - behindSince >= trustClockAfter;
-    if (isAccepted) save.set(lastDeviceTimeKey, now);
-    return isAccepted;
+    const bool isClockRight = now >= firstReleaseTime && now - behindSince >= trustClockAfter;
+    if (isClockRight) save.set(lastDeviceTimeKey, now);
+    return isClockRight;
 }
 
 // Must be called before the game changes the save without asking the server. Otherwise the server's next answer would undo the
@@ -115,18 +115,18 @@ bool Connection::isClockWrong(const rt::Value& save) {
     return double(latestTime) - rt::wallClock() > maxCheatRollback;
 }
 
-// Updates the remaining time of the player's amulets, which expire by the device's clock. Does nothing while this clock is far
-// behind, because it is then probably wrong by accident.
+// Updates the remaining time of the player's amulets, which expire by the device's clock.
 void Connection::emulateBoostersTimersChecking() {
     const SaveTransaction together;
     rt::Value save = load(); // the save itself, not a copy
     const auto now = std::int64_t(std::floor(rt::wallClock()));
-    const bool mustWaitForRightClock = isClockWrong(save) && !acceptClockAfterWeek(save, now);
-    if (mustWaitForRightClock) return;
+    // If the clock is more than 30 days behind, do not use it for a week, because it is probably wrong by accident.
+    const bool isClockUsable = !isClockWrong(save) || hasBeenBehindForWeek(save, now);
+    if (!isClockUsable) return;
     save.remove(clockBehindSinceKey);
     updateAmulets(save, now);
     Connection::save(save);
-    // Show the new times to the player.
+    // Update the player's items in memory, as if a server had sent them.
     for (const char* const member : {"user_boosters", "user"})
         applyLocalAnswer(PellSocApi::network(), SaveRecord::selectMembers(save, {member}));
 }

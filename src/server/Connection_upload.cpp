@@ -50,6 +50,8 @@ struct Connection::GuestUpload {
     // Returns true if the save server may have made changes that are missing in the guest's save. After a lost answer, the save
     // contains a copy of the server's data.
     static bool mayLackServerChanges(const rt::Value& guestSave) { return bool(KnownServerData::readFrom(guestSave)); }
+    // If the player has logged in since the upload was queued, the game can no longer ask for the guest's data.
+    static bool mustAskForChanges(const rt::Value& guestSave) { return PellSocApi::isNO() && mayLackServerChanges(guestSave); }
     static void markAsComplete(const rt::Value& guestSave) { KnownServerData::removeFrom(guestSave); }
 
     rt::HttpRequest buildRequest();
@@ -174,10 +176,9 @@ void Connection::Upload::enqueueGuestSave() const {
 // changes that are missing on this device, and the upload would delete them. In this case, returns a request that asks for these
 // changes. When they have arrived, `addServerChanges` makes sure that this function is called again.
 rt::HttpRequest Connection::GuestUpload::buildRequest() {
-    const rt::Value save = load(PellSocApi::NO);
-    const bool isStillGuest = PellSocApi::isNO(); // after a login, the game can no longer ask for the guest's data
-    if (isStillGuest && mayLackServerChanges(save)) {
-        dataRequest = std::make_shared<GuestCommand>(COMMAND_UP);
+    const rt::Value save = loadGuestSave();
+    if (mustAskForChanges(save)) {
+        dataRequest = std::make_shared<GuestCommand>(COMMAND_UP); // "up" asks for the guest's data
         return dataRequest->buildRequest();
     }
     markAsComplete(save); // after the upload, the server has the same data
