@@ -456,8 +456,8 @@ private:
     static constexpr std::string_view guestProgressReceiverKey = "open_offer";
     static bool reserveGuestProgress();
     static void storeAccountOfGuest(rt::Value guest, bool isFirstAccount);
-    static void forbidGuestProgressTransfer();
-    static void addGuestQuestsToSave(const rt::Value& answer);
+    static void onGuestProgressSent(const rt::Value& answer);
+    static void takeOverGuestQuests(const rt::Value& answer);
     // Adds the guest's progress to `account`, the account's data as sent by the game server. `accountLevel` is the level that the
     // account has reached. If the guest has not reached a higher level, returns false and does not change `account`.
     static bool mergeGuestProgress(rt::Value account, int accountLevel);

@@ -101,7 +101,7 @@ void Connection::retryFailedAuth() {
 // continues with the save on this device.
 void Connection::auth(LoginAttempt attempt) {
     const std::string network = PellSocApi::network();
-    const bool isSameNetwork = networkOfEndedAuth == network; // as at the last login
+    const bool isSameNetwork = networkOfEndedAuth == network; // as at the last login, successful or not
     networkOfEndedAuth.clear();                               // a login is running now
     openOwnSave();
     applyUnconfirmedChanges(); // for example a win just before the game was closed
@@ -114,7 +114,7 @@ void Connection::auth(LoginAttempt attempt) {
         return authLocally(network, attempt);
     }
     Main::player.socData = PellSocApi::socApiUser();
-    // The save is temporary until the game server has sent the account's progress. So the last login to this account has failed.
+    // A save is temporary until a login to its account has succeeded.
     const bool isRepeatedLogin = isSameNetwork && TemporarySave::isTemporary(save);
     if (!isRepeatedLogin) removeDataOfPreviousAccount(save);
     sendCommand(COMMAND_AUTH, loginParameters(),
@@ -139,7 +139,7 @@ void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, 
 
     UserBoosters::setList(load()["user_boosters"]); // the answer may contain no boosters
     const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
-    if (hasNewLevels) addGuestQuestsToSave(answer); // the player may have won these levels and some quests as a guest
+    if (hasNewLevels) takeOverGuestQuests(answer); // does nothing if the new levels are not from the guest on this device
     const bool isApplied = applyLoginResponse(answer).exists();
     if (!isApplied) return authLocally(network, attempt);
 

@@ -38,6 +38,12 @@ rt::Value createSaveToCompareWith(const rt::Value& guestUser) {
     return newSave;
 }
 
+// If the guest's payment for gold is still being checked, `account` gets this gold.
+void reassignOrdersOfGuest(const std::string& account) {
+    const OrderBook::Buyer guest{PellSocApi::NO, Connection::saveOwnerId(PellSocApi::NO)};
+    OrderBook::reassignOrders(guest, {PellSocApi::network(), account});
+}
+
 // Returns true if the player has not logged in now, but was already logged in when the game was started.
 bool isLoginOfEarlierRun() {
     const bool wasLoggedInAtStart = !MobileNetworkingManager::hasSwitchedNetwork;
@@ -50,16 +56,21 @@ void addDifference(const rt::Value& before, const rt::Value& after, rt::Value ta
     KnownServerData(before).addLocalChangesTo(target, after);
 }
 
-// Adds to the account what the player has won as a guest. `account` is the data that the game server has sent, and `guest` is the
-// guest's save.
-void addGuestProgress(rt::Value account, const rt::Value& guest) {
-    // If the server has left out some of the account's data, use the data from the account's save on this device.
+// If the server has left out some of the account's data, adds the data from the account's save on this device.
+void addMissingData(rt::Value account) {
     for (const std::string_view list : {"user_boosters", "levels"})
         if (!account.has(list)) account.set(list, Connection::load()[list].copy());
     rt::Value accountUser = account["user"];
     if (!accountUser.has("max_life")) accountUser.set("max_life", Connection::load()["user"]["max_life"]);
+}
 
-    addDifference(createSaveToCompareWith(guest["user"]), guest, account);
+// Adds to the account what the player has won as a guest. `account` is the data that the game server has sent, and `guest` is the
+// guest's save.
+void addGuestProgress(rt::Value account, const rt::Value& guest) {
+    addMissingData(account);
+    const rt::Value guestWithoutWinnings = createSaveToCompareWith(guest["user"]);
+    addDifference(guestWithoutWinnings, guest, account);
+    rt::Value accountUser = account["user"];
     accountUser.set("level", std::max(accountUser["level"].integer(), guest["user"]["level"].integer()));
 }
 
@@ -71,8 +82,8 @@ bool containsGuestProgress(const rt::Value& accountUser, const rt::Value& guestU
 
 // Returns the request that the save server gets at each login to an account. If the account must not get the guest's progress,
 // the request contains the save of a new player. The server then transfers nothing.
-rt::HttpRequest createLoginRequest(bool mayGetProgress) {
-    const rt::Value save = mayGetProgress ? Connection::loadGuestSave() : Connection::createNewSave();
+rt::HttpRequest createLoginRequest(bool sendsProgress) {
+    const rt::Value save = sendsProgress ? Connection::loadGuestSave() : Connection::createNewSave();
     return SaveServerRequest{.method = Connection::MOBILE_METHOD_CHECK_UPGRADE,
                              .save = save,
                              .gameServiceId = Connection::loadGuestSave()["gs_uid"].text(),
@@ -89,18 +100,17 @@ rt::HttpRequest createLoginRequest(bool mayGetProgress) {
 // the guest's progress. The login continues (`callback`) when the server has answered.
 void Connection::offerGuestProgress(OwnedCallback<> callback) {
     Log::i("[Connection] sendSaveToMobServer ::", MOBILE_METHOD_CHECK_UPGRADE, "force false");
-    bindGuestToGameService(); // if there are several guests on this device, opens the right guest's save
-    const bool mayGetProgress = reserveGuestProgress(); // false if the guest has already logged in to another account
+    bindGuestToGameService();                          // if there are several guests on this device, opens the right guest's save
+    const bool sendsProgress = reserveGuestProgress(); // false if the guest has already logged in to an account
     const OneTimeCallback continueLogin(callback);
     const bool hasSaveServer = !MOBILE_BACKEND.empty();
     if (!hasSaveServer) return continueLogin();
 
-    const auto buildRequest = [mayGetProgress] { return createLoginRequest(mayGetProgress); };
-    const auto answered = [mayGetProgress, continueLogin](const std::string& text, int status) {
+    const auto buildRequest = [sendsProgress] { return createLoginRequest(sendsProgress); };
+    const auto answered = [sendsProgress, continueLogin](const std::string& text, int status) {
         const rt::Value answer = SaveServerRequest::parseAnswer(MOBILE_METHOD_CHECK_UPGRADE, text, status);
-        const bool hasServerDecided = SaveServerRequest::isAccepted(answer) && mayGetProgress;
-        if (hasServerDecided) forbidGuestProgressTransfer(); // otherwise the game would add the same progress again
-        if (checkUrgentDialog(answer)) return;               // the player must first install a newer version of the game
+        if (sendsProgress) onGuestProgressSent(answer);
+        if (checkUrgentDialog(answer)) return; // the player must first install a newer version of the game
         continueLogin();
         Log::i("Try SendAdLinkData 1");
         sendAdLinkData(); // asks for the reward if the player has opened the game through an advertising link
@@ -118,7 +128,8 @@ void Connection::offerGuestProgress(OwnedCallback<> callback) {
 bool Connection::reserveGuestProgress() {
     const rt::Value guest = loadGuestSave();
     const bool isFirstAccount = guest["user"]["uid"].text().empty();
-    // If the game only continues a login from an earlier run, the guest's first login is still to come.
+    // If the player was already logged in when the game was started, the account has its own progress, which must not be
+    // replaced. The guest's progress can still be transferred at a later login.
     if (isFirstAccount && isLoginOfEarlierRun()) return false;
     storeAccountOfGuest(guest, isFirstAccount);
     Connection::save(guest, PellSocApi::NO);
@@ -131,16 +142,15 @@ void Connection::storeAccountOfGuest(rt::Value guest, bool isFirstAccount) {
     if (account.empty()) return; // the social network has not sent the player's id
     if (isFirstAccount) {
         guest.set(guestProgressReceiverKey, currentAccountId());
-        // If the guest's payment for gold is still being checked, the account gets this gold.
-        OrderBook::reassignOrders({PellSocApi::NO, saveOwnerId(PellSocApi::NO)}, {PellSocApi::network(), account});
+        reassignOrdersOfGuest(account);
     }
     guest["user"].set("uid", account);
 }
 
-// Must be called when the save server has decided whether the account gets the guest's progress. Otherwise `mergeGuestProgress`
-// would decide it again.
-void Connection::forbidGuestProgressTransfer() {
-    if (!isGuestProgressOffered()) return;
+// The save server has answered whether the account gets the guest's progress. If the answer is valid, makes sure that
+// `mergeGuestProgress` does not decide this again.
+void Connection::onGuestProgressSent(const rt::Value& answer) {
+    if (!SaveServerRequest::isAccepted(answer) || !isGuestProgressOffered()) return;
     loadGuestSave().remove(guestProgressReceiverKey);
     SaveTransaction::write();
 }
@@ -161,18 +171,18 @@ bool Connection::isGuestProgressOffered() {
 // server.
 bool Connection::mergeGuestProgress(rt::Value account, int accountLevel) {
     if (!isGuestProgressOffered()) return false; // already decided, or the player was never a guest
-    rt::Value guest = loadGuestSave();
-    guest.remove(guestProgressReceiverKey); // from now on, `isGuestProgressOffered` returns false
+    rt::Value guest = loadGuestSave();           // the save itself; the game writes it to disk after this function
+    guest.remove(guestProgressReceiverKey);      // from now on, `isGuestProgressOffered` returns false
     const bool hasGuestHigherLevel = guest["user"]["level"].integer() > accountLevel;
     if (!hasGuestHigherLevel) return false;
     addGuestProgress(account, guest);
-    addGuestQuestsToSave(account);
+    takeOverGuestQuests(account);
     return true;
 }
 
 // Called when the game server has sent the account's data (`answer`). If this data contains the guest's progress, also adds the
 // guest's quests to the account's save.
-void Connection::addGuestQuestsToSave(const rt::Value& answer) {
+void Connection::takeOverGuestQuests(const rt::Value& answer) {
     const rt::Value guest = loadGuestSave(), guestQuests = guest["questsData"];
     const bool hasServerQuests = answer["quest_data"].exists();
     if (!IS_QUESTS_ENABLE || hasServerQuests || !guestQuests.isRecord()) return;

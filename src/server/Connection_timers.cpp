@@ -93,15 +93,21 @@ void updateAmulets(rt::Value save, std::int64_t now) {
     save.set(lastDeviceTimeKey, isClockSetBack ? now : std::max(now, timeOfLastCheck));
 }
 
-// Called while the device's clock is far behind. Returns true if this has lasted for a week: the clock is then probably right,
-// and was wrong before. Also stores in the save since when the clock has been behind.
-bool hasBeenBehindForWeek(rt::Value save, std::int64_t now) {
+// Returns true if the device's clock can be used to update the amulets. If it is more than 30 days behind (`isFarBehind`), it is
+// probably wrong by accident. So the game does not use it for a week. If it is still behind then, it is probably right.
+bool canUseClock(bool isFarBehind, rt::Value save, std::int64_t now) {
+    if (!isFarBehind) {
+        save.remove(clockBehindSinceKey);
+        return true;
+    }
     const std::int64_t firstNoticed = save[clockBehindSinceKey].longInteger(now);
     const std::int64_t behindSince = std::min(now, firstNoticed); // the clock may have been set back again
     save.set(clockBehindSinceKey, behindSince);
-    const bool isClockRight = now >= firstReleaseTime && now - behindSince >= trustClockAfter;
-    if (isClockRight) save.set(lastDeviceTimeKey, now);
-    return isClockRight;
+    const bool hasWaitedForWeek = now >= firstReleaseTime && now - behindSince >= trustClockAfter;
+    if (!hasWaitedForWeek) return false;
+    save.set(lastDeviceTimeKey, now); // from now on, the clock no longer counts as behind
+    save.remove(clockBehindSinceKey);
+    return true;
 }
 
 // Must be called before the game changes the save without asking the server. Otherwise the server's next answer would undo the
@@ -120,10 +126,8 @@ void Connection::emulateBoostersTimersChecking() {
     const SaveTransaction together;
     rt::Value save = load(); // the save itself, not a copy
     const auto now = std::int64_t(std::floor(rt::wallClock()));
-    // If the clock is more than 30 days behind, do not use it for a week, because it is probably wrong by accident.
-    const bool isClockUsable = !isClockWrong(save) || hasBeenBehindForWeek(save, now);
-    if (!isClockUsable) return;
-    save.remove(clockBehindSinceKey);
+    const bool isFarBehind = isClockWrong(save);
+    if (!canUseClock(isFarBehind, save, now)) return;
     updateAmulets(save, now);
     Connection::save(save);
     // Update the player's items in memory, as if a server had sent them.

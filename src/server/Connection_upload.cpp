@@ -55,6 +55,8 @@ struct Connection::GuestUpload {
     static void markAsComplete(const rt::Value& guestSave) { KnownServerData::removeFrom(guestSave); }
 
     rt::HttpRequest buildRequest();
+    rt::HttpRequest createDataRequest();
+    rt::HttpRequest createUpload(const rt::Value& save);
     void handleAnswer(const std::string& text, int status);
     void addServerChanges(const std::string& text, int status);
     void onFailed() const;
@@ -172,16 +174,20 @@ void Connection::Upload::enqueueGuestSave() const {
         [request] { request->onFailed(); }, ServerLoader::OnCancel::RemoveSilently);
 }
 
-// Returns the request that uploads the guest's save. But if the answer to an earlier command was lost, the server may have made
-// changes that are missing on this device, and the upload would delete them. In this case, returns a request that asks for these
-// changes. When they have arrived, `addServerChanges` makes sure that this function is called again.
+// Usually called once. If the game must first ask for the server's changes, called again when `addServerChanges` has received
+// them.
 rt::HttpRequest Connection::GuestUpload::buildRequest() {
     const rt::Value save = loadGuestSave();
-    if (mustAskForChanges(save)) {
-        dataRequest = std::make_shared<GuestCommand>(COMMAND_UP); // "up" asks for the guest's data
-        return dataRequest->buildRequest();
-    }
-    markAsComplete(save); // after the upload, the server has the same data
+    return mustAskForChanges(save) ? createDataRequest() : createUpload(save);
+}
+
+rt::HttpRequest Connection::GuestUpload::createDataRequest() {
+    dataRequest = std::make_shared<GuestCommand>(COMMAND_UP); // "up" asks for the guest's data
+    return dataRequest->buildRequest();
+}
+
+rt::HttpRequest Connection::GuestUpload::createUpload(const rt::Value& save) {
+    markAsComplete(save); // if the player has logged in, it is too late to ask for the server's changes
     uploadedData = KnownServerData(save);
     return upload.createRequest(save);
 }
