@@ -60,7 +60,7 @@ public:
     // Returns the save itself, not a copy. Creates the save if there is none, and adds the lives that have refilled since the
     // last call.
     static rt::Value load(const std::string& network = {});
-    static rt::Value loadGuestSave() { return load("no"); }
+    static rt::Value loadGuestSave() { return load("no"); } // like `load`, but always returns the guest's save
     // Copies the members of `record` into the save. Returns true if `record` was rejected because it contains fewer won levels
     // than the save.
     static bool save(rt::Value record, const std::string& network = {});

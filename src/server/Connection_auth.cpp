@@ -114,7 +114,8 @@ void Connection::auth(LoginAttempt attempt) {
         return authLocally(network, attempt);
     }
     Main::player.socData = PellSocApi::socApiUser();
-    // A save is temporary until a login to its account has succeeded.
+    // After a failed login, the save is still temporary. If the game now repeats this login, the data in memory already belongs
+    // to the account.
     const bool isRepeatedLogin = isSameNetwork && TemporarySave::isTemporary(save);
     if (!isRepeatedLogin) removeDataOfPreviousAccount(save);
     sendCommand(COMMAND_AUTH, loginParameters(),
@@ -131,7 +132,7 @@ void Connection::onProgressLoaded() {
 }
 
 // The game server has answered a login. The answer contains the account's progress, for example from another device. Copies this
-// progress into the save on this device.
+// progress into the save on this device. If the answer is not usable, the player continues with this save (`authLocally`).
 void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, const rt::Value& answer) {
     // If the game has repeated the login by itself, do not show the player an error.
     const bool mustHideError = attempt == LoginAttempt::Retry && answer["error"].isRecord();
@@ -139,9 +140,11 @@ void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, 
 
     UserBoosters::setList(load()["user_boosters"]); // the answer may contain no boosters
     const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
-    if (hasNewLevels) takeOverGuestQuests(answer); // does nothing if the new levels are not from the guest on this device
-    const bool isApplied = applyLoginResponse(answer).exists();
-    if (!isApplied) return authLocally(network, attempt);
+    // If the new levels are from the guest on this device, also take over the guest's quests. Do this first, because the new
+    // levels can end some of these quests.
+    if (hasNewLevels) takeOverGuestQuests(answer);
+    const rt::Value appliedAnswer = applyLoginResponse(answer);
+    if (!appliedAnswer.exists()) return authLocally(network, attempt);
 
     onProgressLoaded();
     if (hasNewLevels) moveMapToNewLevel();

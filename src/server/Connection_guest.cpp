@@ -22,8 +22,9 @@
 namespace hollyfen {
 namespace {
 
-// Returns the id that `guestProgressReceiverKey` contains if the current account may get the guest's progress.
-std::string currentAccountId() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
+// Returns the current account's network and id, for example "fbm/123". The member `guestProgressReceiverKey` has this form,
+// because accounts at different networks can have the same id.
+std::string networkAndAccountId() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
 
 // To find out what a guest has won, the game compares the guest's save with the save that this function returns. The account to
 // which the guest logs in then gets the difference.
@@ -38,8 +39,8 @@ rt::Value createSaveToCompareWith(const rt::Value& guestUser) {
     return newSave;
 }
 
-// If the guest's payment for gold is still being checked, `account` gets this gold.
-void reassignOrdersOfGuest(const std::string& account) {
+// If a payment of the guest is still being checked, `account` gets the gold that was bought.
+void transferUncheckedPayments(const std::string& account) {
     const OrderBook::Buyer guest{PellSocApi::NO, Connection::saveOwnerId(PellSocApi::NO)};
     OrderBook::reassignOrders(guest, {PellSocApi::network(), account});
 }
@@ -88,7 +89,7 @@ rt::HttpRequest createLoginRequest(bool sendsProgress) {
                              .save = save,
                              .gameServiceId = Connection::loadGuestSave()["gs_uid"].text(),
                              .socialNetwork = PellSocApi::network(),
-                             .accountId = PellSocApi::KT_network_user_id()}
+                             .accountId = PellSocApi::KT_network_user_id()} // the player's id for the statistics services
         .toHttpRequest();
 }
 
@@ -99,12 +100,12 @@ rt::HttpRequest createLoginRequest(bool sendsProgress) {
 // Called at each login to a social network. If the player was a guest before, the save server decides whether the account gets
 // the guest's progress. The login continues (`callback`) when the server has answered.
 void Connection::offerGuestProgress(OwnedCallback<> callback) {
-    Log::i("[Connection] sendSaveToMobServer ::", MOBILE_METHOD_CHECK_UPGRADE, "force false");
+    SaveServerRequest::logStart(MOBILE_METHOD_CHECK_UPGRADE);
     bindGuestToGameService();                          // if there are several guests on this device, opens the right guest's save
     const bool sendsProgress = reserveGuestProgress(); // false if the guest has already logged in to an account
     const OneTimeCallback continueLogin(callback);
     const bool hasSaveServer = !MOBILE_BACKEND.empty();
-    if (!hasSaveServer) return continueLogin();
+    if (!hasSaveServer) return continueLogin(); // the game itself later decides whether the account gets the progress
 
     const auto buildRequest = [sendsProgress] { return createLoginRequest(sendsProgress); };
     const auto answered = [sendsProgress, continueLogin](const std::string& text, int status) {
@@ -141,8 +142,8 @@ void Connection::storeAccountOfGuest(rt::Value guest, bool isFirstAccount) {
     const std::string account = PellSocApi::network_user_id();
     if (account.empty()) return; // the social network has not sent the player's id
     if (isFirstAccount) {
-        guest.set(guestProgressReceiverKey, currentAccountId());
-        reassignOrdersOfGuest(account);
+        guest.set(guestProgressReceiverKey, networkAndAccountId());
+        transferUncheckedPayments(account);
     }
     guest["user"].set("uid", account);
 }
@@ -161,7 +162,7 @@ void Connection::onGuestProgressSent(const rt::Value& answer) {
 // This function is called before each command. So it does not use `load`, which would write the guest's save to disk each time.
 bool Connection::isGuestProgressOffered() {
     return SharedManager::getStoreData(std::string("as/") + PellSocApi::NO)[guestProgressReceiverKey].text() ==
-           currentAccountId();
+           networkAndAccountId();
 }
 
 // -- the game decides

@@ -80,7 +80,7 @@ void Connection::askForGoldPacks() {
 // Asks the save server something that does not change the player's save, for example for the current sales. `method` is the name
 // of the question. `onAnswer` gets the answer, and is not called if the request fails.
 void Connection::askSaveServer(const std::string& method, void (*onAnswer)(const rt::Value& answer)) {
-    Log::i("[Connection] sendSaveToMobServer ::", method, "force false");
+    SaveServerRequest::logStart(method);
     if (MOBILE_BACKEND.empty()) return;
     const auto buildRequest = [method, network = PellSocApi::network()] {
         const rt::Value save = load(network);

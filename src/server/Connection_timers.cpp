@@ -93,18 +93,19 @@ void updateAmulets(rt::Value save, std::int64_t now) {
     save.set(lastDeviceTimeKey, isClockSetBack ? now : std::max(now, timeOfLastCheck));
 }
 
-// Returns true if the device's clock can be used to update the amulets. If it is more than 30 days behind (`isFarBehind`), it is
-// probably wrong by accident. So the game does not use it for a week. If it is still behind then, it is probably right.
-bool canUseClock(bool isFarBehind, rt::Value save, std::int64_t now) {
-    if (!isFarBehind) {
+// Decides whether the game may use the device's clock. If the clock is probably wrong, the game does not use it for a week, and
+// stores in the save since when it waits. If nobody has corrected the clock after this week, it is probably right.
+bool checkClock(bool isProbablyWrong, rt::Value save, std::int64_t now) {
+    if (!isProbablyWrong) {
         save.remove(clockBehindSinceKey);
         return true;
     }
     const std::int64_t firstNoticed = save[clockBehindSinceKey].longInteger(now);
     const std::int64_t behindSince = std::min(now, firstNoticed); // the clock may have been set back again
     save.set(clockBehindSinceKey, behindSince);
-    const bool hasWaitedForWeek = now >= firstReleaseTime && now - behindSince >= trustClockAfter;
-    if (!hasWaitedForWeek) return false;
+    const bool isBeforeFirstRelease = now < firstReleaseTime; // such a time is certainly wrong
+    const bool hasWaitedForWeek = now - behindSince >= trustClockAfter;
+    if (isBeforeFirstRelease || !hasWaitedForWeek) return false;
     save.set(lastDeviceTimeKey, now); // from now on, the clock no longer counts as behind
     save.remove(clockBehindSinceKey);
     return true;
@@ -121,13 +122,14 @@ bool Connection::isClockWrong(const rt::Value& save) {
     return double(latestTime) - rt::wallClock() > maxCheatRollback;
 }
 
-// Updates the remaining time of the player's amulets, which expire by the device's clock.
+// Updates the remaining time of the player's amulets (boosters with a time limit) by the device's clock, without asking a server.
 void Connection::emulateBoostersTimersChecking() {
     const SaveTransaction together;
     rt::Value save = load(); // the save itself, not a copy
     const auto now = std::int64_t(std::floor(rt::wallClock()));
-    const bool isFarBehind = isClockWrong(save);
-    if (!canUseClock(isFarBehind, save, now)) return;
+    const bool isProbablyWrong = isClockWrong(save); // the clock is more than 30 days behind the last check
+    const bool isClockUsable = checkClock(isProbablyWrong, save, now);
+    if (!isClockUsable) return;
     updateAmulets(save, now);
     Connection::save(save);
     // Update the player's items in memory, as if a server had sent them.

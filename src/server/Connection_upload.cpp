@@ -205,7 +205,7 @@ void Connection::GuestUpload::handleAnswer(const std::string& text, int status) 
 void Connection::GuestUpload::addServerChanges(const std::string& text, int status) {
     const std::shared_ptr<Command> answeredRequest = std::exchange(dataRequest, {});
     answeredRequest->handleAnswer(text, status); // adds the server's changes to the save
-    const rt::Value save = load(PellSocApi::NO);
+    const rt::Value save = loadGuestSave();
     const bool wasAnswerIncomplete = mayLackServerChanges(save);
     if (wasAnswerIncomplete) {
         // Do not upload the save now, because this would delete the server's changes. The game tries it again before the guest's
@@ -275,7 +275,7 @@ void Connection::GuestUpload::takeServerSave(rt::Value serverSave) {
     const SaveTransaction together;
     // Keep the ids of the save's owner and of the accounts to which the guest has logged in on this device. Otherwise, the next
     // account could get the guest's progress too.
-    const rt::Value deviceSave = load(PellSocApi::NO), lastAccountId = deviceSave["user"]["uid"];
+    const rt::Value deviceSave = loadGuestSave(), lastAccountId = deviceSave["user"]["uid"];
     serverSave.set("gs_uid", deviceSave["gs_uid"]);
     serverSave.set(guestProgressReceiverKey, deviceSave[guestProgressReceiverKey]);
     if (lastAccountId.exists()) serverSave["user"].set("uid", lastAccountId);
@@ -305,7 +305,7 @@ void Connection::bindToGameService(const std::string& network) {
     if (isGuestSave && !playerBefore.empty()) return switchToSaveOfOtherGuest(playerBefore, player);
     Log::i("GS pryvyazka:", player);
     if (isGuestSave)
-        openOrClaimSaveOf(player, PellSocApi::NO); // nobody owns the save yet, so it now belongs to this player
+        openGuestSaveOf(player); // nobody owns the save yet, so it now belongs to this player
     else
         Connection::save(rt::Value::record({{"gs_uid", player}}), network);
 }

@@ -17,6 +17,10 @@ constexpr std::size_t maxLoggedLength = 3000;
 
 } // namespace
 
+void SaveServerRequest::logStart(const std::string& method) {
+    Log::i("[Connection] sendSaveToMobServer ::", method, "force false");
+}
+
 rt::HttpRequest SaveServerRequest::toHttpRequest() const {
     const rt::Value sentSave = save.copy();
     KnownServerData::removeFrom(sentSave); // the save may contain a copy of the server's data, which the server does not need

@@ -17,6 +17,7 @@ struct SaveServerRequest {
     std::string accountId{};        // the player's id for the statistics services; empty: not sent
     bool replacesOtherSave = false; // true: the server must store `save` even if another device has uploaded a different one
 
+    static void logStart(const std::string& method); // must be called when a request that replaces no save is put into the queue
     rt::HttpRequest toHttpRequest() const;
     // Returns the server's answer. Throws an exception if the answer is not usable.
     static rt::Value parseAnswer(const std::string& method, const std::string& text, int status);
