@@ -86,9 +86,9 @@ bool BubbleMain::conditionForLoser() { return isOutOfMovesOrTime() && !levelTarg
 void BubbleMain::endGame(int code, Celebration celebration) {
     if (!field_) return;
     Log::i("endGame:", code);
-    // When a level is won, this function is called again after the celebration, to open the dialogs.
-    const bool isCelebrationOver = celebration == Celebration::Skip;
-    if (field_->isGameFinished() && !isCelebrationOver) return; // the level has already ended
+    // When the celebration of a win is over, this function is called again with Celebration::Skip, to open the dialogs. Ignore
+    // all other calls after the end of the level.
+    if (field_->isGameFinished() && celebration != Celebration::Skip) return;
 
     // If the targets are met, the player also wins if a cherry bomb's time is up, or if no swap is possible.
     const bool canStillBeWon = code == END_GAME_CHERRY_BOOM || code == END_GAME_NO_POSSIBLES;

@@ -199,8 +199,8 @@ void LevelTargets::addCollectedItem(BaseBall& piece) {
     const bool isBonusRound = MegaHarvest::isActive();
     if (!isBonusRound) trackSpecialPiece(piece);
     const int type = targetCodeOf(piece);
-    const std::string targetKey = getQuestBallKey(type); // in this name and the next one, "quest" means "target of the level"
-    const bool isTarget = checkKeyRequiredForQuest(targetKey);
+    const std::string targetKey = getQuestBallKey(type);
+    const bool isTarget = checkKeyRequiredForQuest(targetKey); // "quest" in the function's name means the level's targets
     if (isTarget) addCollectedTarget(piece, type);
 }
 

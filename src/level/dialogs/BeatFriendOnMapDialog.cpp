@@ -42,7 +42,7 @@ void BeatFriendOnMapDialog::onShowCompleteHandler() {
     Dialog::onShowCompleteHandler();
     const int level = passedLevel();
     const std::string friendName = Translit::convertFromRu(friend_->first_name);
-    // The level's number is also the id of the post.
+    // For this action, the web page of the story only reads "level" and "friend_name".
     PellSocApi::fbAction(FBAction::OVERTAKE_A_FRIEND,
                          rt::Value::record({{"id", level}, {"level", level}, {"friend_name", friendName}}));
 }

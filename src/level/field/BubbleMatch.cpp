@@ -250,8 +250,8 @@ void collectCombinations(CellGrid& cells, const Combinations& combinations, cons
     int collectedCount = 0;
     for (const BubbleCombination& combination : combinations) {
         BubbleLog::write("match {}", combination.toString());
-        const bool overlapsEarlierOne = !builder.addCombination(combination); // such a combination is ignored
-        if (!overlapsEarlierOne) ++collectedCount;
+        const bool wasAdded = builder.addCombination(combination); // false if it overlaps an earlier combination
+        if (wasAdded) ++collectedCount;
     }
     builder.activateSpecialPieces();
     const bool collectsPieces = builder.queueActions();
@@ -266,8 +266,8 @@ void collectCombinations(CellGrid& cells, const Combinations& combinations, cons
     cascadeStep += isCausedByPlayer ? std::max(1, collectedCount) : 1;
 }
 
-// Timer bombs, and pieces that a booster hits, can also affect the pieces beside them. But only the last combination does this:
-// for example, if several timer bombs explode at the same time, only the last bomb affects its neighbours.
+// Timer bombs, and pieces that a booster hits, also affect the pieces beside them. But this function only handles the last
+// combination of the list. For example, if several timer bombs explode at the same time, only the last one has this effect.
 void affectNeighboursOfBombOrBooster(const Combinations& combinations) {
     if (combinations.empty()) return;
     const bool isMatch = combinations.back().pattern != nullptr; // matches have already affected the pieces beside them

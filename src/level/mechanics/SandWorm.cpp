@@ -235,7 +235,7 @@ void SandWorm::chooseVictimForNextAttack() {
         if (hasFoundVictim) return;
         phase_ = largeSquarePhase; // the worm circles in all three squares again
     } else {
-        phase_ = smallSquarePhase; // the worm only circles in a small square again
+        phase_ = smallSquarePhase; // the worm attacks after the next move, without circling around its victim
     }
     chooseVictimAnywhere();
 }
@@ -261,8 +261,8 @@ void SandWorm::planApproach() {
     moveToCurrentSquare();
 }
 
-// Called during an attack. Usually true. False if the worm has skipped the larger squares; planApproach() then stores fewer
-// squares.
+// Called during an attack. Usually true. False if the field has contained nothing to eat until now, or if the worm has found its
+// victim too late to circle around it.
 bool SandWorm::hasCircledInAllSquares() const { return phaseSquares_.size() == std::size(squareSizes); }
 
 // Lets the worm creep in a circle that fills the square of the current phase.
