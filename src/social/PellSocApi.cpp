@@ -90,14 +90,10 @@ void PellSocApi::loadFriends() {
     loader->load();
 }
 
-// Like isNO(), returns true for guests. But after the start of the game, also returns true for other players until their last
-// login has been restored.
 bool PellSocApi::isApiNO() { return dynamic_cast<const NoNetwork*>(api.get()) != nullptr; }
 
 std::string PellSocApi::network_user_id() {
-    const bool isGuest = isNO();
-    const bool isWaitingForLogin = !isGuest && isApiNO();
-    if (isWaitingForLogin) return SharedManager::getStoreData("as/" + currentNetwork)["user"]["uid"].text(); // from the save
+    if (isLoginPending()) return SharedManager::getStoreData("as/" + currentNetwork)["user"]["uid"].text(); // from the save
     return api ? api->getUserNetworkId() : std::string();
 }
 std::string PellSocApi::loginData() { return api ? api->loginData() : std::string(); }

@@ -63,12 +63,13 @@ public:
     static bool isOK() { return network() == OKMOBILE; }
     static bool isMM() { return network() == MMMOBILE; }
     static bool isRUSoc() { return isVK() || isOK() || isMM(); }
-    static bool isNO() { return network() == NO; }
+    static bool isNO() { return network() == NO; } // true if the player is a guest
     static bool isMobage() { return network() == "mbg"; }
     static bool isMixi() { return network() == "mixi"; }
-    // Returns true for guests. After the start of the game, also returns true until the player's last login to a social network
-    // is restored. During this time, network() already returns this social network.
-    static bool isApiNO();
+    // True after the start of the game until the player is logged in again to their social network. During this time, network()
+    // already returns this social network.
+    static bool isLoginPending() { return !isNO() && isApiNO(); }
+    static bool isApiNO(); // true for guests, and while isLoginPending()
 
     static void fbAction(const FBAction& action, const rt::Value& params); // does nothing if the player is not on Facebook
     static void getProfiles(const std::vector<std::string>& ids, SocApiNetwork::UsersCallback callback);

@@ -18,9 +18,9 @@ std::string setting(std::string_view name) { return PellSocApi::settingsOf(PellS
 
 } // namespace
 
+// Asks Mail.ru whether the player is still logged in. After a restart of the game, they never are, because the access token is
+// not stored. The game asks even then, because it must open the login page only if Mail.ru can be reached.
 void MMConnect::resumeSession(LoginCallback done) {
-    // After a restart, the game has no access token. Then the call below only checks the connection: if Mail.ru answers, its
-    // answer is an error, and the player must log in again.
     const bool hasToken = !access_token.empty();
     const std::vector<int> logoutCodes = hasToken ? std::vector{authorizationFailedCode} : RestAnswer::allErrorCodes;
     callApi("users.getInfo", Value::record({{"uids", uid}}), [done, logoutCodes](const RestAnswer& answer) {

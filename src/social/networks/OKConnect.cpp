@@ -37,9 +37,11 @@ std::string authorizationUrl(const std::string& redirect) {
 
 } // namespace
 
+// Asks the social network OK whether the player is still logged in. After a restart of the game, the access token is missing, so
+// the answer is always an error. But it shows that there is a connection, so that the player can log in again.
 void OKConnect::resumeSession(LoginCallback done) {
-    // After a restart, the game has no access token. Any error code then means that the player must log in again.
     const bool hasToken = !access_token.empty();
+    // Without a token, each error code means that the player must log in again.
     const std::vector<int> logoutCodes =
         hasToken ? std::vector{sessionExpiredCode, sessionUnknownCode} : RestAnswer::allErrorCodes;
     queueCall("users.getInfo", Value::record({{"uids", uid}, {"fields", "first_name"}}),
