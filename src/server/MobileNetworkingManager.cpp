@@ -41,6 +41,7 @@ constexpr const char* unreportedInstallationKey = "untold_installation";
 
 rt::Owner networkWaitOwner;
 bool connectionTypeChecked = false;
+bool& hasStartContinued = connectionTypeChecked; // a clearer name for this variable
 
 void redirectSimpleLogger() {
     using Parts = std::vector<std::string>;
@@ -65,36 +66,66 @@ void reportInstallation() {
     });
 }
 
+// Shows the player that there are sales. The code calls a sale an "action".
+void announceSales() {
+    Actions::checkActions();      // sales of items
+    SeedPacksList::checkAction(); // sales of gold
+}
+
+// From now on, the window about sales can open.
+void allowSalesWindow() {
+    Connection::isActionDialogWasShown = false; // in spite of its name, true until now, to keep the window closed
+    ActionDialogMobile::openIfSalesExist();     // opens the window immediately if the sales have already arrived
+}
+
+void reportStart() {
+    Log::i("[KT]:21");
+    KontagentApiWrapperMobile::instance().trackAppStart(Main::isInstall, PellSocApi::KT_network_user_id());
+    KontagentApiWrapperMobile::ktAppStartStatSent = true;
+    // The device keeps its current id from now on, even if the device's advertising id becomes known later.
+    SharedManager::setSetting(SharedManager::KEY_UINFO, "uid", Device::getSomeID());
+    Connection::SaveTransaction::write();
+}
+
 } // namespace
 
 void MobileNetworkingManager::init() {
     Log::i("[MobileNetworkingManager] init");
     isInitialized = true;
     Connection::initFromJSONs();
-    saveSignType(getSaveSignType()); // from now on, `hasEverLoggedIn` returns the right value
+    loadHasEverLoggedIn();
+    readDeviceIds();
+    startStatistics();
+    if (NetworkChecker::isOnline()) return initAPIs();
+
+    Log::i("[MobileNetworkingManager] init :: network is not available, so can't init APIs!");
+    stopWaitingForSignIn(); // the player can already play without a connection
+    NetworkChecker::getInstance().on(NetworkChecker::STATUS, &networkWaitOwner, [] {
+        if (!NetworkChecker::isOnline()) return;
+        stopWaitingForNetwork();
+        initAPIs();
+    });
+}
+
+void MobileNetworkingManager::readDeviceIds() {
     udid = Device::getUDID();
     adv_id = Device::getADVID();
     orvo_id = Device::getNID(); // a random id for this installation
     Log::i("| [GET UDID]", udid);
     Log::i("| [GET ADVID]", adv_id);
     Log::i("| [GET ORVOID]", orvo_id);
+}
+
+// "Orvo" is our own statistics service.
+void MobileNetworkingManager::startStatistics() {
     redirectSimpleLogger(); // the statistics write their messages to `SimpleLogger`
     OrvoReferral::init();
-    OrvoReferral::report();
+    OrvoReferral::report(); // the link through which the player has found the game
     device_is_tablet = Device::getDeviceType();
     device_name = Device::getDeviceName();
     reportInstallation();
     initOrvoStat();
     OrvoStatWrapper::trackLaunch();
-
-    if (NetworkChecker::isOnline()) return initAPIs();
-    Log::i("[MobileNetworkingManager] init :: network is not available, so can't init APIs!");
-    checkConnectionType(); // do not wait for the sign-in to the game services
-    NetworkChecker::getInstance().on(NetworkChecker::STATUS, &networkWaitOwner, [] {
-        if (!NetworkChecker::isOnline()) return;
-        stopWaitingForNetwork();
-        initAPIs();
-    });
 }
 
 void MobileNetworkingManager::stopWaitingForNetwork() {
@@ -123,27 +154,28 @@ void MobileNetworkingManager::initAPIs() {
 
 // -- game services
 
-// Signs the player in to the device's game services (achievements and leaderboards). When the sign-in has ended,
-// `checkConnectionType` sends the first requests of this run.
 void MobileNetworkingManager::initGS() {
-    const bool hasTriedToSignIn = gameService != nullptr;
-    Log::i("[MobileNetworkingManager] initGS ::", hasTriedToSignIn, "false", !hasEverLoggedIn());
-    if (hasTriedToSignIn) {
-        if (gameService->authenticated) checkConnectionType();
-        return;
-    }
-    gameService = std::make_shared<GP>();
-    if (!gameService->isSupported()) return checkConnectionType();
+    const bool isFirstCall = gameService == nullptr;
+    Log::i(fmt::format("[MobileNetworkingManager] initGS :: {} false {}", !isFirstCall, !hasEverLoggedIn()));
+    if (isFirstCall) return signInToGameServices();
+    if (gameService->authenticated) stopWaitingForSignIn();
+}
 
-    // The spinner blocks all taps during the sign-in, so show it only in the menu.
+// Called at the start of the game. Signs the player in to the device's game services (achievements and leaderboards). The start
+// of the game waits for the end of the sign-in, but at most 30 seconds.
+void MobileNetworkingManager::signInToGameServices() {
+    gameService = std::make_shared<GP>();
+    if (!gameService->isSupported()) return stopWaitingForSignIn();
+
+    // Show the spinner only in the menu, because it blocks all taps.
     if (Display::isMenu()) LevelLoadingPanel::getInstance().showWithoutCook();
     rt::timers().afterMilliseconds(signInTimeout, rt::permanentOwner(), [] {
-        if (!connectionTypeChecked) checkConnectionType();
+        if (!hasStartContinued) stopWaitingForSignIn();
     });
     gameService->signIn([] {
         if (gameService->authenticated) saveGSuid();
         saveGSname(); // also stores that there was no sign-in
-        checkConnectionType();
+        stopWaitingForSignIn();
     });
 }
 
@@ -162,30 +194,29 @@ void MobileNetworkingManager::submitScore(int score) {
 
 // -- after the start of the game
 
-// Sends the first requests, and opens the first dialogs. Called when the sign-in to the device's game services has ended or is
-// not possible. In spite of its name, this function does not check the connection.
 void MobileNetworkingManager::checkConnectionType() {
     Log::i("[MobileNetworkingManager] checkConnectionType");
     if (!isPlayerWaiting) LevelLoadingPanel::getInstance().hideSuperImmortalSpinner(); // a running login still needs the spinner
-    if (connectionTypeChecked) return;
-    connectionTypeChecked = true;
-    if (hasEverLoggedIn())
-        restoreSessionWhenOnline(); // the next login then sends the first requests, see `onUpgradeChecked`
-    else
-        sendFirstRequestsOfGuest();
+    if (hasStartContinued) return;
+    hasStartContinued = true;
+    continueStart();
+}
 
+// Called once, when the sign-in to the device's game services has ended or is not possible. Sends the first requests, and opens
+// the first windows.
+void MobileNetworkingManager::continueStart() {
+    if (hasEverLoggedIn())
+        enableLoginAfterOutages();
+    else
+        sendFirstRequestsOfGuest(); // for other players, the login sends these requests
     StartDialogManagerMobile::startMainMenuWindows();
-    if (Main::player.hasPlayedBefore != 0) {
-        Actions::checkActions();
-        SeedPacksList::checkAction();
-    }
-    // From now on, the dialog about sales can open. Open it immediately if the data about sales has already arrived.
-    Connection::isActionDialogWasShown = false;
-    ActionDialogMobile::openIfSalesExist();
+    const bool isNewPlayer = Main::player.hasPlayedBefore == 0;
+    if (!isNewPlayer) announceSales();
+    allowSalesWindow();
 }
 
 void MobileNetworkingManager::sendFirstRequestsOfGuest() {
-    Connection::emulateBoostersTimersChecking(); // updates the remaining time of the player's amulets
+    updateAmuletTimes();
     Connection::sendSaveToMobServer();
     APN::subscribe();       // push notifications
     ktAppStart();           // reports the start of the game
@@ -201,17 +232,26 @@ void MobileNetworkingManager::checkMoneyBack() {
 // Reports the start of the game to the analytics services. Later calls in the same run only tell Facebook that the game is
 // active.
 void MobileNetworkingManager::ktAppStart() {
-    if (!KontagentApiWrapperMobile::ktAppStartStatSent) {
-        Log::i("[KT]:21");
-        KontagentApiWrapperMobile::instance().trackAppStart(Main::isInstall, PellSocApi::KT_network_user_id());
-        KontagentApiWrapperMobile::ktAppStartStatSent = true;
-        SharedManager::setSetting(SharedManager::KEY_UINFO, "uid", Device::getSomeID()); // replaces `NO_UDID`
-        Connection::SaveTransaction::write();
-    }
+    if (!KontagentApiWrapperMobile::ktAppStartStatSent) reportStart();
     FBMNetwork::AppEvent_EVENT_NAME_ACTIVATED_APP();
 }
 
+void MobileNetworkingManager::updateAmuletTimes() {
+    // In spite of its name, this function updates how long the player's amulets still last.
+    Connection::emulateBoostersTimersChecking();
+}
+
 // -- `SignType`, which says whether the player has ever logged in on this device
+
+void MobileNetworkingManager::loadHasEverLoggedIn() {
+    // `saveSignType` also sets `currLocSaveSign`, from which `hasEverLoggedIn` gets its result.
+    saveSignType(getSaveSignType());
+}
+
+void MobileNetworkingManager::updateHasEverLoggedIn() {
+    const bool isGuest = PellSocApi::isNO();
+    saveSignType(isGuest ? SignType::NONE : SignType::UID); // NONE: the stored value stays the same
+}
 
 // Stores `signType` in the guest's save, unless the save already contains a higher value.
 void MobileNetworkingManager::saveSignType(unsigned signType) {

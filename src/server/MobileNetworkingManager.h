@@ -28,8 +28,8 @@ public:
 
     // -- MobileNetworkingManager.cpp: the start of the game
 
-    static void init();                                // called once, when the menu opens
-    static void initGS();                              // signs the player in to the device's game services
+    static void init();   // called once, when the menu opens
+    static void initGS(); // signs the player in to the device's game services, unless this was already tried
     static void saveGSuid(const std::string& id = {}); // if `id` is empty, stores the player's id from `gameService`
     static void saveGSname();
     static void submitScore(int score);
@@ -61,27 +61,44 @@ private:
     static void initOrvoStat() {} // does nothing, because our own statistics are switched off
     static void initAPIs();
     static void stopWaitingForNetwork();
-    static void checkConnectionType();
+    static void readDeviceIds();
+    static void startStatistics();
+    static void signInToGameServices();
+    // Called when the sign-in to the device's game services has ended or is not possible. Hides the spinner. The first call also
+    // continues the start of the game.
+    static void stopWaitingForSignIn() { checkConnectionType(); }
+    static void checkConnectionType(); // in spite of its name, this function does not check the connection
+    static void continueStart();
     static void sendFirstRequestsOfGuest();
     static void ktAppStart();
+    static void updateAmuletTimes(); // updates the remaining time of the player's amulets
+
+    static void loadHasEverLoggedIn(); // from now on, `hasEverLoggedIn` returns the right value
+    // If the player uses a social network at the moment, `hasEverLoggedIn` returns true from now on, even after a logout.
+    static void updateHasEverLoggedIn();
 
     static void logIn(const std::string& network);
     static void onLoginEnded(const std::string& network, LoginOutcome outcome);
+    static void onSwitchEnded(const std::string& network, LoginOutcome outcome);
+    static void onRepeatedLoginEnded(LoginOutcome outcome, bool mustKeepSave);
+    static void showLoginToast(const std::string& network);
     static void onSwitchFailed(LoginOutcome outcome);
     static void onSessionNotRestored(LoginOutcome outcome);
     static void retryLoginLater();
     static void logInAgain(); // does nothing for a guest, or if a login is already running
-    static void restoreSessionWhenOnline();
+    static void enableLoginAfterOutages();
     static void storeLastNetwork(const std::string& network); // stores the social network for the next start
     static void onNetworkSwitchDone(const std::string& network, const rt::Value& startParams = {});
     static void enterNetwork(const std::string& network);
-    static void initSocialApi(const rt::Value& startParams, void (*nextStep)());
+    static void loadPlayer(const rt::Value& startParams, void (*nextStep)());
+    static void loadProfileAndFriends(const rt::Value& startParams, void (*nextStep)());
     static void onSessionRestored();
     static void onSocApiInited();
     static void onUpgradeChecked();
+    static void loadProgress() { onUpgradeChecked(); } // for a guest from the save, for an account from the game server
     static void restartSpinner();
     static void restartSpinnerIfNeeded();
-    static void stayOnCurrentNetwork();
+    static void continueWithSameSave();
     static void unlockGame();
 
     // True while the player must wait for the end of a login. False while a login is running in the background.

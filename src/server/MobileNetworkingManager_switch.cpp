@@ -55,7 +55,7 @@ namespace {
 //   connectTo             blocks the game until the last step
 //   logIn                 logs the player in to the social network. If this fails, the player keeps the current save
 //   onNetworkSwitchDone   opens the save that belongs to this social network
-//   initSocialApi         loads the player's profile and friends
+//   loadPlayer            loads the player's profile and friends
 //   onSocApiInited        asks the save server whether the account gets the guest's progress
 //   onUpgradeChecked      logs the player in to the game server. It sends the account's data, which may depend on the last step
 //   unlockGame            lets the player continue
@@ -96,21 +96,29 @@ const Connector& connectorOf(const std::string& network) { return *std::ranges::
 
 std::string lastNetwork() { return SharedManager::getSetting(SharedManager::KEY_LAST_SN_CONNECT, "sn").text(); }
 
-// A different player may have logged in, because the Facebook session belongs to the device. Returns true if this player must
-// wait, because the previous player's level is still running, or because a win of the previous player was not reported yet.
-bool isSaveBusyForOtherPlayer(const Connector& connector) {
-    const std::string player = connector.startParams()["id"].text(), owner = Connection::saveOwnerId(connector.network);
-    const bool isOtherPlayer = !player.empty() && !owner.empty() && player != owner;
-    const bool isBusy = MobileNetworkingManager::isPlaying() ||
-                        Connection::load(connector.network)[std::string_view(UnreportedWin::RECORD_KEY)].exists();
-    return isOtherPlayer && isBusy;
+// Returns true if the player has won a level, but the game has not reported the win to the server yet.
+bool hasUnreportedWin(const char* network) {
+    return Connection::load(network)[std::string_view(UnreportedWin::RECORD_KEY)].exists();
 }
+
+// Returns true if a different player has just logged in, but the game still needs the previous player's save.
+bool mustKeepSaveOfPreviousPlayer(const Connector& connector) {
+    // This can only happen on Facebook, whose session belongs to the device. So only Facebook's parameters contain an id here.
+    const std::string player = connector.startParams()["id"].text();
+    const std::string previousPlayer = Connection::saveOwnerId(connector.network);
+    const bool isDifferentPlayer = !player.empty() && !previousPlayer.empty() && player != previousPlayer;
+    const bool isSaveNeeded = MobileNetworkingManager::isPlaying() || hasUnreportedWin(connector.network);
+    return isDifferentPlayer && isSaveNeeded;
+}
+
+// Replaces the player's data in memory with the data from the current save.
+void reloadDataFromSave() { Connection::clearUserData(PellSocApi::network()); }
 
 // Opens the save of the player who has just logged in. Otherwise this player could spend the previous player's gold until the new
 // data has loaded.
-void openSaveOfNewPlayer() {
+void openSaveOfLoggedInPlayer() {
     Connection::leaveOtherPlayersSave();
-    Connection::clearUserData(PellSocApi::network()); // replaces the data in memory with the data from the save
+    reloadDataFromSave();
 }
 
 // Must be called after a logout. Otherwise the next login would continue the same session.
@@ -125,34 +133,36 @@ void deleteSession(const std::string& network) {
 
 // -- at the start of the game
 
-// Opens the save of the social network that the player used last. So the player can continue at once, before
-// `tryToRestoreLastSession` has logged them in again.
+// Called at the start of the game, before the login. If the player was logged in to a social network when the game was closed,
+// they see their progress there at once, even without a connection.
 void MobileNetworkingManager::goOfflineWithSoc() {
     const std::string network = PellSocApi::getNetworkNameByKey(lastNetwork());
     const bool wasGuest = network == PellSocApi::NO;
     const bool isNetworkSelected = !PellSocApi::isNO(); // the start parameters can select a social network
     if (wasGuest || isNetworkSelected) return;
     Log::i("goOfflineWithSoc::", network);
-    PellSocApi::setNetwork(network);
-    saveSignType(SignType::UID); // stores that the player has logged in on this device
-    mustLoadPlayerData = true;
+    PellSocApi::setNetwork(network); // from now on, the game uses the save for this social network
+    updateHasEverLoggedIn();
+    mustLoadPlayerData = true; // after the login
 }
 
+// Called when the menu opens. If the player was logged in to a social network when the game was closed, logs them in again. After
+// a logout, they continue as a guest.
 void MobileNetworkingManager::tryToRestoreLastSession() {
     const bool hasNeverLoggedIn = lastNetwork().empty();
     if (hasNeverLoggedIn) return;
     Log::i("[MobileNetworkingManager] tryToRestoreLastSession ::", PellSocApi::network());
-    const bool isGuest = PellSocApi::isNO(); // the player has logged out
-    if (!isGuest) {
-        Connection::emulateBoostersTimersChecking(); // updates the remaining time of the player's amulets
+    const bool hasLoggedOut = PellSocApi::isNO();
+    if (!hasLoggedOut) {
+        updateAmuletTimes(); // amulets may have expired while the game was closed
         InAppPurchaseManger::init();
-        restoreSessionWhenOnline(); // for a later connection; `connectTo` logs the player in now
+        enableLoginAfterOutages();
     }
     connectTo(PellSocApi::network());
 }
 
 // From now on, logs the player in again each time when the internet connection returns.
-void MobileNetworkingManager::restoreSessionWhenOnline() {
+void MobileNetworkingManager::enableLoginAfterOutages() {
     static bool isListening = false;
     if (isListening) return;
     isListening = true;
@@ -183,7 +193,7 @@ void MobileNetworkingManager::connectTo(const std::string& network) {
     if (network == PellSocApi::NO) return goOffline();
     if (!NetworkChecker::isOnline()) {
         Log::i("continueConnection:: no network available");
-        return stayOnCurrentNetwork();
+        return continueWithSameSave();
     }
     Log::i("continueConnection:: network is available, connecting to network:", network);
     try {
@@ -215,32 +225,54 @@ void MobileNetworkingManager::logIn(const std::string& network) {
     connector.resume(onResumed);
 }
 
+// Called when the player has logged in to the social network, or when the login has failed.
 void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutcome outcome) {
     const Connector& connector = connectorOf(network);
     const bool isLoggedIn = outcome == LoginOutcome::LoggedIn;
     Log::i(fmt::format("MobileNetworkingManager.{}: success={}", connector.logName, isLoggedIn));
-    loginOwner.reset();
-    const bool isCurrentNetwork = network == PellSocApi::network(); // false if the player wants to switch to this network
-    const bool mustPlayerWait = isSaveBusyForOtherPlayer(connector);
-    if (!isLoggedIn) return isCurrentNetwork ? onSessionNotRestored(outcome) : onSwitchFailed(outcome);
-    if (isCurrentNetwork && mustPlayerWait) { // another player has logged in, whose save cannot be opened yet
-        retryLoginLater();
-        return stayOnCurrentNetwork();
-    }
+    loginOwner.reset(); // no login is running any more
+    const bool hasPlayerChosenNewNetwork = network != PellSocApi::network();
+    const bool mustKeepSave = mustKeepSaveOfPreviousPlayer(connector);
+    if (hasPlayerChosenNewNetwork)
+        onSwitchEnded(network, outcome);
+    else
+        onRepeatedLoginEnded(outcome, mustKeepSave);
+}
 
+// Called when the player has chosen a different social network, and the login to this network has ended.
+void MobileNetworkingManager::onSwitchEnded(const std::string& network, LoginOutcome outcome) {
+    if (outcome != LoginOutcome::LoggedIn) return onSwitchFailed(outcome);
+    showLoginToast(network);
+    onNetworkSwitchDone(network, connectorOf(network).startParams());
+}
+
+// Called when the game has tried to log the player in again to the same social network, for example after a lost connection.
+void MobileNetworkingManager::onRepeatedLoginEnded(LoginOutcome outcome, bool mustKeepSave) {
+    if (outcome != LoginOutcome::LoggedIn) return onSessionNotRestored(outcome);
+    if (mustKeepSave) {
+        // A different player has logged in to Facebook on this device. Open their save later, when the level of the previous
+        // player has ended and was reported to the server.
+        retryLoginLater();
+        return continueWithSameSave();
+    }
+    showLoginToast(PellSocApi::network());
+    const rt::Value startParams = connectorOf(PellSocApi::network()).startParams();
+    if (mustLoadPlayerData) // for example after the start of the game
+        loadPlayer(startParams, onSessionRestored);
+    else
+        loadProfileAndFriends(startParams, onSessionRestored);
+}
+
+void MobileNetworkingManager::showLoginToast(const std::string& network) {
     if (isPlayerWaiting && network == PellSocApi::FBMOBILE)
         NotificationToaster::getInstance().show(LangManager::get("login_successful_fb"));
-    if (isCurrentNetwork)
-        initSocialApi(connector.startParams(), onSessionRestored);
-    else
-        onNetworkSwitchDone(network, connector.startParams());
 }
 
 // The player could not log in to a different social network, and continues with the current save.
 void MobileNetworkingManager::onSwitchFailed(LoginOutcome outcome) {
     if (outcome == LoginOutcome::Unknown) NetworkChecker::showNoNetwork();
     unlockGame();
-    stayOnCurrentNetwork();
+    continueWithSameSave();
 }
 
 // The player could not log in again to the current social network. They keep the account's save, unless the social network has
@@ -248,7 +280,7 @@ void MobileNetworkingManager::onSwitchFailed(LoginOutcome outcome) {
 void MobileNetworkingManager::onSessionNotRestored(LoginOutcome outcome) {
     if (outcome == LoginOutcome::Refused) return goOffline();
     if (outcome == LoginOutcome::Unknown) retryLoginLater();
-    stayOnCurrentNetwork();
+    continueWithSameSave();
 }
 
 void MobileNetworkingManager::retryLoginLater() {
@@ -266,7 +298,7 @@ void MobileNetworkingManager::logInAgain() {
 
 // Ends a login after which the social network and the account are still the same. The player can continue after two seconds,
 // unless another login has started by then.
-void MobileNetworkingManager::stayOnCurrentNetwork() {
+void MobileNetworkingManager::continueWithSameSave() {
     ktAppStart(); // reports the start of the game, if this has not happened yet
     const auto unlockUnlessNextLogin = [networkBefore = PellSocApi::network()] {
         const bool hasNextLoginStarted = loginOwner || networkBefore != PellSocApi::network();
@@ -281,31 +313,30 @@ void MobileNetworkingManager::stayOnCurrentNetwork() {
 void MobileNetworkingManager::goOffline() {
     Log::i("goOffline::");
     stopWaitingForNetwork();
-    loginOwner.reset();
+    loginOwner.reset(); // cancels a running login
     if (PellSocApi::isNO())
-        stayOnCurrentNetwork(); // the player is already a guest
+        continueWithSameSave(); // the player is already a guest
     else
         onNetworkSwitchDone(PellSocApi::NO);
-    Connection::clearUserData(PellSocApi::NO); // replaces the account's data in memory with the data from the guest's save
-    MinerManager::setEnabled(false);
+    reloadDataFromSave();            // shows the guest's data
+    MinerManager::setEnabled(false); // hides the mini-game until a server enables it for this guest
 }
 
-// Makes `network` the player's social network. "no": the player has logged out.
+// Switches to the save for `network`, and starts to load the player's data. Called when the player has logged in to this social
+// network, or has logged out (`network` is "no").
 void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, const rt::Value& startParams) {
     const std::string previousNetwork = PellSocApi::network();
-    const bool isLogout = network == PellSocApi::NO;
+    const bool hasLoggedOut = network == PellSocApi::NO;
     enterNetwork(network);
-    isPlayerWaiting = true;
-    hasSwitchedNetwork = true;
-    mustLoadPlayerData = true;
-    saveSignType(isLogout ? SignType::NONE : SignType::UID); // stores that the player has ever logged in
+    isPlayerWaiting = true; // until `unlockGame`
+    updateHasEverLoggedIn();
     storeLastNetwork(network);
-    if (isLogout)
+    if (hasLoggedOut)
         deleteSession(previousNetwork);
     else
-        restoreSessionWhenOnline();
+        enableLoginAfterOutages();
     restartSpinner();
-    initSocialApi(startParams, onSocApiInited);
+    loadPlayer(startParams, onSocApiInited);
     InAppPurchaseManger::init();
 }
 
@@ -321,21 +352,32 @@ void MobileNetworkingManager::enterNetwork(const std::string& network) {
     Log::i("[MobileNetworkingManager] onNetworkSwitchDone ::", PellSocApi::network(), "->", network);
     if (WebBrowser::onScreen) WebBrowser::close();
     loginStepOwner.reset();
-    // Must be called before `setNetwork`: this function cancels the previous player's requests, whose error handlers may still
-    // change this player's save.
+    // Must be called before `setNetwork`. It cancels the previous player's requests, and this may still change the previous
+    // player's save.
     forgetPlayer();
     FriendsManager::instance() = {};                   // on the new social network, the same ids may belong to other people
     QuestManager::instance().setLocalStorage(nullptr); // the next player's quests are loaded later
     PellSocApi::setNetwork(network);
+    hasSwitchedNetwork = true;
+    mustLoadPlayerData = true;
 }
 
 // -- loading the player's data
 
-// Loads the player's profile and friends, and then calls `nextStep`. For a guest, this happens before this function returns.
-void MobileNetworkingManager::initSocialApi(const rt::Value& startParams, void (*nextStep)()) {
-    // Usually, each command repeats a failed login to the game server. But this login must now wait until the save server has
-    // decided whether the account gets the guest's progress.
-    if (mustLoadPlayerData) Connection::forbidAuthRetry();
+// Called when a player has logged in or out whose data is not in memory yet. Starts to load the data, and opens the player's
+// save.
+void MobileNetworkingManager::loadPlayer(const rt::Value& startParams, void (*nextStep)()) {
+    // Commands must not log the player in to the game server yet. First, the save server decides whether the account gets the
+    // progress that the player has made as a guest.
+    Connection::forbidAuthRetry();
+    loadProfileAndFriends(startParams, nextStep); // the player's id is known from now on
+    const bool isGuest = PellSocApi::isNO();
+    if (!isGuest) openSaveOfLoggedInPlayer(); // a different account may have used this social network on the same device
+}
+
+// Loads the player's profile and friends from the social network, and then calls `nextStep`. A guest has neither, so `nextStep`
+// is called before this function returns.
+void MobileNetworkingManager::loadProfileAndFriends(const rt::Value& startParams, void (*nextStep)()) {
     loginStepOwner = std::make_unique<rt::Owner>(); // cancels the callbacks of an earlier login
     PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, loginStepOwner.get(), restartSpinnerIfNeeded);
     const auto onLoaded = [nextStep] {
@@ -346,34 +388,34 @@ void MobileNetworkingManager::initSocialApi(const rt::Value& startParams, void (
         nextStep();
     };
     PellSocApi::init(startParams, {loginStepOwner.get(), onLoaded});
-    // While the profile is loading, the player already uses their own save. Must follow `init`, which sets the player's id.
-    if (mustLoadPlayerData) openSaveOfNewPlayer();
 }
 
 // Called when the player has logged in again to the current social network.
 void MobileNetworkingManager::onSessionRestored() {
     const rt::Value save = Connection::load();
     const bool isOwnSave = save["user"]["uid"].text() == Connection::getUserID(); // false: another player has logged in
-    const bool isAccountLoaded = !mustLoadPlayerData && !TemporarySave::isTemporary(save) && isOwnSave;
+    const bool hasServerSentProgress = !TemporarySave::isTemporary(save);
+    const bool isAccountLoaded = !mustLoadPlayerData && hasServerSentProgress && isOwnSave;
     if (isAccountLoaded) {
         Connection::loadFriendLevels();
-        return stayOnCurrentNetwork();
+        return continueWithSameSave();
     }
     if (isPlaying()) return retryLoginLater(); // reloading the player's data would disturb the level
-    openSaveOfNewPlayer();
-    onSocApiInited();
+    openSaveOfLoggedInPlayer();
+    onSocApiInited(); // loads the player's progress
 }
 
-// Called when the player's profile and friends are loaded.
+// Called when the player's profile and friends are loaded. Next, the game loads the player's progress. After a login, the save
+// server first decides whether the account gets the progress that the player has made as a guest.
 void MobileNetworkingManager::onSocApiInited() {
     Log::i("onSocApiInited");
     restartSpinnerIfNeeded();
     const bool hasLoggedOut = PellSocApi::isNO();
     if (hasLoggedOut) {
-        onUpgradeChecked();                          // there is nothing to check
-        Connection::emulateBoostersTimersChecking(); // updates the remaining time of the guest's amulets
+        loadProgress();
+        updateAmuletTimes(); // the guest's amulets may have expired while the player was logged in
     } else {
-        Connection::offerGuestProgress({loginStepOwner.get(), onUpgradeChecked});
+        Connection::offerGuestProgress({loginStepOwner.get(), loadProgress});
     }
 }
 
@@ -382,7 +424,7 @@ void MobileNetworkingManager::onUpgradeChecked() {
     Log::i("onUpgradeChecked::", PellSocApi::network());
     mustLoadPlayerData = false;
     Connection::openOwnSave();
-    Connection::clearUserData(PellSocApi::network()); // replaces the data in memory with the data from this save
+    reloadDataFromSave();
     if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
     const bool hasAccount = Connection::getUserID() != "0";
     if (hasAccount) {
