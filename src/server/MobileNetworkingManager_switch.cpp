@@ -57,7 +57,7 @@ namespace {
 //   onNetworkSwitchDone   opens the save that belongs to this social network
 //   loadPlayer            loads the player's profile and friends
 //   onSocApiInited        asks the save server whether the account gets the guest's progress
-//   onUpgradeChecked      logs the player in to the game server. It sends the account's data, which may depend on the last step
+//   onUpgradeChecked      logs the player in to the game server, which then sends the account's data
 //   unlockGame            lets the player continue
 //
 // At the start of the game and after a lost connection, the social network is already the current one. `onSessionRestored` then
@@ -375,8 +375,9 @@ void MobileNetworkingManager::loadPlayer(const rt::Value& startParams, void (*ne
     if (!isGuest) openSaveOfLoggedInPlayer(); // a different account may have used this social network on the same device
 }
 
-// Loads the player's profile and friends from the social network, and then calls `nextStep`. A guest has neither, so `nextStep`
-// is called before this function returns.
+// Loads the player's profile and friends from the social network, and then calls `nextStep`. For a guest, there is nothing to
+// load, so `nextStep` is called before this function returns. For an account, `nextStep` is called later, even if the requests
+// fail. `loadPlayer` relies on this difference.
 void MobileNetworkingManager::loadProfileAndFriends(const rt::Value& startParams, void (*nextStep)()) {
     loginStepOwner = std::make_unique<rt::Owner>(); // cancels the callbacks of an earlier login
     PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, loginStepOwner.get(), restartSpinnerIfNeeded);

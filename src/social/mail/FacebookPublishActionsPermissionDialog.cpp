@@ -13,7 +13,7 @@ void FacebookPublishActionsPermissionDialog::show() {
         PostingManager::sendPendingPost();
     else
         PostingManager::resetPostData();
-    destruct(); // this window is never shown
+    destruct(); // only Facebook needs this window
 }
 
 PermissionDialog::Wording FacebookPublishActionsPermissionDialog::wording() const {

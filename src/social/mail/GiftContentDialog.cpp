@@ -11,7 +11,7 @@ namespace hollyfen {
 
 std::string GiftContentDialog::headerText() const { return LangManager::get("gift_title"); }
 
-// Gifts from friends are opened on the map. But the device's game services ("GPG") can deliver a gift on every screen.
+// Gifts in the mail are opened on the map. But the device's game services ("GPG") can deliver a gift on every screen.
 bool GiftContentDialog::canShowOnScreen() const { return isGPGgift_ || Display::isMap(); }
 
 void GiftContentDialog::fillLayout() {
