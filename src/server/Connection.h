@@ -437,10 +437,7 @@ private:
     static void askSaveServer(const std::string& method, void (*onAnswer)(const rt::Value& answer));
     static void bindToGameService(const std::string& network);
     static void switchToSaveOfOtherGuest(const std::string& owner, const std::string& otherGuest);
-    static void openGuestSaveOf(const std::string& guest);
-    static void askForGoldPacks();
     static void onSendCompleteMoneyBack(const rt::Value& answer);
-    static void addRefundToGold() { onUseBtnCallback(); }
     // Uploads the guest's save after the game has changed it without asking the server. `network` says which save was changed:
     // "no" for the guest's save, otherwise the code of a social network. Does nothing if a different save was changed, or if the
     // player is no longer a guest.
@@ -455,8 +452,7 @@ private:
     // as the save server or the game itself has decided whether the account gets the progress.
     static constexpr std::string_view guestProgressReceiverKey = "open_offer";
     static bool reserveGuestProgress();
-    static void storeAccountOfGuest(rt::Value guest, bool isFirstAccount);
-    static void onGuestProgressSent(const rt::Value& answer);
+    static void withdrawGuestProgress();
     static void takeOverGuestQuests(const rt::Value& answer);
     // Adds the guest's progress to `account`, the account's data as sent by the game server. `accountLevel` is the level that the
     // account has reached. If the guest has not reached a higher level, returns false and does not change `account`.
@@ -468,7 +464,6 @@ private:
     // The social network of the last call of `auth` that has ended, successfully or not. Empty while `auth` is running.
     static inline std::string networkOfEndedAuth;
     static void onAuthAnswer(const std::string& network, LoginAttempt attempt, const rt::Value& answer);
-    static void onProgressLoaded();
     static void authLocally(const std::string& network, LoginAttempt attempt);
     static void updateBoostersTimers();
     static void saveBoostersTimers();

@@ -123,14 +123,6 @@ void Connection::auth(LoginAttempt attempt) {
                  .onFailed = [network, attempt] { authLocally(network, attempt); }});
 }
 
-// The save now contains the account's progress. Tells this to the rest of the game.
-void Connection::onProgressLoaded() {
-    GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
-    GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
-    saveHasPlayedBefore();
-    AuthSocReady = true;
-}
-
 // The game server has answered a login. The answer contains the account's progress, for example from another device. Copies this
 // progress into the save on this device. If the answer is not usable, the player continues with this save (`authLocally`).
 void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, const rt::Value& answer) {
@@ -146,7 +138,10 @@ void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, 
     const rt::Value appliedAnswer = applyLoginResponse(answer);
     if (!appliedAnswer.exists()) return authLocally(network, attempt);
 
-    onProgressLoaded();
+    GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
+    GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
+    saveHasPlayedBefore();
+    AuthSocReady = true;
     if (hasNewLevels) moveMapToNewLevel();
     const bool hasUnsentProgress = !TemporarySave::isTemporary(load()) && !KnownServerData::isSynchronized(load());
     if (hasUnsentProgress) syncPlayerData();

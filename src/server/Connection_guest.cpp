@@ -39,12 +39,6 @@ rt::Value createSaveToCompareWith(const rt::Value& guestUser) {
     return newSave;
 }
 
-// If a payment of the guest is still being checked, `account` gets the gold that was bought.
-void transferUncheckedPayments(const std::string& account) {
-    const OrderBook::Buyer guest{PellSocApi::NO, Connection::saveOwnerId(PellSocApi::NO)};
-    OrderBook::reassignOrders(guest, {PellSocApi::network(), account});
-}
-
 // Returns true if the player has not logged in now, but was already logged in when the game was started.
 bool isLoginOfEarlierRun() {
     const bool wasLoggedInAtStart = !MobileNetworkingManager::hasSwitchedNetwork;
@@ -109,8 +103,9 @@ void Connection::offerGuestProgress(OwnedCallback<> callback) {
 
     const auto buildRequest = [sendsProgress] { return createLoginRequest(sendsProgress); };
     const auto answered = [sendsProgress, continueLogin](const std::string& text, int status) {
-        const rt::Value answer = SaveServerRequest::parseAnswer(MOBILE_METHOD_CHECK_UPGRADE, text, status);
-        if (sendsProgress) onGuestProgressSent(answer);
+        const auto [answer, isAccepted] = SaveServerRequest::parseAnswer(MOBILE_METHOD_CHECK_UPGRADE, text, status);
+        const bool hasServerDecided = sendsProgress && isAccepted;
+        if (hasServerDecided) withdrawGuestProgress();
         if (checkUrgentDialog(answer)) return; // the player must first install a newer version of the game
         continueLogin();
         Log::i("Try SendAdLinkData 1");
@@ -124,34 +119,31 @@ void Connection::offerGuestProgress(OwnedCallback<> callback) {
     ServerLoader::getInstance().enqueue(MOBILE_BACKEND, buildRequest, answered, failed, ServerLoader::OnCancel::CallErrorHandler);
 }
 
-// Called at each login. Only the first account to which a guest logs in may get the guest's progress. Returns true for this
-// account.
+// Called at each login. Stores in the guest's save to which account the guest has logged in. Only the first account may get the
+// guest's progress. Returns true for this account.
 bool Connection::reserveGuestProgress() {
-    const rt::Value guest = loadGuestSave();
-    const bool isFirstAccount = guest["user"]["uid"].text().empty();
+    rt::Value guest = loadGuestSave(), guestUser = guest["user"]; // the save itself, not a copy
+    const bool isFirstAccount = guestUser["uid"].text().empty();  // `uid`: the account to which the guest has logged in last
     // If the player was already logged in when the game was started, the account has its own progress, which must not be
     // replaced. The guest's progress can still be transferred at a later login.
     if (isFirstAccount && isLoginOfEarlierRun()) return false;
-    storeAccountOfGuest(guest, isFirstAccount);
+
+    const std::string account = PellSocApi::network_user_id(); // empty if the social network has not sent the player's id
+    if (isFirstAccount && !account.empty()) {
+        guest.set(guestProgressReceiverKey, networkAndAccountId());
+        // If a payment of the guest is still being checked, the account gets the gold that was bought.
+        const OrderBook::Buyer guestBuyer{PellSocApi::NO, saveOwnerId(PellSocApi::NO)};
+        OrderBook::reassignOrders(guestBuyer, {PellSocApi::network(), account});
+    }
+    if (!account.empty()) guestUser.set("uid", account);
     Connection::save(guest, PellSocApi::NO);
     return isFirstAccount;
 }
 
-// Stores in the guest's save to which account the guest has logged in.
-void Connection::storeAccountOfGuest(rt::Value guest, bool isFirstAccount) {
-    const std::string account = PellSocApi::network_user_id();
-    if (account.empty()) return; // the social network has not sent the player's id
-    if (isFirstAccount) {
-        guest.set(guestProgressReceiverKey, networkAndAccountId());
-        transferUncheckedPayments(account);
-    }
-    guest["user"].set("uid", account);
-}
-
-// The save server has answered whether the account gets the guest's progress. If the answer is valid, makes sure that
-// `mergeGuestProgress` does not decide this again.
-void Connection::onGuestProgressSent(const rt::Value& answer) {
-    if (!SaveServerRequest::isAccepted(answer) || !isGuestProgressOffered()) return;
+// Called when the save server has decided whether the account gets the guest's progress. Makes sure that `mergeGuestProgress`
+// does not decide this again.
+void Connection::withdrawGuestProgress() {
+    if (!isGuestProgressOffered()) return;
     loadGuestSave().remove(guestProgressReceiverKey);
     SaveTransaction::write();
 }

@@ -57,7 +57,7 @@ void Connection::onSendCompleteMoneyBack(const rt::Value& answer) {
     refundMoneyAmount = amount.integer();
     Log::i("moneyAmount", refundMoneyAmount);
     rt::runGuarded("notice of a refund", [] { ReturnGoldPopup::getInstance().show(); });
-    addRefundToGold();
+    onUseBtnCallback(); // adds the amount to the player's gold
 }
 
 // Asks the save server for the current sales, and for the packs of gold that the player can buy.
@@ -66,14 +66,6 @@ void Connection::getStock() {
     askSaveServer(GET_STOCK, [](const rt::Value& answer) {
         if (!checkUrgentDialog(answer)) onSendCompleteGetStock(answer);
     });
-    askForGoldPacks();
-}
-
-// Asks the save server for the packs of gold that the player can buy.
-void Connection::askForGoldPacks() {
-    // The request contains the player's id at the device's game services. So first check who is signed in there now.
-    const bool hasSaveServer = !MOBILE_BACKEND.empty();
-    if (hasSaveServer) bindToGameService(PellSocApi::network());
     askSaveServer(GET_LOC_PACKS, onSendCompleteGetLocPacks);
 }
 
@@ -82,19 +74,21 @@ void Connection::askForGoldPacks() {
 void Connection::askSaveServer(const std::string& method, void (*onAnswer)(const rt::Value& answer)) {
     SaveServerRequest::logStart(method);
     if (MOBILE_BACKEND.empty()) return;
-    const auto buildRequest = [method, network = PellSocApi::network()] {
+    const std::string network = PellSocApi::network();
+    // The request contains the player's id at the device's game services. So check who is signed in there now. This is done only
+    // once for each call of `getStock`.
+    if (method == GET_LOC_PACKS) bindToGameService(network);
+    const auto buildRequest = [method, network] {
         const rt::Value save = load(network);
         return SaveServerRequest{.method = method, .save = save, .gameServiceId = save["gs_uid"].text()}.toHttpRequest();
     };
     const auto answered = [method, onAnswer](const std::string& text, int status) {
-        const rt::Value answer = SaveServerRequest::parseAnswer(method, text, status); // throws if the answer is not usable
-        onAnswer(answer);
+        onAnswer(SaveServerRequest::parseAnswer(method, text, status).content); // not called if `parseAnswer` throws
     };
     const auto failed = [] { onSendMobRequestError(SpinnerAfterwards::Hide); };
     ServerLoader::getInstance().enqueue(MOBILE_BACKEND, buildRequest, answered, failed, ServerLoader::OnCancel::RemoveSilently);
 }
 
-// Adds the refunded gold to the player's gold.
 void Connection::onUseBtnCallback() { changeGold(PellSocApi::network(), std::exchange(refundMoneyAmount, 0)); }
 
 } // namespace hollyfen

@@ -53,7 +53,7 @@ void restartAmulet(rt::Value amulet, std::int64_t buyTime) {
     amulet.set("buyTime", buyTime);
 }
 
-// An amulet that the game server has sent has no time of purchase. The server then also sends the remaining time.
+// A server can send an amulet without its time of purchase. Only the server then updates the amulet's remaining time.
 bool isTimedByServer(const rt::Value& amulet) { return !amulet["buyTime"].exists(); }
 
 // Calculates how long the amulet still lasts, and removes it if its time is over. `now`: the device's time.
@@ -111,10 +111,6 @@ bool checkClock(bool isProbablyWrong, rt::Value save, std::int64_t now) {
     return true;
 }
 
-// Must be called before the game changes the save without asking the server. Otherwise the server's next answer would undo the
-// change.
-void markSaveAsChanged() { Connection::checkSocNetLost(); }
-
 } // namespace
 
 bool Connection::isClockWrong(const rt::Value& save) {
@@ -154,7 +150,7 @@ void Connection::updateBoostersTimers() {
             runningTimers.push(timer);
         } else {
             const int id = timer["id"].integer();
-            markSaveAsChanged(); // otherwise the server's next answer would remove the booster again
+            checkSocNetLost(); // marks the save as changed; otherwise the server's next answer would remove the booster again
             UserBoosters::addBooster(id, 1, SaveRecord::boosterEntry(save["user_boosters"], id));
         }
     }

@@ -47,16 +47,7 @@ struct Connection::Upload {
 // If the answer to a guest's command was lost, the server's save may contain changes that are missing on this device. The upload
 // would delete these changes. So the game first asks for the guest's data, and uploads the save only then.
 struct Connection::GuestUpload {
-    // Returns true if the save server may have made changes that are missing in the guest's save. After a lost answer, the save
-    // contains a copy of the server's data.
-    static bool mayLackServerChanges(const rt::Value& guestSave) { return bool(KnownServerData::readFrom(guestSave)); }
-    // If the player has logged in since the upload was queued, the game can no longer ask for the guest's data.
-    static bool mustAskForChanges(const rt::Value& guestSave) { return PellSocApi::isNO() && mayLackServerChanges(guestSave); }
-    static void markAsComplete(const rt::Value& guestSave) { KnownServerData::removeFrom(guestSave); }
-
     rt::HttpRequest buildRequest();
-    rt::HttpRequest createDataRequest();
-    rt::HttpRequest createUpload(const rt::Value& save);
     void handleAnswer(const std::string& text, int status);
     void addServerChanges(const std::string& text, int status);
     void onFailed() const;
@@ -75,7 +66,7 @@ namespace {
 
 using Networking = MobileNetworkingManager;
 
-constexpr int dialogClosingTime = 30; // frames of 1/30 s
+constexpr int mapUpdateDelay = 30; // frames of 1/30 s; the dialog has then closed
 
 std::weak_ptr<const void> queuedGuestUpload; // valid while an upload of the guest's save is in the queue
 bool hasGuestSentCommand = false;            // true if the guest has sent a command since the last upload
@@ -119,7 +110,7 @@ void Connection::Upload::send() const {
 
 void Connection::Upload::enqueueAccountSave() const {
     const auto answered = [upload = *this](const std::string& text, int status) {
-        upload.onAnswer(SaveServerRequest::parseAnswer(MOBILE_METHOD_SAVE, text, status));
+        upload.onAnswer(SaveServerRequest::parseAnswer(MOBILE_METHOD_SAVE, text, status).content);
     };
     ServerLoader::getInstance().enqueue(
         MOBILE_BACKEND, [upload = *this] { return upload.createRequest(load(upload.saveNetwork)); }, answered,
@@ -174,28 +165,26 @@ void Connection::Upload::enqueueGuestSave() const {
         [request] { request->onFailed(); }, ServerLoader::OnCancel::RemoveSilently);
 }
 
-// Usually called once. If the game must first ask for the server's changes, called again when `addServerChanges` has received
-// them.
+// Returns the request that uploads the guest's save, or a request for the guest's data if the game must ask for this data first.
+// In this case, `addServerChanges` handles the answer, and this function is then called again.
 rt::HttpRequest Connection::GuestUpload::buildRequest() {
-    const rt::Value save = loadGuestSave();
-    return mustAskForChanges(save) ? createDataRequest() : createUpload(save);
-}
-
-rt::HttpRequest Connection::GuestUpload::createDataRequest() {
-    dataRequest = std::make_shared<GuestCommand>(COMMAND_UP); // "up" asks for the guest's data
-    return dataRequest->buildRequest();
-}
-
-rt::HttpRequest Connection::GuestUpload::createUpload(const rt::Value& save) {
-    markAsComplete(save); // if the player has logged in, it is too late to ask for the server's changes
+    const rt::Value save = loadGuestSave(); // the save itself, not a copy
+    // The save contains a copy of the server's data only if the answer to a guest's command was lost.
+    const bool wasAnswerLost = bool(KnownServerData::readFrom(save));
+    const bool isStillGuest = PellSocApi::isNO(); // after a login, the game can no longer ask for the guest's data
+    if (wasAnswerLost && isStillGuest) {
+        dataRequest = std::make_shared<GuestCommand>(COMMAND_UP); // "up" asks for the guest's data
+        return dataRequest->buildRequest();
+    }
+    KnownServerData::removeFrom(save); // the upload replaces the server's data, so the copy is no longer right
     uploadedData = KnownServerData(save);
     return upload.createRequest(save);
 }
 
 void Connection::GuestUpload::handleAnswer(const std::string& text, int status) {
     if (dataRequest) return addServerChanges(text, status);
-    const rt::Value answer = SaveServerRequest::parseAnswer(MOBILE_METHOD_SAVE, text, status);
-    const bool hasStoredSave = SaveServerRequest::isAccepted(answer) && !isSaveConflict(answer);
+    const auto [answer, isAccepted] = SaveServerRequest::parseAnswer(MOBILE_METHOD_SAVE, text, status);
+    const bool hasStoredSave = isAccepted && !isSaveConflict(answer);
     guestSaveOnServer() = hasStoredSave ? uploadedData : KnownServerData();
     upload.onAnswer(answer);
 }
@@ -205,8 +194,9 @@ void Connection::GuestUpload::handleAnswer(const std::string& text, int status) 
 void Connection::GuestUpload::addServerChanges(const std::string& text, int status) {
     const std::shared_ptr<Command> answeredRequest = std::exchange(dataRequest, {});
     answeredRequest->handleAnswer(text, status); // adds the server's changes to the save
-    const rt::Value save = loadGuestSave();
-    const bool wasAnswerIncomplete = mayLackServerChanges(save);
+    const rt::Value save = loadGuestSave();      // the save itself, not a copy
+    // If the answer lacks the guest's data, the save still contains the old copy of the server's data.
+    const bool wasAnswerIncomplete = bool(KnownServerData::readFrom(save));
     if (wasAnswerIncomplete) {
         // Do not upload the save now, because this would delete the server's changes. The game tries it again before the guest's
         // next command. But after three incomplete answers in a row, upload the save anyway.
@@ -214,7 +204,7 @@ void Connection::GuestUpload::addServerChanges(const std::string& text, int stat
         if (incompleteAnswers < Command::maxAnswersWithoutPlayerData)
             throw std::runtime_error("the response does not contain the guest's data"); // cancels the upload
     }
-    markAsComplete(save);
+    KnownServerData::removeFrom(save);
     ServerLoader::getInstance().repeatRequest(); // calls `buildRequest` again, which now uploads the save
 }
 
@@ -273,8 +263,10 @@ void Connection::GuestUpload::keepDeviceSave() {
 void Connection::GuestUpload::takeServerSave(rt::Value serverSave) {
     Log::i("onSendComplete:: onDevice2Callback() server->loc");
     const SaveTransaction together;
-    // Keep the ids of the save's owner and of the accounts to which the guest has logged in on this device. Otherwise, the next
-    // account could get the guest's progress too.
+    // Keep three ids of this device's save:
+    // - the guest who owns the save. With a different owner, the next upload would treat the save as another guest's save
+    // - the account that may still get the guest's progress
+    // - the account to which the guest has logged in last. Without it, the next account would get the guest's progress, too
     const rt::Value deviceSave = loadGuestSave(), lastAccountId = deviceSave["user"]["uid"];
     serverSave.set("gs_uid", deviceSave["gs_uid"]);
     serverSave.set(guestProgressReceiverKey, deviceSave[guestProgressReceiverKey]);
@@ -285,7 +277,7 @@ void Connection::GuestUpload::takeServerSave(rt::Value serverSave) {
     if (!isGuestPlaying) return;
     showGuestSave();
     if (!Map::hasInited) return;
-    TimeoutUtil::callAfterFrames(rt::permanentOwner(), dialogClosingTime, [] {
+    TimeoutUtil::callAfterFrames(rt::permanentOwner(), mapUpdateDelay, [] {
         Display::dispEvent(GuiEvent::UPDATE_MAP, rt::Value::record({{"updateMap", true}}));
         Display::dispEvent(GuiEvent::UI_UPDATE_USER);
     });
@@ -305,20 +297,17 @@ void Connection::bindToGameService(const std::string& network) {
     if (isGuestSave && !playerBefore.empty()) return switchToSaveOfOtherGuest(playerBefore, player);
     Log::i("GS pryvyazka:", player);
     if (isGuestSave)
-        openGuestSaveOf(player); // nobody owns the save yet, so it now belongs to this player
+        openOrClaimSaveOf(player, network); // nobody owns the save yet, so it now belongs to this player
     else
         Connection::save(rt::Value::record({{"gs_uid", player}}), network);
 }
-
-// If the guest's save has no owner yet, it becomes the save of `guest`.
-void Connection::openGuestSaveOf(const std::string& guest) { openOrClaimSaveOf(guest, PellSocApi::NO); }
 
 // Another player has signed in to the device's game services. Each of these players has a guest save of their own. So opens the
 // save of `otherGuest` instead of the save of `owner`.
 void Connection::switchToSaveOfOtherGuest(const std::string& owner, const std::string& otherGuest) {
     if (Networking::isPlaying()) return; // the running level belongs to `owner`; the next upload tries the switch again
     Log::w("GS new gsuid! old:" + owner, "new:" + otherGuest);
-    openGuestSaveOf(otherGuest);
+    openOrClaimSaveOf(otherGuest, PellSocApi::NO);
     const bool isGuestPlaying = PellSocApi::isNO(); // false: the game shows an account's save
     if (!isGuestPlaying) return;
     showGuestSave();

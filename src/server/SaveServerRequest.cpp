@@ -47,15 +47,14 @@ rt::HttpRequest SaveServerRequest::toHttpRequest() const {
     return ServerLoader::createRequest(Connection::MOBILE_BACKEND, fields);
 }
 
-rt::Value SaveServerRequest::parseAnswer(const std::string& method, const std::string& text, int status) {
+SaveServerRequest::Answer SaveServerRequest::parseAnswer(const std::string& method, const std::string& text, int status) {
     Log::i("[Connection] save server ::", method, text.substr(0, maxLoggedLength));
-    const std::optional<rt::Value> answer = rt::json::parse(text);
-    if (!answer) Log::w("[Connection] save server :: parse error");
-    return ServerLoader::checkedAnswer(answer.value_or(rt::Value()), status);
-}
-
-bool SaveServerRequest::isAccepted(const rt::Value& answer) {
-    return answer.isRecord() && !answer["error"].exists() && SaveRecord::removeInvalidMembers(answer.copy());
+    const std::optional<rt::Value> parsed = rt::json::parse(text);
+    if (!parsed) Log::w("[Connection] save server :: parse error");
+    const rt::Value content = ServerLoader::checkedAnswer(parsed.value_or(rt::Value()), status);
+    const bool isError = !content.isRecord() || content["error"].exists();
+    const bool isAccepted = !isError && SaveRecord::removeInvalidMembers(content.copy()); // also logs the invalid members
+    return {content, isAccepted};
 }
 
 } // namespace hollyfen

@@ -10,6 +10,11 @@ namespace hollyfen {
 // A request to the save server, which keeps a copy of each guest's save. Each request contains a save, but the server needs it
 // only for the methods "save" and "check_upgrade".
 struct SaveServerRequest {
+    struct Answer {
+        rt::Value content;
+        bool isAccepted; // false if the content is an error message, or if it contains invalid player data
+    };
+
     std::string method; // one of the save server's methods in `ServerCommands`
     rt::Value save;
     std::string gameServiceId;      // the player's id at the device's game services
@@ -20,9 +25,7 @@ struct SaveServerRequest {
     static void logStart(const std::string& method); // must be called when a request that replaces no save is put into the queue
     rt::HttpRequest toHttpRequest() const;
     // Returns the server's answer. Throws an exception if the answer is not usable.
-    static rt::Value parseAnswer(const std::string& method, const std::string& text, int status);
-    // Returns false if the answer is an error message, or if it contains invalid player data.
-    static bool isAccepted(const rt::Value& answer);
+    static Answer parseAnswer(const std::string& method, const std::string& text, int status);
 };
 
 } // namespace hollyfen
