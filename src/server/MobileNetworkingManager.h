@@ -48,9 +48,9 @@ public:
     // was last closed, opens the player's save for this network.
     static void goOfflineWithSoc();
     static void tryToRestoreLastSession();
-    // Logs the player in to the social network. If `network` is "no", logs the player out. Until this has ended, the player
-    // cannot tap anything.
-    static void connectTo(const std::string& network);
+    // Logs the player in to the social network. If `network` is "no", logs the player out. `showLoader`: shows the spinner until
+    // this has ended. `blockTouch`: until then, the player cannot tap anything.
+    static void connectTo(const std::string& network, bool showLoader = true, bool blockTouch = true);
     static void goOffline(); // logs the player out; the player continues as a guest
     static bool isPlaying(); // true on the screen of a level or of the mini-game, even after the end of the level
     static void userClean(); // resets the player in memory: no boosters, no passed levels

@@ -183,13 +183,13 @@ void MobileNetworkingManager::enableLoginAfterOutages() {
 
 // -- the login to the social network
 
-void MobileNetworkingManager::connectTo(const std::string& network) {
+void MobileNetworkingManager::connectTo(const std::string& network, bool showLoader, bool blockTouch) {
     Log::i("connectTo::", network);
     const bool isKnownNetwork = PellSocApi::getNetworkNameByKey(network) == network; // the function returns "no" for others
     if (!isKnownNetwork) return;
     isPlayerWaiting = true;
-    Root3d::instance->setTouchable(false);
-    LevelLoadingPanel::getInstance().showWithoutCook(); // the spinner
+    if (blockTouch) Root3d::instance->setTouchable(false);
+    if (showLoader) LevelLoadingPanel::getInstance().showWithoutCook(); // the spinner
     if (network == PellSocApi::NO) return goOffline();
     if (!NetworkChecker::isOnline()) {
         Log::i("continueConnection:: no network available");

@@ -11,7 +11,6 @@
 #include "play/PlayedLevel.h"
 #include "play/TestLevel.h"
 #include "server/MobileNetworkingManager.h"
-#include "toolkit/Root3d.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 #include "toolkit/windows/MessageDialog.h"
 #include "tutorial/HelperHF.h"
@@ -162,10 +161,7 @@ const KeyPressMoment keyPressMoments[] = {
      [](DeviceKeys& game) {
          game.openMapAsGuest(5);
          game.driver.fakeDevice.social->presetResults.set("login", "silent");
-         MobileNetworkingManager::connectTo("fbm");
-         // Hide the spinner, because the game would ignore the key for this reason alone.
-         LevelLoadingPanel::getInstance().hideWithoutCook();
-         Root3d::instance->setTouchable(false);
+         MobileNetworkingManager::connectTo("fbm", false);
      },
      "map", "map", "map"},
     {"MenuKeyOpensSettingsOnMap", "menu", [](DeviceKeys& game) { game.openMapAsGuest(5); }, "map", "map settings",
