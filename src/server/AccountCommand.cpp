@@ -16,16 +16,20 @@ rt::HttpRequest Connection::AccountCommand::createNextRequest(rt::Value save) {
     serverData_ = isSynchronized ? completeDataOf(save) : KnownServerData::readFrom(save);
     lastRequest_ = nextRequest(isSynchronized);
     switch (lastRequest_) {
-    case Request::FetchServerData: return createHttpRequest(COMMAND_UP);
+    case Request::FetchServerData: return createHttpRequest(COMMAND_UP); // without a save, "up" only asks for the server's data
     case Request::UploadSave: return createUpload(save);
     default: return createHttpRequest(name_, parameters_);
     }
 }
 
+// A login is a single request. For any other command, the game may first have to fetch the server's data and upload the save.
 Connection::AccountCommand::Request Connection::AccountCommand::nextRequest(bool isSynchronized) const {
     if (name_ == COMMAND_AUTH) return Request::LogIn;
-    const bool isFirstRequest = lastRequest_ == Request::None;
-    if (isFirstRequest && (!isSynchronized || isGuestProgressOffered())) return Request::FetchServerData;
+    if (lastRequest_ == Request::None) {
+        // An account gets the guest's progress only if the guest has reached a higher level. So ask for the account's level.
+        const bool needsServerData = !isSynchronized || isGuestProgressOffered();
+        return needsServerData ? Request::FetchServerData : Request::SendCommand;
+    }
     // The server must know that a quest is finished before it gets the save, which contains the reward.
     const bool mustUploadSave = !isSynchronized && name_ != COMMAND_QUEST_SAVE;
     if (lastRequest_ == Request::FetchServerData && mustUploadSave) return Request::UploadSave;
@@ -75,8 +79,10 @@ void Connection::AccountCommand::onFirstLogin(rt::Value answer, rt::Value save) 
 void Connection::AccountCommand::onServerDataFetched(rt::Value answer) {
     const rt::Value save = load();
     const bool hasPlayerData = containsPlayerData(answer);
-    mergeSaveInto(answer, save);                                          // adds to `answer` what has changed on this device
-    const bool hasUnsentChanges = !KnownServerData::isSynchronized(save); // the server does not know the whole save
+    // Adds to `answer` what has changed on this device and the server does not know yet. If there is nothing to add, marks the
+    // save as synchronized.
+    mergeSaveInto(answer, save);
+    const bool hasUnsentChanges = !KnownServerData::isSynchronized(save);
     // The command "up" only asks for the account's data and uploads the save. So it may already be finished.
     const bool isFinished = name_ == COMMAND_UP && !hasUnsentChanges;
     if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer);

@@ -66,7 +66,7 @@ rt::HttpRequest Connection::Command::createHttpRequest(const std::string& comman
 void Connection::Command::handleAnswer(const std::string& body, int status) {
     throwIfAccountChanged();
     const std::string text = VersionGame::SECURE ? Base64::Decode(body) : body;
-    if (isPlayersCommandRefused(text)) return onRefused();
+    if (hasServerRefusedCommand(text)) return onRefused();
     const rt::Value answer = ServerLoader::checkedAnswer(rt::json::parse(text).value_or(rt::Value()), status);
     if (!answer.isRecord()) throw std::runtime_error("not a valid response from the game server");
     Log::i("[Connection] answer ::", name_, Log::shortenedJson(answer));
@@ -79,11 +79,12 @@ void Connection::Command::handleAnswer(const std::string& body, int status) {
     applyAnswer(answer);
 }
 
-// The server refuses a request with the single word "error". If the game has only prepared the player's command until now, for
-// example by uploading the save, the server has not refused the command itself.
-bool Connection::Command::isPlayersCommandRefused(const std::string& answer) const {
-    const bool wasPlayersCommandSent = mayBeCarriedOut() || name_ == COMMAND_UP;
-    return answer == "error" && wasPlayersCommandSent;
+// The server refuses a request with the single word "error". But before a command, for example a purchase, the game may have to
+// upload the save. If the server refuses only this upload, it has not refused the command, and the function returns false.
+bool Connection::Command::hasServerRefusedCommand(const std::string& answer) const {
+    const bool isUploadCommand = name_ == COMMAND_UP; // the upload is then the command itself
+    const bool wasCommandSent = mayBeCarriedOut() || isUploadCommand;
+    return answer == "error" && wasCommandSent;
 }
 
 bool Connection::Command::containsPlayerData(const rt::Value& answer) {

@@ -65,7 +65,7 @@ protected:
 private:
     void throwIfAccountChanged() const;
     void throwIfSaveMustNotBeSent(const rt::Value& save) const;
-    bool isPlayersCommandRefused(const std::string& answer) const;
+    bool hasServerRefusedCommand(const std::string& answer) const;
     KnownServerData serverDataWithCommand(const rt::Value& saveBefore, const rt::Value& save) const;
     void onRefused();
     void endWithCallback(const std::function<void()>& callback);

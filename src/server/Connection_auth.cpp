@@ -101,8 +101,8 @@ void Connection::retryFailedAuth() {
 // continues with the save on this device.
 void Connection::auth(LoginAttempt attempt) {
     const std::string network = PellSocApi::network();
-    const bool isSameNetwork = networkOfEndedAuth == network; // as at the last login, successful or not
-    networkOfEndedAuth.clear();                               // a login is running now
+    const bool isNetworkOfLastLogin = networkOfEndedAuth == network;
+    networkOfEndedAuth.clear(); // a login is running now
     openOwnSave();
     applyUnconfirmedChanges(); // for example a win just before the game was closed
     const rt::Value save = load();
@@ -114,10 +114,10 @@ void Connection::auth(LoginAttempt attempt) {
         return authLocally(network, attempt);
     }
     Main::player.socData = PellSocApi::socApiUser();
-    // After a failed login, the save is still temporary. If the game now repeats this login, the data in memory already belongs
-    // to the account.
-    const bool isRepeatedLogin = isSameNetwork && TemporarySave::isTemporary(save);
-    if (!isRepeatedLogin) removeDataOfPreviousAccount(save);
+    // The save stays temporary until a login has succeeded. After a failed login, the levels and boosters in memory already
+    // belong to this account. Otherwise, they may still belong to the previous one.
+    const bool hasLastLoginFailed = isNetworkOfLastLogin && TemporarySave::isTemporary(save);
+    if (!hasLastLoginFailed) removeDataOfPreviousAccount(save);
     sendCommand(COMMAND_AUTH, loginParameters(),
                 {.onAnswer = [network, attempt](const rt::Value& answer) { onAuthAnswer(network, attempt, answer); },
                  .onFailed = [network, attempt] { authLocally(network, attempt); }});
@@ -132,8 +132,8 @@ void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, 
 
     UserBoosters::setList(load()["user_boosters"]); // the answer may contain no boosters
     const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
-    // If the new levels are from the guest on this device, also take over the guest's quests. Do this first, because the new
-    // levels can end some of these quests.
+    // The new levels may be those of the guest on this device. `takeOverGuestQuests` checks this, and then also takes over the
+    // guest's quests. Do this first, because the new levels can end some of these quests.
     if (hasNewLevels) takeOverGuestQuests(answer);
     const rt::Value appliedAnswer = applyLoginResponse(answer);
     if (!appliedAnswer.exists()) return authLocally(network, attempt);
@@ -160,8 +160,8 @@ void Connection::authLocally(const std::string& network, LoginAttempt attempt) {
         GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
         if (isOnline() && TemporarySave::isTemporary(load())) NetworkChecker::showAccountNotLoaded();
     }
-    // From now on, `sendCommand` repeats a failed login before each command. So set this last: the listeners of AUTH_OK may send
-    // commands, and the login has only just failed.
+    // The login has ended. If it has failed, `sendCommand` tries it again before the next command. So set this last: the
+    // listeners of AUTH_OK may send commands, which must not start the next login immediately.
     networkOfEndedAuth = network;
 }
 

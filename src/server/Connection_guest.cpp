@@ -34,7 +34,8 @@ rt::Value createSaveToCompareWith(const rt::Value& guestUser) {
     user.set("coins", std::min(user["coins"].integer(), guestUser["coins"].integer()));
     // Use the guest's number of lives, because the account keeps its own lives.
     for (const std::string_view member : {"life", "life_time"}) user.set(member, guestUser[member]);
-    // Use the guest's level. With a lower level, some free boosters that the guest got for new levels would not count.
+    // Use the guest's level, so that the account gets all boosters that the guest got for new levels. With a lower level,
+    // `addDifference` would assume that the account already has some of these boosters.
     user.set("level", guestUser["level"]);
     return newSave;
 }
@@ -83,7 +84,7 @@ rt::HttpRequest createLoginRequest(bool sendsProgress) {
                              .save = save,
                              .gameServiceId = Connection::loadGuestSave()["gs_uid"].text(),
                              .socialNetwork = PellSocApi::network(),
-                             .accountId = PellSocApi::KT_network_user_id()} // the player's id for the statistics services
+                             .accountId = PellSocApi::KT_network_user_id()} // a checksum of the account's id
         .toHttpRequest();
 }
 
@@ -131,7 +132,7 @@ bool Connection::reserveGuestProgress() {
     const std::string account = PellSocApi::network_user_id(); // empty if the social network has not sent the player's id
     if (isFirstAccount && !account.empty()) {
         guest.set(guestProgressReceiverKey, networkAndAccountId());
-        // If a payment of the guest is still being checked, the account gets the gold that was bought.
+        // If the guest has paid for gold that has not arrived yet, this account also gets the gold.
         const OrderBook::Buyer guestBuyer{PellSocApi::NO, saveOwnerId(PellSocApi::NO)};
         OrderBook::reassignOrders(guestBuyer, {PellSocApi::network(), account});
     }

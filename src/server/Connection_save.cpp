@@ -142,15 +142,6 @@ void storeOwner(rt::Value save, const std::string& code, const std::string& owne
         save["user"].set("uid", owner);
 }
 
-// `save` has no owner yet. `owner` becomes its owner.
-void claimSave(const rt::Value& save, const std::string& code, const std::string& owner) {
-    // The player may have paid for gold that has not arrived yet. `owner` must get this gold.
-    const OrderBook::Buyer unknownBuyer{code, {}}, newBuyer{code, owner};
-    OrderBook::reassignOrders(unknownBuyer, newBuyer);
-    storeOwner(save, code, owner);
-    Connection::save(save, code);
-}
-
 // The server has the same data as `save`, which the game will now change. So stores a copy of this data in the save.
 //
 // `unreportedUses`: boosters that the current player has used, but that the server still has.
@@ -276,19 +267,23 @@ rt::Value Connection::saveOfAccount(const std::string& network, const std::strin
 void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& network) {
     const std::string code = networkOrCurrent(network);
     const SaveTransaction together;
-    forgetPreviousPlayer(code, owner);
+    forgetPreviousPlayer(code, owner); // does nothing if the current save already belongs to `owner`
     const std::string currentOwner = saveOwnerId(code);
     if (currentOwner == owner) return;
     const rt::Value currentSave = load(code); // shared: all changes below also change the stored save
-    if (currentOwner.empty()) return claimSave(currentSave, code, owner);
-
-    const bool isGuestSave = code == PellSocApi::NO;
-    if (isGuestSave) { // forget what the server has stored for the previous guest
-        guestSaveOnServer() = {};
-        KnownServerData::removeFrom(currentSave);
+    if (currentOwner.empty()) {
+        // The player keeps this save. If they have paid for gold that has not arrived yet, they must get it.
+        const OrderBook::Buyer unknownBuyer{code, {}}, newBuyer{code, owner};
+        OrderBook::reassignOrders(unknownBuyer, newBuyer);
+    } else {
+        const bool isGuestSave = code == PellSocApi::NO;
+        if (isGuestSave) { // forget what the server has stored for the previous guest
+            guestSaveOnServer() = {};
+            KnownServerData::removeFrom(currentSave);
+        }
+        switchSave(currentSave, code, currentOwner, owner); // `currentSave` then contains the progress of `owner`
     }
-    switchSave(currentSave, code, currentOwner, owner); // `currentSave` then contains the progress of `owner`
-    storeOwner(currentSave, code, owner); // if this is the player's first login here, the save is new and has no owner yet
+    storeOwner(currentSave, code, owner);
     save(currentSave, code);
 }
 

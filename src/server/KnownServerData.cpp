@@ -74,7 +74,10 @@ KnownServerData KnownServerData::readFrom(const rt::Value& save) {
 
 void KnownServerData::removeFrom(rt::Value save) { save.remove(knownServerDataKey); }
 
-// Does not store the results of the levels. They are not needed to merge two saves, because the better result of each level is
+// Stores in `save` which data the server has. After a lost answer, this is uncertain: `versions_` then contains several possible
+// versions of the server's data.
+//
+// The results of the levels are left out. They are not needed to merge two saves, because the better result of each level is
 // always used.
 void KnownServerData::writeTo(rt::Value save) const {
     const bool isServerDataUnknown = versions_.empty();

@@ -56,7 +56,9 @@ std::set<int> boosterIdsIn(std::initializer_list<rt::Value> versions) {
     return ids;
 }
 
-// Returns the lowest likely amount, for example of gold. `amountIn` is a function that reads this amount from a version.
+// After a lost answer, the game does not know, for example, how much gold the server has. Each of `versions` contains a possible
+// amount, which `amountIn` reads. Returns the amount that fits the server's next answer, `answer`. If several amounts fit,
+// returns the lowest: everything above it counts as won on this device, so the player loses nothing.
 template <class AmountIn>
 int lowestLikelyAmount(const std::vector<Version>& versions, const rt::Value& answer, const AmountIn& amountIn) {
     const int lowestScore = std::ranges::min(versions, {}, &Version::differenceScore).differenceScore;
@@ -64,13 +66,15 @@ int lowestLikelyAmount(const std::vector<Version>& versions, const rt::Value& an
     for (const Version& version : versions) {
         const int amount = amountIn(version.data);
         const bool isMostSimilar = version.differenceScore == lowestScore;
-        // Another version may be right too if the answer contains exactly its amount.
+        // The amount in a less similar version is also likely if the answer contains exactly this amount.
         if (isMostSimilar || amount == amountIn(answer)) likelyAmounts.push_back(amount);
     }
     return std::ranges::min(likelyAmounts);
 }
 
-// Returns a version with the lowest likely amounts. Everything else, such as amulets, is taken from the first version.
+// After a lost answer, the game does not know which data the server has: each of `versions` is possible. Combines them into the
+// data that the server probably had before its next answer, `answer`. If an amount is still uncertain, the lowest is best for the
+// player, because everything above it counts as won on this device. Amulets are taken from the first version.
 rt::Value combineVersions(const std::vector<Version>& versions, const rt::Value& answer) {
     const rt::Value combined = versions.front().data.copy();
     rt::Value user = combined["user"];

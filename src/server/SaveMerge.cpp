@@ -44,7 +44,8 @@ void addAmulet(rt::Value serverBoosters, const rt::Value& amulet) {
 }
 
 void addBoosterChanges(rt::Value serverBoosters, const rt::Value& before, const rt::Value& now) {
-    // Except for amulets, `serverBoosters` then has an entry for each booster.
+    // The server's list lacks boosters that are used up, and new ones that the server does not know. Add them with a count of 0,
+    // so that the loop below can change their counts.
     SaveMerge::addUsedUpBoosters(serverBoosters, before);
     SaveMerge::addUsedUpBoosters(serverBoosters, now);
     for (const rt::Value& booster : now.items()) {

@@ -216,7 +216,7 @@ bool SaveRecord::hasEndlessLives(const rt::Value& boosters) {
     return hasBooster(boosters, ShopListItems::VIP_SUBSCRIPTION) || hasBooster(boosters, ShopListItems::AMULET_FROZEN_HEART);
 }
 
-// If the save lists the booster more than once, takes one from each entry.
+// If the save lists a booster twice, both entries stand for the same boosters. So takes one from each entry.
 bool SaveRecord::spendBooster(const rt::Value save, int id) {
     bool isSpent = false;
     const rt::Value boosters = save["user_boosters"];
