@@ -50,6 +50,9 @@ KnownServerData Connection::AccountCommand::completeDataOf(const rt::Value& save
     return KnownServerData(save, unreportedBoosterUses[network_]);
 }
 
+// The loader calls `buildRequest` again. This does not repeat the last request, but creates the command's next one.
+void Connection::AccountCommand::sendNextRequest() { ServerLoader::getInstance().repeatRequest(); }
+
 // -- the answers
 
 void Connection::AccountCommand::applyAnswer(rt::Value answer) {
@@ -87,11 +90,11 @@ void Connection::AccountCommand::onServerDataFetched(rt::Value answer) {
     const bool isFinished = name_ == COMMAND_UP && !hasUnsentChanges;
     if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer);
 
-    parseResponse(answer); // writes the merged data into the save
+    parseResponse(answer); // writes the merged data into the save, even if the next request is not possible
     // The next request uploads the save. Another device may have changed the account's data on the server. If the server has not
     // sent this data now, the upload could delete these changes.
     if (hasUnsentChanges && !hasPlayerData) throwIfUploadIsUnsafe(answer);
-    ServerLoader::getInstance().repeatRequest(); // sends the next request
+    sendNextRequest();
 }
 
 // The server has not sent the account's data. But if several answers in a row lack this data, the server seems to have none, and
@@ -109,7 +112,7 @@ void Connection::AccountCommand::onSaveUploaded(rt::Value answer, bool isPlayerD
     const bool isFinished = name_ == COMMAND_UP; // this command only asks for the account's data and uploads the save
     if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer);
     parseResponse(answer); // writes the merged data into the save
-    ServerLoader::getInstance().repeatRequest();
+    sendNextRequest();
 }
 
 // `isPlayerDataIntact`: false if damaged data was removed from the answer.

@@ -33,6 +33,7 @@ private:
     rt::HttpRequest createNextRequest(rt::Value save) override;
     Request nextRequest(bool isSynchronized) const;
     rt::HttpRequest createUpload(rt::Value save);
+    static void sendNextRequest();
 
     void applyAnswer(rt::Value answer) override;
     void onFirstLogin(rt::Value answer, rt::Value save);

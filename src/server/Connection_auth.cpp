@@ -114,10 +114,10 @@ void Connection::auth(LoginAttempt attempt) {
         return authLocally(network, attempt);
     }
     Main::player.socData = PellSocApi::socApiUser();
-    // The save stays temporary until a login has succeeded. After a failed login, the levels and boosters in memory already
-    // belong to this account. Otherwise, they may still belong to the previous one.
-    const bool hasLastLoginFailed = isNetworkOfLastLogin && TemporarySave::isTemporary(save);
-    if (!hasLastLoginFailed) removeDataOfPreviousAccount(save);
+    // A successful login makes the save permanent. So if the save is still temporary, this is a new attempt after a failed login
+    // to the same network, and the memory contains no data of another account.
+    const bool isNewAttempt = isNetworkOfLastLogin && TemporarySave::isTemporary(save);
+    if (!isNewAttempt) removeDataOfPreviousAccount(save);
     sendCommand(COMMAND_AUTH, loginParameters(),
                 {.onAnswer = [network, attempt](const rt::Value& answer) { onAuthAnswer(network, attempt, answer); },
                  .onFailed = [network, attempt] { authLocally(network, attempt); }});
@@ -132,9 +132,9 @@ void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, 
 
     UserBoosters::setList(load()["user_boosters"]); // the answer may contain no boosters
     const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
-    // The new levels may be those of the guest on this device. `takeOverGuestQuests` checks this, and then also takes over the
-    // guest's quests. Do this first, because the new levels can end some of these quests.
-    if (hasNewLevels) takeOverGuestQuests(answer);
+    // If the account has just got the guest's progress, it also gets the guest's quests. This must happen before the new levels
+    // are applied, because they can end some of these quests.
+    if (hasNewLevels) takeOverGuestQuests(answer); // does nothing if the new levels are not from the guest
     const rt::Value appliedAnswer = applyLoginResponse(answer);
     if (!appliedAnswer.exists()) return authLocally(network, attempt);
 
@@ -160,8 +160,8 @@ void Connection::authLocally(const std::string& network, LoginAttempt attempt) {
         GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
         if (isOnline() && TemporarySave::isTemporary(load())) NetworkChecker::showAccountNotLoaded();
     }
-    // The login has ended. If it has failed, `sendCommand` tries it again before the next command. So set this last: the
-    // listeners of AUTH_OK may send commands, which must not start the next login immediately.
+    // As soon as this is set, the next command repeats a failed login. So set it last: the listeners of AUTH_OK may send
+    // commands, and must not repeat the login immediately.
     networkOfEndedAuth = network;
 }
 

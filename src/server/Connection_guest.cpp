@@ -34,8 +34,8 @@ rt::Value createSaveToCompareWith(const rt::Value& guestUser) {
     user.set("coins", std::min(user["coins"].integer(), guestUser["coins"].integer()));
     // Use the guest's number of lives, because the account keeps its own lives.
     for (const std::string_view member : {"life", "life_time"}) user.set(member, guestUser[member]);
-    // Use the guest's level, so that the account gets all boosters that the guest got for new levels. With a lower level,
-    // `addDifference` would assume that the account already has some of these boosters.
+    // The guest and the account may both have got a free booster for the same level. The account then keeps both boosters. So use
+    // the guest's level: if the levels differed, `addDifference` would leave out the guest's booster.
     user.set("level", guestUser["level"]);
     return newSave;
 }
@@ -124,12 +124,13 @@ void Connection::offerGuestProgress(OwnedCallback<> callback) {
 // guest's progress. Returns true for this account.
 bool Connection::reserveGuestProgress() {
     rt::Value guest = loadGuestSave(), guestUser = guest["user"]; // the save itself, not a copy
-    const bool isFirstAccount = guestUser["uid"].text().empty();  // `uid`: the account to which the guest has logged in last
+    const bool isFirstAccount = guestUser["uid"].text().empty();  // `uid` is set below, at each login
     // If the player was already logged in when the game was started, the account has its own progress, which must not be
     // replaced. The guest's progress can still be transferred at a later login.
     if (isFirstAccount && isLoginOfEarlierRun()) return false;
 
-    const std::string account = PellSocApi::network_user_id(); // empty if the social network has not sent the player's id
+    // The id is empty if the social network has not sent it. Only the save server can then transfer the guest's progress.
+    const std::string account = PellSocApi::network_user_id();
     if (isFirstAccount && !account.empty()) {
         guest.set(guestProgressReceiverKey, networkAndAccountId());
         // If the guest has paid for gold that has not arrived yet, this account also gets the gold.

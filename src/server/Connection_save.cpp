@@ -128,7 +128,7 @@ void switchSave(rt::Value save, const std::string& code, const std::string& from
 
 // If another player than `owner` has used the current save until now, deletes this player's data from memory. This also cancels a
 // running login, which may then already open the save of `owner`.
-void forgetPreviousPlayer(const std::string& code, const std::string& owner) {
+void removePreviousPlayerFromMemory(const std::string& code, const std::string& owner) {
     const std::string previousOwner = Connection::saveOwnerId(code);
     const bool isOwnedByOther = !previousOwner.empty() && previousOwner != owner;
     if (isOwnedByOther && code == PellSocApi::network()) MobileNetworkingManager::forgetPlayer();
@@ -265,26 +265,26 @@ rt::Value Connection::saveOfAccount(const std::string& network, const std::strin
 // Called when a player has logged in, or when a guest has signed in to the device's game services. `owner` is the id of this
 // player's account. Opens the player's own save. If the current save has no owner yet, the player keeps it and becomes its owner.
 void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& network) {
-    const std::string code = networkOrCurrent(network);
+    const std::string networkCode = networkOrCurrent(network);
     const SaveTransaction together;
-    forgetPreviousPlayer(code, owner); // does nothing if the current save already belongs to `owner`
-    const std::string currentOwner = saveOwnerId(code);
+    removePreviousPlayerFromMemory(networkCode, owner); // does nothing if the current save already belongs to `owner`
+    const std::string currentOwner = saveOwnerId(networkCode);
     if (currentOwner == owner) return;
-    const rt::Value currentSave = load(code); // shared: all changes below also change the stored save
+    const rt::Value currentSave = load(networkCode); // shared: all changes below also change the stored save
     if (currentOwner.empty()) {
         // The player keeps this save. If they have paid for gold that has not arrived yet, they must get it.
-        const OrderBook::Buyer unknownBuyer{code, {}}, newBuyer{code, owner};
+        const OrderBook::Buyer unknownBuyer{networkCode, {}}, newBuyer{networkCode, owner};
         OrderBook::reassignOrders(unknownBuyer, newBuyer);
     } else {
-        const bool isGuestSave = code == PellSocApi::NO;
-        if (isGuestSave) { // forget what the server has stored for the previous guest
+        const bool isGuestSave = networkCode == PellSocApi::NO;
+        if (isGuestSave) { // the game must not use the previous guest's data on the save server for the next guest
             guestSaveOnServer() = {};
             KnownServerData::removeFrom(currentSave);
         }
-        switchSave(currentSave, code, currentOwner, owner); // `currentSave` then contains the progress of `owner`
+        switchSave(currentSave, networkCode, currentOwner, owner); // `currentSave` then contains the progress of `owner`
     }
-    storeOwner(currentSave, code, owner);
-    save(currentSave, code);
+    storeOwner(currentSave, networkCode, owner);
+    save(currentSave, networkCode);
 }
 
 void Connection::openOwnSave() {

@@ -44,10 +44,10 @@ void addAmulet(rt::Value serverBoosters, const rt::Value& amulet) {
 }
 
 void addBoosterChanges(rt::Value serverBoosters, const rt::Value& before, const rt::Value& now) {
-    // The server's list lacks boosters that are used up, and new ones that the server does not know. Add them with a count of 0,
-    // so that the loop below can change their counts.
+    // The server leaves out boosters that are used up. Add them with a count of 0, because the game treats a booster without an
+    // entry as never owned.
     SaveMerge::addUsedUpBoosters(serverBoosters, before);
-    SaveMerge::addUsedUpBoosters(serverBoosters, now);
+    SaveMerge::addUsedUpBoosters(serverBoosters, now); // the loop below changes the counts in these entries
     for (const rt::Value& booster : now.items()) {
         const int id = booster["booster_id"].integer();
         const bool isRepeated = !booster.isSameObject(SaveRecord::boosterEntry(now, id)); // only the first entry counts
