@@ -50,14 +50,14 @@ KnownServerData Connection::AccountCommand::completeDataOf(const rt::Value& save
     return KnownServerData(save, unreportedBoosterUses[network_]);
 }
 
-// The loader calls `buildRequest` again. This does not repeat the last request, but creates the command's next one.
+// In spite of its name, `repeatRequest` does not send the last request again: `buildRequest` creates the next one.
 void Connection::AccountCommand::sendNextRequest() { ServerLoader::getInstance().repeatRequest(); }
 
 // -- the answers
 
 void Connection::AccountCommand::applyAnswer(rt::Value answer) {
     const rt::Value save = load();
-    if (TemporarySave::isTemporary(save)) return onFirstLogin(answer, save);
+    if (TemporarySave::isTemporary(save)) return onFirstLogin(answer, save); // no login to this account has succeeded yet
     const bool isAnswerValid = SaveRecord::removeInvalidMembers(answer, save);
     switch (lastRequest_) {
     case Request::FetchServerData: return onServerDataFetched(answer);
@@ -81,7 +81,7 @@ void Connection::AccountCommand::onFirstLogin(rt::Value answer, rt::Value save) 
 // with the save on this device. The next request then uploads the merged save or sends the player's command.
 void Connection::AccountCommand::onServerDataFetched(rt::Value answer) {
     const rt::Value save = load();
-    const bool hasPlayerData = containsPlayerData(answer);
+    const bool hasPlayerData = containsPlayerData(answer); // before the next call changes `answer`
     // Adds to `answer` what has changed on this device and the server does not know yet. If there is nothing to add, marks the
     // save as synchronized.
     mergeSaveInto(answer, save);
@@ -91,8 +91,8 @@ void Connection::AccountCommand::onServerDataFetched(rt::Value answer) {
     if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer);
 
     parseResponse(answer); // writes the merged data into the save, even if the next request is not possible
-    // The next request uploads the save. Another device may have changed the account's data on the server. If the server has not
-    // sent this data now, the upload could delete these changes.
+    // The next request uploads the save. If the server has not sent the account's data, this upload could delete changes that
+    // another device has made. An exception then ends the command.
     if (hasUnsentChanges && !hasPlayerData) throwIfUploadIsUnsafe(answer);
     sendNextRequest();
 }

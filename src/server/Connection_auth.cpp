@@ -114,10 +114,11 @@ void Connection::auth(LoginAttempt attempt) {
         return authLocally(network, attempt);
     }
     Main::player.socData = PellSocApi::socApiUser();
-    // A successful login makes the save permanent. So if the save is still temporary, this is a new attempt after a failed login
-    // to the same network, and the memory contains no data of another account.
-    const bool isNewAttempt = isNetworkOfLastLogin && TemporarySave::isTemporary(save);
-    if (!isNewAttempt) removeDataOfPreviousAccount(save);
+    // If a login to this network has just failed, the levels and boosters in memory already belong to this account. Otherwise,
+    // they may belong to the previous one.
+    const bool isSaveTemporary = TemporarySave::isTemporary(save); // true until a login succeeds
+    const bool hasLastLoginFailed = isNetworkOfLastLogin && isSaveTemporary;
+    if (!hasLastLoginFailed) removeDataOfPreviousAccount(save);
     sendCommand(COMMAND_AUTH, loginParameters(),
                 {.onAnswer = [network, attempt](const rt::Value& answer) { onAuthAnswer(network, attempt, answer); },
                  .onFailed = [network, attempt] { authLocally(network, attempt); }});
@@ -126,11 +127,11 @@ void Connection::auth(LoginAttempt attempt) {
 // The game server has answered a login. The answer contains the account's progress, for example from another device. Copies this
 // progress into the save on this device. If the answer is not usable, the player continues with this save (`authLocally`).
 void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, const rt::Value& answer) {
-    // If the game has repeated the login by itself, do not show the player an error.
+    // If the game has repeated the login by itself, do not open the error dialog, as `applyLoginResponse` would.
     const bool mustHideError = attempt == LoginAttempt::Retry && answer["error"].isRecord();
     if (mustHideError) return authLocally(network, attempt);
 
-    UserBoosters::setList(load()["user_boosters"]); // the answer may contain no boosters
+    UserBoosters::setList(load()["user_boosters"]); // needed if the answer contains no boosters
     const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
     // If the account has just got the guest's progress, it also gets the guest's quests. This must happen before the new levels
     // are applied, because they can end some of these quests.
@@ -156,7 +157,7 @@ void Connection::authLocally(const std::string& network, LoginAttempt attempt) {
                       PellSocApi::network());
     applyLocalAnswer(network, load()); // the save takes the place of the server's answer
     AuthSocReady = true;
-    if (attempt == LoginAttempt::First) {
+    if (attempt == LoginAttempt::First) { // if a repeated login also fails, nothing changes for the player
         GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
         if (isOnline() && TemporarySave::isTemporary(load())) NetworkChecker::showAccountNotLoaded();
     }

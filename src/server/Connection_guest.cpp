@@ -34,8 +34,8 @@ rt::Value createSaveToCompareWith(const rt::Value& guestUser) {
     user.set("coins", std::min(user["coins"].integer(), guestUser["coins"].integer()));
     // Use the guest's number of lives, because the account keeps its own lives.
     for (const std::string_view member : {"life", "life_time"}) user.set(member, guestUser[member]);
-    // The guest and the account may both have got a free booster for the same level. The account then keeps both boosters. So use
-    // the guest's level: if the levels differed, `addDifference` would leave out the guest's booster.
+    // Use the guest's level, so that no level counts as new. The guest and the account have each got a free booster for a new
+    // level, but `addDifference` would count only one of them.
     user.set("level", guestUser["level"]);
     return newSave;
 }
@@ -124,15 +124,14 @@ void Connection::offerGuestProgress(OwnedCallback<> callback) {
 // guest's progress. Returns true for this account.
 bool Connection::reserveGuestProgress() {
     rt::Value guest = loadGuestSave(), guestUser = guest["user"]; // the save itself, not a copy
-    const bool isFirstAccount = guestUser["uid"].text().empty();  // `uid` is set below, at each login
+    const bool isFirstAccount = guestUser["uid"].text().empty();  // `uid`: the account to which the guest has logged in last
     // If the player was already logged in when the game was started, the account has its own progress, which must not be
     // replaced. The guest's progress can still be transferred at a later login.
     if (isFirstAccount && isLoginOfEarlierRun()) return false;
 
-    // The id is empty if the social network has not sent it. Only the save server can then transfer the guest's progress.
-    const std::string account = PellSocApi::network_user_id();
+    const std::string account = PellSocApi::network_user_id(); // empty if the social network has not sent the player's id
     if (isFirstAccount && !account.empty()) {
-        guest.set(guestProgressReceiverKey, networkAndAccountId());
+        guest.set(guestProgressReceiverKey, networkAndAccountId()); // until the progress is transferred or refused
         // If the guest has paid for gold that has not arrived yet, this account also gets the gold.
         const OrderBook::Buyer guestBuyer{PellSocApi::NO, saveOwnerId(PellSocApi::NO)};
         OrderBook::reassignOrders(guestBuyer, {PellSocApi::network(), account});

@@ -267,7 +267,9 @@ rt::Value Connection::saveOfAccount(const std::string& network, const std::strin
 void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& network) {
     const std::string networkCode = networkOrCurrent(network);
     const SaveTransaction together;
-    removePreviousPlayerFromMemory(networkCode, owner); // does nothing if the current save already belongs to `owner`
+    // If another player was logged in until now, removes their mail, gifts and requests from memory. This also ends their login,
+    // which may then already open the save of `owner`.
+    removePreviousPlayerFromMemory(networkCode, owner);
     const std::string currentOwner = saveOwnerId(networkCode);
     if (currentOwner == owner) return;
     const rt::Value currentSave = load(networkCode); // shared: all changes below also change the stored save
