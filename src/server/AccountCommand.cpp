@@ -84,7 +84,7 @@ void Connection::AccountCommand::onServerDataFetched(rt::Value answer) {
     const bool hasPlayerData = containsPlayerData(answer); // before the next call changes `answer`
     // Adds to `answer` what has changed on this device and the server does not know yet. If there is nothing to add, marks the
     // save as synchronized.
-    mergeSaveInto(answer, save);
+    mergeSaveInto(answer, save, findServerDataBeforeAnswer(answer, save));
     const bool hasUnsentChanges = !KnownServerData::isSynchronized(save);
     // The command "up" only asks for the account's data and uploads the save. So it may already be finished.
     const bool isFinished = name_ == COMMAND_UP && !hasUnsentChanges;
@@ -115,31 +115,30 @@ void Connection::AccountCommand::onSaveUploaded(rt::Value answer, bool isPlayerD
     sendNextRequest();
 }
 
+// The server does not say whether it has stored the uploaded save. But its answer contains the account's data. So this function
+// checks whether this data is more similar to the uploaded save or to the server's old data.
+//
 // `isPlayerDataIntact`: false if damaged data was removed from the answer.
 void Connection::AccountCommand::mergeAfterUpload(rt::Value answer, bool isPlayerDataIntact) const {
     const rt::Value save = load();
-    const bool isStored = isUploadStored(answer);
-    mergeSaveInto(answer, save, isStored ? uploadedSave_ : dataAfterUnconfirmedUpload(answer));
+    const KnownServerData& oldData = serverData_;
+    const bool isStored = containsPlayerData(answer) && uploadedSave_.differenceFrom(answer) <= oldData.differenceFrom(answer);
+    const bool isRefused = answer["error"].exists();
+    if (isStored)
+        mergeSaveInto(answer, save, uploadedSave_);
+    else if (isRefused)
+        mergeSaveInto(answer, save, oldData);
+    else // the server may have stored the save or not
+        mergeSaveInto(answer, save, KnownServerData::eitherOf(oldData, uploadedSave_));
+
     const bool hasChangedSinceUpload = localChangeCount != localChangesBeforeUpload_;
     if (isStored && isPlayerDataIntact && !hasChangedSinceUpload) KnownServerData::markAsSynchronized(save);
 }
 
-// The server does not say whether it has stored the uploaded save. But its answer contains the account's data. So this function
-// checks whether this data is more similar to the uploaded save or to the server's old data.
-bool Connection::AccountCommand::isUploadStored(const rt::Value& answer) const {
-    const KnownServerData& oldData = serverData_;
-    return containsPlayerData(answer) && uploadedSave_.differenceFrom(answer) <= oldData.differenceFrom(answer);
-}
-
-KnownServerData Connection::AccountCommand::dataAfterUnconfirmedUpload(const rt::Value& answer) const {
-    const KnownServerData& oldData = serverData_;
-    const bool isRefused = answer["error"].exists();
-    if (isRefused) return oldData;
-    return KnownServerData::eitherOf(oldData, uploadedSave_); // the server may have stored the save or not
-}
-
 void Connection::AccountCommand::onCommandSent(rt::Value answer) {
-    mergeSaveInto(answer, load());
+    const rt::Value save = load();
+    serverData_ = findServerDataBeforeAnswer(answer, save);
+    mergeSaveInto(answer, save, serverData_);
     endWithAnswer(answer);
 }
 
@@ -155,11 +154,6 @@ KnownServerData Connection::AccountCommand::findServerDataBeforeAnswer(const rt:
 
 // -- merging the server's data with the save
 
-void Connection::AccountCommand::mergeSaveInto(rt::Value answer, rt::Value save) {
-    serverData_ = findServerDataBeforeAnswer(answer, save);
-    mergeSaveInto(answer, save, serverData_);
-}
-
 // The game will write `answer`, the server's data, into the save. So that the player loses nothing, this function first adds to
 // `answer` what the player has won and spent on this device and the server does not know yet.
 //
@@ -167,9 +161,11 @@ void Connection::AccountCommand::mergeSaveInto(rt::Value answer, rt::Value save)
 // has changed on this device.
 void Connection::AccountCommand::mergeSaveInto(rt::Value answer, rt::Value save, const KnownServerData& serverDataBefore) const {
     if (containsPlayerData(answer)) answersWithoutPlayerData_ = 0; // counts answers in a row that lack this data
+    // Read these two first, because `answer` will then also contain progress that the server does not know.
     const KnownServerData serverDataNow = serverDataBefore.updatedWith(answer);
+    const int accountLevel = answer["user"]["level"].integer();
     addLocalChanges(answer, save, serverDataBefore);
-    addGuestProgress(answer, save, serverDataNow);
+    addGuestProgress(answer, save, accountLevel);
     storeServerData(serverDataNow, answer);
 }
 
@@ -184,11 +180,10 @@ void Connection::AccountCommand::addLocalChanges(rt::Value answer, const rt::Val
 
 // If the player was a guest and has logged in to this account for the first time, the account may get the guest's progress. Adds
 // this progress to `answer`.
-void Connection::AccountCommand::addGuestProgress(rt::Value answer, rt::Value save, const KnownServerData& serverData) const {
+void Connection::AccountCommand::addGuestProgress(rt::Value answer, rt::Value save, int accountLevel) const {
     // The server gets the guest's progress when the game uploads the save. So add it only if an upload follows.
     const bool isUploadNext = lastRequest_ == Request::LogIn || lastRequest_ == Request::FetchServerData;
     if (!isUploadNext || !containsPlayerData(answer)) return;
-    const int accountLevel = serverData.onlyVersion()["user"]["level"].integer();
     const bool isAdded = mergeGuestProgress(answer, accountLevel); // only if the guest has reached a higher level
     if (isAdded) KnownServerData::markAsChanged(save);
 }
@@ -197,17 +192,13 @@ void Connection::AccountCommand::addGuestProgress(rt::Value answer, rt::Value sa
 // command compares the save with the copy to find the changes that the server does not know.
 void Connection::AccountCommand::storeServerData(const KnownServerData& serverData, const rt::Value& mergedAnswer) const {
     rt::Value save = load();
-    if (willSaveMatch(serverData, save, mergedAnswer)) return KnownServerData::markAsSynchronized(save);
+    // The game will write `mergedAnswer` into the save, so compare the server's data with the result.
+    const KnownServerData futureSave = completeDataOf(save).updatedWith(mergedAnswer);
+    const bool hasServerSameData = containsPlayerData(mergedAnswer) && serverData.matches(futureSave);
+    if (hasServerSameData) return KnownServerData::markAsSynchronized(save);
     // Without changes on this device, the save just takes over the server's data, and needs no copy.
     const bool hasLocalChanges = !KnownServerData::isSynchronized(save);
     if (hasLocalChanges && serverData) serverData.writeTo(save);
-}
-
-// Returns true if `save` will have the same data as the server as soon as `mergedAnswer` is written into it.
-bool Connection::AccountCommand::willSaveMatch(const KnownServerData& serverData, const rt::Value& save,
-                                               const rt::Value& mergedAnswer) const {
-    const KnownServerData futureSave = completeDataOf(save).updatedWith(mergedAnswer);
-    return containsPlayerData(mergedAnswer) && serverData.matches(futureSave);
 }
 
 // -- the end of the command

@@ -41,9 +41,6 @@ private:
     static void throwIfUploadIsUnsafe(const rt::Value& answer);
     void onSaveUploaded(rt::Value answer, bool isPlayerDataIntact);
     void mergeAfterUpload(rt::Value answer, bool isPlayerDataIntact) const;
-    bool isUploadStored(const rt::Value& answer) const;
-    // Returns the data that the server may have if its answer does not confirm the upload.
-    KnownServerData dataAfterUnconfirmedUpload(const rt::Value& answer) const;
     void onCommandSent(rt::Value answer);
 
     bool mayBeCarriedOut() const override { return lastRequest_ == Request::LogIn || lastRequest_ == Request::SendCommand; }
@@ -52,11 +49,9 @@ private:
     // Returns the data that the server has if it knows all changes in `save`.
     KnownServerData completeDataOf(const rt::Value& save) const;
     KnownServerData findServerDataBeforeAnswer(const rt::Value& answer, const rt::Value& save) const;
-    void mergeSaveInto(rt::Value answer, rt::Value save);
     void mergeSaveInto(rt::Value answer, rt::Value save, const KnownServerData& serverDataBefore) const;
     void addLocalChanges(rt::Value answer, const rt::Value& save, const KnownServerData& serverDataBefore) const;
-    void addGuestProgress(rt::Value answer, rt::Value save, const KnownServerData& serverData) const;
-    bool willSaveMatch(const KnownServerData& serverData, const rt::Value& save, const rt::Value& mergedAnswer) const;
+    void addGuestProgress(rt::Value answer, rt::Value save, int accountLevel) const;
     void storeServerData(const KnownServerData& serverData, const rt::Value& mergedAnswer) const;
 
     Request lastRequest_ = Request::None; // None: no request was created, or the server has certainly not carried it out

@@ -51,7 +51,9 @@ void Connection::GuestCommand::applyAnswer(rt::Value answer) {
 // guest has won and spent while the game was waiting for the answer.
 void Connection::GuestCommand::addLocalChanges(rt::Value answer) {
     const rt::Value save = load();
-    if (hasServerLostProgress(answer)) {
+    // The answer contains less progress than expected if the server has carried out the command on an older save of this guest.
+    const bool hasServerLostProgress = serverData_.isAheadOf(answer, options_.price);
+    if (hasServerLostProgress) {
         KnownServerData::removePlayerData(answer); // the guest keeps the progress on this device
         serverData_ = {};                          // the game does not know which data the server has now
         return;
@@ -59,12 +61,6 @@ void Connection::GuestCommand::addLocalChanges(rt::Value answer) {
     // The command may use a booster. Both the game and the server have already removed it, so it is not a local change.
     const KnownServerData dataToCompare = serverData_.afterUsing(options_.boosterId);
     dataToCompare.addLocalChangesTo(answer, save);
-}
-
-// Returns true if the answer contains a lower level than before the command, or less gold than is left after paying the command's
-// price. The server has then carried out the command on an older save of this guest.
-bool Connection::GuestCommand::hasServerLostProgress(const rt::Value& answer) const {
-    return serverData_.isAheadOf(answer, options_.price);
 }
 
 void Connection::GuestCommand::markAsNotCarriedOut() {

@@ -19,7 +19,6 @@ private:
     KnownServerData findServerData() const;
     void markServerDataAsUncertain(rt::Value save) const;
     void addLocalChanges(rt::Value answer);
-    bool hasServerLostProgress(const rt::Value& answer) const;
     bool wasEarlierAnswerLost() const { return bool(dataAfterLostAnswer_); }
     // Must be called if `save` contains everything that the server has changed. The next upload may then replace the server's
     // copy.
