@@ -15,20 +15,32 @@
 #include "social/PellSocApi.h"
 
 namespace hollyfen {
+namespace {
+
+// Returns the id that a request contains as `user_id`: the id of the logged-in account, otherwise the id of the save's owner.
+std::string requestUserId(const rt::Value& save) {
+    const std::string accountId = Connection::getUserID();
+    const bool isLoggedIn = !accountId.empty() && accountId != "0";
+    if (isLoggedIn) return accountId;
+    const std::string ownerId = save["user"]["uid"].text();
+    return ownerId.empty() ? save["user_boosters"][0]["user_id"].text() : ownerId; // each entry contains the owner's id, too
+}
+
+} // namespace
 
 rt::Dispatcher& Connection::GLOBAL_DISPATCHER() { return Dispatchers::network(); }
 
 void Connection::sendCommand(const std::string& commandName, const rt::Value& parameters, CommandOptions options) {
-    // Another account's save must not be sent with the id of the current account.
-    if (!PellSocApi::isNO()) leaveOtherPlayersSave();
+    const bool isGuest = PellSocApi::isNO();
+    if (!isGuest) leaveOtherPlayersSave(); // another account's save must not be sent with the id of the current account
 
-    // Before the command, send everything that the server should have received earlier. The functions for this also call
-    // `sendCommand`, so skip each of them for its own command.
+    // First send everything that the server should have received before this command.
     const bool isLogin = commandName == COMMAND_AUTH;
-    if (!isLogin && commandName != COMMAND_END_MINER_GAME) sendMinerReports();
-    if (PellSocApi::isNO()) uploadGuestSaveIfOutdated();
+    const bool isMinerReport = commandName == COMMAND_END_MINER_GAME; // `sendMinerReports` has sent this command
+    if (!isLogin && !isMinerReport) sendMinerReports();
+    if (isGuest) uploadGuestSaveIfOutdated();
     retryFailedAuth(); // does nothing while a login is running
-    if (!isLogin && commandName != COMMAND_QUEST_SAVE) uploadQuestsIfNeeded();
+    if (!isLogin) uploadQuestsIfNeeded();
 
     const std::shared_ptr<Command> command = Command::create(commandName, parameters, std::move(options));
     // If the queue is cancelled, the command must call its `onFailed` callback. Otherwise a purchase or a win could be lost.
@@ -44,8 +56,8 @@ bool Connection::isOnline() { return NetworkChecker::isOnline(); }
 
 void Connection::checkNetwork(std::function<void(bool reachable)> then) {
     const auto checked = [then = std::move(then), networkBefore = PellSocApi::network()](bool isAvailable) {
-        const bool isSameNetwork = networkBefore == PellSocApi::network();
-        then(isAvailable && isSameNetwork && !PellSocApi::isNO());
+        const bool isSameNetwork = networkBefore == PellSocApi::network(), isGuest = PellSocApi::isNO();
+        then(isAvailable && isSameNetwork && !isGuest);
     };
     constexpr bool showToast = false, checkAgain = true;
     NetworkChecker::getInstance().checkNetwork({rt::permanentOwner(), checked}, showToast, checkAgain);
@@ -55,20 +67,16 @@ rt::Value Connection::commandRecord(const std::string& command, const rt::Value&
                                     const KnownServerData& saveToUpload) {
     rt::Value record = parameters.isRecord() ? parameters.copy() : rt::Value::record();
     const rt::Value save = load();
-    // Without a login, send the id of the save's owner. The save also contains this id in each entry of the list of boosters.
-    std::string userId = getUserID();
-    if (userId.empty() || userId == "0") userId = save["user"]["uid"].text();
-    if (userId.empty()) userId = save["user_boosters"][0]["user_id"].text();
-
     record.set("act", command);
-    record.set("user_id", userId);
+    record.set("user_id", requestUserId(save));
     record.set("social", PellSocApi::network());
     record.set("ln", LangManager::getLanguageOfPriority());
     record.set("time", Timestamp::serverTime());
     record.set("instance", instance_key);
     if (command == COMMAND_QUEST_SAVE) record.set("quest_data", rt::json::write(save["questsData"]));
-    record.remove("save"); // only an upload contains the save
-    if (saveToUpload) record.set("save", rt::json::write(saveToUpload.onlyVersion()));
+    const rt::Value uploadedSave = saveToUpload.onlyVersion(); // absent if this request does not upload the save
+    record.remove("save");
+    if (uploadedSave.exists()) record.set("save", rt::json::write(uploadedSave));
     record.set("mob_version", VersionGame::getVersion());
     record.set("mob_platform", "android");
     sign(record);

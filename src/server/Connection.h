@@ -8,7 +8,6 @@
 #include <initializer_list>
 #include <map>
 #include <memory>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -20,6 +19,7 @@ namespace hollyfen {
 
 class Booster;
 class KnownServerData;
+class OneTimeCallback;
 class QuestMobileLocalStorage;
 
 // Manages the player's progress, such as gold, lives, items and won levels. The device stores this progress in a record that is
@@ -227,7 +227,7 @@ public:
     // refused the report. It gets true if the server cannot be reached, because the booster is already removed from the save.
     static void updateBooster(int idBooster, OwnedCallback<bool> callback = {});
     // Tells the server again that a booster was used, without taking another booster from the save.
-    static void reportBoosterUse(int idBooster, OwnedCallback<> onEnded);
+    static void reportBoosterUseAgain(int idBooster, OwnedCallback<> onEnded);
     static inline bool updBoosterIsProcessing_ = false;
     // Called when the game has finished reporting the use of a booster to the server. If the player has tapped another booster in
     // the meantime, this callback handles the tap.
@@ -373,9 +373,14 @@ private:
     static void prepareLocalChange(rt::Value save, const std::string& network);
     static void openOrClaimSaveOf(const std::string& owner, const std::string& network = {});
 
-    // Applies an answer that must contain all members listed in `changed`. If one of these members is missing, ignores all of
-    // them and returns false. The caller must then change the save in the same way as the server would have done.
+    // Applies the server's answer to a command that changes the player's data. `changed` names the data that the command changes,
+    // for example "coins". If the answer lacks some of this data, the function ignores all of it and returns false. The caller
+    // must then change the save in the same way as the server would have done.
     static bool applyResponseIfComplete(rt::Value answer, const std::vector<const char*>& changed);
+    // Like `applyResponseIfComplete`, but calls `localAnswer` if the answer is not complete. `localAnswer` must change the save
+    // in the same way as the server would have done.
+    static bool applyResponseOrCall(const rt::Value& answer, const std::vector<const char*>& changed,
+                                    const OneTimeCallback& localAnswer);
     // Applies the answer to a login. If the answer lacks some of the player's data, uses the data in the save instead. Otherwise
     // the previous account's data would stay in memory.
     static rt::Value applyLoginResponse(rt::Value answer);
@@ -393,14 +398,22 @@ private:
     static void openLevelInfo(const rt::Value& level);
     static void trackQuests();
 
-    // The next four functions are used instead of a server's answer, for example if the player is offline or a guest. They change
+    // The next five functions are used instead of a server's answer, for example if the player is offline or a guest. They change
     // the player's save in the same way as the server would. The player has one save for each social network, and `network`
     // selects the save.
     static void changeSaveLocally(const std::string& network, const std::function<void(rt::Value save)>& change);
     static void applyLocalAnswer(const std::string& network, const rt::Value& answer);
     static void startLevelLocally(const std::string& network, const Ids& boosterIds);
-    static void endLevelLocally(const std::string& network, int id,
-                                std::optional<int> winScore); // `winScore`: empty after a loss
+    static void winLevelLocally(const std::string& network, int id, int score);
+    static void loseLevelLocally(const std::string& network);
+
+    // The next three functions ask the game server to start or end a level. If there is no usable answer, they call one of the
+    // functions above.
+    static void startLevelAtServer(const Ids& boosterIds, OwnedCallback<> callback);
+    static void reportWin(int id, int score, OwnedCallback<> onDone);
+    static void reportLoss(int id, int score, int endCode, OwnedCallback<> onDone);
+    // Sends the result of a level to the game server. `endWithoutServer` is called if there is no usable answer.
+    static void sendLevelResult(int id, int score, int endCode, AnswerHandler answered, const OneTimeCallback& endWithoutServer);
     static void removeUnreportedWin(const std::string& network, int id);
     // Adds a level win to the player's progress if the game was closed before it could do this.
     static void applyUnreportedWin();
@@ -408,12 +421,11 @@ private:
     // levels, because the next level did not exist before.
     static void unlockLevelAfterUpdate();
 
-    static void buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, OwnedCallback<> callback,
-                            OwnedCallback<> failed);
-    static void buyLocally(const Purchase& purchase, OwnedCallback<> callback);
+    static void buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase);
+    static void buyLocally(const Purchase& purchase);
     static void uploadDayOffer(const std::string& network);
     static void changeGold(const std::string& network, int amount);
-    static void addUnconfirmedGold(const std::string& network, int amount);
+    static void changeGoldAtServer(int amount, OwnedCallback<> callback);
     static void applyUnconfirmedGold(); // applies the gold changes that the server did not confirm during the previous run
     // Calls `change`, which adds a win or a gold change from the previous run of the game to the save. The game server may
     // already know this change. So this function also stores two possible versions of the server's data: with and without the
@@ -421,13 +433,16 @@ private:
     // answer to an earlier command was lost.
     static void applyUncertainChange(const std::function<void()>& change);
 
-    // Shows a spinner until `done` or `failed` is called. Until then, the player cannot buy, choose or close anything. Replaces
-    // both callbacks with functions that hide the spinner first.
-    static void blockScreenUntilCalled(OwnedCallback<>& done, OwnedCallback<>& failed);
+    // `wasOwned`: true if the save contained the booster before the player used it.
+    static void reportBoosterUse(int idBooster, bool wasOwned, std::function<void(bool isAccepted)> onEnded);
+
+    // Shows a spinner until the returned function is called. Until then, the player cannot buy, choose or close anything.
+    static OneTimeCallback blockScreen();
     // Returns the error handler for a command that costs gold. The returned handler calls `failed`. If the server has taken the
     // gold without answering, the player gets the gold back when the game sends the next command.
-    static std::function<void()> goldCommandFailureHandler(OwnedCallback<> failed);
+    static std::function<void()> goldCommandFailureHandler(std::function<void()> failed);
     static void sendMinerReports();
+    static void sendMinerReport(const rt::Value& report, const rt::Value& unsentReports);
     static void uploadQuestsIfNeeded(); // sends the quests if the server does not know their latest state
 
     // Says whether the spinner is hidden when a request to the save server has ended. `Keep`: the player is still waiting for the

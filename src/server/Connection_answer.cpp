@@ -25,6 +25,7 @@
 #include "runtime/anim/Timers.h"
 #include "runtime/data/Guard.h"
 #include "runtime/data/Json.h"
+#include "server/OneTimeCallback.h"
 #include "server/SaveRecord.h"
 #include "shop/wheel/WheelOfFortuneManager.h"
 #include "social/FriendsHelper.h"
@@ -56,7 +57,10 @@ struct AnswerMember {
 };
 
 // Returns true for a number, and for a text that contains a number.
-bool isNumeric(const rt::Value& value) { return value.number(0) == value.number(1); }
+bool isNumeric(const rt::Value& value) {
+    constexpr double fallback = 0, otherFallback = 1; // `number` returns the fallback if the value is not numeric
+    return value.number(fallback) == value.number(otherFallback);
+}
 
 bool isOfKind(const rt::Value& value, Kind kind) {
     switch (kind) {
@@ -128,26 +132,37 @@ rt::Value Connection::parseResponse(rt::Value answer) {
 
 bool Connection::checkUrgentDialog(const rt::Value& answer) {
     if (!isGameOutdated(answer)) return false;
-    LevelLoadingPanel::getInstance().hideWithoutCook(
-        LevelLoadingPanel::discardSuperImmortal); // the spinner would cover the dialog's button
+    // Hide the spinner, because it would cover the dialog's button.
+    LevelLoadingPanel::getInstance().hideWithoutCook(LevelLoadingPanel::discardSuperImmortal);
     UrgentUpdateDialog::getInstance().showDialog();
     return true;
 }
 
+// Applies the server's answer to a command. Returns true if the answer contained all values that the command has changed.
+// `changed`: the names of these values.
 bool Connection::applyResponseIfComplete(rt::Value answer, const std::vector<const char*>& changed) {
     rt::Value user = answer["user"];
-    const auto isInAnswer = [&](std::string_view member) {
-        return member == "user_boosters" ? answer.has(member) : user.has(member);
-    };
-    if (std::ranges::all_of(changed, isInAnswer)) return parseResponse(answer).exists();
-    // The caller now changes these members itself. So remove them from the answer, and apply only the rest. Also remove
-    // `my_time`, the time until the next life, because it depends on the number of lives.
+    const auto isInAnswer = [&](std::string_view name) { return name == "user_boosters" ? answer.has(name) : user.has(name); };
+    const bool isComplete = std::ranges::all_of(changed, isInAnswer);
+    if (isComplete) return parseResponse(answer).exists();
+
+    // The caller must now change all these values in the save. So do not apply any of them here, but only the rest of the answer.
     for (rt::Value record : {answer, user}) {
-        for (const char* const member : changed) record.remove(member);
-        record.remove("my_time");
+        for (const char* const name : changed) record.remove(name);
+        record.remove("my_time"); // the time until the next life, because it depends on the number of lives
     }
     parseResponse(answer);
     return false;
+}
+
+bool Connection::applyResponseOrCall(const rt::Value& answer, const std::vector<const char*>& changed,
+                                     const OneTimeCallback& localAnswer) {
+    const bool isApplied = applyResponseIfComplete(answer, changed);
+    if (isApplied)
+        localAnswer.cancel(); // if the caller then throws an exception, the command fails, which would call `localAnswer`
+    else
+        localAnswer();
+    return isApplied;
 }
 
 rt::Value Connection::applyLoginResponse(rt::Value answer) {
@@ -281,7 +296,7 @@ void Connection::storeTopScores(const rt::Value& level) {
 }
 
 void Connection::openLevelInfo(const rt::Value& level) {
-    LevelLoadingPanel::getInstance().hideWithoutCook();
+    LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner
     if (hasError(level) || !isLevelRecord(level) || Display::isMenu()) {
         Map::IS_LEVEL_INFO_SHOWN = false; // this flag is normally cleared by the dialog, but no dialog will open
         return;

@@ -17,43 +17,40 @@
 #include "toolkit/windows/LevelLoadingPanel.h"
 #include "toolkit/windows/NotificationToaster.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace hollyfen {
 namespace {
 
-constexpr int anyValue = -1;
-
-// The texts for a request: `friendTextKey` for the friends and `toastTextKey` for the player. The first matching row of
-// `requestMessages` is used. For FRIEND_REQUEST_ASK and FRIEND_REQUEST_SEND, `value` is the id of the item.
-struct RequestMessage {
-    int requestType, value;
-    const char* friendTextKey;
-    const char* toastTextKey = nullptr;
-};
-constexpr RequestMessage requestMessages[] = {
-    {Connection::FRIEND_REQUEST_UNLOCK, anyValue, "post_unlock"_text},
-    {Connection::FRIEND_REQUEST_SEND_LIFE, anyValue, "post_send_life"_text, "life_sent"_text},
-    {Connection::FRIEND_REQUEST_ASK, ShopListItems::LIFE, "post_simple_ask_life"_text, "life_ask"_text},
-    {Connection::FRIEND_REQUEST_ASK, anyValue, "post_get_booster"_text},
-    {Connection::FRIEND_REQUEST_LIFE, anyValue, "post_simple_ask_life"_text, "life_ask"_text},
-    {Connection::FRIEND_REQUEST_SEND, ShopListItems::SEEDS, "post_send_seeds"_text},
-    {Connection::FRIEND_REQUEST_SEND, anyValue, "post_send_booster"_text},
-    {Connection::FRIEND_REQUEST_SEND_GIFT, anyValue, "post_send_gift"_text},
-};
-
-// For these requests, the game server gets no text. So they are missing in `requestMessages`, and this function returns the key
-// of the text that friends see in the social network.
-const char* socialNetworkTextKey(int requestType) {
-    if (requestType == Connection::FRIEND_REQUEST_INVITE) return "trythisapp"_text;
-    if (requestType == Connection::FRIEND_SEND_LIFE_THANKS) return "ny_thanks_request"_text;
-    return "";
-}
-
 // Returns the key of a random text for a friend who is stuck on a level. There are 13 such texts.
 std::string randomHelpTextKey() {
     return "post_invite_"_text + std::to_string(std::lround(12 * rt::visualRandom().fraction() + 1));
+}
+
+// Returns the key of the text that the friends see. `value` is the id of the item that the player asks for or sends.
+std::string friendTextKey(int requestType, int value) {
+    switch (requestType) {
+    case Connection::FRIEND_REQUEST_UNLOCK: return "post_unlock"_text;
+    case Connection::FRIEND_REQUEST_LIFE: return "post_simple_ask_life"_text;
+    case Connection::FRIEND_REQUEST_ASK:
+        return value == ShopListItems::LIFE ? "post_simple_ask_life"_text : "post_get_booster"_text;
+    case Connection::FRIEND_REQUEST_SEND_LIFE: return "post_send_life"_text;
+    case Connection::FRIEND_REQUEST_SEND:
+        return value == ShopListItems::SEEDS ? "post_send_seeds"_text : "post_send_booster"_text;
+    case Connection::FRIEND_REQUEST_SEND_GIFT: return "post_send_gift"_text;
+    case Connection::FRIEND_HELP_JAMMED: return randomHelpTextKey();
+    case Connection::FRIEND_REQUEST_INVITE: return "trythisapp"_text;
+    case Connection::FRIEND_SEND_LIFE_THANKS: return "ny_thanks_request"_text;
+    default: return "";
+    }
+}
+
+// Returns the key of the message that tells the player that the request was sent. Null: the player sees no message.
+const char* toastTextKey(int requestType, int value) {
+    if (requestType == Connection::FRIEND_REQUEST_SEND_LIFE) return "life_sent"_text;
+    const bool asksForLife = requestType == Connection::FRIEND_REQUEST_LIFE ||
+                             (requestType == Connection::FRIEND_REQUEST_ASK && value == ShopListItems::LIFE);
+    return asksForLife ? "life_ask"_text : nullptr;
 }
 
 void showToast(const char* textKey) {
@@ -69,13 +66,16 @@ void tellFriends(const std::string& textKey, const Connection::Ids& ids) {
                                  [](const Connection::Ids& told) { Log::i("[Connection] tellFriends ::", told.size()); });
 }
 
-// Returns a handler that passes the server's answer to `parseResponse`. If the answer contains a gift, `parseResponse` calls the
-// callback that is stored in `slot`, a member of `Connection`. So `slot` contains `callback` only while this answer is parsed.
-auto answerHandler(OwnedCallback<>& slot, OwnedCallback<> callback) {
-    return [&slot, callback](const rt::Value& answer) {
-        slot = callback;
+// Returns a handler for the answer to a command about gifts. The handler applies the answer, and calls `callback` if the answer
+// contains the expected data.
+//
+// `giftCallback` is the member of `Connection` that `parseResponse` calls when it finds this data. It must contain `callback`
+// only while this answer is applied, because other answers can contain the same data.
+auto answerHandler(OwnedCallback<>& giftCallback, OwnedCallback<> callback) {
+    return [&giftCallback, callback](const rt::Value& answer) {
+        giftCallback = callback;
         Connection::parseResponse(answer);
-        slot = {};
+        giftCallback = {};
     };
 }
 
@@ -83,23 +83,11 @@ auto answerHandler(OwnedCallback<>& slot, OwnedCallback<> callback) {
 
 void Connection::sendRequestsToFriends(const Ids& ids, int requestType, int value, OwnedCallback<const Ids&> onOk) {
     Log::i("[Connection] sendRequestsToFriends ::", ids.size(), requestType, value);
-    std::string friendTextKey;          // text for the friends, in the game's mail and in the social network
-    const char* toastTextKey = nullptr; // text for the player
-    const auto message = std::ranges::find_if(requestMessages, [&](const RequestMessage& each) {
-        return each.requestType == requestType && (each.value == anyValue || each.value == value);
-    });
-    if (message != std::end(requestMessages)) {
-        friendTextKey = message->friendTextKey;
-        toastTextKey = message->toastTextKey;
-    }
-    if (requestType == FRIEND_HELP_JAMMED) friendTextKey = randomHelpTextKey();
-
-    const auto onAnswered = [ids, requestType, friendTextKey, toastTextKey, onOk] {
-        if (toastTextKey) showToast(toastTextKey);
+    const std::string textKey = friendTextKey(requestType, value);
+    const auto onAnswered = [ids, requestType, value, textKey, onOk] {
+        if (const char* const toastKey = toastTextKey(requestType, value)) showToast(toastKey);
         if (requestType == FRIEND_REQUEST_LIFE) PellSocApi::fbAction(FBAction::ASK_A_LIFE, rt::Value::record());
         onOk(ids);
-        // The game server gets no text for invitations and thanks. These requests only have a text for the social network.
-        const std::string textKey = friendTextKey.empty() ? socialNetworkTextKey(requestType) : friendTextKey;
         // The social networks OK and Mail.ru send a message to only one friend, so send each invitation separately. Other
         // requests do not need this, because all friends also get these requests as mail in the game.
         const bool mustSendSeparately = requestType == FRIEND_REQUEST_INVITE && (PellSocApi::isOK() || PellSocApi::isMM());
@@ -108,7 +96,10 @@ void Connection::sendRequestsToFriends(const Ids& ids, int requestType, int valu
         else
             tellFriends(textKey, ids);
     };
-    finalizeSendRequestsToFriends(ids, friendTextKey, requestType, value, {rt::permanentOwner(), onAnswered});
+    // First send the request to the game server, which passes it on as mail in the game. Invitations and thanks have a text only
+    // in the social network.
+    const bool hasMailText = requestType != FRIEND_REQUEST_INVITE && requestType != FRIEND_SEND_LIFE_THANKS;
+    finalizeSendRequestsToFriends(ids, hasMailText ? textKey : "", requestType, value, {rt::permanentOwner(), onAnswered});
 }
 
 void Connection::friendRequest(const std::string& friendId, int requestType, int value, OwnedCallback<const Ids&> onOk) {
@@ -175,21 +166,24 @@ void Connection::sendPostingToWall(const std::string& name) {
     sendCommand(COMMAND_POSTING_TO_WALL, rt::Value::record({{"post_name", name}}));
 }
 
-// -- rewards for tasks in the social network, such as asking friends for help
+// -- tasks in the social network that bring a reward, such as asking friends for help. The server calls them viral actions.
 
 void Connection::useViralHelp(int level, OwnedCallback<bool> callback) {
     useViralHelpCall_ = std::move(callback);
     sendCommand(COMMAND_V_HELP, rt::Value::record({{"level", level}}), {.onFailed = &NetworkChecker::showNoNetwork});
 }
 
-// A "viral action" is such a task. The first function reports a step of the task, and the second one asks for the reward.
+// Reports that the player has done a step of a task in the social network.
 void Connection::viralActionProgress(const rt::Value& step) { sendCommand(COMMAND_V_ACTION, step); }
+// Asks for the reward for a task in the social network.
 void Connection::viralActionPayOut() { sendCommand(COMMAND_V_ACTION_PAY_OUT); }
 
 // -- gifts
 
 void Connection::sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCallback<> callback) {
-    PellStatistics::trackPayment(gift["price"].integer(), 1, Main::player.level(), false, gift["id"].integer());
+    constexpr int amount = 1;
+    constexpr bool isRealMoney = false;
+    PellStatistics::trackPayment(gift["price"].integer(), amount, Main::player.level(), isRealMoney, gift["id"].integer());
     sendCommand(COMMAND_BUY_GIFT, rt::Value::record({{"gift_id", gift["id"]}, {"uids", joinIds(ids)}}),
                 {.onAnswer = answerHandler(buyGiftCallback_, callback)});
 }

@@ -17,7 +17,10 @@ namespace {
 
 using Quests = QuestMobileLocalStorage;
 
-std::weak_ptr<const void> queuedQuestUpload; // valid while a command that uploads the quests is in the queue
+// Identifies an upload of the quests. Only the callback of the upload's command owns this object, so the object exists as long as
+// the command is running or waiting in the queue.
+struct QuestUpload {};
+std::weak_ptr<const QuestUpload> newestQuestUpload;
 
 } // namespace
 
@@ -25,55 +28,61 @@ void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
     updBoosterAfterBuy_ = {};
     updBoosterIsProcessing_ = true;
     const SaveTransaction together;
-    const std::string network = PellSocApi::network();
-    const rt::Value save = load();
+    const rt::Value save = load(); // not a copy: `spendBooster` changes the player's save
     const bool wasOwned = SaveRecord::spendBooster(save, idBooster);
     Connection::save(save);
-    applyLocalAnswer(network, SaveRecord::selectMembers(save, {"user_boosters"}));
+    applyLocalAnswer(PellSocApi::network(), SaveRecord::selectMembers(save, {"user_boosters"}));
 
-    // The server removes the booster when the game reports its use. If the save is uploaded before this report, the uploaded save
-    // must still contain the booster. Otherwise the server would remove two boosters instead of one.
-    if (wasOwned) unreportedBoosterUses[network].push_back(idBooster);
-    const OneTimeCallback markAsReported([network, idBooster, wasOwned] {
-        std::vector<int>& uses = unreportedBoosterUses[network];
-        if (wasOwned) uses.erase(std::ranges::find(uses, idBooster));
-    });
-    const auto end = [callback](bool isAccepted) {
+    const auto onReported = [callback](bool isAccepted) {
         callback(isAccepted);
         updBoosterIsProcessing_ = false;
         std::exchange(updBoosterAfterBuy_, {})(); // if the player has tapped another booster in the meantime, handles this tap
     };
-    const auto endWithoutServer = [end, markAsReported, network](bool isAccepted) {
-        checkSocNetLost(network); // the next command then uploads the save, which no longer contains the booster
-        markAsReported();
-        end(isAccepted);
-    };
-    // Without an answer, the use counts as accepted, because the booster is already removed from the save.
-    const OneTimeCallback acceptWithoutServer([endWithoutServer] { endWithoutServer(true); });
-    const auto answered = [end, markAsReported, acceptWithoutServer](const rt::Value& answer) {
-        // If the answer contains no list of boosters, it is unknown whether the server has removed the booster.
-        if (answer.has("user_boosters")) markAsReported();
-        if (!applyResponseIfComplete(answer, {"user_boosters"})) return acceptWithoutServer();
-        acceptWithoutServer.cancel();
-        end(true);
-    };
-    const auto refused = [endWithoutServer] { endWithoutServer(false); };
-    if (PellSocApi::isNO())
-        acceptWithoutServer();
-    else
-        checkNetwork([=](bool isReachable) {
-            if (!isReachable) return acceptWithoutServer();
-            sendCommand(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}),
-                        {.onAnswer = answered, .onRefused = refused, .onFailed = acceptWithoutServer, .boosterId = idBooster});
-        });
+    const bool isGuest = PellSocApi::isNO();
+    if (isGuest) {
+        checkSocNetLost(); // the save has changed without the server
+        onReported(true);  // there is nothing to report for a guest
+    } else {
+        reportBoosterUse(idBooster, wasOwned, onReported);
+    }
 
     if (const BubbleMain* const level = BubbleMain::getInstance(); level && level->gameState)
         PellStatistics::trackUseBooster(idBooster, level->gameState->level);
     QuestManager::instance().trackProgress(QuestEvent::USE_BOOSTER, 1, idBooster);
 }
 
-// Called if the server has not confirmed the report that `updateBooster` has sent.
-void Connection::reportBoosterUse(int idBooster, OwnedCallback<> onEnded) {
+// Tells the game server that the player has used a booster. The server then removes this booster from the account.
+void Connection::reportBoosterUse(int idBooster, bool wasOwned, std::function<void(bool isAccepted)> onEnded) {
+    const std::string network = PellSocApi::network();
+    // Until the server has removed the booster, each uploaded save must still contain it. Otherwise the server would remove two
+    // boosters instead of one.
+    if (wasOwned) unreportedBoosterUses[network].push_back(idBooster);
+    const OneTimeCallback markAsReported([network, idBooster, wasOwned] {
+        std::vector<int>& uses = unreportedBoosterUses[network];
+        if (wasOwned) uses.erase(std::ranges::find(uses, idBooster));
+    });
+    const auto endWithoutServer = [=](bool isAccepted) {
+        checkSocNetLost(network); // the next command then uploads the save, which no longer contains the booster
+        markAsReported();
+        onEnded(isAccepted);
+    };
+    // Without an answer, the use counts as accepted, because the booster is already removed from the save.
+    const OneTimeCallback acceptWithoutServer([endWithoutServer] { endWithoutServer(true); });
+    const auto refused = [endWithoutServer] { endWithoutServer(false); };
+    const auto answered = [=](const rt::Value& answer) {
+        if (answer.has("user_boosters")) markAsReported(); // the server's list no longer contains the booster
+        const bool isApplied = applyResponseOrCall(answer, {"user_boosters"}, acceptWithoutServer);
+        if (isApplied) onEnded(true);
+    };
+    checkNetwork([=](bool isReachable) {
+        if (!isReachable) return acceptWithoutServer();
+        sendCommand(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}),
+                    {.onAnswer = answered, .onRefused = refused, .onFailed = acceptWithoutServer, .boosterId = idBooster});
+    });
+}
+
+// Called if the server has not confirmed the first report.
+void Connection::reportBoosterUseAgain(int idBooster, OwnedCallback<> onEnded) {
     if (!isOnline() || PellSocApi::isNO()) return onEnded();
     // If the server has received both reports, it has removed two boosters instead of one. So ignore its list of boosters, and
     // mark the save as changed (`checkSocNetLost`). The next command then uploads the save, which contains the right number of
@@ -112,18 +121,12 @@ void Connection::sendPermissionData(const rt::Value& permission) { sendCommand(C
 
 // Uploads all quests of the player to the game server.
 void Connection::questsAll() {
-    // Only the command's callback owns `upload`. So `queuedQuestUpload` expires when the command has ended, which tells
-    // `uploadQuestsIfNeeded` that no upload is in the queue.
-    const auto upload = std::make_shared<const int>();
-    queuedQuestUpload = upload;
-    const auto answered = [upload](const rt::Value& answer) {
-        // After the answer to the newest upload, the server knows all quests. So remove the mark for unsent changes from the
-        // save.
-        const bool isNewestUpload = upload == queuedQuestUpload.lock();
-        if (isNewestUpload && !answer["error"].exists()) {
-            rt::Value save = load();
-            save.remove(Quests::UNSENT_CHANGES_KEY);
-        }
+    const auto thisUpload = std::make_shared<const QuestUpload>();
+    newestQuestUpload = thisUpload;
+    const auto answered = [thisUpload](const rt::Value& answer) {
+        const bool isNewest = thisUpload == newestQuestUpload.lock(); // false: the quests have changed again since then
+        const bool hasServerAllQuests = isNewest && !answer["error"].exists();
+        if (hasServerAllQuests) load().remove(Quests::UNSENT_CHANGES_KEY); // changes the player's save; `load` returns no copy
         parseResponse(answer);
     };
     sendCommand(COMMAND_QUEST_SAVE, {}, {.onAnswer = answered}); // `commandRecord` adds the quests to this command
@@ -132,8 +135,10 @@ void Connection::questsAll() {
 // Called before other commands. The server must know which quests are completed before the game uploads the new amount of gold,
 // which includes the rewards of these quests. Otherwise the player could collect the same reward again on another device.
 void Connection::uploadQuestsIfNeeded() {
-    const bool isUploadQueued = !queuedQuestUpload.expired();
-    if (!PellSocApi::isNO() && !isUploadQueued && load()[std::string_view(Quests::UNSENT_CHANGES_KEY)].boolean()) questsAll();
+    const bool isGuest = PellSocApi::isNO(), isUploadQueued = !newestQuestUpload.expired();
+    if (isGuest || isUploadQueued) return;
+    const bool hasUnsentChanges = load()[std::string_view(Quests::UNSENT_CHANGES_KEY)].boolean();
+    if (hasUnsentChanges) questsAll();
 }
 
 } // namespace hollyfen

@@ -16,7 +16,6 @@
 #include "social/PellSocApi.h"
 
 #include <algorithm>
-#include <optional>
 
 namespace hollyfen {
 namespace {
@@ -39,6 +38,15 @@ int maxLives(const rt::Value& save) {
     return hasAmulet ? SaveRecord::MAX_LIVES_WITH_AMULET : SaveRecord::MAX_LIVES;
 }
 
+// Gives back the life that the level has cost.
+void returnLife(rt::Value save) {
+    if (SaveRecord::hasEndlessLives(save["user_boosters"])) return; // the level has cost no life
+    rt::Value user = save["user"];
+    user.set("life", std::min(user["life"].integer() + 1, maxLives(save)));
+    const bool hasAllLives = user["life"].integer() == user["max_life"].integer();
+    if (hasAllLives) user.set("my_time", 0); // the time until the next life
+}
+
 void unlockNextLevel(rt::Value save) {
     const int next = save["user"]["level"].integer() + 1;
     if (next > Main::MAX_LVL_AVAILABLE) return;
@@ -56,24 +64,19 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
     static int requestCount = 0;
     const auto isNewestRequest = [number = ++requestCount] { return number == requestCount; };
     const OneTimeCallback openDialogWithoutResults([levelID, isNewestRequest] {
-        if (!isNewestRequest()) return;
-        // The server sends a level and the friends' results as the member "new_game". `parseResponse` then opens the level's
-        // dialog.
         const rt::Value level = rt::Value::record({{"id", levelID}, {"top", rt::Value::list()}});
-        parseResponse(rt::Value::record({{"new_game", level}}));
+        // `parseResponse` opens the dialog of the level that it finds in the member "new_game".
+        if (isNewestRequest()) parseResponse(rt::Value::record({{"new_game", level}}));
     });
-    checkNetwork([levelID, isNewestRequest, openDialogWithoutResults](bool isReachable) {
+    const auto answered = [openDialogWithoutResults, isNewestRequest](rt::Value answer) {
+        if (!isNewestRequest()) answer.remove("new_game"); // so that this level's dialog does not open
+        const rt::Value level = parseResponse(answer)["new_game"];
+        const bool hasOpenedDialog = isLevelRecord(level) || hasBlockingError(answer); // the level's dialog or an error dialog
+        const bool isLevelRefused = hasError(level);
+        if (!hasOpenedDialog && !isLevelRefused) openDialogWithoutResults();
+    };
+    checkNetwork([levelID, answered, openDialogWithoutResults](bool isReachable) {
         if (!isReachable) return openDialogWithoutResults();
-        const auto answered = [openDialogWithoutResults, isNewestRequest](rt::Value answer) {
-            if (!isNewestRequest()) {
-                answer.remove("new_game"); // the player has tapped another level, so `parseResponse` must not open this dialog
-                parseResponse(answer);
-                return;
-            }
-            const rt::Value level = parseResponse(answer)["new_game"];
-            const bool isUsable = isLevelRecord(level) || hasError(level) || hasBlockingError(answer);
-            if (!isUsable) openDialogWithoutResults();
-        };
         sendCommand(COMMAND_LEVEL_TOP,
                     rt::Value::record({{"level", levelID}, {"friends_list", FriendsManager::instance().appFriendIds()}}),
                     {.onAnswer = answered, .onFailed = openDialogWithoutResults});
@@ -90,21 +93,28 @@ void Connection::startLevel(const rt::Value& amulets, OwnedCallback<> callback) 
     networkAtLevelStart = network;
     Ids boosterIds;
     for (const auto& [id, value] : amulets.members()) boosterIds.push_back(id);
-    const OneTimeCallback startWithoutServer([network, boosterIds, callback] {
+
+    const bool canAskServer = !PellSocApi::isNO() && isOnline();
+    if (canAskServer) return startLevelAtServer(boosterIds, callback);
+    startLevelLocally(network, boosterIds);
+    callback();
+}
+
+// Asks the game server to start a level. The server takes a life and the chosen boosters from the player.
+void Connection::startLevelAtServer(const Ids& boosterIds, OwnedCallback<> callback) {
+    const OneTimeCallback startWithoutServer([network = PellSocApi::network(), boosterIds, callback] {
         startLevelLocally(network, boosterIds);
         callback();
     });
-    if (PellSocApi::isNO() || !isOnline()) return startWithoutServer();
-
     std::vector<const char*> changedMembers{"life"};
     if (!boosterIds.empty()) changedMembers.push_back("user_boosters");
     const auto answered = [startWithoutServer, callback, changedMembers](const rt::Value& answer) {
-        const bool hasServerTakenLife = applyResponseIfComplete(answer, changedMembers);
-        const bool isBlocked = hasBlockingError(answer); // the level cannot start, because an error dialog blocks the game
-        if (isBlocked) return startWithoutServer.cancel();
-        if (!hasServerTakenLife) return startWithoutServer();
-        startWithoutServer.cancel();
-        callback();
+        if (hasBlockingError(answer)) {
+            applyResponseIfComplete(answer, changedMembers); // shows the error
+            return startWithoutServer.cancel();              // the level must not start
+        }
+        const bool hasServerTakenLife = applyResponseOrCall(answer, changedMembers, startWithoutServer);
+        if (hasServerTakenLife) callback();
     };
     sendCommand(COMMAND_NEW_GAME, boosterIds.empty() ? rt::Value() : rt::Value::record({{"amulets", joinIds(boosterIds)}}),
                 {.onAnswer = answered, .onFailed = startWithoutServer});
@@ -127,42 +137,69 @@ void Connection::startLevelLocally(const std::string& network, const Ids& booste
 // -- the end of a level; after a win, the player gets back the life that the level has cost
 
 void Connection::endGame(int id, int score, int endCode, OwnedCallback<> onDone) {
+    const int level = std::min(id, Main::MAX_LVL_AVAILABLE);
     const bool isWin = endCode == BubbleMain::END_GAME_WIN;
     const std::string network = networkOfRunningLevel();
-    const bool isCurrentNetwork = network == PellSocApi::network();
+    const bool isCurrentNetwork = network == PellSocApi::network(); // false: the player has logged in elsewhere during the level
     startLevelBeenCalled = false;
     const SaveTransaction together;
-    id = std::min(id, Main::MAX_LVL_AVAILABLE);
-    if (isWin) UnreportedWin::applyQuestProgress(network);
-    if (isWin && isCurrentNetwork) Userlevels::saveLevelRecord(id, score);
-    if (Map::hasInited) Map::getInstance().updateLevelButton(id);
+    if (isWin) {
+        UnreportedWin::applyQuestProgress(network);
+        if (isCurrentNetwork) Userlevels::saveLevelRecord(level, score);
+    }
+    if (Map::hasInited) Map::getInstance().updateLevelButton(level);
 
-    const OneTimeCallback endWithoutServer([network, id, isWin, score, onDone] {
-        endLevelLocally(network, id, isWin ? std::optional(score) : std::nullopt);
+    const bool online = isOnline();
+    const bool canAskServer = !PellSocApi::isNO() && online && isCurrentNetwork;
+    if (canAskServer && isWin) return reportWin(level, score, onDone);
+    if (canAskServer) return reportLoss(level, score, endCode, onDone);
+    if (isWin)
+        winLevelLocally(network, level, score);
+    else
+        loseLevelLocally(network);
+    onDone();
+    if (online) uploadGuestSave(network); // does nothing for an account
+}
+
+// Tells the game server that the player has won a level. The server gives back the life and unlocks the next level.
+void Connection::reportWin(int id, int score, OwnedCallback<> onDone) {
+    const std::string network = PellSocApi::network();
+    saveWin(id, score); // the win counts even if the game is closed before the server has answered
+    const OneTimeCallback winWithoutServer([network, id, score, onDone] {
+        winLevelLocally(network, id, score);
         onDone();
     });
-    const bool online = isOnline();
-    if (PellSocApi::isNO() || !online || !isCurrentNetwork) {
-        endWithoutServer();
-        if (online) uploadGuestSave(network); // does nothing for an account
-        return;
-    }
-    if (isWin) saveWin(id, score);
-    std::vector<const char*> membersChangedByWin{"level", "life"};
-    if (isWin && id == Main::player.level() && SaveRecord::freeBoosterForLevel(id + 1))
-        membersChangedByWin.push_back("user_boosters");
+    std::vector<const char*> changedMembers{"level", "life"};
+    const bool bringsFreeBooster = id == Main::player.level() && SaveRecord::freeBoosterForLevel(id + 1);
+    if (bringsFreeBooster) changedMembers.push_back("user_boosters");
     const auto answered = [=](const rt::Value& answer) {
         // Remove the unreported win from the save before the answer is applied. Otherwise, `Map::updateLivesFromSave` would add a
         // life for this win, although the answer already includes this life.
-        if (isWin) removeUnreportedWin(network, id);
-        const bool hasServerCountedResult =
-            isWin ? applyResponseIfComplete(answer, membersChangedByWin) : parseResponse(answer).exists();
-        if (!hasServerCountedResult) return endWithoutServer();
-        endWithoutServer.cancel();
+        removeUnreportedWin(network, id);
+        const bool isApplied = applyResponseOrCall(answer, changedMembers, winWithoutServer);
+        if (!isApplied) return;
         // Store the result again, because an earlier answer of the server may have replaced the list of levels by an older list.
-        if (isWin) Userlevels::saveLevelRecord(id, score, load()["levels"]);
+        Userlevels::saveLevelRecord(id, score, load()["levels"]);
         onDone();
     };
+    sendLevelResult(id, score, BubbleMain::END_GAME_WIN, answered, winWithoutServer);
+}
+
+// Tells the game server that the player has lost a level. The player's data does not change.
+void Connection::reportLoss(int id, int score, int endCode, OwnedCallback<> onDone) {
+    const OneTimeCallback loseWithoutServer([network = PellSocApi::network(), onDone] {
+        loseLevelLocally(network);
+        onDone();
+    });
+    const auto answered = [loseWithoutServer, onDone](const rt::Value& answer) {
+        const bool isApplied = applyResponseOrCall(answer, {}, loseWithoutServer);
+        if (isApplied) onDone();
+    };
+    sendLevelResult(id, score, endCode, answered, loseWithoutServer);
+}
+
+void Connection::sendLevelResult(int id, int score, int endCode, AnswerHandler answered,
+                                 const OneTimeCallback& endWithoutServer) {
     const auto failed = [endWithoutServer] {
         // On a new device, all commands except the login fail until the server has sent the account's data. Do not log this as an
         // error.
@@ -173,25 +210,24 @@ void Connection::endGame(int id, int score, int endCode, OwnedCallback<> onDone)
         COMMAND_END_GAME,
         rt::Value::record(
             {{"level", id}, {"score", score}, {"success", endCode}, {"friends_list", FriendsManager::instance().appFriendIds()}}),
-        {.onAnswer = answered, .onFailed = failed});
+        {.onAnswer = std::move(answered), .onFailed = failed});
 }
 
-void Connection::endLevelLocally(const std::string& network, int id, std::optional<int> winScore) {
+void Connection::winLevelLocally(const std::string& network, int id, int score) {
     changeSaveLocally(network, [&](rt::Value save) {
-        if (!winScore) return; // a loss changes nothing, because the life was taken at the start of the level
         removeUnreportedWin(network, id);
-        rt::Value user = save["user"];
-        if (!SaveRecord::hasEndlessLives(save["user_boosters"])) {
-            // After a win, the player gets back the life that the level has cost.
-            user.set("life", std::min(user["life"].integer() + 1, maxLives(save)));
-            const bool hasAllLives = user["life"].integer() == user["max_life"].integer();
-            if (hasAllLives) user.set("my_time", 0); // the time until the next life
-        }
-        if (user["level"].integer() == id) unlockNextLevel(save);
+        returnLife(save);
+        const bool isHighestLevel = save["user"]["level"].integer() == id;
+        if (isHighestLevel) unlockNextLevel(save);
         // `endGame` has already stored the result. But since then, an answer of the server may have replaced the list of levels
         // by an older list, so store the result again.
-        Userlevels::saveLevelRecord(id, *winScore, save["levels"]);
+        Userlevels::saveLevelRecord(id, score, save["levels"]);
     });
+}
+
+void Connection::loseLevelLocally(const std::string& network) {
+    // The life was already taken at the start of the level. So only mark the save as changed, and update the screen.
+    changeSaveLocally(network, [](rt::Value) {});
 }
 
 void Connection::saveWin(int id, int score) {
@@ -221,8 +257,8 @@ void Connection::applyUnreportedWin() {
     const SaveTransaction together;
     UnreportedWin::storeUnseenWin(save); // the map then shows the player what the win has unlocked
     UnreportedWin::applyQuestProgress(PellSocApi::network());
-    const auto endLevel = [&win] { endLevelLocally(PellSocApi::network(), win["level"].integer(), win["score"].integer()); };
-    applyUncertainChange(endLevel); // "uncertain", because the game server may already know the win
+    // The game server may already know the win. `applyUncertainChange` makes sure that the win is not counted twice.
+    applyUncertainChange([&win] { winLevelLocally(PellSocApi::network(), win["level"].integer(), win["score"].integer()); });
 }
 
 // Unlocks the next level only for a guest. If the player has an account, the game server must unlock this level.

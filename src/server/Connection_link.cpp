@@ -35,13 +35,26 @@ std::string linkParameter(const std::string& link, const std::string& name) {
     return {};
 }
 
-// Returns a part of the reward code. The parts are separated by semicolons. `index`: 0 for the first part.
-std::string rewardCodePart(const std::string& code, int index) {
+// Stores the parts of the link's reward code for the reports to the analytics server. The code consists of the reward's id, a
+// description and the two values `kt_notify_n` and `kt_notify_slice`, for example "25.spring;7;b".
+void storeRewardCode(const std::string& code) {
+    Connection::kt_notify_reward_desc = code;
+    Connection::kt_notify_reward_id = code.substr(0, code.find('.'));
     std::istringstream parts(code);
-    std::string part;
-    for (int i = 0; i <= index; ++i)
-        if (!std::getline(parts, part, ';')) return {};
-    return part;
+    std::string idAndDescription, n, slice;
+    std::getline(parts, idAndDescription, ';');
+    std::getline(parts, n, ';');
+    std::getline(parts, slice, ';');
+    Connection::kt_notify_n = n; // empty if the code has no such part
+    Connection::kt_notify_slice = slice;
+}
+
+void tryAgainLater() {
+    if (rt::timers().isRunning(retryTimer)) return;
+    retryTimer = rt::timers().afterMilliseconds(retryDelay, rt::permanentOwner(), [] {
+        retryTimer = 0;
+        Connection::sendAdLinkData();
+    });
 }
 
 void forgetLink() {
@@ -49,13 +62,22 @@ void forgetLink() {
     Connection::invokeArguments.clear();
 }
 
-// Reports the state of the reward to the analytics server: "delivered" when the game asks for the reward, and later "success" or
-// "failure".
+// Reports to the analytics server what has happened to the reward. `event` is "delivered" when the game asks for the reward, and
+// later "success" or "failure".
 void trackAdReward(const char* event) {
     KontagentApiWrapperMobile::instance().api.trackEvent(PellSocApi::KT_network_user_id(), event,
                                                          rt::Value::record({{"subtype1", "ad_reward"},
                                                                             {"subtype2", VersionGame::getPlatform()},
                                                                             {"subtype3", Connection::kt_notify_reward_id}}));
+}
+
+// Tells the analytics server which reward the player has received.
+void reportReceivedReward() {
+    const int playerLevel = Connection::load()["user"]["level"].integer();
+    const int daysAway = Connection::daysInActive[PellSocApi::network()];
+    KontagentApiWrapperMobile::instance().api.trackRMK(PellSocApi::KT_network_user_id(), Connection::kt_notify_reward_id,
+                                                       Connection::kt_notify_reward_desc, playerLevel, daysAway,
+                                                       Connection::kt_notify_n, Connection::kt_notify_slice);
 }
 
 } // namespace
@@ -64,23 +86,11 @@ void trackAdReward(const char* event) {
 // contains a signature.
 void Connection::sendAdLinkData() {
     const bool isLoggedIn = !PellSocApi::isNO() && AuthSocReady;
-    if (!isLoggedIn) { // only an account can get the reward, so try again later
-        if (rt::timers().isRunning(retryTimer)) return;
-        retryTimer = rt::timers().afterMilliseconds(retryDelay, rt::permanentOwner(), [] {
-            retryTimer = 0;
-            sendAdLinkData();
-        });
-        return;
-    }
+    if (!isLoggedIn) return tryAgainLater(); // only an account can get the reward
     if (isRequestRunning) return;
     if (invokeArguments.empty()) return forgetLink();
-    // The code consists of the reward's id, a description and two values for the analytics server, for example "25.spring;7;b".
     const std::string code = linkParameter(invokeArguments, "reward"), signature = linkParameter(invokeArguments, "sig_reward");
-    // Store the parts for `trackAdReward` and for `sendAdLinkData_complte`, which report the reward to the analytics server.
-    kt_notify_reward_desc = code;
-    kt_notify_reward_id = code.substr(0, code.find('.'));
-    kt_notify_n = rewardCodePart(code, 1);
-    kt_notify_slice = rewardCodePart(code, 2);
+    storeRewardCode(code);
     if (code.empty() || signature.empty()) {
         Log::w("[Connection] sendAdLinkData :: Invalid args reward =", kt_notify_reward_id);
         return forgetLink();
@@ -108,17 +118,13 @@ void Connection::sendAdLinkData_complte(const rt::Value& answer) {
                                                  LangManager::getText("notify_received_award_recently"));
 
     const rt::Value gifts = news["notify_reward"];
-    if (gifts.isList()) {
+    const bool hasReward = gifts.isList();
+    if (hasReward) {
         const auto showReward = [gifts] { BoosterUnlockedDialog::showAdLinkGift(gifts); };
         TimeoutUtil::callAfterFrames(rt::permanentOwner(), rewardDialogDelay, showReward, TimeoutUtil::OnClear::Keep);
-        // Report to the analytics server which reward the player got, together with the parts of the reward code
-        // (`kt_notify_...`).
-        const int playerLevel = load()["user"]["level"].integer(), daysAway = daysInActive[PellSocApi::network()];
-        KontagentApiWrapperMobile::instance().api.trackRMK(PellSocApi::KT_network_user_id(), kt_notify_reward_id,
-                                                           kt_notify_reward_desc, playerLevel, daysAway, kt_notify_n,
-                                                           kt_notify_slice);
+        reportReceivedReward();
     }
-    trackAdReward(gifts.isList() ? "success" : "failure");
+    trackAdReward(hasReward ? "success" : "failure");
 }
 
 } // namespace hollyfen

@@ -6,6 +6,7 @@
 #include "minesweeper/MinesweeperGamePanel.h"
 #include "runtime/data/Guard.h"
 #include "server/NetworkChecker.h"
+#include "server/OneTimeCallback.h"
 #include "server/ServerLoader.h"
 #include "social/PellSocApi.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
@@ -17,10 +18,19 @@
 namespace hollyfen {
 namespace {
 
-// Name of the save's member that contains the results of the mini-game that were not sent to the server yet.
+// A report is the result of one mini-game. The save contains a list of the reports that were not sent to the server yet.
 constexpr std::string_view unsentReportsKey = "miner_reports";
 
-std::vector<rt::Value> queuedReports; // results of the mini-game that are waiting in the queue of commands
+rt::Value queuedReports = rt::Value::list(); // reports whose commands are running or waiting in the queue
+
+bool containsReport(const rt::Value& reports, const rt::Value& report) {
+    return std::ranges::any_of(reports.items(), [&report](const rt::Value& each) { return each.isSameObject(report); });
+}
+
+// Removes `report` from the caller's list, because copies of an rt::Value share their data.
+void removeReport(rt::Value reports, const rt::Value& report) {
+    std::erase_if(reports.items(), [&report](const rt::Value& each) { return each.isSameObject(report); });
+}
 
 rt::Value tournamentParameters() { return rt::Value::record({{"miner_type", MinerManager::miner_type}}); }
 
@@ -40,8 +50,11 @@ bool takeAndShowError(rt::Value answer) {
     return error.exists();
 }
 
+constexpr auto doNothing = [] {};
+
 // Calls `refused` if the answer contains an error, otherwise `callback`. Then applies the answer.
-void parseMiner(const rt::Value& answer, const OwnedCallback<>& callback = {}, const OwnedCallback<>& refused = {}) {
+void parseMiner(const rt::Value& answer, const std::function<void()>& callback = doNothing,
+                const std::function<void()>& refused = doNothing) {
     Log::i("Miner response :", Log::shortenedJson(answer));
     rt::runGuarded("callback of a mini-game command", [&] {
         const bool isRefused = takeAndShowError(answer);
@@ -82,26 +95,31 @@ void Connection::discardStartingMinesweeper() {
 }
 
 void Connection::startMinerGame(int difficulty, OwnedCallback<> callback, OwnedCallback<> failed) {
-    blockScreenUntilCalled(callback, failed); // shows a spinner, and replaces both callbacks, so that they hide it first
+    const OneTimeCallback unblockScreen = blockScreen(); // shows a spinner until the server has answered
     const bool hasUsedFreeGame = MinerManager::onStartGame();
-    const OwnedCallback<> refused(rt::permanentOwner(), [failed, hasUsedFreeGame] {
+    const auto started = [unblockScreen, callback] {
+        unblockScreen();
+        callback();
+    };
+    const auto notStarted = [unblockScreen, failed, hasUsedFreeGame] {
         // `showNoNetwork` shows nothing if a banner with the server's error message is still on the screen.
         NetworkChecker::showNoNetwork();
         if (hasUsedFreeGame) ++MinerManager::freeGames;
+        unblockScreen();
         failed();
-    });
+    };
     rt::Value game = tournamentParameters();
     game.set("type", difficulty);
-    const auto answered = [callback, refused](const rt::Value& answer) { parseMiner(answer, callback, refused); };
+    const auto answered = [started, notStarted](const rt::Value& answer) { parseMiner(answer, started, notStarted); };
     sendCommand(COMMAND_START_MINER_GAME, game,
                 {.onAnswer = answered,
-                 .onRefused = refused,
-                 .onFailed = goldCommandFailureHandler(refused),
+                 .onRefused = notStarted,
+                 .onFailed = goldCommandFailureHandler(notStarted),
                  .price = MinerManager::costGame});
 }
 
-std::function<void()> Connection::goldCommandFailureHandler(OwnedCallback<> failed) {
-    return [failed, network = PellSocApi::network()] {
+std::function<void()> Connection::goldCommandFailureHandler(std::function<void()> failed) {
+    return [failed = std::move(failed), network = PellSocApi::network()] {
         checkSocNetLost(network); // the next command then restores the gold, if the server has taken it without answering
         failed();
     };
@@ -118,42 +136,48 @@ void Connection::endMinerGame(int status, const rt::Value& results) {
     sendMinerReports();
 }
 
-// Sends the results of the mini-game that are still in the save. Sends each result only once, because the server may have counted
-// a result without answering.
+// Sends the results of the mini-game that are still in the save.
 void Connection::sendMinerReports() {
     const bool isLoginMissing = !PellSocApi::isNO() && getUserID() == "0";
     if (!isOnline() || isLoginMissing) return;
-    const rt::Value listInSave = load()[unsentReportsKey]; // not a copy: if this list changes, the save changes too
-    const rt::Value::Items reports = listInSave.items();   // a copy, because `sent` removes the reports from the save
-    for (const rt::Value& report : reports) {
-        const auto isThisReport = [report](const rt::Value& other) { return other.isSameObject(report); };
-        const bool isQueued = std::ranges::any_of(queuedReports, isThisReport);
-        if (isQueued) continue;
-        queuedReports.push_back(report);
-        const auto ended = [isThisReport] { std::erase_if(queuedReports, isThisReport); };
-        const auto answered = [ended](const rt::Value& answer) {
-            ended();
-            parseMiner(answer);
-        };
-        const auto sent = [isThisReport, unsentReports = rt::Value(listInSave)]() mutable {
-            std::erase_if(unsentReports.items(), isThisReport); // also removes the report from the save
-            SaveTransaction::write();
-        };
-        sendCommand(COMMAND_END_MINER_GAME, report, {.onAnswer = answered, .onFailed = ended, .onSent = sent});
-    }
+    const rt::Value unsentReports = load()[unsentReportsKey]; // the list in the save, from which sent reports are removed
+    const rt::Value::Items reports = unsentReports.items();   // a copy, which stays complete during the loop
+    for (const rt::Value& report : reports)
+        if (!containsReport(queuedReports, report)) sendMinerReport(report, unsentReports);
+}
+
+// `unsentReports`: the list in the save that contains `report`.
+void Connection::sendMinerReport(const rt::Value& report, const rt::Value& unsentReports) {
+    queuedReports.push(report);
+    // The server may count the result without answering. So remove the report as soon as it is sent, and never send it again.
+    const auto sent = [report, unsentReports] {
+        removeReport(unsentReports, report);
+        SaveTransaction::write();
+    };
+    const auto failed = [report] { removeReport(queuedReports, report); };
+    const auto answered = [report](const rt::Value& answer) {
+        removeReport(queuedReports, report);
+        parseMiner(answer);
+    };
+    sendCommand(COMMAND_END_MINER_GAME, report, {.onAnswer = answered, .onFailed = failed, .onSent = sent});
 }
 
 void Connection::getTipMiner(OwnedCallback<> callback) {
-    OwnedCallback<> failed = [] {
+    const OneTimeCallback unblockScreen = blockScreen(); // shows a spinner until the server has answered
+    const auto bought = [unblockScreen, callback] {
+        unblockScreen();
+        callback();
+    };
+    const auto notBought = [unblockScreen] {
+        unblockScreen();
         NetworkChecker::showNoNetwork();
         enableButtons();
     };
-    blockScreenUntilCalled(callback, failed);
-    const auto answered = [callback, failed](const rt::Value& answer) { parseMiner(answer, callback, failed); };
+    const auto answered = [bought, notBought](const rt::Value& answer) { parseMiner(answer, bought, notBought); };
     sendCommand(COMMAND_BUY_MINER_HELP, tournamentParameters(),
                 {.onAnswer = answered,
-                 .onRefused = failed,
-                 .onFailed = goldCommandFailureHandler(failed),
+                 .onRefused = notBought,
+                 .onFailed = goldCommandFailureHandler(notBought),
                  .price = MinerManager::costTip});
 }
 

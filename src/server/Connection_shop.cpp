@@ -33,16 +33,34 @@ struct Connection::Purchase {
           amuletDuration(ShopListItems::getInstance().getBoosterTimeById(item.id)),
           isFirstVip(id == ShopListItems::VIP_SUBSCRIPTION && Booster::useFirst() && !item.isVipBeenUsed()) {}
 
+    // Shows a spinner until the purchase has ended. The player cannot buy, choose or close anything in the meantime.
+    void blockScreenUntilEnd(const OwnedCallback<>& callback, const OwnedCallback<>& failed) {
+        const OneTimeCallback unblockScreen = blockScreen();
+        onBought = [unblockScreen, callback] {
+            unblockScreen();
+            callback();
+        };
+        onNotBought = [unblockScreen, failed] {
+            unblockScreen();
+            failed();
+        };
+    }
+    bool isGuest() const { return network == PellSocApi::NO; }
     void applyToSave(rt::Value save) const;
-    void startAmulet(const rt::Value& save, rt::Value amulet) const;
-    // Returns the members that the server's answer to this purchase must contain. The list is passed to
-    // `applyResponseIfComplete`.
+    void addItem(rt::Value save) const;
+    void startAmulet(rt::Value save, rt::Value amulet) const;
+    // Returns which of the player's data the purchase changes. The server's answer must contain this data.
     std::vector<const char*> changedMembers() const;
 
     std::string network = PellSocApi::network();
     int id, price, count;
     int amuletDuration; // seconds
     bool isFirstVip;    // true if the player buys the VIP subscription at the special price for new players
+
+    // One of these two functions is called at the end of the purchase.
+    std::function<void()> onBought, onNotBought;
+    // Until this function is called, the gold for the purchase is reserved, and other purchases cannot spend it.
+    OneTimeCallback releaseGold{{}};
 };
 
 namespace {
@@ -66,10 +84,26 @@ void addUnconfirmedGoldToSave(const std::string& network, int amount) {
     Connection::save(save, network);
 }
 
-// Reserves gold for a purchase, so that other purchases cannot spend this gold. Call the returned function to release the gold.
+// Reserves gold, so that purchases cannot spend it. Call the returned function to release the gold.
 OneTimeCallback reserveGold(const std::string& network, int price) {
     reservedGold[network] += price;
     return OneTimeCallback([network, price] { reservedGold[network] -= price; });
+}
+
+// Stores a gold change in the save as unconfirmed. If the game is closed before the server has confirmed the change, the game
+// changes the gold itself at the next start (`applyUnconfirmedGold`). Call the returned function when the change has ended.
+OneTimeCallback startUnconfirmedChange(const std::string& network, int amount) {
+    const auto addUnconfirmedGold = [network](int change) {
+        unconfirmedGoldSinceGameStart[network] += change;
+        addUnconfirmedGoldToSave(network, change);
+    };
+    addUnconfirmedGold(amount);
+    const int payment = std::max(0, -amount); // 0 if the player gets gold
+    const OneTimeCallback releaseGold = reserveGold(network, payment);
+    return OneTimeCallback([addUnconfirmedGold, releaseGold, amount] {
+        releaseGold();
+        addUnconfirmedGold(-amount);
+    });
 }
 
 // Additional moves and additional time are used at once, so the player never owns these items.
@@ -105,17 +139,9 @@ rt::Value purchaseParameters(const Booster& item) {
 
 // -- items
 
-void Connection::blockScreenUntilCalled(OwnedCallback<>& done, OwnedCallback<>& failed) {
+OneTimeCallback Connection::blockScreen() {
     LevelLoadingPanel::getInstance().holdSpinner();
-    const OneTimeCallback releaseSpinner([] { LevelLoadingPanel::getInstance().releaseSpinner(); });
-    for (OwnedCallback<>* const callback : {&done, &failed}) {
-        const auto releaseSpinnerAndCall = [releaseSpinner, originalCallback = *callback] {
-            releaseSpinner();
-            originalCallback();
-        };
-        // Use the permanent owner, because the spinner must disappear even if the owner of the callback no longer exists.
-        *callback = {rt::permanentOwner(), releaseSpinnerAndCall};
-    }
+    return OneTimeCallback([] { LevelLoadingPanel::getInstance().releaseSpinner(); });
 }
 
 int Connection::priceOf(const Booster& item, bool inLevel) {
@@ -126,87 +152,85 @@ int Connection::priceOf(const Booster& item, bool inLevel) {
 
 bool Connection::canAfford(int price) { return Main::player.coins() - reservedGold[PellSocApi::network()] >= price; }
 
+// Buys an item for gold, which older names call seeds.
 bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, OwnedCallback<> callback, OwnedCallback<> failed) {
     if (!booster) {
         failed();
         return false;
     }
-    const Purchase purchase(*booster, Purchase::Place::Shop);
+    Purchase purchase(*booster, Purchase::Place::Shop);
     if (!canAfford(purchase.price)) {
         failed();
         getSeedPackCallback(); // opens the window that sells gold
         return false;
     }
-    PellStatistics::trackPayment(purchase.price, 1, Main::player.level(), false, purchase.id);
-    blockScreenUntilCalled(callback, failed);
+    constexpr int amount = 1;
+    constexpr bool isRealMoney = false;
+    PellStatistics::trackPayment(purchase.price, amount, Main::player.level(), isRealMoney, purchase.id);
+    purchase.blockScreenUntilEnd(callback, failed);
     if (isOnline()) {
         reportPurchase(*booster); // to the social network and the quests
-        buyAtServer(COMMAND_BUY_BOOSTER, purchaseParameters(*booster), purchase, callback, failed);
+        purchase.releaseGold = reserveGold(purchase.network, purchase.price);
+        buyAtServer(COMMAND_BUY_BOOSTER, purchaseParameters(*booster), purchase);
     } else {
-        buyLocally(purchase, callback);
+        buyLocally(purchase);
     }
     return true;
 }
 
+// Buys a single item during a level.
 bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedCallback<> callback, OwnedCallback<> failed) {
     if (!booster) {
         failed();
         return false;
     }
-    const Purchase purchase(*booster, Purchase::Place::Level);
+    Purchase purchase(*booster, Purchase::Place::Level);
     if (!canAfford(purchase.price)) {
         Log::i("[Connection] buyLevelBooster :: not enough gold for", booster->id);
         getSeedPackCallback(); // opens the window that sells gold
         failed();
         return false;
     }
-    blockScreenUntilCalled(callback, failed);
-    if (PellSocApi::isNO()) {
-        buyLocally(purchase, callback);
+    purchase.blockScreenUntilEnd(callback, failed);
+    if (purchase.isGuest()) {
+        buyLocally(purchase);
         return true;
     }
-    const OneTimeCallback releaseGold = reserveGold(purchase.network, purchase.price);
-    checkNetwork([=](bool isReachable) {
-        releaseGold(); // `buyAtServer` reserves the gold again
-        if (!isReachable) return buyLocally(purchase, callback);
-        buyAtServer(COMMAND_BUY_LEVEL_BOOSTER, rt::Value::record({{"booster_id", booster->id}}), purchase, callback, failed);
+    purchase.releaseGold = reserveGold(purchase.network, purchase.price);
+    checkNetwork([purchase, booster](bool isReachable) {
+        if (isReachable)
+            buyAtServer(COMMAND_BUY_LEVEL_BOOSTER, rt::Value::record({{"booster_id", booster->id}}), purchase);
+        else
+            buyLocally(purchase);
     });
     return true;
 }
 
-// Sends a purchase to the server. There are three results:
-// - The server has sold the item: its answer contains the player's new gold and items.
-// - The server has refused the purchase: the player keeps the gold.
-// - There is no complete answer: the game itself sells the item (`buyWithoutServer`).
-void Connection::buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, OwnedCallback<> callback,
-                             OwnedCallback<> failed) {
-    const bool isGuest = purchase.network == PellSocApi::NO;
-    const OneTimeCallback releaseGold = reserveGold(purchase.network, purchase.price);
-    const OneTimeCallback buyWithoutServer([=] {
-        releaseGold();
-        buyLocally(purchase, callback);
-    });
-    const auto refused = [=] {
-        releaseGold();
+// Asks the server to sell the item. If the server cannot do this, the game itself sells the item (`buyWithoutServer`).
+void Connection::buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase) {
+    const OneTimeCallback buyWithoutServer([purchase] { buyLocally(purchase); });
+    const auto refused = [purchase] {
+        purchase.releaseGold();
         showFailureMessage("purchase_failed");
-        failed();
+        purchase.onNotBought();
         // Ask the server for the player's gold, because the player may have spent gold on another device.
-        if (!isGuest) syncPlayerData();
+        if (!purchase.isGuest()) syncPlayerData();
     };
-    const auto answered = [=](const rt::Value& answer) {
-        releaseGold();
+    const auto answered = [purchase, buyWithoutServer, refused](const rt::Value& answer) {
+        purchase.releaseGold();
         const bool isSold = answer["buy_status"] == rt::Value("ok");
+        // A guest's gold is counted on this device. So if the server does not refuse the purchase, the game can sell the item.
+        const bool canBuyWithoutServer = purchase.isGuest() && !answer["error"].exists();
         if (isSold) {
-            const bool isApplied = applyResponseIfComplete(answer, purchase.changedMembers());
-            if (!isApplied) return buyWithoutServer();
-            buyWithoutServer.cancel();
-            return callback();
+            const bool isApplied = applyResponseOrCall(answer, purchase.changedMembers(), buyWithoutServer);
+            if (isApplied) purchase.onBought();
+        } else if (canBuyWithoutServer) {
+            buyWithoutServer();
+        } else {
+            buyWithoutServer.cancel(); // even if an exception follows, the player must not get the item
+            parseResponse(answer);
+            refused();
         }
-        // A guest's gold is counted on this device, so the purchase is possible without the server.
-        if (isGuest && !answer["error"].exists()) return buyWithoutServer();
-        buyWithoutServer.cancel();
-        parseResponse(answer);
-        refused();
     };
     sendCommand(command, order,
                 {.onAnswer = answered, .onRefused = refused, .onFailed = buyWithoutServer, .price = purchase.price});
@@ -221,39 +245,48 @@ void Connection::emulateBuy(int itemID, OwnedCallback<> callback, bool getForFre
     Purchase purchase(*item, isInLevel ? Purchase::Place::Level : Purchase::Place::Shop);
     if (getForFree) purchase.price = 0;
     if (amount > 0 && !isInLevel) purchase.count = amount; // during a level, the player always buys a single item
-    if (getForFree || canAfford(purchase.price)) return buyLocally(purchase, callback);
+    purchase.onBought = callback;
+    if (getForFree || canAfford(purchase.price)) return buyLocally(purchase);
     BuySeedsPopup::instance().show();
 }
 
-void Connection::buyLocally(const Purchase& purchase, OwnedCallback<> callback) {
+void Connection::buyLocally(const Purchase& purchase) {
+    purchase.releaseGold();
     changeSaveLocally(purchase.network, [&purchase](rt::Value save) { purchase.applyToSave(save); });
     uploadGuestSave(purchase.network);
-    callLater(callback);
+    callLater(purchase.onBought);
 }
 
-void Connection::Purchase::applyToSave(const rt::Value save) const {
-    rt::Value user = save["user"], boosters = save["user_boosters"];
+void Connection::Purchase::applyToSave(rt::Value save) const {
+    rt::Value user = save["user"];
     SaveRecord::addGold(user, -price);
-    if (id == ShopListItems::LIFE) return user.set("life", user["max_life"]);
-    if (id == ShopListItems::LOCATION) return user.set("level", user["level"].integer() + 1);
-    if (isUsedAtOnce(id)) return;
+    if (id == ShopListItems::LIFE)
+        user.set("life", user["max_life"]);
+    else if (id == ShopListItems::LOCATION)
+        user.set("level", user["level"].integer() + 1);
+    else if (!isUsedAtOnce(id))
+        addItem(save);
+}
 
+// Adds the item to the player's boosters and amulets.
+void Connection::Purchase::addItem(rt::Value save) const {
+    rt::Value user = save["user"], boosters = save["user_boosters"];
     rt::Value entry = SaveRecord::boosterEntry(boosters, id);
     if (!entry.exists()) {
-        entry =
-            rt::Value::record({{"user_id", user["uid"].text(Main::player.network_id)},
-                               {"booster_id", id},
-                               {"count", 0},
-                               {"days", id == ShopListItems::BOOST_PLUS_1 ? -1 : amuletDuration}}); // 0 or less: no time limit
+        const int timeLimit = id == ShopListItems::BOOST_PLUS_1 ? -1 : amuletDuration; // in seconds; 0 or less: none
+        entry = rt::Value::record(
+            {{"user_id", user["uid"].text(Main::player.network_id)}, {"booster_id", id}, {"count", 0}, {"days", timeLimit}});
         boosters.push(entry);
     }
     if (ShopListItems::isBoosterIsAmuletWithTime(id)) return startAmulet(save, entry);
     entry.set("count", entry["count"].integer() + count);
-    if (id == ShopListItems::AMULET_OF_LIFE)
-        for (const char* const member : {"max_life", "life"}) user.set(member, SaveRecord::MAX_LIVES_WITH_AMULET);
+    if (id == ShopListItems::AMULET_OF_LIFE) { // this amulet never expires
+        user.set("max_life", SaveRecord::MAX_LIVES_WITH_AMULET);
+        user.set("life", SaveRecord::MAX_LIVES_WITH_AMULET);
+    }
 }
 
-void Connection::Purchase::startAmulet(const rt::Value& save, rt::Value amulet) const {
+void Connection::Purchase::startAmulet(rt::Value save, rt::Value amulet) const {
     if (amulet["count"].integer() > 0)
         Log::i("[Connection] emulateBuy :: the amulet is already owned, so its time starts again:", id);
     amulet.set("count", 1);
@@ -262,10 +295,12 @@ void Connection::Purchase::startAmulet(const rt::Value& save, rt::Value amulet) 
     amulet.set("buyTime", isClockWrong(save) ? 0 : std::floor(rt::wallClock()));
     amulet.set("days", amuletDuration); // the remaining time in seconds, in spite of its name
     amulet.set("expiresDefault", amuletDuration);
-    // In the amulet, `first_vip` determines how long the VIP subscription lasts. In `user`, it says that the player has already
-    // used the special price for new players.
-    if (isFirstVip || amulet.has("first_vip")) amulet.set("first_vip", int(isFirstVip));
-    if (isFirstVip) save["user"].set("first_vip", 1);
+    if (isFirstVip) {
+        amulet.set("first_vip", 1);       // the subscription has the duration of the offer for new players
+        save["user"].set("first_vip", 1); // the player cannot use this offer again
+    } else if (amulet.has("first_vip")) {
+        amulet.set("first_vip", 0);
+    }
 }
 
 std::vector<const char*> Connection::Purchase::changedMembers() const {
@@ -309,59 +344,57 @@ void Connection::sendSeeds(int count, OwnedCallback<> callback, const std::strin
         return callLater(callback);
     }
 
-    // Until the change has ended, it is stored in the save as unconfirmed. If the game is closed before the server has answered,
-    // the game itself changes the gold at the next start. If the player pays, the gold is reserved.
-    addUnconfirmedGold(network, count);
-    const OneTimeCallback releaseGold = reserveGold(network, std::max(0, -count));
-    const OneTimeCallback endUnconfirmedChange([network, count, releaseGold] {
-        releaseGold();
-        addUnconfirmedGold(network, -count);
-    });
+    changeGoldAtServer(count, callback);
+}
+
+// Changes the gold of an account: on the game server and in the save. If there is no usable answer, changes only the save.
+void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
+    const std::string network = PellSocApi::network();
+    const OneTimeCallback endUnconfirmedChange = startUnconfirmedChange(network, amount);
     const OneTimeCallback callBackOnce(callback);
     const OneTimeCallback changeWithoutServer([=] {
         const SaveTransaction together;
         endUnconfirmedChange();
-        changeGold(network, count);
+        changeGold(network, amount);
         callBackOnce();
     });
     const auto answered = [=](const rt::Value& answer) {
         const SaveTransaction together;
         rt::runGuarded("gold change", callBackOnce);
-        const bool isAmountUnchanged =
-            answer["ok"] == rt::Value("ok") && answer["user"]["coins"].integer(-1) == load()["user"]["coins"].integer();
-        if (!applyResponseIfComplete(answer, {"coins"})) return changeWithoutServer();
-        // The server has accepted the command, but has not changed the gold. So the game must change the gold on this device. Do
-        // not do this during this callback. Otherwise, `Command::endWithCallback` would assume that the server may have changed
-        // the gold, too.
-        if (isAmountUnchanged && count != 0) return callLater(changeWithoutServer);
-        changeWithoutServer.cancel();
-        endUnconfirmedChange();
+        const bool isAccepted = answer["ok"] == rt::Value("ok");
+        const bool hasServerIgnoredChange =
+            isAccepted && answer["user"]["coins"].integer(-1) == load()["user"]["coins"].integer() && amount != 0;
+        const bool isApplied = applyResponseIfComplete(answer, {"coins"});
+        if (!isApplied) {
+            changeWithoutServer();
+        } else if (hasServerIgnoredChange) {
+            // Change the gold only after this callback. For changes during the callback, the class `Command` assumes that the
+            // server may have made them, too.
+            callLater(changeWithoutServer);
+        } else {
+            changeWithoutServer.cancel();
+            endUnconfirmedChange();
+        }
     };
     checkNetwork([=](bool isReachable) {
         if (!isReachable) return changeWithoutServer();
-        sendCommand(COMMAND_ADD_COINS, rt::Value::record({{"coins", count}}),
+        sendCommand(COMMAND_ADD_COINS, rt::Value::record({{"coins", amount}}),
                     {.onAnswer = answered, .onFailed = changeWithoutServer});
     });
 }
 
-// Adds `amount` to both sums of unconfirmed gold changes. To remove a gold change from these sums, pass the opposite amount.
-void Connection::addUnconfirmedGold(const std::string& network, int amount) {
-    unconfirmedGoldSinceGameStart[network] += amount;
-    addUnconfirmedGoldToSave(network, amount);
-}
-
 // If the game was closed before the server had confirmed a gold change, the save still contains this change as unconfirmed. This
-// function then makes the change without the server.
+// function then changes the player's gold without the server.
 void Connection::applyUnconfirmedGold() {
     const std::string network = PellSocApi::network();
-    // The gold changes of this run are still waiting for the server's answer. All others were left by an earlier run.
     const std::int64_t unconfirmedGold = load()[unconfirmedGoldKey].integer();
-    const int goldOfEarlierRuns = int(unconfirmedGold - unconfirmedGoldSinceGameStart[network]);
+    const std::int64_t goldOfThisRun = unconfirmedGoldSinceGameStart[network]; // the server can still confirm these changes
+    const int goldOfEarlierRuns = int(unconfirmedGold - goldOfThisRun);
     if (goldOfEarlierRuns == 0) return;
     const SaveTransaction together;
-    addUnconfirmedGoldToSave(network, -goldOfEarlierRuns); // this gold is no longer waiting for an answer
-    const auto addToPlayersGold = [&] { changeGold(network, goldOfEarlierRuns); };
-    applyUncertainChange(addToPlayersGold); // "uncertain", because the server may already have made the same change
+    addUnconfirmedGoldToSave(network, -goldOfEarlierRuns); // the save then contains only the changes of this run
+    // The server may already have made the same changes. `applyUncertainChange` makes sure that they are not counted twice.
+    applyUncertainChange([&] { changeGold(network, goldOfEarlierRuns); });
 }
 
 } // namespace hollyfen

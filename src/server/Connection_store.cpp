@@ -36,6 +36,7 @@ OwnedCallback<> onOrderCredited;
 // The gold that the player gets for a product. `bonus`: additional gold during a sale.
 struct Credit {
     int gold = 0, bonus = 0;
+    int total() const { return gold + bonus; }
 };
 
 // Returns an empty value if there is no such product.
@@ -50,11 +51,16 @@ std::optional<Credit> creditFor(const std::string& product) {
     return Credit{gold, isDayOffer ? 0 : BuySeedsPopupMobile::bonusGoldOf(product)};
 }
 
-// The buyer gets the amount of gold that was shown before the purchase, even if the pack or its sale has changed since then.
-void applyPromisedAmount(Credit& credit, const rt::Value& order) {
-    // Only orders of older versions of the game contain `bonus`.
-    if (order["bonus"].exists()) credit.bonus = order["bonus"].integer();
-    if (const int promisedGold = order["gold"].integer(); promisedGold > 0) credit.bonus = promisedGold - credit.gold;
+// Returns what the buyer gets for a paid order: the amount of gold that was shown before the purchase, even if the pack or its
+// sale has changed since then. Returns an empty value if there is no such product.
+std::optional<Credit> creditForOrder(const rt::Value& order, const std::string& product) {
+    std::optional<Credit> credit = creditFor(product);
+    const int promisedGold = order["gold"].integer();
+    if (credit && promisedGold > 0)
+        credit->bonus = promisedGold - credit->gold;
+    else if (credit && order["bonus"].exists())
+        credit->bonus = order["bonus"].integer(); // only orders of older versions of the game contain `bonus`
+    return credit;
 }
 
 void orderProduct(const rt::Value& pack, const std::string& product, OwnedCallback<> callback, OwnedCallback<> failed) {
@@ -96,38 +102,34 @@ void Connection::buySaleActionPack(const rt::Value& pack, OwnedCallback<> callba
 
 bool Connection::canCreditProduct(const std::string& itemName) { return creditFor(itemName).has_value(); }
 
-int Connection::goldOfProduct(const std::string& itemName) {
-    const Credit credit = creditFor(itemName).value_or(Credit{});
-    return credit.gold + credit.bonus;
-}
+int Connection::goldOfProduct(const std::string& itemName) { return creditFor(itemName).value_or(Credit{}).total(); }
 
 // The second parameter (`upload`) is not used.
 bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::string& network, const std::string& owner) {
     const std::string product = order["itemName"].text().empty() ? order["itemId"].text() : order["itemName"].text();
     Log::i("[Connection] onOrderSeedsComplete ::", product, network);
     const std::string code = network.empty() ? PellSocApi::network() : PellSocApi::getNetworkNameByKey(network);
-    std::optional<Credit> credit = creditFor(product);
-    if (credit) applyPromisedAmount(*credit, order);
+    const std::optional<Credit> credit = creditForOrder(order, product);
     const SaveTransaction together;
+    // The save itself, not a copy. The buyer may have logged out since the purchase, so this may not be the current save.
     rt::Value save = credit ? saveOfAccount(code, owner.empty() ? saveOwnerId(code) : owner) : rt::Value();
-    if (!credit || !save.exists()) {
+    if (!save.exists()) {
         Log::e("[Connection] onOrderSeedsComplete :: not credited, no such pack or buyer:", product);
         return false;
     }
-    const bool isCurrentPlayer = OrderBook::Buyer{code, owner}.isCurrentPlayer();
-    SaveTransaction::write(); // because of `together`, all changes below are written at the end of this function
     if (product == spinProduct) {
         save.set("have_failed_try", true); // in spite of its name, this member means that the player has a paid spin
+        SaveTransaction::write();
         return true;
     }
 
-    // Must be called before the gold is added to the save. The game then knows that the server has not received this gold yet.
-    // Otherwise the server's next answer would remove the gold.
-    prepareLocalChange(save, code);
+    const bool isCurrentPlayer = OrderBook::Buyer{code, owner}.isCurrentPlayer();
     const bool isDayOffer = product.starts_with(dayOfferPrefix);
-    SaveRecord::addGold(save["user"], double(credit->gold) + credit->bonus);
+    prepareLocalChange(save, code); // so that the server's next answer, which lacks the new gold, does not remove it
+    SaveRecord::addGold(save["user"], credit->total());
     if (isDayOffer) save["user"].set("action_seeds", 1); // the player can buy only one such offer
-    FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(credit->gold + credit->bonus);
+    SaveTransaction::write();
+    FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(credit->total());
     if (isCurrentPlayer) {
         showBoughtGold(save, product, credit->gold);
         if (!PellSocApi::isNO()) syncPlayerData();
@@ -140,13 +142,12 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
 // server's save on a different device. So replaces the server's save with the save on this device.
 void Connection::uploadDayOffer(const std::string& network) {
     const auto replaceServerSave = [network] {
-        // A guest's save on the server may contain progress from another device. If `guestSaveOnServer()` is empty, the game does
-        // not know what this save contains, and must not replace it.
+        // After the normal upload below, a guest's `guestSaveOnServer()` is empty if the server has kept a save from another
+        // device. The game must not replace this save.
         const bool mayReplace = network != PellSocApi::NO || bool(guestSaveOnServer());
         if (mayReplace) replaceSaveOnMobServer(network);
     };
-    // First make a normal upload, which replaces no save of another device. For a guest, the answer shows whether the server has
-    // such a save. `guestSaveOnServer()` is then empty, and the player chooses one of the two saves. `replaceServerSave` is
+    // First make a normal upload, which does not replace a save from another device. `replaceServerSave` is
     // called when the upload has ended, successfully or not.
     sendSaveToMobServer(network, {rt::permanentOwner(), replaceServerSave});
 }
@@ -155,9 +156,13 @@ void Connection::uploadDayOffer(const std::string& network) {
 
 void Connection::sendWheelCommand(const rt::Value& params, OwnedCallback<> failed, OwnedCallback<const rt::Value&> handler) {
     Log::i("[Connection] wheel ::", rt::json::write(params));
-    // If the object that has called this function no longer exists, apply the answer here, because the player must get the prize
-    // anyway.
-    const auto answered = [handler](const rt::Value& answer) { handler ? handler(answer) : void(parseResponse(answer)); };
+    const auto answered = [handler](const rt::Value& answer) {
+        // `handler` is false if the wheel's dialog no longer exists. The player must get the prize anyway.
+        if (handler)
+            handler(answer);
+        else
+            parseResponse(answer);
+    };
     const int price = WheelOfFortuneManager::instance().spinPrice();
     sendCommand(COMMAND_WHEEL, params, {.onAnswer = answered, .onFailed = failed, .price = price});
 }
@@ -167,6 +172,7 @@ void Connection::getWheelData(OwnedCallback<const rt::Value&> handler) {
                 {.onAnswer = handler, .onRefused = [handler] { handler({}); }, .onFailed = &NetworkChecker::showNoNetwork});
 }
 
+// Asks the server for the current prizes. If the server does not answer, `callback` is not called.
 void Connection::updateWheelData(OwnedCallback<> callback) {
     const bool hasNoAccount = PellSocApi::isNO() && MobileNetworkingManager::gs_uid.empty(); // not even at the game services
     if (hasNoAccount) return;
@@ -177,10 +183,10 @@ void Connection::updateWheelData(OwnedCallback<> callback) {
         parseResponse(answer);
         ended();
     };
-    // The command needs this empty callback. Otherwise it would wait for an internet connection, and would be sent much later.
-    const auto failed = [] {};
+    // Without an internet connection, only commands with a callback `onFailed` are given up. All others are sent later.
+    const auto giveUp = [] {};
     sendCommand(COMMAND_WHEEL, rt::Value::record({{"w_data", R"({"action":"update"})"}}),
-                {.onAnswer = answered, .onRefused = ended, .onFailed = failed});
+                {.onAnswer = answered, .onRefused = ended, .onFailed = giveUp});
 }
 
 } // namespace hollyfen

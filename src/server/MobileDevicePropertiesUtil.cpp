@@ -18,8 +18,6 @@ namespace {
 
 using Networking = MobileNetworkingManager;
 
-// Appended to the advertising id before hashing, so that two editions of the game on one device count as two players.
-constexpr const char* editionSuffix = "int";
 constexpr const char* startIdStorageName = "StartID";
 
 // On Apple devices, the result of `getDeviceOS` also contains the device's model, for example "iphone os 7 ipad4,1". This table
@@ -45,11 +43,13 @@ std::string storeId(const char* key, const std::string& id) {
 std::string MobileDevicePropertiesUtil::getUDID() { return readStoredId("uid") == NO_UDID ? "" : readStoredId("uid"); }
 std::string MobileDevicePropertiesUtil::getFullADVID() { return Networking::AD_ID; }
 
+// Returns an id that the game calculates once from the device's advertising id and then stores.
 std::string MobileDevicePropertiesUtil::getADVID() {
-    const std::string storedId = readStoredId("advid");
+    if (const std::string storedId = readStoredId("advid"); !storedId.empty()) return storedId;
     const bool hasAdvertisingId = !Networking::AD_ID.empty() && Networking::AD_ID != "limited";
-    if (!storedId.empty() || !hasAdvertisingId) return storedId;
-    return storeId("advid", rt::md5(Networking::AD_ID + editionSuffix));
+    if (!hasAdvertisingId) return {};
+    const char* const edition = "int"; // another edition of the game on the same device gets a different id
+    return storeId("advid", rt::md5(Networking::AD_ID + edition));
 }
 
 std::string MobileDevicePropertiesUtil::getNID() {

@@ -9,10 +9,10 @@ class MobileDevicePropertiesUtil {
 public:
     static constexpr const char* NO_UDID = "-1"; // stored as the UDID until an id has been chosen
 
-    static std::string getUDID();  // returns the id that was chosen at the first start
-    static std::string getADVID(); // returns a hash of the advertising id
-    static std::string getFullADVID();
-    static std::string getNID(); // returns a random id for this installation
+    static std::string getUDID();      // returns the id that was chosen at the first start
+    static std::string getADVID();     // returns a hash of the advertising id
+    static std::string getFullADVID(); // returns the advertising id itself
+    static std::string getNID();       // returns a random id for this installation
     // Returns the first id that is known: from getUDID(), getADVID() or getNID().
     static std::string getSomeID();
     // The game reports each start to the analytics service twice. Returns the same id for both reports.

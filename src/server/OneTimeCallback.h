@@ -18,7 +18,8 @@ public:
         const std::function<void()> function = std::exchange(*sharedFunction_, {}); // a second call finds an empty function
         if (function) function();
     }
-    // A local answer must be cancelled when the game applies the server's answer. Otherwise, the save could be changed twice.
+    // A local answer must be cancelled as soon as the server's answer is applied. If an exception follows, the command fails, and
+    // the save would otherwise be changed twice.
     void cancel() const { *sharedFunction_ = {}; }
 
 private:

@@ -46,9 +46,10 @@ struct ServerLoader::QueuedRequest {
     rt::RequestId requestId = 0;
     bool isBuilt = false;
     bool isUnsent = true;  // true if the request has certainly not reached the server
-    bool hasEnded = false; // true if a handler was called or the request was cancelled
+    bool hasEnded = false; // true if the request has failed or was cancelled
 
-    void callErrorHandlerOnce() {
+    // Calls the error handler. Does nothing if the request has already ended.
+    void fail() {
         if (std::exchange(hasEnded, true) || !onError) return;
         getInstance().isRequestUnsent_ = isUnsent;
         rt::runGuarded("error handler of a server request", onError);
@@ -109,7 +110,7 @@ void ServerLoader::enqueue(std::string server, RequestBuilder builder, Completio
                            OnCancel onCancel, std::function<void()> onSent) {
     queue_.push_back(std::make_shared<QueuedRequest>(QueuedRequest{std::move(server), std::move(builder), std::move(completion),
                                                                    std::move(error), onCancel, std::move(onSent)}));
-    if (!isLoading_) load(queue_.front());
+    loadFirstIfIdle();
 }
 
 void ServerLoader::load(const QueuedRequestPtr item) {
@@ -128,44 +129,46 @@ void ServerLoader::load(const QueuedRequestPtr item) {
         request, this, [this, item](const rt::HttpResult& result) { finishRequest(item, result); }, onProgress);
 }
 
+// Called when the server has answered or the request has failed.
 void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpResult& result) {
     if (item->hasEnded) return; // the request was cancelled
     if (!result.ok) Log::w("[ServerLoader] status ::", item->logName, result.status);
     item->isUnsent = result.unsent;
     if (item->isBuilt) timeoutCounts_[item->server] = result.timedOut ? timeoutCounts_[item->server] + 1 : 0;
-    // If the server has stopped responding, `nextLoad` makes the waiting requests fail. But requests that the handlers
-    // below append must not fail. So count the waiting requests now, before the handlers are called.
+    // Count the waiting requests now, because the handlers below may append new requests.
     const std::size_t waitingCount = queue_.size() - 1;
     const auto isStillInQueue = [&] { return !queue_.empty() && queue_.front() == item; }; // false if a handler cancels the queue
 
-    std::string failure = failureReason(result);
-    if (failure.empty()) {
-        // While `hasEnded` is true, the error handler is not called. This is needed during the completion handler, because it may
-        // cancel the queue. Afterwards, the request has ended only if the handler has succeeded and has not asked to repeat the
-        // request.
-        item->hasEnded = true;
-        mustRepeatRequest_ = false;
-        failure = item->callCompletionHandler(result);
-        const bool mustRepeat = failure.empty() && mustRepeatRequest_;
-        item->hasEnded = failure.empty() && !mustRepeat;
-        if (mustRepeat && isStillInQueue()) return load(item);
-    }
-    if (!failure.empty() && item->isBuilt) {
-        Log::e("[ServerLoader] failed ::", item->logName, failure);
-        KontagentApiWrapperMobile::instance().trackError("server_response", result.timedOut ? "timeout" : "error", failure);
-    }
-    item->callErrorHandlerOnce(); // does nothing if `hasEnded` is true
-    // If this request could not be created (`isBuilt` is false), the game has not contacted the server. So no waiting request
-    // must fail because of this request.
-    const std::size_t requestsThatMayFail = item->isBuilt ? waitingCount : 0;
-    if (isStillInQueue()) nextLoad(requestsThatMayFail);
+    const Outcome outcome = handleResult(*item, result);
+    if (outcome == Outcome::MustRepeat && isStillInQueue()) return load(item);
+    if (outcome != Outcome::Succeeded) item->fail();
+    if (!isStillInQueue()) return;
+    queue_.erase(queue_.begin());
+    // If the request could not be created, the game has not contacted the server. The waiting requests then need not fail.
+    nextLoad(item->server, item->isBuilt ? waitingCount : 0);
 }
 
-// Removes the finished request from the queue, and sends the next one. `waitingCount`: number of requests that have already
-// waited during the finished request. If the server has stopped responding, only these requests fail.
-void ServerLoader::nextLoad(std::size_t waitingCount) {
-    const std::string server = queue_.front()->server;
-    queue_.erase(queue_.begin());
+// Passes the server's response to the completion handler, unless the request has failed.
+ServerLoader::Outcome ServerLoader::handleResult(QueuedRequest& item, const rt::HttpResult& result) {
+    std::string failure = failureReason(result);
+    if (failure.empty()) {
+        mustRepeatRequest_ = false;
+        item.hasEnded = true; // if the completion handler cancels the queue, this must not call the error handler
+        failure = item.callCompletionHandler(result);
+        item.hasEnded = false;
+    }
+    if (failure.empty()) return mustRepeatRequest_ ? Outcome::MustRepeat : Outcome::Succeeded;
+
+    if (item.isBuilt) {
+        Log::e("[ServerLoader] failed ::", item.logName, failure);
+        KontagentApiWrapperMobile::instance().trackError("server_response", result.timedOut ? "timeout" : "error", failure);
+    }
+    return Outcome::Failed;
+}
+
+// Called when a request to `server` has ended. Sends the next request in the queue. If there is no connection, or if the server
+// has stopped responding, some of the waiting requests fail first.
+void ServerLoader::nextLoad(const std::string server, std::size_t waitingCount) {
     isLoading_ = false;
     if (!NetworkChecker::isOnline())
         return failMatchingRequests(queue_.size(),
@@ -173,16 +176,22 @@ void ServerLoader::nextLoad(std::size_t waitingCount) {
     const bool hasServerStoppedResponding = timeoutCounts_[server] >= 2;
     if (hasServerStoppedResponding)
         failMatchingRequests(waitingCount, [&server](const QueuedRequest& each) { return each.server == server; });
-    const bool hasHandlerStartedRequest = isLoading_; // an error handler may have appended and started a new request
-    if (!hasHandlerStartedRequest && !queue_.empty()) load(queue_.front());
+    loadFirstIfIdle();
+}
+
+void ServerLoader::loadFirstIfIdle() {
+    if (!isLoading_ && !queue_.empty()) load(queue_.front());
 }
 
 void ServerLoader::failMatchingRequests(std::size_t count, const std::function<bool(const QueuedRequest&)>& mustFail) {
-    const auto end = queue_.begin() + std::ptrdiff_t(count);
-    const auto firstFailing =
-        std::stable_partition(queue_.begin(), end, [&mustFail](const QueuedRequestPtr& each) { return !mustFail(*each); });
-    cancelledRequests_.insert(cancelledRequests_.end(), firstFailing, end);
-    queue_.erase(firstFailing, end);
+    std::vector<QueuedRequestPtr> remaining;
+    for (std::size_t i = 0; i < queue_.size(); ++i) {
+        if (i < count && mustFail(*queue_[i]))
+            cancelledRequests_.push_back(queue_[i]);
+        else
+            remaining.push_back(queue_[i]);
+    }
+    queue_ = std::move(remaining);
     failCancelledRequests();
 }
 
@@ -191,29 +200,27 @@ void ServerLoader::failCancelledRequests() {
     while (!cancelledRequests_.empty()) {
         const QueuedRequestPtr item = std::move(cancelledRequests_.front());
         cancelledRequests_.pop_front();
-        item->callErrorHandlerOnce();
+        item->fail();
     }
 }
 
-// Cancels all requests. `queue_` contains the requests that are running or waiting. `cancelledRequests_` contains requests that
-// were already removed from the queue, but whose error handlers were not called yet.
 void ServerLoader::cancelCurrentLoad() {
     if (queue_.empty() && cancelledRequests_.empty()) return;
     // The error handlers may append new requests. While `isLoading_` is true, these requests are only added to `queue_` and not
     // sent, so the loop below cancels them too.
     isLoading_ = true;
     failCancelledRequests(); // the error handlers must be called now, because the caller may open another player's save next
-    for (std::size_t i = 0; i < queue_.size(); ++i) {
+    for (std::size_t i = 0; i < queue_.size(); ++i) { // the queue may grow during the loop
         const QueuedRequestPtr item = queue_[i];
         rt::http().cancel(item->requestId);
         const bool isBeingSent = i == 0; // the server may receive this request, so its error handler must always be called
-        if (isBeingSent || item->onCancel == OnCancel::CallErrorHandler) item->callErrorHandlerOnce();
+        if (isBeingSent || item->onCancel == OnCancel::CallErrorHandler) item->fail();
         item->hasEnded = true;
     }
     queue_.clear();
     isLoading_ = false;
-    // The game may have locked the screen until one of the cancelled requests ends. The `superImmortal` spinner is the one that
-    // does not disappear by itself.
+    // The game may have locked the screen until one of the cancelled requests ends. So unlock the screen, and hide the spinner
+    // that does not disappear by itself.
     if (LevelLoadingPanel::superImmortal) LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
     if (Root3d::instance) Root3d::instance->setTouchable(true);
 }

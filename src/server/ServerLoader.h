@@ -61,13 +61,13 @@ private:
     // `item` is passed by value, because a reference to an element of `queue_` becomes invalid if the request's `RequestBuilder`
     // function appends new requests.
     void load(QueuedRequestPtr item);
+    void loadFirstIfIdle(); // sends the first request in the queue if no request is running
     void finishRequest(const QueuedRequestPtr& item, const rt::HttpResult& result);
-    // Removes the finished request from the front of the queue, and sends the next request. If the server has not responded to
-    // two requests in a row, the waiting requests to this server fail too.
-    //
-    // `waitingCount`: number of waiting requests that may fail for this reason. Requests that the callbacks of the finished
-    // request have just added are not included.
-    void nextLoad(std::size_t waitingCount);
+    enum class Outcome { Succeeded, Failed, MustRepeat };
+    Outcome handleResult(QueuedRequest& item, const rt::HttpResult& result);
+    // `waitingCount`: if the server has stopped responding, only this number of requests at the front of the queue can fail.
+    // Requests that the handlers of the finished request have just added are not included.
+    void nextLoad(std::string server, std::size_t waitingCount);
     // Removes the requests for which `mustFail` returns true, and calls their error handlers. `count`: number of requests to
     // check, from the front of the queue.
     void failMatchingRequests(std::size_t count, const std::function<bool(const QueuedRequest&)>& mustFail);

@@ -382,7 +382,7 @@ TEST_F(ServerResponses, PurchasesMadeWhileWaitingForResponseAreKept) {
     EXPECT_EQ(myPossessions(), "level 12 lives 5 gold 81 passed 11 2x4 106x1");
     EXPECT_EQ(possessionsText(myAccount()), myPossessions());
     EXPECT_FALSE(C::load()["lostNetOnSoc"].boolean());
-    C::reportBoosterUse(Item::BOOST_PICK, {});
+    C::reportBoosterUseAgain(Item::BOOST_PICK, {});
     C::syncPlayerData();
     driver.run(0.2);
     EXPECT_EQ(myPossessions(), "level 12 lives 5 gold 81 passed 11 2x4 106x1")

@@ -212,7 +212,7 @@ TEST_F(SaveSynchronization, BoosterIsDeductedOnceIfItsUseIsSentToServerTwice) {
     Connection::updateBooster(ShopListItems::BOOST_PICK);
     driver.run(5.5);
     // If the first report has no response after five seconds, the game repeats the report when the player taps the next booster.
-    Connection::reportBoosterUse(ShopListItems::BOOST_PICK, {});
+    Connection::reportBoosterUseAgain(ShopListItems::BOOST_PICK, {});
     driver.run(15);
     EXPECT_EQ(itemCount(Connection::load(), ShopListItems::BOOST_PICK), 4);
     syncTwice();

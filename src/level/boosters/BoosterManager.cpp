@@ -245,7 +245,7 @@ void BoosterManager::refreshLastUseBooster() {
     if (lastUsedBooster == noBooster)
         onUpdateDone(); // there is nothing to report, so the player can use boosters again
     else
-        Connection::reportBoosterUse(lastUsedBooster, &BoosterManager::onUpdateDone);
+        Connection::reportBoosterUseAgain(lastUsedBooster, &BoosterManager::onUpdateDone);
     Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0); // 0: no booster is selected
 }
 

@@ -43,17 +43,20 @@ bool initModuleIfSupported() {
 
 bool isGift(const rt::Value& request) { return request["type"].integer() == Module::REQUEST_TYPE_GIFT; }
 
-// Returns a record. `count`: number of gifts that the player has accepted in the current 24 hours. `date`: time in milliseconds
-// at which these 24 hours began. If the player has accepted no gift for several days, each call moves `date` on by only one day.
-// So `date` can be older than 24 hours.
+// Returns a record with the number of gifts that the player has accepted today (`count`). Here, a day is a period of 24 hours
+// that began at `date` (in milliseconds).
+//
+// If this period is over, the function starts the period that follows it. After a longer break, this is still a past period, so
+// several calls are needed to reach the current one.
 rt::Value giftsAcceptedToday() {
     const double now = rt::wallClock() * 1000;
     rt::Value day = SharedManager::getSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count");
+    const double dayEnd = day["date"].number() + GP::DAY_MS;
     const bool isOver = now - day["date"].number() >= GP::DAY_MS;
     if (!day.isRecord())
         day = rt::Value::record({{"date", now}, {"count", 0}});
     else if (isOver)
-        day = rt::Value::record({{"date", day["date"].number() + GP::DAY_MS}, {"count", 0}});
+        day = rt::Value::record({{"date", dayEnd}, {"count", 0}});
     SharedManager::setSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count", day);
     return day;
 }
@@ -169,6 +172,7 @@ void GP::requestWish() { sendRequest(Module::REQUEST_TYPE_WISH, "sample_wish_id_
 
 void GP::sendRequest(int type, const char* payloadPrefix, const char* textKey) {
     if (!initModuleIfSupported()) return;
+    // The friend's device gets this text with the request, but the game does not read it.
     const std::string payload = payloadPrefix + GiftManager::instance().gift_to_buy["id"].text();
     const std::string description = LangManager::get(textKey);
     rt::Bitmap icon(iconSize, iconSize);
@@ -191,21 +195,22 @@ void GP::onInboxClosed() {
         Module::removeEventListener(type, this);
 }
 
-// Accepts the gifts that the player has chosen. Each gift is a life. Gifts above the daily limit or the maximum number of lives
-// stay in the inbox.
+// Accepts the gifts and wishes that the player has chosen in the inbox. Each gift is a life. Gifts above the daily limit or the
+// maximum number of lives stay in the inbox.
 void GP::onInboxOk() {
     onInboxClosed();
     const rt::Value chosen = Module::giftsGetInboxIntentResult();
     Log::i("[GPG] chosen in the inbox:", rt::json::write(chosen));
     if (chosen.items().empty()) return;
-    const int allowedGiftCount = FREE_GPG_GIFTS_COUNT - giftsAcceptedToday()["count"].integer();
+    const int giftsLeftToday = FREE_GPG_GIFTS_COUNT - giftsAcceptedToday()["count"].integer();
+    const int missingLives = Main::player.max_life - Main::player.life;
     std::string acceptedIds;
     int acceptedGiftCount = 0;
     bool isDailyLimitReached = false, hasAllLives = false;
     for (const rt::Value& request : chosen.items()) {
-        if (isGift(request) && acceptedGiftCount >= allowedGiftCount) {
+        if (isGift(request) && acceptedGiftCount >= giftsLeftToday) {
             isDailyLimitReached = true;
-        } else if (isGift(request) && Main::player.life + acceptedGiftCount >= Main::player.max_life) {
+        } else if (isGift(request) && acceptedGiftCount >= missingLives) {
             Log::i("GPG max life, no gift");
             hasAllLives = true;
         } else if (request["requestID"].exists()) {
@@ -234,8 +239,7 @@ void GP::onRequestsApplied(rt::Event& event) {
     Log::i("LIFE", lives);
     if (lives == 0) return;
     const Connection::SaveTransaction together;
-    // The game server does not know the new lives. So `checkSocNetLost` marks the save as changed before the lives are added. The
-    // next command then also sends the lives to the server. Otherwise, the server's next answer would remove them.
+    // Mark the save as changed, because the game server does not know the new lives. Otherwise its next answer would remove them.
     Connection::checkSocNetLost();
     const int life = std::min(Connection::load()["user"]["life"].integer() + lives, Main::player.max_life);
     Connection::parseResponse(rt::Value::record({{"user", rt::Value::record({{"life", life}})}}));
