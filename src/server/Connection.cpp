@@ -39,8 +39,8 @@ void Connection::sendCommand(const std::string& commandName, const rt::Value& pa
     const bool isMinerReport = commandName == COMMAND_END_MINER_GAME; // `sendMinerReports` has sent this command
     if (!isLogin && !isMinerReport) sendMinerReports();
     if (isGuest) uploadGuestSaveIfOutdated();
-    retryFailedAuth(); // does nothing while a login is running
-    if (!isLogin) uploadQuestsIfNeeded();
+    retryFailedAuth();                    // does nothing while a login is running
+    if (!isLogin) uploadQuestsIfNeeded(); // does nothing if this command is the upload
 
     const std::shared_ptr<Command> command = Command::create(commandName, parameters, std::move(options));
     // If the queue is cancelled, the command must call its `onFailed` callback. Otherwise a purchase or a win could be lost.

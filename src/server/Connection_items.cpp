@@ -122,7 +122,7 @@ void Connection::sendPermissionData(const rt::Value& permission) { sendCommand(C
 // Uploads all quests of the player to the game server.
 void Connection::questsAll() {
     const auto thisUpload = std::make_shared<const QuestUpload>();
-    newestQuestUpload = thisUpload;
+    newestQuestUpload = thisUpload; // before `sendCommand`, which would otherwise start the same upload again
     const auto answered = [thisUpload](const rt::Value& answer) {
         const bool isNewest = thisUpload == newestQuestUpload.lock(); // false: the quests have changed again since then
         const bool hasServerAllQuests = isNewest && !answer["error"].exists();

@@ -33,7 +33,8 @@ struct Connection::Purchase {
           amuletDuration(ShopListItems::getInstance().getBoosterTimeById(item.id)),
           isFirstVip(id == ShopListItems::VIP_SUBSCRIPTION && Booster::useFirst() && !item.isVipBeenUsed()) {}
 
-    // Shows a spinner until the purchase has ended. The player cannot buy, choose or close anything in the meantime.
+    // Shows a spinner until the purchase has ended. The player cannot buy, choose or close anything in the meantime. At the end,
+    // the purchase hides the spinner and then calls `callback` or `failed`.
     void blockScreenUntilEnd(const OwnedCallback<>& callback, const OwnedCallback<>& failed) {
         const OneTimeCallback unblockScreen = blockScreen();
         onBought = [unblockScreen, callback] {
@@ -59,7 +60,7 @@ struct Connection::Purchase {
 
     // One of these two functions is called at the end of the purchase.
     std::function<void()> onBought, onNotBought;
-    // Until this function is called, the gold for the purchase is reserved, and other purchases cannot spend it.
+    // Releases the gold that is reserved for this purchase. Does nothing if no gold is reserved.
     OneTimeCallback releaseGold{{}};
 };
 
@@ -206,7 +207,7 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
     return true;
 }
 
-// Asks the server to sell the item. If the server cannot do this, the game itself sells the item (`buyWithoutServer`).
+// Asks the server to sell the item. If there is no usable answer, the game itself sells the item (`buyWithoutServer`).
 void Connection::buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase) {
     const OneTimeCallback buyWithoutServer([purchase] { buyLocally(purchase); });
     const auto refused = [purchase] {
@@ -343,7 +344,6 @@ void Connection::sendSeeds(int count, OwnedCallback<> callback, const std::strin
         if (social == PellSocApi::NO) sendSaveToMobServer(social);
         return callLater(callback);
     }
-
     changeGoldAtServer(count, callback);
 }
 

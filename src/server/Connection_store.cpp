@@ -126,7 +126,8 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     const bool isCurrentPlayer = OrderBook::Buyer{code, owner}.isCurrentPlayer();
     const bool isDayOffer = product.starts_with(dayOfferPrefix);
     prepareLocalChange(save, code); // so that the server's next answer, which lacks the new gold, does not remove it
-    SaveRecord::addGold(save["user"], credit->total());
+    // Not `total()`: the bonus of an old order can be so high that the sum does not fit into an int.
+    SaveRecord::addGold(save["user"], double(credit->gold) + credit->bonus);
     if (isDayOffer) save["user"].set("action_seeds", 1); // the player can buy only one such offer
     SaveTransaction::write();
     FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(credit->total());
@@ -143,12 +144,12 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
 void Connection::uploadDayOffer(const std::string& network) {
     const auto replaceServerSave = [network] {
         // After the normal upload below, a guest's `guestSaveOnServer()` is empty if the server has kept a save from another
-        // device. The game must not replace this save.
+        // device, or if the upload has failed. The game must then not replace the server's save.
         const bool mayReplace = network != PellSocApi::NO || bool(guestSaveOnServer());
         if (mayReplace) replaceSaveOnMobServer(network);
     };
-    // First make a normal upload, which does not replace a save from another device. `replaceServerSave` is
-    // called when the upload has ended, successfully or not.
+    // First make a normal upload, which does not replace a save from another device. `replaceServerSave` is called when the
+    // upload has ended, successfully or not.
     sendSaveToMobServer(network, {rt::permanentOwner(), replaceServerSave});
 }
 
@@ -157,7 +158,8 @@ void Connection::uploadDayOffer(const std::string& network) {
 void Connection::sendWheelCommand(const rt::Value& params, OwnedCallback<> failed, OwnedCallback<const rt::Value&> handler) {
     Log::i("[Connection] wheel ::", rt::json::write(params));
     const auto answered = [handler](const rt::Value& answer) {
-        // `handler` is false if the wheel's dialog no longer exists. The player must get the prize anyway.
+        // `handler` is false if the caller needs no answer, or if the wheel's dialog no longer exists. The player must get the
+        // prize anyway.
         if (handler)
             handler(answer);
         else

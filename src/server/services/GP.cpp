@@ -172,7 +172,7 @@ void GP::requestWish() { sendRequest(Module::REQUEST_TYPE_WISH, "sample_wish_id_
 
 void GP::sendRequest(int type, const char* payloadPrefix, const char* textKey) {
     if (!initModuleIfSupported()) return;
-    // The friend's device gets this text with the request, but the game does not read it.
+    // The friend's device gets `payload` with the request, but the game does not read it there.
     const std::string payload = payloadPrefix + GiftManager::instance().gift_to_buy["id"].text();
     const std::string description = LangManager::get(textKey);
     rt::Bitmap icon(iconSize, iconSize);
