@@ -40,7 +40,7 @@ void Connection::sendCommand(const std::string& commandName, const rt::Value& pa
     if (!isLogin && !isMinerReport) sendMinerReports();
     if (isGuest) uploadGuestSaveIfOutdated();
     retryFailedAuth();                    // does nothing while a login is running
-    if (!isLogin) uploadQuestsIfNeeded(); // does nothing if this command is the upload
+    if (!isLogin) uploadQuestsIfNeeded(); // calls `sendCommand`, but only if no upload of the quests is queued yet
 
     const std::shared_ptr<Command> command = Command::create(commandName, parameters, std::move(options));
     // If the queue is cancelled, the command must call its `onFailed` callback. Otherwise a purchase or a win could be lost.
@@ -55,9 +55,9 @@ void Connection::sendCommand(const std::string& commandName, const rt::Value& pa
 bool Connection::isOnline() { return NetworkChecker::isOnline(); }
 
 void Connection::checkNetwork(std::function<void(bool reachable)> then) {
-    const auto checked = [then = std::move(then), networkBefore = PellSocApi::network()](bool isAvailable) {
-        const bool isSameNetwork = networkBefore == PellSocApi::network(), isGuest = PellSocApi::isNO();
-        then(isAvailable && isSameNetwork && !isGuest);
+    const auto checked = [then = std::move(then), socialNetworkBefore = PellSocApi::network()](bool hasInternet) {
+        const bool isSameSocialNetwork = socialNetworkBefore == PellSocApi::network(), isGuest = PellSocApi::isNO();
+        then(hasInternet && isSameSocialNetwork && !isGuest);
     };
     constexpr bool showToast = false, checkAgain = true;
     NetworkChecker::getInstance().checkNetwork({rt::permanentOwner(), checked}, showToast, checkAgain);
@@ -74,7 +74,7 @@ rt::Value Connection::commandRecord(const std::string& command, const rt::Value&
     record.set("time", Timestamp::serverTime());
     record.set("instance", instance_key);
     if (command == COMMAND_QUEST_SAVE) record.set("quest_data", rt::json::write(save["questsData"]));
-    const rt::Value uploadedSave = saveToUpload.onlyVersion(); // absent if this request does not upload the save
+    const rt::Value uploadedSave = saveToUpload.onlyVersion(); // the save's data; absent if this request does not upload it
     record.remove("save");
     if (uploadedSave.exists()) record.set("save", rt::json::write(uploadedSave));
     record.set("mob_version", VersionGame::getVersion());

@@ -155,11 +155,13 @@ bool Connection::applyResponseIfComplete(rt::Value answer, const std::vector<con
     return false;
 }
 
+// Applies the server's answer to a command. `changed`: the names of the values that the command changes. If the answer lacks one
+// of them, calls `localAnswer`, which changes these values in the save without the server.
 bool Connection::applyResponseOrCall(const rt::Value& answer, const std::vector<const char*>& changed,
                                      const OneTimeCallback& localAnswer) {
     const bool isApplied = applyResponseIfComplete(answer, changed);
     if (isApplied)
-        localAnswer.cancel(); // if the caller then throws an exception, the command fails, which would call `localAnswer`
+        localAnswer.cancel(); // the save must not be changed twice, even if the command fails later
     else
         localAnswer();
     return isApplied;

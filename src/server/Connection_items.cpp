@@ -25,18 +25,19 @@ std::weak_ptr<const QuestUpload> newestQuestUpload;
 } // namespace
 
 void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
-    updBoosterAfterBuy_ = {};
+    updBoosterAfterBuy_ = {}; // in spite of its name, handles the player's next tap on a booster
     updBoosterIsProcessing_ = true;
     const SaveTransaction together;
     const rt::Value save = load(); // not a copy: `spendBooster` changes the player's save
     const bool wasOwned = SaveRecord::spendBooster(save, idBooster);
     Connection::save(save);
-    applyLocalAnswer(PellSocApi::network(), SaveRecord::selectMembers(save, {"user_boosters"}));
+    applyLocalAnswer(PellSocApi::network(), SaveRecord::selectMembers(save, {"user_boosters"})); // updates the screen
 
     const auto onReported = [callback](bool isAccepted) {
         callback(isAccepted);
         updBoosterIsProcessing_ = false;
-        std::exchange(updBoosterAfterBuy_, {})(); // if the player has tapped another booster in the meantime, handles this tap
+        const OwnedCallback<> handleNextTap = std::exchange(updBoosterAfterBuy_, {});
+        handleNextTap(); // does nothing if the player has not tapped another booster in the meantime
     };
     const bool isGuest = PellSocApi::isNO();
     if (isGuest) {
@@ -57,20 +58,21 @@ void Connection::reportBoosterUse(int idBooster, bool wasOwned, std::function<vo
     // Until the server has removed the booster, each uploaded save must still contain it. Otherwise the server would remove two
     // boosters instead of one.
     if (wasOwned) unreportedBoosterUses[network].push_back(idBooster);
-    const OneTimeCallback markAsReported([network, idBooster, wasOwned] {
+    const OneTimeCallback endUnreportedUse([network, idBooster, wasOwned] {
         std::vector<int>& uses = unreportedBoosterUses[network];
         if (wasOwned) uses.erase(std::ranges::find(uses, idBooster));
     });
     const auto endWithoutServer = [=](bool isAccepted) {
         checkSocNetLost(network); // the next command then uploads the save, which no longer contains the booster
-        markAsReported();
+        endUnreportedUse();
         onEnded(isAccepted);
     };
     // Without an answer, the use counts as accepted, because the booster is already removed from the save.
     const OneTimeCallback acceptWithoutServer([endWithoutServer] { endWithoutServer(true); });
     const auto refused = [endWithoutServer] { endWithoutServer(false); };
     const auto answered = [=](const rt::Value& answer) {
-        if (answer.has("user_boosters")) markAsReported(); // the server's list no longer contains the booster
+        if (answer.has("user_boosters")) endUnreportedUse(); // the server's list no longer contains the booster
+        // If the answer lacks this list, calls `acceptWithoutServer`, which also ends the unreported use.
         const bool isApplied = applyResponseOrCall(answer, {"user_boosters"}, acceptWithoutServer);
         if (isApplied) onEnded(true);
     };
@@ -81,15 +83,14 @@ void Connection::reportBoosterUse(int idBooster, bool wasOwned, std::function<vo
     });
 }
 
-// Called if the server has not confirmed the first report.
+// The game has told the server that the player has used a booster, but the server has not confirmed this. Tells the server again.
 void Connection::reportBoosterUseAgain(int idBooster, OwnedCallback<> onEnded) {
     if (!isOnline() || PellSocApi::isNO()) return onEnded();
-    // If the server has received both reports, it has removed two boosters instead of one. So ignore its list of boosters, and
-    // mark the save as changed (`checkSocNetLost`). The next command then uploads the save, which contains the right number of
-    // boosters.
+    // If the server has received both reports, it has removed two boosters instead of one. So ignore its list of boosters. The
+    // next command must upload the save, which contains the right number of boosters.
     const auto answered = [onEnded](rt::Value answer) {
         answer.remove("user_boosters");
-        checkSocNetLost();
+        checkSocNetLost(); // marks the save as changed, so that the next command uploads it
         parseResponse(answer);
         onEnded();
     };
@@ -119,12 +120,12 @@ void Connection::sendPermissionData(const rt::Value& permission) { sendCommand(C
 
 // -- quests
 
-// Uploads all quests of the player to the game server.
+// Uploads all quests of the player to the game server. Called after each change of the quests.
 void Connection::questsAll() {
     const auto thisUpload = std::make_shared<const QuestUpload>();
     newestQuestUpload = thisUpload; // before `sendCommand`, which would otherwise start the same upload again
     const auto answered = [thisUpload](const rt::Value& answer) {
-        const bool isNewest = thisUpload == newestQuestUpload.lock(); // false: the quests have changed again since then
+        const bool isNewest = thisUpload == newestQuestUpload.lock(); // false: a newer upload with later changes is queued
         const bool hasServerAllQuests = isNewest && !answer["error"].exists();
         if (hasServerAllQuests) load().remove(Quests::UNSENT_CHANGES_KEY); // changes the player's save; `load` returns no copy
         parseResponse(answer);

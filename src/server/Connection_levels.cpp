@@ -72,8 +72,8 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
         if (!isNewestRequest()) answer.remove("new_game"); // so that this level's dialog does not open
         const rt::Value level = parseResponse(answer)["new_game"];
         const bool hasOpenedDialog = isLevelRecord(level) || hasBlockingError(answer); // the level's dialog or an error dialog
-        const bool isLevelRefused = hasError(level);
-        if (!hasOpenedDialog && !isLevelRefused) openDialogWithoutResults();
+        const bool hasNoLives = hasError(level); // the player cannot start a level, so its dialog must not open
+        if (!hasOpenedDialog && !hasNoLives) openDialogWithoutResults();
     };
     checkNetwork([levelID, answered, openDialogWithoutResults](bool isReachable) {
         if (!isReachable) return openDialogWithoutResults();
@@ -173,8 +173,8 @@ void Connection::reportWin(int id, int score, OwnedCallback<> onDone) {
     const bool bringsFreeBooster = id == Main::player.level() && SaveRecord::freeBoosterForLevel(id + 1);
     if (bringsFreeBooster) changedMembers.push_back("user_boosters");
     const auto answered = [=](const rt::Value& answer) {
-        // Remove the unreported win from the save before the answer is applied. Otherwise, `Map::updateLivesFromSave` would add a
-        // life for this win, although the answer already includes this life.
+        // As long as the save contains an unreported win, the game shows one more life than the save contains, because the player
+        // gets back a life for the win. The answer already includes this life, so remove the win before the answer is applied.
         removeUnreportedWin(network, id);
         const bool isApplied = applyResponseOrCall(answer, changedMembers, winWithoutServer);
         if (!isApplied) return;
@@ -185,10 +185,10 @@ void Connection::reportWin(int id, int score, OwnedCallback<> onDone) {
     sendLevelResult(id, score, BubbleMain::END_GAME_WIN, answered, winWithoutServer);
 }
 
-// Tells the game server that the player has lost a level. The player's data does not change.
+// Tells the game server that the player has lost a level. The life was already taken at the start of the level.
 void Connection::reportLoss(int id, int score, int endCode, OwnedCallback<> onDone) {
     const OneTimeCallback loseWithoutServer([network = PellSocApi::network(), onDone] {
-        loseLevelLocally(network);
+        loseLevelLocally(network); // only marks the save as changed, and updates the screen
         onDone();
     });
     const auto answered = [loseWithoutServer, onDone](const rt::Value& answer) {
@@ -249,7 +249,8 @@ void Connection::removeUnreportedWin(const std::string& network, int id) {
     Connection::save(save, network);
 }
 
-// If the game was closed after a win and before `endGame`, the save contains this win. This function then ends the level.
+// If the game was closed after a win and before `endGame`, the save contains this win. This function then ends the level, which
+// also removes the win from the save.
 void Connection::applyUnreportedWin() {
     const rt::Value save = load(), win = save[std::string_view(UnreportedWin::RECORD_KEY)];
     const bool isFromThisRun = win.isSameObject(lastWinSinceGameStart); // `endGame` will report this win

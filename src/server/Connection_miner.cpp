@@ -146,9 +146,9 @@ void Connection::sendMinerReports() {
         if (!containsReport(queuedReports, report)) sendMinerReport(report, unsentReports);
 }
 
-// `unsentReports`: the list in the save that contains `report`.
+// Sends the result of one mini-game (`report`) to the server. `unsentReports`: the list in the save that contains `report`.
 void Connection::sendMinerReport(const rt::Value& report, const rt::Value& unsentReports) {
-    queuedReports.push(report);
+    queuedReports.push(report); // until the command has ended, `sendMinerReports` does not queue this report again
     // The server may count the result without answering. So remove the report as soon as it is sent, and never send it again.
     const auto sent = [report, unsentReports] {
         removeReport(unsentReports, report);
@@ -170,7 +170,7 @@ void Connection::getTipMiner(OwnedCallback<> callback) {
     };
     const auto notBought = [unblockScreen] {
         unblockScreen();
-        NetworkChecker::showNoNetwork();
+        NetworkChecker::showNoNetwork(); // shows nothing if the server's error message is still on the screen
         enableButtons();
     };
     const auto answered = [bought, notBought](const rt::Value& answer) { parseMiner(answer, bought, notBought); };

@@ -107,6 +107,12 @@ OneTimeCallback startUnconfirmedChange(const std::string& network, int amount) {
     });
 }
 
+// Returns true if the server has accepted a command, but its answer contains the same amount of gold as the save.
+bool hasSameGoldAsSave(const rt::Value& answer) {
+    const bool isAccepted = answer["ok"] == rt::Value("ok");
+    return isAccepted && answer["user"]["coins"].integer(-1) == Connection::load()["user"]["coins"].integer();
+}
+
 // Additional moves and additional time are used at once, so the player never owns these items.
 bool isUsedAtOnce(int id) { return std::ranges::count(ShopListItems::IMMEDIATE_USE_LIST, id) > 0; }
 
@@ -209,7 +215,7 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
 
 // Asks the server to sell the item. If there is no usable answer, the game itself sells the item (`buyWithoutServer`).
 void Connection::buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase) {
-    const OneTimeCallback buyWithoutServer([purchase] { buyLocally(purchase); });
+    const OneTimeCallback buyWithoutServer([purchase] { buyLocally(purchase); }); // also releases the reserved gold
     const auto refused = [purchase] {
         purchase.releaseGold();
         showFailureMessage("purchase_failed");
@@ -218,7 +224,7 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
         if (!purchase.isGuest()) syncPlayerData();
     };
     const auto answered = [purchase, buyWithoutServer, refused](const rt::Value& answer) {
-        purchase.releaseGold();
+        purchase.releaseGold(); // if the functions above call `releaseGold` again, nothing happens
         const bool isSold = answer["buy_status"] == rt::Value("ok");
         // A guest's gold is counted on this device. So if the server does not refuse the purchase, the game can sell the item.
         const bool canBuyWithoutServer = purchase.isGuest() && !answer["error"].exists();
@@ -274,7 +280,8 @@ void Connection::Purchase::addItem(rt::Value save) const {
     rt::Value user = save["user"], boosters = save["user_boosters"];
     rt::Value entry = SaveRecord::boosterEntry(boosters, id);
     if (!entry.exists()) {
-        const int timeLimit = id == ShopListItems::BOOST_PLUS_1 ? -1 : amuletDuration; // in seconds; 0 or less: none
+        // Only amulets have a time limit. In spite of its name, the member "days" contains seconds; 0 or less: no time limit.
+        const int timeLimit = id == ShopListItems::BOOST_PLUS_1 ? -1 : amuletDuration;
         entry = rt::Value::record(
             {{"user_id", user["uid"].text(Main::player.network_id)}, {"booster_id", id}, {"count", 0}, {"days", timeLimit}});
         boosters.push(entry);
@@ -337,49 +344,53 @@ void Connection::changeGold(const std::string& network, int amount) {
     });
 }
 
+// Adds `count` to the player's gold. `social` matters only for a guest: if it is "no", the guest's save is uploaded immediately.
 void Connection::sendSeeds(int count, OwnedCallback<> callback, const std::string& social) {
-    const std::string network = PellSocApi::network();
-    if (PellSocApi::isNO()) {
-        changeGold(network, count);
-        if (social == PellSocApi::NO) sendSaveToMobServer(social);
-        return callLater(callback);
-    }
-    changeGoldAtServer(count, callback);
+    const bool isGuest = PellSocApi::isNO();
+    if (!isGuest) return changeGoldAtServer(count, callback);
+    changeGold(PellSocApi::network(), count);
+    const bool mustUploadSave = social == PellSocApi::NO;
+    if (mustUploadSave) sendSaveToMobServer(social);
+    callLater(callback);
 }
 
-// Changes the gold of an account: on the game server and in the save. If there is no usable answer, changes only the save.
+// Asks the game server to add `amount` to the player's gold. The server's answer contains the new amount of gold. If there is no
+// such answer, the game adds `amount` to the gold in the save itself.
 void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
     const std::string network = PellSocApi::network();
+    // If the game is closed before `endUnconfirmedChange` is called, it changes the gold at the next start.
     const OneTimeCallback endUnconfirmedChange = startUnconfirmedChange(network, amount);
-    const OneTimeCallback callBackOnce(callback);
-    const OneTimeCallback changeWithoutServer([=] {
+    const OneTimeCallback changeSave([=] {
         const SaveTransaction together;
         endUnconfirmedChange();
         changeGold(network, amount);
-        callBackOnce();
     });
+    const OneTimeCallback notifyCaller(callback);
+
+    const auto failed = [=] {
+        const SaveTransaction together;
+        changeSave();
+        notifyCaller();
+    };
     const auto answered = [=](const rt::Value& answer) {
         const SaveTransaction together;
-        rt::runGuarded("gold change", callBackOnce);
-        const bool isAccepted = answer["ok"] == rt::Value("ok");
-        const bool hasServerIgnoredChange =
-            isAccepted && answer["user"]["coins"].integer(-1) == load()["user"]["coins"].integer() && amount != 0;
-        const bool isApplied = applyResponseIfComplete(answer, {"coins"});
-        if (!isApplied) {
-            changeWithoutServer();
-        } else if (hasServerIgnoredChange) {
-            // Change the gold only after this callback. For changes during the callback, the class `Command` assumes that the
-            // server may have made them, too.
-            callLater(changeWithoutServer);
+        rt::runGuarded("gold change", notifyCaller);
+        const bool isGoldUnchanged = hasSameGoldAsSave(answer) && amount != 0; // compare before the answer changes the save
+        const bool containsGold = applyResponseIfComplete(answer, {"coins"});  // if true, the save now contains the server's gold
+        if (!containsGold) {
+            changeSave();
+        } else if (isGoldUnchanged) {
+            // The server has accepted the command, but has not changed the gold. So the game must do this, but only after the
+            // command has ended. Otherwise the game would assume that the server may have changed the gold, too.
+            callLater(changeSave);
         } else {
-            changeWithoutServer.cancel();
+            changeSave.cancel(); // the server has changed the gold
             endUnconfirmedChange();
         }
     };
     checkNetwork([=](bool isReachable) {
-        if (!isReachable) return changeWithoutServer();
-        sendCommand(COMMAND_ADD_COINS, rt::Value::record({{"coins", amount}}),
-                    {.onAnswer = answered, .onFailed = changeWithoutServer});
+        if (!isReachable) return failed();
+        sendCommand(COMMAND_ADD_COINS, rt::Value::record({{"coins", amount}}), {.onAnswer = answered, .onFailed = failed});
     });
 }
 

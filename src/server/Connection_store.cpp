@@ -104,15 +104,16 @@ bool Connection::canCreditProduct(const std::string& itemName) { return creditFo
 
 int Connection::goldOfProduct(const std::string& itemName) { return creditFor(itemName).value_or(Credit{}).total(); }
 
-// The second parameter (`upload`) is not used.
+// Gives the product of a paid order to the buyer. `network` and `owner`: the buyer's social network and account id; empty: those
+// of the current player. The second parameter (`upload`) is not used.
 bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::string& network, const std::string& owner) {
     const std::string product = order["itemName"].text().empty() ? order["itemId"].text() : order["itemName"].text();
     Log::i("[Connection] onOrderSeedsComplete ::", product, network);
-    const std::string code = network.empty() ? PellSocApi::network() : PellSocApi::getNetworkNameByKey(network);
+    const std::string buyerNetwork = network.empty() ? PellSocApi::network() : PellSocApi::getNetworkNameByKey(network);
     const std::optional<Credit> credit = creditForOrder(order, product);
     const SaveTransaction together;
     // The save itself, not a copy. The buyer may have logged out since the purchase, so this may not be the current save.
-    rt::Value save = credit ? saveOfAccount(code, owner.empty() ? saveOwnerId(code) : owner) : rt::Value();
+    rt::Value save = credit ? saveOfAccount(buyerNetwork, owner.empty() ? saveOwnerId(buyerNetwork) : owner) : rt::Value();
     if (!save.exists()) {
         Log::e("[Connection] onOrderSeedsComplete :: not credited, no such pack or buyer:", product);
         return false;
@@ -123,9 +124,9 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
         return true;
     }
 
-    const bool isCurrentPlayer = OrderBook::Buyer{code, owner}.isCurrentPlayer();
+    const bool isCurrentPlayer = OrderBook::Buyer{buyerNetwork, owner}.isCurrentPlayer(); // false: the buyer has logged out
     const bool isDayOffer = product.starts_with(dayOfferPrefix);
-    prepareLocalChange(save, code); // so that the server's next answer, which lacks the new gold, does not remove it
+    prepareLocalChange(save, buyerNetwork); // so that the server's next answer, which lacks the new gold, does not remove it
     // Not `total()`: the bonus of an old order can be so high that the sum does not fit into an int.
     SaveRecord::addGold(save["user"], double(credit->gold) + credit->bonus);
     if (isDayOffer) save["user"].set("action_seeds", 1); // the player can buy only one such offer
@@ -134,7 +135,7 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     if (isCurrentPlayer) {
         showBoughtGold(save, product, credit->gold);
         if (!PellSocApi::isNO()) syncPlayerData();
-        if (isDayOffer) uploadDayOffer(code);
+        if (isDayOffer) uploadDayOffer(buyerNetwork);
     }
     return true;
 }
@@ -145,8 +146,9 @@ void Connection::uploadDayOffer(const std::string& network) {
     const auto replaceServerSave = [network] {
         // After the normal upload below, a guest's `guestSaveOnServer()` is empty if the server has kept a save from another
         // device, or if the upload has failed. The game must then not replace the server's save.
-        const bool mayReplace = network != PellSocApi::NO || bool(guestSaveOnServer());
-        if (mayReplace) replaceSaveOnMobServer(network);
+        const bool isGuestSave = network == PellSocApi::NO;
+        if (isGuestSave && !guestSaveOnServer()) return;
+        replaceSaveOnMobServer(network);
     };
     // First make a normal upload, which does not replace a save from another device. `replaceServerSave` is called when the
     // upload has ended, successfully or not.

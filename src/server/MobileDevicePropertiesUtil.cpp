@@ -74,14 +74,15 @@ std::string MobileDevicePropertiesUtil::getSomeID() {
 // The game reports each start to the analytics service twice, and calls this function for each report. Both reports must have the
 // same id, so the first call stores the id, and the second call deletes it.
 std::string MobileDevicePropertiesUtil::getIdForStartTrack() {
-    static int reportCount = 0;
+    static int reportCount = 0; // since the program was started
     ++reportCount;
+    const bool isSecondReport = reportCount > 1;
     std::string id = SharedManager::getSetting(startIdStorageName, "startID").text();
     if (id.empty()) {
         id = getNID() + "_" + Timestamp::formatTime(Timestamp::serverTime());
         Log::i("getIdForStartTrack id:", id);
         SharedManager::setSetting(startIdStorageName, "startID", id);
-    } else if (reportCount > 1) {
+    } else if (isSecondReport) { // if the first report finds an id, the game was closed too early at its last start
         SharedManager::clear(startIdStorageName); // the next start needs a new id
     }
     return id;

@@ -144,7 +144,8 @@ void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpRes
     if (outcome != Outcome::Succeeded) item->fail();
     if (!isStillInQueue()) return;
     queue_.erase(queue_.begin());
-    // If the request could not be created, the game has not contacted the server. The waiting requests then need not fail.
+    // If the server has stopped responding, `nextLoad` lets the waiting requests fail, too. But if this request could not be
+    // created, the game has not contacted the server, so it can still send the waiting requests.
     nextLoad(item->server, item->isBuilt ? waitingCount : 0);
 }
 
@@ -152,10 +153,10 @@ void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpRes
 ServerLoader::Outcome ServerLoader::handleResult(QueuedRequest& item, const rt::HttpResult& result) {
     std::string failure = failureReason(result);
     if (failure.empty()) {
-        mustRepeatRequest_ = false;
-        item.hasEnded = true; // if the completion handler cancels the queue, this must not call the error handler
+        mustRepeatRequest_ = false; // the completion handler can call `repeatRequest`, which sets this to true
+        item.hasEnded = true;       // if the completion handler cancels the queue, this must not call the error handler
         failure = item.callCompletionHandler(result);
-        item.hasEnded = false;
+        item.hasEnded = false; // if the completion handler has failed, the caller must still call the error handler
     }
     if (failure.empty()) return mustRepeatRequest_ ? Outcome::MustRepeat : Outcome::Succeeded;
 
@@ -167,10 +168,11 @@ ServerLoader::Outcome ServerLoader::handleResult(QueuedRequest& item, const rt::
 }
 
 // Called when a request to `server` has ended. Sends the next request in the queue. If there is no connection, or if the server
-// has stopped responding, some of the waiting requests fail first.
+// has stopped responding, some of the waiting requests fail first. `waitingCount`: the number of requests that were already
+// waiting when the request ended. Newer requests do not fail, because the server may respond again.
 void ServerLoader::nextLoad(const std::string server, std::size_t waitingCount) {
     isLoading_ = false;
-    if (!NetworkChecker::isOnline())
+    if (!NetworkChecker::isOnline()) // the requests that do not fail stay in the queue until the next call of `enqueue`
         return failMatchingRequests(queue_.size(),
                                     [](const QueuedRequest& each) { return each.onCancel == OnCancel::CallErrorHandler; });
     const bool hasServerStoppedResponding = timeoutCounts_[server] >= 2;
@@ -209,13 +211,17 @@ void ServerLoader::cancelCurrentLoad() {
     // The error handlers may append new requests. While `isLoading_` is true, these requests are only added to `queue_` and not
     // sent, so the loop below cancels them too.
     isLoading_ = true;
-    failCancelledRequests(); // the error handlers must be called now, because the caller may open another player's save next
+    // Some requests may already have been removed from `queue_`, but their error handlers were not called yet. Call them now,
+    // because the caller may open another player's save next.
+    failCancelledRequests();
     for (std::size_t i = 0; i < queue_.size(); ++i) { // the queue may grow during the loop
         const QueuedRequestPtr item = queue_[i];
         rt::http().cancel(item->requestId);
         const bool isBeingSent = i == 0; // the server may receive this request, so its error handler must always be called
-        if (isBeingSent || item->onCancel == OnCancel::CallErrorHandler) item->fail();
-        item->hasEnded = true;
+        if (isBeingSent || item->onCancel == OnCancel::CallErrorHandler)
+            item->fail();
+        else
+            item->hasEnded = true;
     }
     queue_.clear();
     isLoading_ = false;

@@ -43,22 +43,22 @@ bool initModuleIfSupported() {
 
 bool isGift(const rt::Value& request) { return request["type"].integer() == Module::REQUEST_TYPE_GIFT; }
 
-// Returns a record with the number of gifts that the player has accepted today (`count`). Here, a day is a period of 24 hours
-// that began at `date` (in milliseconds).
+// The player can accept only a few gifts in each period of 24 hours. Returns a record with the start of the period (`date`, in
+// milliseconds) and the number of gifts that the player has accepted in this period (`count`).
 //
-// If this period is over, the function starts the period that follows it. After a longer break, this is still a past period, so
-// several calls are needed to reach the current one.
-rt::Value giftsAcceptedToday() {
+// If the stored period is over, the next period starts at its end, not now. So after a break of several days, the returned period
+// can also be over.
+rt::Value giftPeriod() {
     const double now = rt::wallClock() * 1000;
-    rt::Value day = SharedManager::getSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count");
-    const double dayEnd = day["date"].number() + GP::DAY_MS;
-    const bool isOver = now - day["date"].number() >= GP::DAY_MS;
-    if (!day.isRecord())
-        day = rt::Value::record({{"date", now}, {"count", 0}});
+    rt::Value period = SharedManager::getSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count");
+    const double periodEnd = period["date"].number() + GP::DAY_MS;
+    const bool isOver = now - period["date"].number() >= GP::DAY_MS;
+    if (!period.isRecord())
+        period = rt::Value::record({{"date", now}, {"count", 0}});
     else if (isOver)
-        day = rt::Value::record({{"date", dayEnd}, {"count", 0}});
-    SharedManager::setSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count", day);
-    return day;
+        period = rt::Value::record({{"date", periodEnd}, {"count", 0}});
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count", period);
+    return period;
 }
 
 void showWarning(const std::string& text) { NotificationToaster::getInstance().show(text, NotificationToaster::CROSS_MARK); }
@@ -202,7 +202,7 @@ void GP::onInboxOk() {
     const rt::Value chosen = Module::giftsGetInboxIntentResult();
     Log::i("[GPG] chosen in the inbox:", rt::json::write(chosen));
     if (chosen.items().empty()) return;
-    const int giftsLeftToday = FREE_GPG_GIFTS_COUNT - giftsAcceptedToday()["count"].integer();
+    const int giftsLeftToday = FREE_GPG_GIFTS_COUNT - giftPeriod()["count"].integer();
     const int missingLives = Main::player.max_life - Main::player.life;
     std::string acceptedIds;
     int acceptedGiftCount = 0;
@@ -220,8 +220,8 @@ void GP::onInboxOk() {
     }
     if (isDailyLimitReached) showWarning(LangManager::get("max_take_gift_gpg"));
     if (hasAllLives) showWarning(LangManager::get("cant_get_gift"));
-    rt::Value day = giftsAcceptedToday();
-    day.set("count", day["count"].integer() + acceptedGiftCount); // also changes the stored record
+    rt::Value period = giftPeriod();
+    period.set("count", period["count"].integer() + acceptedGiftCount); // also changes the stored record
     if (!acceptedIds.empty()) giftsAcceptRequests(acceptedIds);
 }
 
