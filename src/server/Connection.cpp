@@ -34,13 +34,14 @@ void Connection::sendCommand(const std::string& commandName, const rt::Value& pa
     const bool isGuest = PellSocApi::isNO();
     if (!isGuest) leaveOtherPlayersSave(); // another account's save must not be sent with the id of the current account
 
-    // First send everything that the server should have received before this command.
+    // First send everything that the server should have received before this command. The functions below call `sendCommand`,
+    // too, but they send nothing that is already in the queue.
     const bool isLogin = commandName == COMMAND_AUTH;
     const bool isMinerReport = commandName == COMMAND_END_MINER_GAME; // `sendMinerReports` has sent this command
     if (!isLogin && !isMinerReport) sendMinerReports();
     if (isGuest) uploadGuestSaveIfOutdated();
-    retryFailedAuth();                    // does nothing while a login is running
-    if (!isLogin) uploadQuestsIfNeeded(); // calls `sendCommand`, but only if no upload of the quests is queued yet
+    retryFailedAuth(); // does nothing while a login is running
+    if (!isLogin) uploadQuestsIfNeeded();
 
     const std::shared_ptr<Command> command = Command::create(commandName, parameters, std::move(options));
     // If the queue is cancelled, the command must call its `onFailed` callback. Otherwise a purchase or a win could be lost.
@@ -54,6 +55,8 @@ void Connection::sendCommand(const std::string& commandName, const rt::Value& pa
 
 bool Connection::isOnline() { return NetworkChecker::isOnline(); }
 
+// Checks whether the game can send a command for the current account. This is impossible for a guest, who has no account, and if
+// the player has switched to another social network during the check.
 void Connection::checkNetwork(std::function<void(bool reachable)> then) {
     const auto checked = [then = std::move(then), socialNetworkBefore = PellSocApi::network()](bool hasInternet) {
         const bool isSameSocialNetwork = socialNetworkBefore == PellSocApi::network(), isGuest = PellSocApi::isNO();
@@ -63,6 +66,7 @@ void Connection::checkNetwork(std::function<void(bool reachable)> then) {
     NetworkChecker::getInstance().checkNetwork({rt::permanentOwner(), checked}, showToast, checkAgain);
 }
 
+// `saveToUpload`: the save that this request uploads; empty: none.
 rt::Value Connection::commandRecord(const std::string& command, const rt::Value& parameters,
                                     const KnownServerData& saveToUpload) {
     rt::Value record = parameters.isRecord() ? parameters.copy() : rt::Value::record();
@@ -74,7 +78,7 @@ rt::Value Connection::commandRecord(const std::string& command, const rt::Value&
     record.set("time", Timestamp::serverTime());
     record.set("instance", instance_key);
     if (command == COMMAND_QUEST_SAVE) record.set("quest_data", rt::json::write(save["questsData"]));
-    const rt::Value uploadedSave = saveToUpload.onlyVersion(); // the save's data; absent if this request does not upload it
+    const rt::Value uploadedSave = saveToUpload.onlyVersion(); // returns the save as a record; absent if `saveToUpload` is empty
     record.remove("save");
     if (uploadedSave.exists()) record.set("save", rt::json::write(uploadedSave));
     record.set("mob_version", VersionGame::getVersion());

@@ -17,6 +17,13 @@ namespace {
 
 using Quests = QuestMobileLocalStorage;
 
+// A clearer name for this callback. If the player taps a booster while the use of another booster is being reported, the callback
+// handles this tap after the report.
+OwnedCallback<>& handlePostponedTap = Connection::updBoosterAfterBuy_;
+
+// Must be called if the save on this device differs from the server's data. The next command then uploads the save.
+void markSaveAsChanged(const std::string& network = {}) { Connection::checkSocNetLost(network); }
+
 // Identifies an upload of the quests. Only the callback of the upload's command owns this object, so the object exists as long as
 // the command is running or waiting in the queue.
 struct QuestUpload {};
@@ -25,24 +32,23 @@ std::weak_ptr<const QuestUpload> newestQuestUpload;
 } // namespace
 
 void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
-    updBoosterAfterBuy_ = {}; // in spite of its name, handles the player's next tap on a booster
+    handlePostponedTap = {};
     updBoosterIsProcessing_ = true;
     const SaveTransaction together;
-    const rt::Value save = load(); // not a copy: `spendBooster` changes the player's save
-    const bool wasOwned = SaveRecord::spendBooster(save, idBooster);
+    const rt::Value save = load();                                   // not a copy: `spendBooster` changes the player's save
+    const bool wasOwned = SaveRecord::spendBooster(save, idBooster); // false if the save did not contain this booster
     Connection::save(save);
     applyLocalAnswer(PellSocApi::network(), SaveRecord::selectMembers(save, {"user_boosters"})); // updates the screen
 
     const auto onReported = [callback](bool isAccepted) {
         callback(isAccepted);
         updBoosterIsProcessing_ = false;
-        const OwnedCallback<> handleNextTap = std::exchange(updBoosterAfterBuy_, {});
-        handleNextTap(); // does nothing if the player has not tapped another booster in the meantime
+        std::exchange(handlePostponedTap, {})(); // does nothing if the player has not tapped another booster in the meantime
     };
     const bool isGuest = PellSocApi::isNO();
     if (isGuest) {
-        checkSocNetLost(); // the save has changed without the server
-        onReported(true);  // there is nothing to report for a guest
+        markSaveAsChanged();
+        onReported(true); // there is nothing to report for a guest
     } else {
         reportBoosterUse(idBooster, wasOwned, onReported);
     }
@@ -58,12 +64,13 @@ void Connection::reportBoosterUse(int idBooster, bool wasOwned, std::function<vo
     // Until the server has removed the booster, each uploaded save must still contain it. Otherwise the server would remove two
     // boosters instead of one.
     if (wasOwned) unreportedBoosterUses[network].push_back(idBooster);
+    // Each of the functions below calls `endUnreportedUse` before `onEnded`.
     const OneTimeCallback endUnreportedUse([network, idBooster, wasOwned] {
         std::vector<int>& uses = unreportedBoosterUses[network];
         if (wasOwned) uses.erase(std::ranges::find(uses, idBooster));
     });
     const auto endWithoutServer = [=](bool isAccepted) {
-        checkSocNetLost(network); // the next command then uploads the save, which no longer contains the booster
+        markSaveAsChanged(network); // the next command then uploads the save, which no longer contains the booster
         endUnreportedUse();
         onEnded(isAccepted);
     };
@@ -72,7 +79,6 @@ void Connection::reportBoosterUse(int idBooster, bool wasOwned, std::function<vo
     const auto refused = [endWithoutServer] { endWithoutServer(false); };
     const auto answered = [=](const rt::Value& answer) {
         if (answer.has("user_boosters")) endUnreportedUse(); // the server's list no longer contains the booster
-        // If the answer lacks this list, calls `acceptWithoutServer`, which also ends the unreported use.
         const bool isApplied = applyResponseOrCall(answer, {"user_boosters"}, acceptWithoutServer);
         if (isApplied) onEnded(true);
     };
@@ -90,13 +96,13 @@ void Connection::reportBoosterUseAgain(int idBooster, OwnedCallback<> onEnded) {
     // next command must upload the save, which contains the right number of boosters.
     const auto answered = [onEnded](rt::Value answer) {
         answer.remove("user_boosters");
-        checkSocNetLost(); // marks the save as changed, so that the next command uploads it
+        markSaveAsChanged();
         parseResponse(answer);
         onEnded();
     };
     // When the failure is reported, the player may have switched to another account. So remember the social network.
     const auto failed = [onEnded, network = PellSocApi::network()] {
-        checkSocNetLost(network);
+        markSaveAsChanged(network);
         onEnded();
     };
     sendCommand(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}),

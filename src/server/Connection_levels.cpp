@@ -63,13 +63,18 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
     // The player may tap another level before the answer arrives. Then only the dialog of the last tapped level opens.
     static int requestCount = 0;
     const auto isNewestRequest = [number = ++requestCount] { return number == requestCount; };
+    // `parseResponse` opens the dialog of the level that it finds in an answer's member "new_game". If the server does not send
+    // this member, the game creates such an answer itself, with an empty list of results (`top`).
     const OneTimeCallback openDialogWithoutResults([levelID, isNewestRequest] {
         const rt::Value level = rt::Value::record({{"id", levelID}, {"top", rt::Value::list()}});
-        // `parseResponse` opens the dialog of the level that it finds in the member "new_game".
         if (isNewestRequest()) parseResponse(rt::Value::record({{"new_game", level}}));
     });
     const auto answered = [openDialogWithoutResults, isNewestRequest](rt::Value answer) {
-        if (!isNewestRequest()) answer.remove("new_game"); // so that this level's dialog does not open
+        if (!isNewestRequest()) {
+            answer.remove("new_game"); // so that this level's dialog does not open
+            parseResponse(answer);
+            return;
+        }
         const rt::Value level = parseResponse(answer)["new_game"];
         const bool hasOpenedDialog = isLevelRecord(level) || hasBlockingError(answer); // the level's dialog or an error dialog
         const bool hasNoLives = hasError(level); // the player cannot start a level, so its dialog must not open
@@ -173,12 +178,12 @@ void Connection::reportWin(int id, int score, OwnedCallback<> onDone) {
     const bool bringsFreeBooster = id == Main::player.level() && SaveRecord::freeBoosterForLevel(id + 1);
     if (bringsFreeBooster) changedMembers.push_back("user_boosters");
     const auto answered = [=](const rt::Value& answer) {
-        // As long as the save contains an unreported win, the game shows one more life than the save contains, because the player
-        // gets back a life for the win. The answer already includes this life, so remove the win before the answer is applied.
+        // Remove the stored win before the answer is applied. Otherwise the game would add a life for this win, although the
+        // lives in the answer already include it.
         removeUnreportedWin(network, id);
         const bool isApplied = applyResponseOrCall(answer, changedMembers, winWithoutServer);
         if (!isApplied) return;
-        // Store the result again, because an earlier answer of the server may have replaced the list of levels by an older list.
+        // An earlier answer may have replaced the list of levels by a list without this result. So store the result again.
         Userlevels::saveLevelRecord(id, score, load()["levels"]);
         onDone();
     };

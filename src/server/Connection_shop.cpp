@@ -234,7 +234,7 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
         } else if (canBuyWithoutServer) {
             buyWithoutServer();
         } else {
-            buyWithoutServer.cancel(); // even if an exception follows, the player must not get the item
+            buyWithoutServer.cancel(); // otherwise `onFailed` would sell the item if one of the next lines throws an exception
             parseResponse(answer);
             refused();
         }
@@ -280,10 +280,12 @@ void Connection::Purchase::addItem(rt::Value save) const {
     rt::Value user = save["user"], boosters = save["user_boosters"];
     rt::Value entry = SaveRecord::boosterEntry(boosters, id);
     if (!entry.exists()) {
-        // Only amulets have a time limit. In spite of its name, the member "days" contains seconds; 0 or less: no time limit.
-        const int timeLimit = id == ShopListItems::BOOST_PLUS_1 ? -1 : amuletDuration;
-        entry = rt::Value::record(
-            {{"user_id", user["uid"].text(Main::player.network_id)}, {"booster_id", id}, {"count", 0}, {"days", timeLimit}});
+        // Only amulets expire. For other items, `amuletDuration` is 0. The value -1 also means that the item does not expire.
+        const int secondsUntilExpiry = id == ShopListItems::BOOST_PLUS_1 ? -1 : amuletDuration;
+        entry = rt::Value::record({{"user_id", user["uid"].text(Main::player.network_id)},
+                                   {"booster_id", id},
+                                   {"count", 0},
+                                   {"days", secondsUntilExpiry}});
         boosters.push(entry);
     }
     if (ShopListItems::isBoosterIsAmuletWithTime(id)) return startAmulet(save, entry);
@@ -365,8 +367,11 @@ void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
         endUnconfirmedChange();
         changeGold(network, amount);
     });
+    const auto keepServersGold = [=] {
+        changeSave.cancel();
+        endUnconfirmedChange();
+    };
     const OneTimeCallback notifyCaller(callback);
-
     const auto failed = [=] {
         const SaveTransaction together;
         changeSave();
@@ -377,16 +382,12 @@ void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
         rt::runGuarded("gold change", notifyCaller);
         const bool isGoldUnchanged = hasSameGoldAsSave(answer) && amount != 0; // compare before the answer changes the save
         const bool containsGold = applyResponseIfComplete(answer, {"coins"});  // if true, the save now contains the server's gold
-        if (!containsGold) {
-            changeSave();
-        } else if (isGoldUnchanged) {
-            // The server has accepted the command, but has not changed the gold. So the game must do this, but only after the
-            // command has ended. Otherwise the game would assume that the server may have changed the gold, too.
-            callLater(changeSave);
-        } else {
-            changeSave.cancel(); // the server has changed the gold
-            endUnconfirmedChange();
-        }
+        if (!containsGold)
+            changeSave(); // the server may have changed the gold, too
+        else if (isGoldUnchanged)
+            callLater(changeSave); // after the command has ended, because the game then knows that only the save has changed
+        else
+            keepServersGold();
     };
     checkNetwork([=](bool isReachable) {
         if (!isReachable) return failed();

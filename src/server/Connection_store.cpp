@@ -104,8 +104,8 @@ bool Connection::canCreditProduct(const std::string& itemName) { return creditFo
 
 int Connection::goldOfProduct(const std::string& itemName) { return creditFor(itemName).value_or(Credit{}).total(); }
 
-// Gives the product of a paid order to the buyer. `network` and `owner`: the buyer's social network and account id; empty: those
-// of the current player. The second parameter (`upload`) is not used.
+// Gives the product of a paid order to the buyer, in most cases gold. `network` and `owner`: the buyer's social network and
+// account id; empty: those of the current player. The second parameter (`upload`) is not used.
 bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::string& network, const std::string& owner) {
     const std::string product = order["itemName"].text().empty() ? order["itemId"].text() : order["itemName"].text();
     Log::i("[Connection] onOrderSeedsComplete ::", product, network);
@@ -126,7 +126,7 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
 
     const bool isCurrentPlayer = OrderBook::Buyer{buyerNetwork, owner}.isCurrentPlayer(); // false: the buyer has logged out
     const bool isDayOffer = product.starts_with(dayOfferPrefix);
-    prepareLocalChange(save, buyerNetwork); // so that the server's next answer, which lacks the new gold, does not remove it
+    prepareLocalChange(save, buyerNetwork); // marks the save as changed, so that no later answer removes the new gold
     // Not `total()`: the bonus of an old order can be so high that the sum does not fit into an int.
     SaveRecord::addGold(save["user"], double(credit->gold) + credit->bonus);
     if (isDayOffer) save["user"].set("action_seeds", 1); // the player can buy only one such offer
@@ -140,18 +140,18 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     return true;
 }
 
-// Each player can buy only one pack at a reduced price. This purchase must still count if the player later continues with the
-// server's save on a different device. So replaces the server's save with the save on this device.
+// Called when the player has bought the pack that each player can buy only once. This purchase must also count on the player's
+// other devices. So replaces the save on the server, even if it is from another device. Only a guest's save from another device
+// is kept.
 void Connection::uploadDayOffer(const std::string& network) {
     const auto replaceServerSave = [network] {
-        // After the normal upload below, a guest's `guestSaveOnServer()` is empty if the server has kept a save from another
-        // device, or if the upload has failed. The game must then not replace the server's save.
-        const bool isGuestSave = network == PellSocApi::NO;
-        if (isGuestSave && !guestSaveOnServer()) return;
+        const bool isGuest = network == PellSocApi::NO;
+        const bool hasServerStoredGuestSave = bool(guestSaveOnServer());
+        if (isGuest && !hasServerStoredGuestSave) return; // the server may have kept a save from another device
         replaceSaveOnMobServer(network);
     };
-    // First make a normal upload, which does not replace a save from another device. `replaceServerSave` is called when the
-    // upload has ended, successfully or not.
+    // A normal upload does not replace a save from another device. When it has ended, even if it has failed, `replaceServerSave`
+    // is called.
     sendSaveToMobServer(network, {rt::permanentOwner(), replaceServerSave});
 }
 

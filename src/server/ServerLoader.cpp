@@ -44,7 +44,7 @@ struct ServerLoader::QueuedRequest {
     std::function<void()> onSent;
     std::string logName;
     rt::RequestId requestId = 0;
-    bool isBuilt = false;
+    bool isBuilt = false;  // false if `requestBuilder` has thrown an exception, so that there is nothing to send
     bool isUnsent = true;  // true if the request has certainly not reached the server
     bool hasEnded = false; // true if the request has failed or was cancelled
 
@@ -144,9 +144,10 @@ void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpRes
     if (outcome != Outcome::Succeeded) item->fail();
     if (!isStillInQueue()) return;
     queue_.erase(queue_.begin());
-    // If the server has stopped responding, `nextLoad` lets the waiting requests fail, too. But if this request could not be
-    // created, the game has not contacted the server, so it can still send the waiting requests.
-    nextLoad(item->server, item->isBuilt ? waitingCount : 0);
+    // If the server has stopped responding, the waiting requests fail, too.
+    const bool hasTriedToReachServer = item->isBuilt;
+    const std::size_t requestsThatCanFail = hasTriedToReachServer ? waitingCount : 0;
+    nextLoad(item->server, requestsThatCanFail);
 }
 
 // Passes the server's response to the completion handler, unless the request has failed.
@@ -154,13 +155,15 @@ ServerLoader::Outcome ServerLoader::handleResult(QueuedRequest& item, const rt::
     std::string failure = failureReason(result);
     if (failure.empty()) {
         mustRepeatRequest_ = false; // the completion handler can call `repeatRequest`, which sets this to true
-        item.hasEnded = true;       // if the completion handler cancels the queue, this must not call the error handler
+        // While the completion handler is running, the request counts as ended. So if this handler cancels the queue, the error
+        // handler is not called.
+        item.hasEnded = true;
         failure = item.callCompletionHandler(result);
-        item.hasEnded = false; // if the completion handler has failed, the caller must still call the error handler
+        item.hasEnded = false;
     }
     if (failure.empty()) return mustRepeatRequest_ ? Outcome::MustRepeat : Outcome::Succeeded;
 
-    if (item.isBuilt) {
+    if (item.isBuilt) { // otherwise `buildRequest` has already logged the error
         Log::e("[ServerLoader] failed ::", item.logName, failure);
         KontagentApiWrapperMobile::instance().trackError("server_response", result.timedOut ? "timeout" : "error", failure);
     }

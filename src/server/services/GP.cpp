@@ -46,8 +46,8 @@ bool isGift(const rt::Value& request) { return request["type"].integer() == Modu
 // The player can accept only a few gifts in each period of 24 hours. Returns a record with the start of the period (`date`, in
 // milliseconds) and the number of gifts that the player has accepted in this period (`count`).
 //
-// If the stored period is over, the next period starts at its end, not now. So after a break of several days, the returned period
-// can also be over.
+// All periods begin at the same time of day. So if the stored period is over, the next one begins at its end, not now. After a
+// break of several days, each call advances by only one period.
 rt::Value giftPeriod() {
     const double now = rt::wallClock() * 1000;
     rt::Value period = SharedManager::getSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count");
