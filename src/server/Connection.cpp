@@ -34,8 +34,8 @@ void Connection::sendCommand(const std::string& commandName, const rt::Value& pa
     const bool isGuest = PellSocApi::isNO();
     if (!isGuest) leaveOtherPlayersSave(); // another account's save must not be sent with the id of the current account
 
-    // First send everything that the server should have received before this command. The functions below call `sendCommand`,
-    // too, but they send nothing that is already in the queue.
+    // First send everything that the server should have received before this command. The next functions can call `sendCommand`
+    // again, but each of them sends its own commands only once.
     const bool isLogin = commandName == COMMAND_AUTH;
     const bool isMinerReport = commandName == COMMAND_END_MINER_GAME; // `sendMinerReports` has sent this command
     if (!isLogin && !isMinerReport) sendMinerReports();
@@ -66,7 +66,7 @@ void Connection::checkNetwork(std::function<void(bool reachable)> then) {
     NetworkChecker::getInstance().checkNetwork({rt::permanentOwner(), checked}, showToast, checkAgain);
 }
 
-// `saveToUpload`: the save that this request uploads; empty: none.
+// `saveToUpload` contains one version of the save if the request must upload it, otherwise none.
 rt::Value Connection::commandRecord(const std::string& command, const rt::Value& parameters,
                                     const KnownServerData& saveToUpload) {
     rt::Value record = parameters.isRecord() ? parameters.copy() : rt::Value::record();
@@ -78,8 +78,8 @@ rt::Value Connection::commandRecord(const std::string& command, const rt::Value&
     record.set("time", Timestamp::serverTime());
     record.set("instance", instance_key);
     if (command == COMMAND_QUEST_SAVE) record.set("quest_data", rt::json::write(save["questsData"]));
-    const rt::Value uploadedSave = saveToUpload.onlyVersion(); // returns the save as a record; absent if `saveToUpload` is empty
-    record.remove("save");
+    const rt::Value uploadedSave = saveToUpload.onlyVersion();
+    record.remove("save"); // the game must upload no other save
     if (uploadedSave.exists()) record.set("save", rt::json::write(uploadedSave));
     record.set("mob_version", VersionGame::getVersion());
     record.set("mob_platform", "android");

@@ -31,8 +31,9 @@ std::weak_ptr<const QuestUpload> newestQuestUpload;
 
 } // namespace
 
+// Called when the player uses a booster. Removes the booster from the save, and reports the use to the server.
 void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
-    handlePostponedTap = {};
+    handlePostponedTap = {}; // is set if the player taps another booster before the use is reported
     updBoosterIsProcessing_ = true;
     const SaveTransaction together;
     const rt::Value save = load();                                   // not a copy: `spendBooster` changes the player's save
@@ -43,7 +44,7 @@ void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
     const auto onReported = [callback](bool isAccepted) {
         callback(isAccepted);
         updBoosterIsProcessing_ = false;
-        std::exchange(handlePostponedTap, {})(); // does nothing if the player has not tapped another booster in the meantime
+        std::exchange(handlePostponedTap, {})();
     };
     const bool isGuest = PellSocApi::isNO();
     if (isGuest) {
@@ -76,7 +77,7 @@ void Connection::reportBoosterUse(int idBooster, bool wasOwned, std::function<vo
     };
     // Without an answer, the use counts as accepted, because the booster is already removed from the save.
     const OneTimeCallback acceptWithoutServer([endWithoutServer] { endWithoutServer(true); });
-    const auto refused = [endWithoutServer] { endWithoutServer(false); };
+    const auto refused = [endWithoutServer] { endWithoutServer(false); }; // the player does not get the used booster back
     const auto answered = [=](const rt::Value& answer) {
         if (answer.has("user_boosters")) endUnreportedUse(); // the server's list no longer contains the booster
         const bool isApplied = applyResponseOrCall(answer, {"user_boosters"}, acceptWithoutServer);

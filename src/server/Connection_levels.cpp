@@ -77,7 +77,7 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
         }
         const rt::Value level = parseResponse(answer)["new_game"];
         const bool hasOpenedDialog = isLevelRecord(level) || hasBlockingError(answer); // the level's dialog or an error dialog
-        const bool hasNoLives = hasError(level); // the player cannot start a level, so its dialog must not open
+        const bool hasNoLives = hasError(level); // `level` is then the text "no_life", and the level's dialog must not open
         if (!hasOpenedDialog && !hasNoLives) openDialogWithoutResults();
     };
     checkNetwork([levelID, answered, openDialogWithoutResults](bool isReachable) {

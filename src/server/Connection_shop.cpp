@@ -280,12 +280,12 @@ void Connection::Purchase::addItem(rt::Value save) const {
     rt::Value user = save["user"], boosters = save["user_boosters"];
     rt::Value entry = SaveRecord::boosterEntry(boosters, id);
     if (!entry.exists()) {
-        // Only amulets expire. For other items, `amuletDuration` is 0. The value -1 also means that the item does not expire.
+        // Only amulets expire. For other items, this number is 0 or -1, which both mean that the item never expires.
         const int secondsUntilExpiry = id == ShopListItems::BOOST_PLUS_1 ? -1 : amuletDuration;
         entry = rt::Value::record({{"user_id", user["uid"].text(Main::player.network_id)},
                                    {"booster_id", id},
                                    {"count", 0},
-                                   {"days", secondsUntilExpiry}});
+                                   {"days", secondsUntilExpiry}}); // in spite of its name, "days" contains seconds
         boosters.push(entry);
     }
     if (ShopListItems::isBoosterIsAmuletWithTime(id)) return startAmulet(save, entry);
@@ -357,41 +357,35 @@ void Connection::sendSeeds(int count, OwnedCallback<> callback, const std::strin
 }
 
 // Asks the game server to add `amount` to the player's gold. The server's answer contains the new amount of gold. If there is no
-// such answer, the game adds `amount` to the gold in the save itself.
+// such answer, the game changes the gold in the save itself.
 void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
     const std::string network = PellSocApi::network();
     // If the game is closed before `endUnconfirmedChange` is called, it changes the gold at the next start.
     const OneTimeCallback endUnconfirmedChange = startUnconfirmedChange(network, amount);
-    const OneTimeCallback changeSave([=] {
+    const OneTimeCallback notifyCaller(callback);
+    const auto changeSave = [=] {
         const SaveTransaction together;
         endUnconfirmedChange();
         changeGold(network, amount);
-    });
-    const auto keepServersGold = [=] {
-        changeSave.cancel();
-        endUnconfirmedChange();
-    };
-    const OneTimeCallback notifyCaller(callback);
-    const auto failed = [=] {
-        const SaveTransaction together;
-        changeSave();
         notifyCaller();
     };
+    const OneTimeCallback changeWithoutServer(changeSave);
+
     const auto answered = [=](const rt::Value& answer) {
         const SaveTransaction together;
         rt::runGuarded("gold change", notifyCaller);
-        const bool isGoldUnchanged = hasSameGoldAsSave(answer) && amount != 0; // compare before the answer changes the save
-        const bool containsGold = applyResponseIfComplete(answer, {"coins"});  // if true, the save now contains the server's gold
-        if (!containsGold)
-            changeSave(); // the server may have changed the gold, too
-        else if (isGoldUnchanged)
-            callLater(changeSave); // after the command has ended, because the game then knows that only the save has changed
-        else
-            keepServersGold();
+        const bool hasServerIgnoredChange = hasSameGoldAsSave(answer) && amount != 0;
+        const bool hasUsedServersGold = applyResponseOrCall(answer, {"coins"}, changeWithoutServer);
+        if (!hasUsedServersGold) return; // `changeWithoutServer` was called instead
+        if (!hasServerIgnoredChange) return endUnconfirmedChange();
+        // The server has answered without changing the gold. So the game changes the gold itself, but only after this command has
+        // ended. During the command, the game would assume that the server may have made the same change.
+        callLater(changeSave);
     };
     checkNetwork([=](bool isReachable) {
-        if (!isReachable) return failed();
-        sendCommand(COMMAND_ADD_COINS, rt::Value::record({{"coins", amount}}), {.onAnswer = answered, .onFailed = failed});
+        if (!isReachable) return changeWithoutServer();
+        sendCommand(COMMAND_ADD_COINS, rt::Value::record({{"coins", amount}}),
+                    {.onAnswer = answered, .onFailed = changeWithoutServer});
     });
 }
 

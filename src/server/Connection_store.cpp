@@ -104,8 +104,8 @@ bool Connection::canCreditProduct(const std::string& itemName) { return creditFo
 
 int Connection::goldOfProduct(const std::string& itemName) { return creditFor(itemName).value_or(Credit{}).total(); }
 
-// Gives the product of a paid order to the buyer, in most cases gold. `network` and `owner`: the buyer's social network and
-// account id; empty: those of the current player. The second parameter (`upload`) is not used.
+// Gives the product of a paid order to the buyer, mostly gold, which older names call seeds. `network` and `owner`: the buyer's
+// social network and account id; empty: those of the current player. The second parameter (`upload`) is not used.
 bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::string& network, const std::string& owner) {
     const std::string product = order["itemName"].text().empty() ? order["itemId"].text() : order["itemName"].text();
     Log::i("[Connection] onOrderSeedsComplete ::", product, network);
@@ -146,8 +146,9 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
 void Connection::uploadDayOffer(const std::string& network) {
     const auto replaceServerSave = [network] {
         const bool isGuest = network == PellSocApi::NO;
-        const bool hasServerStoredGuestSave = bool(guestSaveOnServer());
-        if (isGuest && !hasServerStoredGuestSave) return; // the server may have kept a save from another device
+        // The server refuses the normal upload of a guest if it has a save from another device. Do not replace that save.
+        const bool wasGuestUploadAccepted = bool(guestSaveOnServer());
+        if (isGuest && !wasGuestUploadAccepted) return;
         replaceSaveOnMobServer(network);
     };
     // A normal upload does not replace a save from another device. When it has ended, even if it has failed, `replaceServerSave`

@@ -144,9 +144,9 @@ void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpRes
     if (outcome != Outcome::Succeeded) item->fail();
     if (!isStillInQueue()) return;
     queue_.erase(queue_.begin());
-    // If the server has stopped responding, the waiting requests fail, too.
-    const bool hasTriedToReachServer = item->isBuilt;
-    const std::size_t requestsThatCanFail = hasTriedToReachServer ? waitingCount : 0;
+    // `nextLoad` sends the next request. But if the server has stopped responding, it first lets the waiting requests fail. This
+    // is not necessary if the finished request could not be created, because the game has then not contacted the server.
+    const std::size_t requestsThatCanFail = item->isBuilt ? waitingCount : 0;
     nextLoad(item->server, requestsThatCanFail);
 }
 

@@ -47,8 +47,8 @@ bool isGift(const rt::Value& request) { return request["type"].integer() == Modu
 // milliseconds) and the number of gifts that the player has accepted in this period (`count`).
 //
 // All periods begin at the same time of day. So if the stored period is over, the next one begins at its end, not now. After a
-// break of several days, each call advances by only one period.
-rt::Value giftPeriod() {
+// break of several days, each call advances by only one period, so the player can accept some more gifts.
+rt::Value updateGiftPeriod() {
     const double now = rt::wallClock() * 1000;
     rt::Value period = SharedManager::getSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count");
     const double periodEnd = period["date"].number() + GP::DAY_MS;
@@ -202,7 +202,7 @@ void GP::onInboxOk() {
     const rt::Value chosen = Module::giftsGetInboxIntentResult();
     Log::i("[GPG] chosen in the inbox:", rt::json::write(chosen));
     if (chosen.items().empty()) return;
-    const int giftsLeftToday = FREE_GPG_GIFTS_COUNT - giftPeriod()["count"].integer();
+    const int giftsLeftToday = FREE_GPG_GIFTS_COUNT - updateGiftPeriod()["count"].integer();
     const int missingLives = Main::player.max_life - Main::player.life;
     std::string acceptedIds;
     int acceptedGiftCount = 0;
@@ -220,7 +220,7 @@ void GP::onInboxOk() {
     }
     if (isDailyLimitReached) showWarning(LangManager::get("max_take_gift_gpg"));
     if (hasAllLives) showWarning(LangManager::get("cant_get_gift"));
-    rt::Value period = giftPeriod();
+    rt::Value period = updateGiftPeriod();
     period.set("count", period["count"].integer() + acceptedGiftCount); // also changes the stored record
     if (!acceptedIds.empty()) giftsAcceptRequests(acceptedIds);
 }
