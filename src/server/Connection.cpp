@@ -79,7 +79,7 @@ rt::Value Connection::commandRecord(const std::string& command, const rt::Value&
     record.set("instance", instance_key);
     if (command == COMMAND_QUEST_SAVE) record.set("quest_data", rt::json::write(save["questsData"]));
     const rt::Value uploadedSave = saveToUpload.onlyVersion();
-    record.remove("save"); // the game must upload no other save
+    record.remove("save"); // `parameters` must not add another save
     if (uploadedSave.exists()) record.set("save", rt::json::write(uploadedSave));
     record.set("mob_version", VersionGame::getVersion());
     record.set("mob_platform", "android");

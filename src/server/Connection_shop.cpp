@@ -378,8 +378,8 @@ void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
         const bool hasUsedServersGold = applyResponseOrCall(answer, {"coins"}, changeWithoutServer);
         if (!hasUsedServersGold) return; // `changeWithoutServer` was called instead
         if (!hasServerIgnoredChange) return endUnconfirmedChange();
-        // The server has answered without changing the gold. So the game changes the gold itself, but only after this command has
-        // ended. During the command, the game would assume that the server may have made the same change.
+        // The server has answered, but has not changed the gold. So the game changes the gold in the save itself. It waits until
+        // this command has ended, because it treats changes during a command as changes that the server may have made, too.
         callLater(changeSave);
     };
     checkNetwork([=](bool isReachable) {

@@ -147,7 +147,7 @@ void Connection::uploadDayOffer(const std::string& network) {
     const auto replaceServerSave = [network] {
         const bool isGuest = network == PellSocApi::NO;
         // The server refuses the normal upload of a guest if it has a save from another device. Do not replace that save.
-        const bool wasGuestUploadAccepted = bool(guestSaveOnServer());
+        const bool wasGuestUploadAccepted = bool(guestSaveOnServer()); // empty after a refused upload
         if (isGuest && !wasGuestUploadAccepted) return;
         replaceSaveOnMobServer(network);
     };
