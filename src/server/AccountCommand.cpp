@@ -10,15 +10,22 @@ namespace hollyfen {
 
 // -- the requests
 
-// Called up to three times for one command: the game may first have to get the server's data and upload the save.
+// The player has done something that the server must know, for example bought an item. The server often needs up to three
+// requests for this, one after the other. This function creates the next one.
 rt::HttpRequest Connection::AccountCommand::createNextRequest(rt::Value save) {
-    const bool isSynchronized = KnownServerData::isSynchronized(save); // true if the server has the same data as the save
-    serverData_ = isSynchronized ? completeDataOf(save) : KnownServerData::readFrom(save);
+    const bool isSynchronized = KnownServerData::isSynchronized(save);
+    if (isSynchronized)
+        serverData_ = withUnreportedBoosters(save); // the server has the same data as the save
+    else
+        serverData_ = KnownServerData::readFrom(save); // the server has older data; the save contains a copy of it
     lastRequest_ = nextRequest(isSynchronized);
     switch (lastRequest_) {
-    case Request::FetchServerData: return createHttpRequest(COMMAND_UP); // without a save, "up" only asks for the server's data
-    case Request::UploadSave: return createUpload(save);
-    default: return createHttpRequest(name_, parameters_);
+    case Request::FetchServerData: // ask for the account's data, because the player may have played on another device
+        return createHttpRequest(COMMAND_UP);
+    case Request::UploadSave: // then send what the player has won and spent on this device
+        return createUpload(save);
+    default: // at last, send the player's command
+        return createHttpRequest(name_, parameters_);
     }
 }
 
@@ -37,7 +44,7 @@ Connection::AccountCommand::Request Connection::AccountCommand::nextRequest(bool
 }
 
 rt::HttpRequest Connection::AccountCommand::createUpload(rt::Value save) {
-    uploadedSave_ = completeDataOf(save);
+    uploadedSave_ = withUnreportedBoosters(save);
     // Until the answer arrives, the server has either its old data or the uploaded save. Store both versions in the save, because
     // the game may be closed before the answer.
     KnownServerData::eitherOf(serverData_, uploadedSave_).writeTo(save);
@@ -46,7 +53,7 @@ rt::HttpRequest Connection::AccountCommand::createUpload(rt::Value save) {
     return createHttpRequest(COMMAND_UP, {}, uploadedSave_);
 }
 
-KnownServerData Connection::AccountCommand::completeDataOf(const rt::Value& save) const {
+KnownServerData Connection::AccountCommand::withUnreportedBoosters(const rt::Value& save) const {
     return KnownServerData(save, unreportedBoosterUses[network_]);
 }
 
@@ -77,23 +84,21 @@ void Connection::AccountCommand::onFirstLogin(rt::Value answer, rt::Value save) 
     endWithAnswer(answer);
 }
 
-// The game has asked the server for the account's data, because another device may have changed it. This function merges the data
-// with the save on this device. The next request then uploads the merged save or sends the player's command.
+// Before sending the player's command, for example a purchase, the game has asked the server for the account's data: the player
+// may also have played on another device. Combines this data, `answer`, with the progress on this device.
 void Connection::AccountCommand::onServerDataFetched(rt::Value answer) {
     const rt::Value save = load();
-    const bool hasPlayerData = containsPlayerData(answer); // before the next call changes `answer`
-    // Adds to `answer` what has changed on this device and the server does not know yet. If there is nothing to add, marks the
-    // save as synchronized.
-    mergeSaveInto(answer, save, findServerDataBeforeAnswer(answer, save));
-    const bool hasUnsentChanges = !KnownServerData::isSynchronized(save);
-    // The command "up" only asks for the account's data and uploads the save. So it may already be finished.
-    const bool isFinished = name_ == COMMAND_UP && !hasUnsentChanges;
+    const bool hasPlayerData = containsPlayerData(answer); // before the merge, which changes `answer`
+    const KnownServerData olderServerData = findServerDataBeforeAnswer(answer, save);
+    mergeSaveInto(answer, save, olderServerData); // adds what the player has won and spent on this device since then
+    const bool mustUploadSave = !KnownServerData::isSynchronized(save);
+
+    const bool isFinished = name_ == COMMAND_UP && !mustUploadSave; // this command only combines the data
     if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer);
 
-    parseResponse(answer); // writes the merged data into the save, even if the next request is not possible
-    // The next request uploads the save. If the server has not sent the account's data, this upload could delete changes that
-    // another device has made. An exception then ends the command.
-    if (hasUnsentChanges && !hasPlayerData) throwIfUploadIsUnsafe(answer);
+    // Write the combined data into the save first, because the check below may end the command with an exception.
+    parseResponse(answer);
+    if (mustUploadSave && !hasPlayerData) throwIfUploadIsUnsafe(answer); // the upload could delete progress from another device
     sendNextRequest();
 }
 
@@ -115,21 +120,25 @@ void Connection::AccountCommand::onSaveUploaded(rt::Value answer, bool isPlayerD
     sendNextRequest();
 }
 
-// The server does not say whether it has stored the uploaded save. But its answer contains the account's data. So this function
-// checks whether this data is more similar to the uploaded save or to the server's old data.
+// The game has uploaded the player's progress, and the server has answered with the account's data. The answer does not say
+// whether the server has stored the upload. So this function finds out by comparing the answer with the upload and with the older
+// data.
 //
 // `isPlayerDataIntact`: false if damaged data was removed from the answer.
 void Connection::AccountCommand::mergeAfterUpload(rt::Value answer, bool isPlayerDataIntact) const {
     const rt::Value save = load();
-    const KnownServerData& oldData = serverData_;
-    const bool isStored = containsPlayerData(answer) && uploadedSave_.differenceFrom(answer) <= oldData.differenceFrom(answer);
+    const KnownServerData& olderData = serverData_;
+    const bool isStored = containsPlayerData(answer) && uploadedSave_.differenceFrom(answer) <= olderData.differenceFrom(answer);
     const bool isRefused = answer["error"].exists();
+
+    KnownServerData dataOnServer;
     if (isStored)
-        mergeSaveInto(answer, save, uploadedSave_);
+        dataOnServer = uploadedSave_;
     else if (isRefused)
-        mergeSaveInto(answer, save, oldData);
-    else // the server may have stored the save or not
-        mergeSaveInto(answer, save, KnownServerData::eitherOf(oldData, uploadedSave_));
+        dataOnServer = olderData;
+    else
+        dataOnServer = KnownServerData::eitherOf(olderData, uploadedSave_); // it is still uncertain
+    mergeSaveInto(answer, save, dataOnServer);                              // adds to `answer` what the server does not have yet
 
     const bool hasChangedSinceUpload = localChangeCount != localChangesBeforeUpload_;
     if (isStored && isPlayerDataIntact && !hasChangedSinceUpload) KnownServerData::markAsSynchronized(save);
@@ -154,18 +163,16 @@ KnownServerData Connection::AccountCommand::findServerDataBeforeAnswer(const rt:
 
 // -- merging the server's data with the save
 
-// The game will write `answer`, the server's data, into the save. So that the player loses nothing, this function first adds to
-// `answer` what the player has won and spent on this device and the server does not know yet.
+// The server has sent the account's data, `answer`, which will replace the data on this device. So that the player loses nothing,
+// first adds to `answer` what the player has won and spent on this device without the server knowing.
 //
-// `serverDataBefore` is the data that the server had before it sent `answer`. Everything in the save that differs from this data
-// has changed on this device.
+// `serverDataBefore`: the account's data before this answer. Whatever differs from it in the save has changed on this device.
 void Connection::AccountCommand::mergeSaveInto(rt::Value answer, rt::Value save, const KnownServerData& serverDataBefore) const {
-    if (containsPlayerData(answer)) answersWithoutPlayerData_ = 0; // counts answers in a row that lack this data
-    // Read these two first, because `answer` will then also contain progress that the server does not know.
-    const KnownServerData serverDataNow = serverDataBefore.updatedWith(answer);
+    if (containsPlayerData(answer)) answersWithoutPlayerData_ = 0; // the game counts how many answers in a row lack this data
+    const KnownServerData serverDataNow = serverDataBefore.updatedWith(answer); // without the changes that are added below
     const int accountLevel = answer["user"]["level"].integer();
     addLocalChanges(answer, save, serverDataBefore);
-    addGuestProgress(answer, save, accountLevel);
+    addGuestProgress(answer, save, accountLevel); // only if the player has reached a higher level than this as a guest
     storeServerData(serverDataNow, answer);
 }
 
@@ -188,17 +195,18 @@ void Connection::AccountCommand::addGuestProgress(rt::Value answer, rt::Value sa
     if (isAdded) KnownServerData::markAsChanged(save);
 }
 
-// Stores in the save whether the server has the same data. If it has different data, stores a copy of this data, too: the next
-// command compares the save with the copy to find the changes that the server does not know.
-void Connection::AccountCommand::storeServerData(const KnownServerData& serverData, const rt::Value& mergedAnswer) const {
+// The game is about to write `newData` into the player's save: the server's data, plus what the player has won and spent on this
+// device. If the server does not have all of this yet, keeps a copy of the server's data in the save. By comparing the two, the
+// game later finds out what it still has to send.
+void Connection::AccountCommand::storeServerData(const KnownServerData& serverData, const rt::Value& newData) const {
     rt::Value save = load();
-    // The game will write `mergedAnswer` into the save, so compare the server's data with the result.
-    const KnownServerData futureSave = completeDataOf(save).updatedWith(mergedAnswer);
-    const bool hasServerSameData = containsPlayerData(mergedAnswer) && serverData.matches(futureSave);
+    const KnownServerData newSave = withUnreportedBoosters(save).updatedWith(newData);
+    const bool hasServerSameData = containsPlayerData(newData) && serverData.matches(newSave);
     if (hasServerSameData) return KnownServerData::markAsSynchronized(save);
-    // Without changes on this device, the save just takes over the server's data, and needs no copy.
+
     const bool hasLocalChanges = !KnownServerData::isSynchronized(save);
-    if (hasLocalChanges && serverData) serverData.writeTo(save);
+    const bool isServerDataKnown = bool(serverData);
+    if (hasLocalChanges && isServerDataKnown) serverData.writeTo(save);
 }
 
 // -- the end of the command

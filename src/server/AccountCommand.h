@@ -46,13 +46,13 @@ private:
     bool mayBeCarriedOut() const override { return lastRequest_ == Request::LogIn || lastRequest_ == Request::SendCommand; }
     void markAsNotCarriedOut() override;
 
-    // Returns the data that the server has if it knows all changes in `save`.
-    KnownServerData completeDataOf(const rt::Value& save) const;
+    // Returns the data that the server has if it knows all changes in `save`, except that the player has used some boosters.
+    KnownServerData withUnreportedBoosters(const rt::Value& save) const;
     KnownServerData findServerDataBeforeAnswer(const rt::Value& answer, const rt::Value& save) const;
     void mergeSaveInto(rt::Value answer, rt::Value save, const KnownServerData& serverDataBefore) const;
     void addLocalChanges(rt::Value answer, const rt::Value& save, const KnownServerData& serverDataBefore) const;
     void addGuestProgress(rt::Value answer, rt::Value save, int accountLevel) const;
-    void storeServerData(const KnownServerData& serverData, const rt::Value& mergedAnswer) const;
+    void storeServerData(const KnownServerData& serverData, const rt::Value& newData) const;
 
     Request lastRequest_ = Request::None; // None: no request was created, or the server has certainly not carried it out
     KnownServerData uploadedSave_;        // the save that the request `UploadSave` has sent

@@ -87,33 +87,37 @@ void replaceInvalidMembers(rt::Value changes, const rt::Value& save) {
     }
 }
 
-// Fills `save` with the data of a new player. `save` is the stored save of the social network `code`. It must be empty or
-// damaged.
-void fillWithNewSave(rt::Value save, const std::string& code) {
+// The device has no readable save for this player, because the game is new on the device or because the file is damaged. Creates
+// the save of a new player.
+//
+// `save`: the empty or damaged save. `network`: the social network to which it belongs, or "no" for a player without a login.
+void storeNewSave(const rt::Value& save, const std::string& network) {
     rt::Value newSave = Connection::createNewSave();
     newSave.set("levels", save["levels"]); // a damaged save may still contain the levels
     newSave["user"].set("level", std::max(1, save["maxlevelreached"].integer()));
-    const rt::Stores::LoadError loadError = rt::stores().loadErrorOf(saveStorageName(code));
+    const rt::Stores::LoadError loadError = rt::stores().loadErrorOf(saveStorageName(network));
     if (loadError == rt::Stores::LoadError::Damaged) StorageAlerts::showSaveDamaged();
-    // The player may have older progress: an account has it on the game server, and a guest had it in the damaged save. Mark the
-    // new save as temporary, so that no server replaces the older progress with it.
-    const bool isAccount = code != PellSocApi::NO;
-    const bool isEmpty = !save.has("user") && loadError == rt::Stores::LoadError::None;
-    if (isAccount || !isEmpty) TemporarySave::markAsTemporary(newSave);
-    Connection::save(newSave, code); // copies the members of `newSave` into `save`
+
+    const bool hasAccount = network != PellSocApi::NO;
+    const bool isSaveDamaged = save.has("user") || loadError != rt::Stores::LoadError::None;
+    const bool mayServerHaveProgress = hasAccount || isSaveDamaged;
+    // The game never uploads a temporary save, so the new save cannot replace the player's older progress on the server.
+    if (mayServerHaveProgress) TemporarySave::markAsTemporary(newSave);
+    Connection::save(newSave, network);
 }
 
-// Updates everything in the save that changes with time, also while the game is closed.
-void applyElapsedTime(rt::Value save, const std::string& code) {
+// The game may have been closed for days. Updates everything in the save that changes with time.
+void applyElapsedTime(rt::Value save, const std::string& network) {
     rt::Value user = save["user"];
     SaveRecord::refillLives(user);
     const std::int64_t secondsSinceLastSave = deviceTime() - save["timestamp"].longInteger();
     // The remaining time of the offer for the player's first purchase.
     user.set("first_vip_duration", user["first_vip_duration"].number() - double(secondsSinceLastSave));
-    // Only the first call after the start can find out for how many days the player was away, because each call of `save` stores
-    // the current time as `timestamp`.
-    int& daysAway = Connection::daysInActive[code];
-    if (daysAway == 0) daysAway = int(secondsSinceLastSave / Timestamp::DAY);
+    // For how many days the player was away. Keep this number for the whole run of the game: later calls of this function find a
+    // save that was written only seconds ago.
+    int& daysAway = Connection::daysInActive[network];
+    const bool isAlreadyKnown = daysAway != 0;
+    if (!isAlreadyKnown) daysAway = int(secondsSinceLastSave / Timestamp::DAY);
 }
 
 // Moves the current save to the storage of its owner `from`, and opens the save of `to`. `save` is the current save itself.
@@ -183,7 +187,7 @@ rt::Value Connection::load(const std::string& network) {
     rt::Value save = SharedManager::getStoreData(store); // the stored save itself, not a copy
     if (!save["levels"].isList()) save.set("levels", rt::Value::list());
     if (!save["user"].isRecord()) {
-        fillWithNewSave(save, code);
+        storeNewSave(save, code); // changes the stored save, and so also `save`
         return save;
     }
     if (!save["user_boosters"].isList()) save.set("user_boosters", boosterList(boostersOfDamagedSave));
@@ -192,7 +196,8 @@ rt::Value Connection::load(const std::string& network) {
     return save;
 }
 
-// Returns true if `record` was rejected, because it would delete won levels.
+// Stores the player's progress on the device. `record` is either the stored save itself, which the caller has already changed, or
+// a separate record with new values. Returns true if nothing was stored, because `record` would delete won levels.
 bool Connection::save(rt::Value record, const std::string& network) {
     const std::string code = networkOrCurrent(network);
     rt::Value stored = SharedManager::getStoreData(saveStorageName(code));
@@ -201,9 +206,9 @@ bool Connection::save(rt::Value record, const std::string& network) {
         Log::w("[Connection] save :: LEVELS BACK DETECTED : newLevelsLen", levels.size(), "oldLevelsLen", storedLevels.size());
         return true;
     }
-    const int highestLevelBefore = stored["maxlevelreached"].integer(); // `record` may contain a lower number
-    const bool isStoredSave = record.isSameObject(stored); // true if the caller has changed the save that `load` returns
-    if (!isStoredSave) {
+    const int highestLevelBefore = stored["maxlevelreached"].integer(); // `record` may replace it with a lower number
+    const bool isSeparateRecord = !record.isSameObject(stored);
+    if (isSeparateRecord) {
         replaceInvalidMembers(record, stored);
         for (const auto& [name, value] : record.members()) stored.set(name, value);
     }
@@ -218,6 +223,8 @@ bool Connection::save(rt::Value record, const std::string& network) {
     return false;
 }
 
+// The player has played on two devices, and has chosen the progress of the other device, `record`. Replaces the save on this
+// device with it.
 void Connection::replaceSave(const rt::Value& record, const std::string& network) {
     const SaveTransaction together;
     rt::Value stored = load(network); // the stored save itself, not a copy
@@ -229,15 +236,16 @@ void Connection::replaceSave(const rt::Value& record, const std::string& network
     for (const auto& [name, value] : validRecord.members())
         if (name != "user") newSave.set(name, value);
     if (!validRecord.has("timestamp")) newSave.set("timestamp", deviceTime());
+
+    // Keep what belongs to this device, and what the player would otherwise lose.
+    constexpr const char *paidWheelSpin = "have_failed_try", *unsentMiniGameResults = "miner_reports";
     for (const std::string_view member : deviceMembers) newSave.set(member, stored[member]);
-    // Keep a paid but unused spin of the wheel of fortune (`have_failed_try`), and results of the mini-game that were not sent
-    // yet.
-    for (const char* const member : {"have_failed_try", "miner_reports"}) newSave.set(member, stored[member]);
+    for (const std::string_view member : {paidWheelSpin, unsentMiniGameResults}) newSave.set(member, stored[member]);
 
     stored.clear();
     for (const auto& [name, value] : newSave.members())
         if (value.exists()) stored.set(name, value);
-    load(network); // also adds the lives that have refilled since `record` was saved
+    load(network); // loading also updates the stored save: it adds the lives that have refilled since `record` was saved
 }
 
 void Connection::SaveTransaction::write() {
@@ -262,28 +270,30 @@ rt::Value Connection::saveOfAccount(const std::string& network, const std::strin
     return isOnThisDevice ? saveOfOther : rt::Value();
 }
 
-// Called when a player has logged in, or when a guest has signed in to the device's game services. `owner` is the id of this
-// player's account. Opens the player's own save. If the current save has no owner yet, the player keeps it and becomes its owner.
+// A player has logged in, or a guest has signed in to the device's achievements. Somebody else may have played on this device
+// before. So opens the player's own save. If nobody owns the current save yet, the player gets it.
+//
+// `owner`: the id of the player's account.
 void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& network) {
     const std::string networkCode = networkOrCurrent(network);
     const SaveTransaction together;
-    // If another player was logged in until now, removes their mail, gifts and requests from memory. This also ends their login,
-    // which may then already open the save of `owner`.
     removePreviousPlayerFromMemory(networkCode, owner);
-    const std::string currentOwner = saveOwnerId(networkCode);
+    const std::string currentOwner = saveOwnerId(networkCode); // after the line above, which may already open the right save
     if (currentOwner == owner) return;
+
     const rt::Value currentSave = load(networkCode); // shared: all changes below also change the stored save
-    if (currentOwner.empty()) {
-        // The player keeps this save. If they have paid for gold that has not arrived yet, they must get it.
-        const OrderBook::Buyer unknownBuyer{networkCode, {}}, newBuyer{networkCode, owner};
-        OrderBook::reassignOrders(unknownBuyer, newBuyer);
-    } else {
+    const bool isOwnedByOther = !currentOwner.empty();
+    if (isOwnedByOther) {
         const bool isGuestSave = networkCode == PellSocApi::NO;
-        if (isGuestSave) { // the game must not use the previous guest's data on the save server for the next guest
+        if (isGuestSave) { // forget what the save server has stored for the previous guest
             guestSaveOnServer() = {};
             KnownServerData::removeFrom(currentSave);
         }
         switchSave(currentSave, networkCode, currentOwner, owner); // `currentSave` then contains the progress of `owner`
+    } else {
+        // The player keeps this save. If they have paid for gold that has not arrived yet, they must get it.
+        const OrderBook::Buyer unknownBuyer{networkCode, {}}, newBuyer{networkCode, owner};
+        OrderBook::reassignOrders(unknownBuyer, newBuyer);
     }
     storeOwner(currentSave, networkCode, owner);
     save(currentSave, networkCode);

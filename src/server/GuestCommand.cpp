@@ -31,34 +31,34 @@ void Connection::GuestCommand::markServerDataAsUncertain(rt::Value save) const {
     SaveTransaction::write();
 }
 
-// Updates the save with the server's answer to a guest's command. The answer contains all of the guest's data, or only what the
-// command has changed.
+// The save server has answered a guest's command, for example a purchase. Writes the answer into the save on this device.
 void Connection::GuestCommand::applyAnswer(rt::Value answer) {
     const rt::Value save = load();
     SaveRecord::removeInvalidMembers(answer, save);
-    const bool hasPlayerData = containsPlayerData(answer);
-    if (hasPlayerData) answersWithoutPlayerData_ = 0; // counts answers in a row that lack this data
+    const bool hasAllData = containsPlayerData(answer); // false: the answer contains only what the command has changed
+    if (hasAllData) answersWithoutPlayerData_ = 0;      // the game counts how many answers in a row lack this data
     addLocalChanges(answer);
 
-    // If an earlier answer was lost, the save still lacks the changes from that answer. Only an answer with all of the guest's
-    // data makes the save complete again.
-    const bool isSaveComplete = hasPlayerData || !wasEarlierAnswerLost();
-    if (isSaveComplete) markAsComplete(save);
+    // If an earlier answer was lost, this device lacks what the server has changed then. An upload would delete these changes on
+    // the server. An answer with all of the guest's data contains them, so the next upload is safe again.
+    const bool isUploadSafe = hasAllData || !wasEarlierAnswerLost();
+    if (isUploadSafe) allowUpload(save);
     endWithAnswer(answer); // writes the answer into the save
 }
 
-// The game will write `answer` into the save. So that the guest loses nothing, this function first adds to `answer` what the
-// guest has won and spent while the game was waiting for the answer.
+// The server's answer will replace the guest's data on this device. But the guest may have won or spent something while the game
+// was waiting for the answer. So adds these changes to `answer`.
 void Connection::GuestCommand::addLocalChanges(rt::Value answer) {
     const rt::Value save = load();
-    // The answer contains less progress than expected if the server has carried out the command on an older save of this guest.
-    const bool hasServerLostProgress = serverData_.isAheadOf(answer, options_.price);
-    if (hasServerLostProgress) {
+    // The answer may contain less gold than before, because the server has taken the price. If even more is missing, the server
+    // has used an old copy of the guest's save.
+    const bool hasServerUsedOldCopy = serverData_.hasMoreProgressThan(answer, options_.price);
+    if (hasServerUsedOldCopy) {
         KnownServerData::removePlayerData(answer); // the guest keeps the progress on this device
         serverData_ = {};                          // the game does not know which data the server has now
         return;
     }
-    // The command may use a booster. Both the game and the server have already removed it, so it is not a local change.
+    // The command may use a booster. Both the game and the server have already removed it, so do not remove it again.
     const KnownServerData dataToCompare = serverData_.afterUsing(options_.boosterId);
     dataToCompare.addLocalChangesTo(answer, save);
 }
@@ -71,7 +71,7 @@ void Connection::GuestCommand::markAsNotCarriedOut() {
 
 void Connection::GuestCommand::storeUncertainResult(const rt::Value& saveBefore, rt::Value save) const {
     if (wasEarlierAnswerLost()) return Command::storeUncertainResult(saveBefore, save);
-    markAsComplete(save); // the game has made the same changes as the server
+    allowUpload(save); // the game has made the same changes as the server
 }
 
 } // namespace hollyfen

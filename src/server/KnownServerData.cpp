@@ -74,11 +74,8 @@ KnownServerData KnownServerData::readFrom(const rt::Value& save) {
 
 void KnownServerData::removeFrom(rt::Value save) { save.remove(knownServerDataKey); }
 
-// Stores in `save` which data the server has. After a lost answer, this is uncertain: `versions_` then contains several possible
-// versions of the server's data.
-//
-// The results of the levels are left out. They are not needed to merge two saves, because the better result of each level is
-// always used.
+// Remembers in `save` how much gold, lives and boosters the server has. If the server has not answered a purchase, for example,
+// the game does not know whether the server has taken the gold. It then remembers both possibilities, which are in `versions_`.
 void KnownServerData::writeTo(rt::Value save) const {
     const bool isServerDataUnknown = versions_.empty();
     if (isServerDataUnknown) return removeFrom(save);
@@ -86,14 +83,15 @@ void KnownServerData::writeTo(rt::Value save) const {
     for (const rt::Value& version : versions_) {
         rt::Value user = SaveRecord::selectMembers(version["user"], LikelyServerData::comparedUserMembers);
         user.set("life_time", version["user"]["life_time"]); // needed to calculate how many lives have refilled since then
-        const rt::Value withoutLevels = rt::Value::record({{"user", user}, {"user_boosters", version["user_boosters"]}});
-        const bool isNew = stored.indexOf(withoutLevels) < 0;
-        if (isNew) stored.push(withoutLevels.copy());
+        const rt::Value possibility = rt::Value::record({{"user", user}, {"user_boosters", version["user_boosters"]}});
+        const bool isNew = stored.indexOf(possibility) < 0;
+        if (isNew) stored.push(possibility.copy());
     }
-    // Each lost answer can add more versions. If there are too many, keep only the oldest one and the newest ones, because one of
-    // these is most likely the data that the server really has.
-    rt::Value::Items& versions = stored.items();
-    if (versions.size() > maxVersions) versions.erase(versions.begin() + 1, versions.end() - (maxVersions - 1));
+    // Each unanswered command adds possibilities at the end. If there are too many, remove the second and the following ones. The
+    // first one must stay: it is right if the server has received none of these commands.
+    rt::Value::Items& possibilities = stored.items();
+    const int surplus = int(possibilities.size()) - maxVersions;
+    if (surplus > 0) possibilities.erase(possibilities.begin() + 1, possibilities.begin() + 1 + surplus);
     save.set(knownServerDataKey, stored);
 }
 
@@ -157,7 +155,7 @@ int KnownServerData::differenceFrom(const rt::Value& answer) const {
     return lowest;
 }
 
-bool KnownServerData::isAheadOf(const rt::Value& answer, int price) const {
+bool KnownServerData::hasMoreProgressThan(const rt::Value& answer, int price) const {
     const rt::Value user = answer["user"];
     return std::ranges::all_of(versions_, [&](const rt::Value& version) {
         const int goldAfterPayment = version["user"]["coins"].integer() - price;

@@ -74,7 +74,7 @@ public:
     // `answer` is the server's answer to a command that costs `price` gold. Returns true if the server has applied the command to
     // older data than the data in this object. The answer then contains a lower level, or less gold than should be left after the
     // payment.
-    bool isAheadOf(const rt::Value& answer, int price) const;
+    bool hasMoreProgressThan(const rt::Value& answer, int price) const;
     // Adds to `answer` what has changed in `save` since the server had the data in this object. If this object is empty, these
     // changes are unknown. The function then calls `removePlayerData`.
     void addLocalChangesTo(rt::Value answer, const rt::Value& save) const;

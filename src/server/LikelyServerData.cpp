@@ -56,9 +56,9 @@ std::set<int> boosterIdsIn(std::initializer_list<rt::Value> versions) {
     return ids;
 }
 
-// After a lost answer, the game does not know, for example, how much gold the server has. Each of `versions` contains a possible
-// amount, which `amountIn` reads. Returns the amount that fits the server's next answer, `answer`. If several amounts fit,
-// returns the lowest: everything above it counts as won on this device, so the player loses nothing.
+// Example: the player had 100 gold and has bought an item for 30, but the server's answer was lost. So the server has either 100
+// or 70 gold. Returns the amount that fits the server's next answer, `answer`. If both fit, returns the lower amount: the game
+// later gives the player the difference between this amount and the gold on this device, so the player rather gets too much.
 template <class AmountIn>
 int lowestLikelyAmount(const std::vector<Version>& versions, const rt::Value& answer, const AmountIn& amountIn) {
     const int lowestScore = std::ranges::min(versions, {}, &Version::differenceScore).differenceScore;
@@ -66,26 +66,25 @@ int lowestLikelyAmount(const std::vector<Version>& versions, const rt::Value& an
     for (const Version& version : versions) {
         const int amount = amountIn(version.data);
         const bool isMostSimilar = version.differenceScore == lowestScore;
-        // The amount in a less similar version is also likely if the answer contains exactly this amount.
-        if (isMostSimilar || amount == amountIn(answer)) likelyAmounts.push_back(amount);
+        const bool isSameAsInAnswer = amount == amountIn(answer);
+        if (isMostSimilar || isSameAsInAnswer) likelyAmounts.push_back(amount);
     }
     return std::ranges::min(likelyAmounts);
 }
 
-// After a lost answer, the game does not know which data the server has: each of `versions` is possible. Combines them into the
-// data that the server probably had before its next answer, `answer`. If an amount is still uncertain, the lowest is best for the
-// player, because everything above it counts as won on this device. Amulets are taken from the first version.
+// If the server has not answered a purchase, the game does not know whether the server has taken the gold and added the item.
+// `versions` contains the player's data for both cases. Returns the data that fits the server's next answer, `answer`, best.
 rt::Value combineVersions(const std::vector<Version>& versions, const rt::Value& answer) {
     const rt::Value combined = versions.front().data.copy();
     rt::Value user = combined["user"];
-    for (const char* const member : LikelyServerData::comparedUserMembers) {
+    for (const char* const member : LikelyServerData::comparedUserMembers) { // gold, lives and the like
         const auto amountIn = [member](const rt::Value& data) { return data["user"][member].integer(); };
         user.set(member, lowestLikelyAmount(versions, answer, amountIn));
     }
     for (const Version& version : versions)
         for (const int id : boosterIdsIn({version.data})) {
             const bool isAmulet = ShopListItems::isBoosterIsAmuletWithTime(id);
-            if (isAmulet) continue;
+            if (isAmulet) continue; // an amulet works until a certain time, so it has no amount
             const auto countIn = [id](const rt::Value& data) { return boosterCountIn(data, id); };
             setBoosterCount(combined, id, lowestLikelyAmount(versions, answer, countIn));
         }

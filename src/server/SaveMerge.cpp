@@ -43,16 +43,18 @@ void addAmulet(rt::Value serverBoosters, const rt::Value& amulet) {
     for (const auto& [name, value] : amulet.members()) serverAmulet.set(name, value);
 }
 
+// The player has bought and used boosters on this device: `before` and `now` list the player's boosters before and after this.
+// Makes the same changes in `serverBoosters`, the server's list.
 void addBoosterChanges(rt::Value serverBoosters, const rt::Value& before, const rt::Value& now) {
-    // The server leaves out boosters that are used up. Add them with a count of 0, because the game treats a booster without an
-    // entry as never owned.
-    SaveMerge::addUsedUpBoosters(serverBoosters, before);
-    SaveMerge::addUsedUpBoosters(serverBoosters, now); // the loop below changes the counts in these entries
+    // The server leaves out boosters that the player has used up. Add them with a count of 0, so that each booster has an entry.
+    for (const rt::Value& ownBoosters : {before, now}) SaveMerge::addUsedUpBoosters(serverBoosters, ownBoosters);
+
     for (const rt::Value& booster : now.items()) {
         const int id = booster["booster_id"].integer();
-        const bool isRepeated = !booster.isSameObject(SaveRecord::boosterEntry(now, id)); // only the first entry counts
+        const rt::Value firstEntry = SaveRecord::boosterEntry(now, id);
+        const bool isDuplicate = !booster.isSameObject(firstEntry); // a damaged save may list a booster twice
         const rt::Value boosterBefore = SaveRecord::boosterEntry(before, id);
-        if (isRepeated || !SaveMerge::hasBoosterChanged(boosterBefore, booster)) continue;
+        if (isDuplicate || !SaveMerge::hasBoosterChanged(boosterBefore, booster)) continue;
         if (isAmulet(booster)) {
             addAmulet(serverBoosters, booster);
         } else {

@@ -235,15 +235,18 @@ int SaveRecord::amuletDuration(const rt::Value& entry) {
     return ShopListItems::getInstance().getBoosterTimeById(std::to_string(id), isFirstVip);
 }
 
+// An amulet is an item that works for a limited time. Returns for how many seconds it still works.
 std::int64_t SaveRecord::timeLeft(const rt::Value& amulet) {
     const std::int64_t storedTimeLeft = amulet["days"].longInteger(); // in seconds, in spite of its name
-    const std::int64_t buyTime = amulet["buyTime"].longInteger();
-    // An expired amulet may still have a `buyTime`.
-    if (amulet["count"].integer(1) == 0 && storedTimeLeft <= 0) return 0;
+    const bool isMarkedAsExpired = amulet["count"].integer(1) == 0 && storedTimeLeft <= 0;
+    if (isMarkedAsExpired) return 0;
+
     const std::int64_t now = std::int64_t(rt::wallClock()), duration = amuletDuration(amulet);
+    const std::int64_t buyTime = amulet["buyTime"].longInteger();
     const bool isBuyTimeValid = buyTime > 0 && buyTime <= now;
-    const std::int64_t left = isBuyTimeValid && duration > 0 ? buyTime + duration - now : storedTimeLeft;
-    return std::max<std::int64_t>(0, left);
+    const bool canCalculateEnd = isBuyTimeValid && duration > 0;
+    const std::int64_t timeLeft = canCalculateEnd ? buyTime + duration - now : storedTimeLeft;
+    return std::max<std::int64_t>(0, timeLeft);
 }
 
 bool SaveRecord::endsLater(const rt::Value& amulet, const rt::Value& other) { return timeLeft(amulet) > timeLeft(other); }
