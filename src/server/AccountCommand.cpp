@@ -15,7 +15,7 @@ namespace hollyfen {
 rt::HttpRequest Connection::AccountCommand::createNextRequest(rt::Value save) {
     const bool isSynchronized = KnownServerData::isSynchronized(save);
     if (isSynchronized)
-        serverData_ = withUnreportedBoosters(save); // the server has the same data as the save
+        serverData_ = asServerData(save); // the server has the same data as the save
     else
         serverData_ = KnownServerData::readFrom(save); // the server has older data; the save contains a copy of it
     lastRequest_ = nextRequest(isSynchronized);
@@ -43,8 +43,9 @@ Connection::AccountCommand::Request Connection::AccountCommand::nextRequest(bool
     return Request::SendCommand;
 }
 
+// Sends the player's progress to the server before the player's command, for example a purchase.
 rt::HttpRequest Connection::AccountCommand::createUpload(rt::Value save) {
-    uploadedSave_ = withUnreportedBoosters(save);
+    uploadedSave_ = asServerData(save);
     // Until the answer arrives, the server has either its old data or the uploaded save. Store both versions in the save, because
     // the game may be closed before the answer.
     KnownServerData::eitherOf(serverData_, uploadedSave_).writeTo(save);
@@ -53,7 +54,7 @@ rt::HttpRequest Connection::AccountCommand::createUpload(rt::Value save) {
     return createHttpRequest(COMMAND_UP, {}, uploadedSave_);
 }
 
-KnownServerData Connection::AccountCommand::withUnreportedBoosters(const rt::Value& save) const {
+KnownServerData Connection::AccountCommand::asServerData(const rt::Value& save) const {
     return KnownServerData(save, unreportedBoosterUses[network_]);
 }
 
@@ -88,17 +89,16 @@ void Connection::AccountCommand::onFirstLogin(rt::Value answer, rt::Value save) 
 // may also have played on another device. Combines this data, `answer`, with the progress on this device.
 void Connection::AccountCommand::onServerDataFetched(rt::Value answer) {
     const rt::Value save = load();
-    const bool hasPlayerData = containsPlayerData(answer); // before the merge, which changes `answer`
-    const KnownServerData olderServerData = findServerDataBeforeAnswer(answer, save);
-    mergeSaveInto(answer, save, olderServerData); // adds what the player has won and spent on this device since then
+    const bool hasPlayerData = containsPlayerData(answer); // before the next line, which changes `answer`
+    addChangesSinceLastAnswer(answer, save);
     const bool mustUploadSave = !KnownServerData::isSynchronized(save);
 
-    const bool isFinished = name_ == COMMAND_UP && !mustUploadSave; // this command only combines the data
+    const bool isFinished = name_ == COMMAND_UP && !mustUploadSave; // this command only combines the progress
     if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer);
+    parseResponse(answer); // writes the combined progress into the save
 
-    // Write the combined data into the save first, because the check below may end the command with an exception.
-    parseResponse(answer);
-    if (mustUploadSave && !hasPlayerData) throwIfUploadIsUnsafe(answer); // the upload could delete progress from another device
+    // If the server has not sent the account's data, an upload could delete progress from another device.
+    if (mustUploadSave && !hasPlayerData) throwIfUploadIsUnsafe(answer);
     sendNextRequest();
 }
 
@@ -120,48 +120,52 @@ void Connection::AccountCommand::onSaveUploaded(rt::Value answer, bool isPlayerD
     sendNextRequest();
 }
 
-// The game has uploaded the player's progress, and the server has answered with the account's data. The answer does not say
-// whether the server has stored the upload. So this function finds out by comparing the answer with the upload and with the older
-// data.
+// The game has uploaded the player's progress. The server has answered with the account's data, but does not say whether it has
+// stored the upload. So this function compares the answer with the uploaded progress and with the older progress on the server.
 //
 // `isPlayerDataIntact`: false if damaged data was removed from the answer.
 void Connection::AccountCommand::mergeAfterUpload(rt::Value answer, bool isPlayerDataIntact) const {
     const rt::Value save = load();
-    const KnownServerData& olderData = serverData_;
-    const bool isStored = containsPlayerData(answer) && uploadedSave_.differenceFrom(answer) <= olderData.differenceFrom(answer);
+    const KnownServerData& olderProgress = serverData_;
+    const bool isMoreLikeUpload = uploadedSave_.differenceFrom(answer) <= olderProgress.differenceFrom(answer);
+    const bool isStored = containsPlayerData(answer) && isMoreLikeUpload;
     const bool isRefused = answer["error"].exists();
 
-    KnownServerData dataOnServer;
-    if (isStored)
-        dataOnServer = uploadedSave_;
-    else if (isRefused)
-        dataOnServer = olderData;
+    KnownServerData progressOnServer;
+    if (isRefused)
+        progressOnServer = olderProgress;
+    else if (isStored)
+        progressOnServer = uploadedSave_;
     else
-        dataOnServer = KnownServerData::eitherOf(olderData, uploadedSave_); // it is still uncertain
-    mergeSaveInto(answer, save, dataOnServer);                              // adds to `answer` what the server does not have yet
+        progressOnServer = KnownServerData::eitherOf(olderProgress, uploadedSave_); // the next answer will show which one
 
+    // The player may have won or spent something during the upload. Adds this to `answer`, which will replace the save.
+    mergeSaveInto(answer, save, progressOnServer);
     const bool hasChangedSinceUpload = localChangeCount != localChangesBeforeUpload_;
     if (isStored && isPlayerDataIntact && !hasChangedSinceUpload) KnownServerData::markAsSynchronized(save);
 }
 
 void Connection::AccountCommand::onCommandSent(rt::Value answer) {
     const rt::Value save = load();
-    serverData_ = findServerDataBeforeAnswer(answer, save);
-    mergeSaveInto(answer, save, serverData_);
+    addChangesSinceLastAnswer(answer, save);
     endWithAnswer(answer);
 }
 
-// Returns the data that the server had before it sent `answer`.
-KnownServerData Connection::AccountCommand::findServerDataBeforeAnswer(const rt::Value& answer, const rt::Value& save) const {
-    if (serverData_) return serverData_;
-    // An older version of the game has changed this save without storing the server's data. So assume that the server had the
-    // lowest possible amounts of gold, lives and boosters. Everything above these amounts counts as won on this device, and is
-    // added to the account. If the assumption is wrong, the player gets too much rather than too little.
+// It is unknown which data the server had before it sent `answer`, because an older version of the game has changed the save. So
+// this function returns the lowest possible amounts of gold, lives and boosters. Everything above them counts as won on this
+// device, so the player gets too much rather than too little.
+KnownServerData Connection::AccountCommand::guessServerDataBefore(const rt::Value& answer, const rt::Value& save) {
     const KnownServerData sameAsSave(save), sameAsAnswer = sameAsSave.updatedWith(answer);
     return KnownServerData::eitherOf(sameAsAnswer, sameAsSave).withLowestAmounts();
 }
 
 // -- merging the server's data with the save
+
+// Adds to `answer` what the player has won and spent on this device since the server's previous answer.
+void Connection::AccountCommand::addChangesSinceLastAnswer(rt::Value answer, rt::Value save) {
+    if (!serverData_) serverData_ = guessServerDataBefore(answer, save);
+    mergeSaveInto(answer, save, serverData_);
+}
 
 // The server has sent the account's data, `answer`, which will replace the data on this device. So that the player loses nothing,
 // first adds to `answer` what the player has won and spent on this device without the server knowing.
@@ -200,10 +204,11 @@ void Connection::AccountCommand::addGuestProgress(rt::Value answer, rt::Value sa
 // game later finds out what it still has to send.
 void Connection::AccountCommand::storeServerData(const KnownServerData& serverData, const rt::Value& newData) const {
     rt::Value save = load();
-    const KnownServerData newSave = withUnreportedBoosters(save).updatedWith(newData);
+    const KnownServerData newSave = asServerData(save).updatedWith(newData);
     const bool hasServerSameData = containsPlayerData(newData) && serverData.matches(newSave);
     if (hasServerSameData) return KnownServerData::markAsSynchronized(save);
 
+    // If nothing has changed on this device, there is nothing to send, and the save needs no copy.
     const bool hasLocalChanges = !KnownServerData::isSynchronized(save);
     const bool isServerDataKnown = bool(serverData);
     if (hasLocalChanges && isServerDataKnown) serverData.writeTo(save);

@@ -46,9 +46,11 @@ private:
     bool mayBeCarriedOut() const override { return lastRequest_ == Request::LogIn || lastRequest_ == Request::SendCommand; }
     void markAsNotCarriedOut() override;
 
-    // Returns the data that the server has if it knows all changes in `save`, except that the player has used some boosters.
-    KnownServerData withUnreportedBoosters(const rt::Value& save) const;
-    KnownServerData findServerDataBeforeAnswer(const rt::Value& answer, const rt::Value& save) const;
+    // Returns the data that the server has after an upload of `save`. It still contains the boosters whose use was not reported
+    // yet.
+    KnownServerData asServerData(const rt::Value& save) const;
+    static KnownServerData guessServerDataBefore(const rt::Value& answer, const rt::Value& save);
+    void addChangesSinceLastAnswer(rt::Value answer, rt::Value save);
     void mergeSaveInto(rt::Value answer, rt::Value save, const KnownServerData& serverDataBefore) const;
     void addLocalChanges(rt::Value answer, const rt::Value& save, const KnownServerData& serverDataBefore) const;
     void addGuestProgress(rt::Value answer, rt::Value save, int accountLevel) const;

@@ -33,8 +33,8 @@ constexpr int maxPhotoSize = 4096; // largest valid width and height in pixels
 // Members of the save that describe the device, not the player.
 constexpr std::initializer_list<const char*> deviceMembers = {"currLocSaveSign", "network", "lastRegisteredDeviceTime"};
 // The boosters (id and count) that the player gets if the list of boosters in the save is missing or invalid.
-constexpr std::initializer_list<std::pair<int, int>> boostersOfDamagedSave = {{1, 0}, {2, 1}, {3, 3}, {4, 1}, {5, 3},
-                                                                              {6, 3}, {7, 1}, {8, 3}, {9, 1}, {10, 1}};
+constexpr std::initializer_list<std::pair<int, int>> replacementBoosters = {{1, 0}, {2, 1}, {3, 3}, {4, 1}, {5, 3},
+                                                                            {6, 3}, {7, 1}, {8, 3}, {9, 1}, {10, 1}};
 
 // Returns `network`, or the code of the current social network if `network` is empty. If the code is unknown, for example because
 // it comes from a link, returns "no", the code for playing without a social network.
@@ -87,6 +87,24 @@ void replaceInvalidMembers(rt::Value changes, const rt::Value& save) {
     }
 }
 
+void copyValidMembers(rt::Value changes, rt::Value save) {
+    replaceInvalidMembers(changes, save);
+    for (const auto& [name, value] : changes.members()) save.set(name, value);
+}
+
+bool wouldDeleteLevels(const rt::Value& newSave, const rt::Value& oldSave) {
+    const rt::Value levels = newSave["levels"], oldLevels = oldSave["levels"];
+    if (!levels.isList() || !oldLevels.isList() || oldLevels.size() <= levels.size()) return false;
+    Log::w("[Connection] save :: LEVELS BACK DETECTED : newLevelsLen", levels.size(), "oldLevelsLen", oldLevels.size());
+    return true;
+}
+
+// The highest level that the player has ever reached never decreases.
+void updateHighestLevel(rt::Value save, int highestLevelBefore) {
+    const int highestLevel = std::max({highestLevelBefore, save["maxlevelreached"].integer(), save["user"]["level"].integer()});
+    if (highestLevel > 0) save.set("maxlevelreached", highestLevel);
+}
+
 // The device has no readable save for this player, because the game is new on the device or because the file is damaged. Creates
 // the save of a new player.
 //
@@ -99,8 +117,8 @@ void storeNewSave(const rt::Value& save, const std::string& network) {
     if (loadError == rt::Stores::LoadError::Damaged) StorageAlerts::showSaveDamaged();
 
     const bool hasAccount = network != PellSocApi::NO;
-    const bool isSaveDamaged = save.has("user") || loadError != rt::Stores::LoadError::None;
-    const bool mayServerHaveProgress = hasAccount || isSaveDamaged;
+    const bool hasPlayedBefore = save.has("user") || loadError != rt::Stores::LoadError::None;
+    const bool mayServerHaveProgress = hasAccount || hasPlayedBefore;
     // The game never uploads a temporary save, so the new save cannot replace the player's older progress on the server.
     if (mayServerHaveProgress) TemporarySave::markAsTemporary(newSave);
     Connection::save(newSave, network);
@@ -130,9 +148,9 @@ void switchSave(rt::Value save, const std::string& code, const std::string& from
     Connection::load(code); // creates a save if the new owner has none on this device
 }
 
-// If another player than `owner` has used the current save until now, deletes this player's data from memory. This also cancels a
-// running login, which may then already open the save of `owner`.
-void removePreviousPlayerFromMemory(const std::string& code, const std::string& owner) {
+// If another player than `owner` has used the current save until now, deletes this player's data from memory, and cancels their
+// requests to the server.
+void endSessionOfPreviousPlayer(const std::string& code, const std::string& owner) {
     const std::string previousOwner = Connection::saveOwnerId(code);
     const bool isOwnedByOther = !previousOwner.empty() && previousOwner != owner;
     if (isOwnedByOther && code == PellSocApi::network()) MobileNetworkingManager::forgetPlayer();
@@ -187,44 +205,35 @@ rt::Value Connection::load(const std::string& network) {
     rt::Value save = SharedManager::getStoreData(store); // the stored save itself, not a copy
     if (!save["levels"].isList()) save.set("levels", rt::Value::list());
     if (!save["user"].isRecord()) {
-        storeNewSave(save, code); // changes the stored save, and so also `save`
+        storeNewSave(save, code); // also changes `save`, because this is the stored save
         return save;
     }
-    if (!save["user_boosters"].isList()) save.set("user_boosters", boosterList(boostersOfDamagedSave));
+    const bool areBoostersLost = !save["user_boosters"].isList();
+    if (areBoostersLost) save.set("user_boosters", boosterList(replacementBoosters));
     applyElapsedTime(save, code);
     Connection::save(save, code);
     return save;
 }
 
-// Stores the player's progress on the device. `record` is either the stored save itself, which the caller has already changed, or
-// a separate record with new values. Returns true if nothing was stored, because `record` would delete won levels.
+// Stores the player's progress on the device. `record` contains the new values. It may also be the stored save itself, if the
+// caller has already changed it. Returns false if nothing was stored, because the player would lose won levels.
 bool Connection::save(rt::Value record, const std::string& network) {
     const std::string code = networkOrCurrent(network);
     rt::Value stored = SharedManager::getStoreData(saveStorageName(code));
-    const rt::Value levels = record["levels"], storedLevels = stored["levels"];
-    if (levels.isList() && storedLevels.isList() && storedLevels.size() > levels.size()) {
-        Log::w("[Connection] save :: LEVELS BACK DETECTED : newLevelsLen", levels.size(), "oldLevelsLen", storedLevels.size());
-        return true;
-    }
+    if (wouldDeleteLevels(record, stored)) return false;
+
     const int highestLevelBefore = stored["maxlevelreached"].integer(); // `record` may replace it with a lower number
-    const bool isSeparateRecord = !record.isSameObject(stored);
-    if (isSeparateRecord) {
-        replaceInvalidMembers(record, stored);
-        for (const auto& [name, value] : record.members()) stored.set(name, value);
-    }
+    const bool isAlreadyInSave = record.isSameObject(stored);
+    if (!isAlreadyInSave) copyValidMembers(record, stored);
     stored.set("timestamp", deviceTime());
     if (record["user"].isRecord()) {
-        rt::Value user = stored["user"];
-        user.set("sn", code);
-        const int highestLevel = std::max({highestLevelBefore, stored["maxlevelreached"].integer(), user["level"].integer()});
-        if (highestLevel > 0) stored.set("maxlevelreached", highestLevel);
+        stored["user"].set("sn", code);
+        updateHighestLevel(stored, highestLevelBefore);
     }
     SaveTransaction::write();
-    return false;
+    return true;
 }
 
-// The player has played on two devices, and has chosen the progress of the other device, `record`. Replaces the save on this
-// device with it.
 void Connection::replaceSave(const rt::Value& record, const std::string& network) {
     const SaveTransaction together;
     rt::Value stored = load(network); // the stored save itself, not a copy
@@ -270,30 +279,31 @@ rt::Value Connection::saveOfAccount(const std::string& network, const std::strin
     return isOnThisDevice ? saveOfOther : rt::Value();
 }
 
-// A player has logged in, or a guest has signed in to the device's achievements. Somebody else may have played on this device
-// before. So opens the player's own save. If nobody owns the current save yet, the player gets it.
+// A player has logged in, or a guest has signed in to the device's achievements. Opens this player's own save, because somebody
+// else may have played on this device before. If the current save belongs to nobody yet, the player gets it.
 //
 // `owner`: the id of the player's account.
 void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& network) {
     const std::string networkCode = networkOrCurrent(network);
     const SaveTransaction together;
-    removePreviousPlayerFromMemory(networkCode, owner);
-    const std::string currentOwner = saveOwnerId(networkCode); // after the line above, which may already open the right save
+    // Cancels the previous player's requests. Their error handlers may already open the right save, so check the owner
+    // afterwards.
+    endSessionOfPreviousPlayer(networkCode, owner);
+    const std::string currentOwner = saveOwnerId(networkCode);
     if (currentOwner == owner) return;
 
-    const rt::Value currentSave = load(networkCode); // shared: all changes below also change the stored save
-    const bool isOwnedByOther = !currentOwner.empty();
-    if (isOwnedByOther) {
+    const rt::Value currentSave = load(networkCode);
+    if (currentOwner.empty()) {
+        // The player keeps this save. If they have paid for gold that has not arrived yet, they must get it.
+        const OrderBook::Buyer unknownBuyer{networkCode, {}}, newBuyer{networkCode, owner};
+        OrderBook::reassignOrders(unknownBuyer, newBuyer);
+    } else {
         const bool isGuestSave = networkCode == PellSocApi::NO;
         if (isGuestSave) { // forget what the save server has stored for the previous guest
             guestSaveOnServer() = {};
             KnownServerData::removeFrom(currentSave);
         }
         switchSave(currentSave, networkCode, currentOwner, owner); // `currentSave` then contains the progress of `owner`
-    } else {
-        // The player keeps this save. If they have paid for gold that has not arrived yet, they must get it.
-        const OrderBook::Buyer unknownBuyer{networkCode, {}}, newBuyer{networkCode, owner};
-        OrderBook::reassignOrders(unknownBuyer, newBuyer);
     }
     storeOwner(currentSave, networkCode, owner);
     save(currentSave, networkCode);

@@ -57,17 +57,17 @@ std::set<int> boosterIdsIn(std::initializer_list<rt::Value> versions) {
 }
 
 // Example: the player had 100 gold and has bought an item for 30, but the server's answer was lost. So the server has either 100
-// or 70 gold. Returns the amount that fits the server's next answer, `answer`. If both fit, returns the lower amount: the game
-// later gives the player the difference between this amount and the gold on this device, so the player rather gets too much.
+// or 70 gold, and its next answer, `answer`, shows which amount is right. If this is still uncertain, returns the lower amount:
+// the game then rather gives the player 30 gold too much than 30 too little.
 template <class AmountIn>
-int lowestLikelyAmount(const std::vector<Version>& versions, const rt::Value& answer, const AmountIn& amountIn) {
-    const int lowestScore = std::ranges::min(versions, {}, &Version::differenceScore).differenceScore;
+int likelyAmount(const std::vector<Version>& versions, const rt::Value& answer, const AmountIn& amountIn) {
+    const int smallestDifference = std::ranges::min(versions, {}, &Version::differenceScore).differenceScore;
     std::vector<int> likelyAmounts;
     for (const Version& version : versions) {
         const int amount = amountIn(version.data);
-        const bool isMostSimilar = version.differenceScore == lowestScore;
-        const bool isSameAsInAnswer = amount == amountIn(answer);
-        if (isMostSimilar || isSameAsInAnswer) likelyAmounts.push_back(amount);
+        const bool isAmountInAnswer = amount == amountIn(answer);
+        const bool isMostSimilarToAnswer = version.differenceScore == smallestDifference; // compares all of the player's data
+        if (isAmountInAnswer || isMostSimilarToAnswer) likelyAmounts.push_back(amount);
     }
     return std::ranges::min(likelyAmounts);
 }
@@ -79,14 +79,14 @@ rt::Value combineVersions(const std::vector<Version>& versions, const rt::Value&
     rt::Value user = combined["user"];
     for (const char* const member : LikelyServerData::comparedUserMembers) { // gold, lives and the like
         const auto amountIn = [member](const rt::Value& data) { return data["user"][member].integer(); };
-        user.set(member, lowestLikelyAmount(versions, answer, amountIn));
+        user.set(member, likelyAmount(versions, answer, amountIn));
     }
     for (const Version& version : versions)
         for (const int id : boosterIdsIn({version.data})) {
             const bool isAmulet = ShopListItems::isBoosterIsAmuletWithTime(id);
             if (isAmulet) continue; // an amulet works until a certain time, so it has no amount
             const auto countIn = [id](const rt::Value& data) { return boosterCountIn(data, id); };
-            setBoosterCount(combined, id, lowestLikelyAmount(versions, answer, countIn));
+            setBoosterCount(combined, id, likelyAmount(versions, answer, countIn));
         }
     return combined;
 }
