@@ -95,8 +95,8 @@ void Connection::AccountCommand::onServerDataFetched(rt::Value answer) {
 
     const bool isFinished = name_ == COMMAND_UP && !mustUploadSave; // this command only combines the progress
     if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer);
-    parseResponse(answer); // writes the combined progress into the save
 
+    parseResponse(answer); // writes the combined progress into the save; also needed if the upload is not possible
     // If the server has not sent the account's data, an upload could delete progress from another device.
     if (mustUploadSave && !hasPlayerData) throwIfUploadIsUnsafe(answer);
     sendNextRequest();
@@ -120,29 +120,31 @@ void Connection::AccountCommand::onSaveUploaded(rt::Value answer, bool isPlayerD
     sendNextRequest();
 }
 
-// The game has uploaded the player's progress. The server has answered with the account's data, but does not say whether it has
-// stored the upload. So this function compares the answer with the uploaded progress and with the older progress on the server.
+// The game has uploaded the player's progress, and the server has answered with the account's data. Adds to `answer` what the
+// player has won and spent during the upload.
 //
 // `isPlayerDataIntact`: false if damaged data was removed from the answer.
 void Connection::AccountCommand::mergeAfterUpload(rt::Value answer, bool isPlayerDataIntact) const {
     const rt::Value save = load();
-    const KnownServerData& olderProgress = serverData_;
-    const bool isMoreLikeUpload = uploadedSave_.differenceFrom(answer) <= olderProgress.differenceFrom(answer);
-    const bool isStored = containsPlayerData(answer) && isMoreLikeUpload;
-    const bool isRefused = answer["error"].exists();
-
-    KnownServerData progressOnServer;
-    if (isRefused)
-        progressOnServer = olderProgress;
-    else if (isStored)
-        progressOnServer = uploadedSave_;
-    else
-        progressOnServer = KnownServerData::eitherOf(olderProgress, uploadedSave_); // the next answer will show which one
-
-    // The player may have won or spent something during the upload. Adds this to `answer`, which will replace the save.
-    mergeSaveInto(answer, save, progressOnServer);
+    const bool isUploadStored = hasStoredUpload(answer); // before the next line, which changes `answer`
+    mergeSaveInto(answer, save, serverDataAfterUpload(answer));
     const bool hasChangedSinceUpload = localChangeCount != localChangesBeforeUpload_;
-    if (isStored && isPlayerDataIntact && !hasChangedSinceUpload) KnownServerData::markAsSynchronized(save);
+    if (isUploadStored && isPlayerDataIntact && !hasChangedSinceUpload) KnownServerData::markAsSynchronized(save);
+}
+
+// The server does not say whether it has stored the upload. But its answer contains the account's data, which is then more
+// similar to the upload than to the server's older data.
+bool Connection::AccountCommand::hasStoredUpload(const rt::Value& answer) const {
+    const int differenceFromUpload = uploadedSave_.differenceFrom(answer);
+    const int differenceFromOlderData = serverData_.differenceFrom(answer);
+    return containsPlayerData(answer) && differenceFromUpload <= differenceFromOlderData;
+}
+
+KnownServerData Connection::AccountCommand::serverDataAfterUpload(const rt::Value& answer) const {
+    const bool isRefused = answer["error"].exists();
+    if (isRefused) return serverData_;
+    if (hasStoredUpload(answer)) return uploadedSave_;
+    return KnownServerData::eitherOf(serverData_, uploadedSave_); // uncertain
 }
 
 void Connection::AccountCommand::onCommandSent(rt::Value answer) {
@@ -172,7 +174,7 @@ void Connection::AccountCommand::addChangesSinceLastAnswer(rt::Value answer, rt:
 //
 // `serverDataBefore`: the account's data before this answer. Whatever differs from it in the save has changed on this device.
 void Connection::AccountCommand::mergeSaveInto(rt::Value answer, rt::Value save, const KnownServerData& serverDataBefore) const {
-    if (containsPlayerData(answer)) answersWithoutPlayerData_ = 0; // the game counts how many answers in a row lack this data
+    if (containsPlayerData(answer)) onPlayerDataReceived();
     const KnownServerData serverDataNow = serverDataBefore.updatedWith(answer); // without the changes that are added below
     const int accountLevel = answer["user"]["level"].integer();
     addLocalChanges(answer, save, serverDataBefore);
@@ -199,19 +201,18 @@ void Connection::AccountCommand::addGuestProgress(rt::Value answer, rt::Value sa
     if (isAdded) KnownServerData::markAsChanged(save);
 }
 
-// The game is about to write `newData` into the player's save: the server's data, plus what the player has won and spent on this
-// device. If the server does not have all of this yet, keeps a copy of the server's data in the save. By comparing the two, the
-// game later finds out what it still has to send.
+// The save on this device will soon contain `newData`: the server's data, and what the player has won and spent on this device.
+// If the server does not have all of this yet, stores a copy of the server's data in the save. By comparing the two, the game
+// later finds out what it still has to send.
 void Connection::AccountCommand::storeServerData(const KnownServerData& serverData, const rt::Value& newData) const {
     rt::Value save = load();
-    const KnownServerData newSave = asServerData(save).updatedWith(newData);
-    const bool hasServerSameData = containsPlayerData(newData) && serverData.matches(newSave);
-    if (hasServerSameData) return KnownServerData::markAsSynchronized(save);
-
-    // If nothing has changed on this device, there is nothing to send, and the save needs no copy.
+    const KnownServerData futureSave = asServerData(save).updatedWith(newData);
+    const bool hasServerEverything = containsPlayerData(newData) && serverData.matches(futureSave);
     const bool hasLocalChanges = !KnownServerData::isSynchronized(save);
-    const bool isServerDataKnown = bool(serverData);
-    if (hasLocalChanges && isServerDataKnown) serverData.writeTo(save);
+    if (hasServerEverything)
+        KnownServerData::markAsSynchronized(save);
+    else if (hasLocalChanges && serverData) // `serverData` is empty if the game does not know it
+        serverData.writeTo(save);
 }
 
 // -- the end of the command

@@ -41,6 +41,8 @@ private:
     static void throwIfUploadIsUnsafe(const rt::Value& answer);
     void onSaveUploaded(rt::Value answer, bool isPlayerDataIntact);
     void mergeAfterUpload(rt::Value answer, bool isPlayerDataIntact) const;
+    bool hasStoredUpload(const rt::Value& answer) const;
+    KnownServerData serverDataAfterUpload(const rt::Value& answer) const;
     void onCommandSent(rt::Value answer);
 
     bool mayBeCarriedOut() const override { return lastRequest_ == Request::LogIn || lastRequest_ == Request::SendCommand; }

@@ -52,6 +52,7 @@ protected:
     rt::HttpRequest createHttpRequest(const std::string& command, const rt::Value& parameters = {},
                                       const KnownServerData& saveToUpload = {}) const;
     static bool containsPlayerData(const rt::Value& answer);
+    static void onPlayerDataReceived() { answersWithoutPlayerData_ = 0; }
     void endWithAnswer(const rt::Value& answer);
 
     const std::string name_;

@@ -33,8 +33,8 @@ constexpr int maxPhotoSize = 4096; // largest valid width and height in pixels
 // Members of the save that describe the device, not the player.
 constexpr std::initializer_list<const char*> deviceMembers = {"currLocSaveSign", "network", "lastRegisteredDeviceTime"};
 // The boosters (id and count) that the player gets if the list of boosters in the save is missing or invalid.
-constexpr std::initializer_list<std::pair<int, int>> replacementBoosters = {{1, 0}, {2, 1}, {3, 3}, {4, 1}, {5, 3},
-                                                                            {6, 3}, {7, 1}, {8, 3}, {9, 1}, {10, 1}};
+constexpr std::initializer_list<std::pair<int, int>> compensationBoosters = {{1, 0}, {2, 1}, {3, 3}, {4, 1}, {5, 3},
+                                                                             {6, 3}, {7, 1}, {8, 3}, {9, 1}, {10, 1}};
 
 // Returns `network`, or the code of the current social network if `network` is empty. If the code is unknown, for example because
 // it comes from a link, returns "no", the code for playing without a social network.
@@ -88,8 +88,11 @@ void replaceInvalidMembers(rt::Value changes, const rt::Value& save) {
 }
 
 void copyValidMembers(rt::Value changes, rt::Value save) {
+    const int highestLevelBefore = save["maxlevelreached"].integer();
     replaceInvalidMembers(changes, save);
     for (const auto& [name, value] : changes.members()) save.set(name, value);
+    const bool isLevelLower = save["maxlevelreached"].integer() < highestLevelBefore;
+    if (isLevelLower) save.set("maxlevelreached", highestLevelBefore); // the highest level ever reached cannot decrease
 }
 
 bool wouldDeleteLevels(const rt::Value& newSave, const rt::Value& oldSave) {
@@ -97,12 +100,6 @@ bool wouldDeleteLevels(const rt::Value& newSave, const rt::Value& oldSave) {
     if (!levels.isList() || !oldLevels.isList() || oldLevels.size() <= levels.size()) return false;
     Log::w("[Connection] save :: LEVELS BACK DETECTED : newLevelsLen", levels.size(), "oldLevelsLen", oldLevels.size());
     return true;
-}
-
-// The highest level that the player has ever reached never decreases.
-void updateHighestLevel(rt::Value save, int highestLevelBefore) {
-    const int highestLevel = std::max({highestLevelBefore, save["maxlevelreached"].integer(), save["user"]["level"].integer()});
-    if (highestLevel > 0) save.set("maxlevelreached", highestLevel);
 }
 
 // The device has no readable save for this player, because the game is new on the device or because the file is damaged. Creates
@@ -125,7 +122,7 @@ void storeNewSave(const rt::Value& save, const std::string& network) {
 }
 
 // The game may have been closed for days. Updates everything in the save that changes with time.
-void applyElapsedTime(rt::Value save, const std::string& network) {
+void refillLivesAndUpdateTimes(rt::Value save, const std::string& network) {
     rt::Value user = save["user"];
     SaveRecord::refillLives(user);
     const std::int64_t secondsSinceLastSave = deviceTime() - save["timestamp"].longInteger();
@@ -208,27 +205,29 @@ rt::Value Connection::load(const std::string& network) {
         storeNewSave(save, code); // also changes `save`, because this is the stored save
         return save;
     }
-    const bool areBoostersLost = !save["user_boosters"].isList();
-    if (areBoostersLost) save.set("user_boosters", boosterList(replacementBoosters));
-    applyElapsedTime(save, code);
+    const bool isBoosterListDamaged = !save["user_boosters"].isList();
+    if (isBoosterListDamaged) save.set("user_boosters", boosterList(compensationBoosters));
+    refillLivesAndUpdateTimes(save, code);
     Connection::save(save, code);
     return save;
 }
 
-// Stores the player's progress on the device. `record` contains the new values. It may also be the stored save itself, if the
-// caller has already changed it. Returns false if nothing was stored, because the player would lose won levels.
+// Stores the player's progress on the device. `record` contains new values for the stored save, or is the stored save itself,
+// which the caller has then already changed. Returns false if nothing was stored, because the player would lose won levels.
 bool Connection::save(rt::Value record, const std::string& network) {
     const std::string code = networkOrCurrent(network);
     rt::Value stored = SharedManager::getStoreData(saveStorageName(code));
-    if (wouldDeleteLevels(record, stored)) return false;
-
-    const int highestLevelBefore = stored["maxlevelreached"].integer(); // `record` may replace it with a lower number
-    const bool isAlreadyInSave = record.isSameObject(stored);
-    if (!isAlreadyInSave) copyValidMembers(record, stored);
+    const bool hasNewValues = !record.isSameObject(stored);
+    if (hasNewValues) {
+        if (wouldDeleteLevels(record, stored)) return false;
+        copyValidMembers(record, stored);
+    }
     stored.set("timestamp", deviceTime());
     if (record["user"].isRecord()) {
-        stored["user"].set("sn", code);
-        updateHighestLevel(stored, highestLevelBefore);
+        rt::Value user = stored["user"];
+        user.set("sn", code);
+        const int highestLevel = std::max(stored["maxlevelreached"].integer(), user["level"].integer());
+        if (highestLevel > 0) stored.set("maxlevelreached", highestLevel);
     }
     SaveTransaction::write();
     return true;
@@ -286,8 +285,7 @@ rt::Value Connection::saveOfAccount(const std::string& network, const std::strin
 void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& network) {
     const std::string networkCode = networkOrCurrent(network);
     const SaveTransaction together;
-    // Cancels the previous player's requests. Their error handlers may already open the right save, so check the owner
-    // afterwards.
+    // This also cancels a login that is still running. The player then continues offline, and their own save may already be open.
     endSessionOfPreviousPlayer(networkCode, owner);
     const std::string currentOwner = saveOwnerId(networkCode);
     if (currentOwner == owner) return;

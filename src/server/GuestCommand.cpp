@@ -34,33 +34,33 @@ void Connection::GuestCommand::markServerDataAsUncertain(rt::Value save) const {
 // The save server has answered a guest's command, for example a purchase. Writes the answer into the save on this device.
 void Connection::GuestCommand::applyAnswer(rt::Value answer) {
     const rt::Value save = load();
-    SaveRecord::removeInvalidMembers(answer, save);     // also removes empty lists that would delete data in the save
+    SaveRecord::removeInvalidMembers(answer, save);
     const bool hasAllData = containsPlayerData(answer); // false: the answer contains only what the command has changed
-    if (hasAllData) answersWithoutPlayerData_ = 0;      // the game counts how many answers in a row lack this data
+    if (hasAllData) onPlayerDataReceived();
     addLocalChanges(answer);
 
-    // If an earlier answer was lost, the server may know changes that the save lacks. Only an answer with all data brings them.
-    const bool isSaveComplete = hasAllData || !wasEarlierAnswerLost();
-    if (isSaveComplete) allowUpload(save); // an upload replaces the data on the server, so it would delete missing changes
-    endWithAnswer(answer);                 // writes the answer into the save
+    // If an earlier answer was lost, the save may lack something that the guest has bought. An upload would then also delete it
+    // on the server. So the game uploads nothing until an answer contains all of the guest's data.
+    const bool mayLackChanges = wasEarlierAnswerLost() && !hasAllData;
+    if (!mayLackChanges) allowUpload(save);
+    endWithAnswer(answer); // writes the answer into the save
 }
 
 // The server's answer will replace the guest's data on this device. But the guest may have won or spent something while the game
 // was waiting for the answer. So adds these changes to `answer`.
 void Connection::GuestCommand::addLocalChanges(rt::Value answer) {
     const rt::Value save = load();
-    // The server's data should have lost nothing but the price of the command. If more gold or a level is missing, the server has
-    // used outdated data. The guest then keeps the progress on this device.
     const bool hasServerLostProgress = serverData_.hasMoreProgressThan(answer, options_.price);
-    if (hasServerLostProgress) {
-        KnownServerData::removePlayerData(answer);
-        serverData_ = {}; // the game does not know which data the server has now
-        return;
-    }
-    // If the guest has used a booster, this command reports it, and the booster is already missing in the answer. So the booster
-    // must not be taken from the answer again.
-    const KnownServerData dataWithoutUsedBooster = serverData_.afterUsing(options_.boosterId);
-    dataWithoutUsedBooster.addLocalChangesTo(answer, save);
+    if (hasServerLostProgress) return keepOwnData(answer);
+    // A booster that the guest has used for this command is already missing in `answer`, so it must not be removed again.
+    const KnownServerData dataToCompare = serverData_.afterUsing(options_.boosterId);
+    dataToCompare.addLocalChangesTo(answer, save);
+}
+
+// The server has used outdated data of this guest. So the answer must not replace the data on this device.
+void Connection::GuestCommand::keepOwnData(rt::Value answer) {
+    KnownServerData::removePlayerData(answer);
+    serverData_ = {}; // the game does not know which data the server has now
 }
 
 void Connection::GuestCommand::markAsNotCarriedOut() {

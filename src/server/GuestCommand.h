@@ -19,6 +19,7 @@ private:
     KnownServerData findServerData() const;
     void markServerDataAsUncertain(rt::Value save) const;
     void addLocalChanges(rt::Value answer);
+    void keepOwnData(rt::Value answer);
     bool wasEarlierAnswerLost() const { return bool(dataAfterLostAnswer_); }
     // Must be called if `save` contains everything that the server has changed. The next upload may then replace the server's
     // copy.

@@ -57,8 +57,9 @@ std::set<int> boosterIdsIn(std::initializer_list<rt::Value> versions) {
 }
 
 // Example: the player had 100 gold and has bought an item for 30, but the server's answer was lost. So the server has either 100
-// or 70 gold, and its next answer, `answer`, shows which amount is right. If this is still uncertain, returns the lower amount:
-// the game then rather gives the player 30 gold too much than 30 too little.
+// or 70 gold. Returns the amount that fits the server's next answer, `answer`. If both amounts fit, returns the lower one. The
+// game later adds to the account what the player has on this device above this amount, so the player gets too much rather than
+// too little.
 template <class AmountIn>
 int likelyAmount(const std::vector<Version>& versions, const rt::Value& answer, const AmountIn& amountIn) {
     const int smallestDifference = std::ranges::min(versions, {}, &Version::differenceScore).differenceScore;
