@@ -93,11 +93,13 @@ void Connection::AccountCommand::onServerDataFetched(rt::Value answer) {
     addChangesSinceLastAnswer(answer, save);
     const bool mustUploadSave = !KnownServerData::isSynchronized(save);
 
-    const bool isFinished = name_ == COMMAND_UP && !mustUploadSave; // this command only combines the progress
-    if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer);
+    // The command "up" only combines the progress, so it may already be finished.
+    const bool isFinished = name_ == COMMAND_UP && !mustUploadSave;
+    if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer); // also writes the answer into the save
 
-    parseResponse(answer); // writes the combined progress into the save; also needed if the upload is not possible
-    // If the server has not sent the account's data, an upload could delete progress from another device.
+    parseResponse(answer); // writes the combined progress into the save
+    // If the server has not sent the account's data, an upload could delete progress from another device. An exception then ends
+    // the command.
     if (mustUploadSave && !hasPlayerData) throwIfUploadIsUnsafe(answer);
     sendNextRequest();
 }
@@ -208,11 +210,12 @@ void Connection::AccountCommand::storeServerData(const KnownServerData& serverDa
     rt::Value save = load();
     const KnownServerData futureSave = asServerData(save).updatedWith(newData);
     const bool hasServerEverything = containsPlayerData(newData) && serverData.matches(futureSave);
+    if (hasServerEverything) return KnownServerData::markAsSynchronized(save);
+
+    // If nothing has changed on this device, the save just takes over the server's data, and needs no copy.
     const bool hasLocalChanges = !KnownServerData::isSynchronized(save);
-    if (hasServerEverything)
-        KnownServerData::markAsSynchronized(save);
-    else if (hasLocalChanges && serverData) // `serverData` is empty if the game does not know it
-        serverData.writeTo(save);
+    const bool isServerDataKnown = bool(serverData);
+    if (hasLocalChanges && isServerDataKnown) serverData.writeTo(save);
 }
 
 // -- the end of the command

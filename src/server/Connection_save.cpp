@@ -285,10 +285,10 @@ rt::Value Connection::saveOfAccount(const std::string& network, const std::strin
 void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& network) {
     const std::string networkCode = networkOrCurrent(network);
     const SaveTransaction together;
-    // This also cancels a login that is still running. The player then continues offline, and their own save may already be open.
-    endSessionOfPreviousPlayer(networkCode, owner);
+    endSessionOfPreviousPlayer(networkCode, owner); // may already open the right save, because it also ends a running login
     const std::string currentOwner = saveOwnerId(networkCode);
-    if (currentOwner == owner) return;
+    const bool isOwnSaveOpen = currentOwner == owner;
+    if (isOwnSaveOpen) return;
 
     const rt::Value currentSave = load(networkCode);
     if (currentOwner.empty()) {
@@ -297,11 +297,12 @@ void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& 
         OrderBook::reassignOrders(unknownBuyer, newBuyer);
     } else {
         const bool isGuestSave = networkCode == PellSocApi::NO;
-        if (isGuestSave) { // forget what the save server has stored for the previous guest
+        if (isGuestSave) { // forget the previous guest's data on the save server, because the next guest has different data there
             guestSaveOnServer() = {};
             KnownServerData::removeFrom(currentSave);
         }
-        switchSave(currentSave, networkCode, currentOwner, owner); // `currentSave` then contains the progress of `owner`
+        // Puts the other player's progress aside, and loads the progress of `owner` into `currentSave`.
+        switchSave(currentSave, networkCode, currentOwner, owner);
     }
     storeOwner(currentSave, networkCode, owner);
     save(currentSave, networkCode);

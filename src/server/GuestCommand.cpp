@@ -40,7 +40,7 @@ void Connection::GuestCommand::applyAnswer(rt::Value answer) {
     addLocalChanges(answer);
 
     // If an earlier answer was lost, the save may lack something that the guest has bought. An upload would then also delete it
-    // on the server. So the game uploads nothing until an answer contains all of the guest's data.
+    // on the server. So before the next upload, the game needs an answer with all of the guest's data.
     const bool mayLackChanges = wasEarlierAnswerLost() && !hasAllData;
     if (!mayLackChanges) allowUpload(save);
     endWithAnswer(answer); // writes the answer into the save

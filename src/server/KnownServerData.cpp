@@ -83,6 +83,7 @@ void KnownServerData::writeTo(rt::Value save) const {
     for (const rt::Value& version : versions_) {
         rt::Value user = SaveRecord::selectMembers(version["user"], LikelyServerData::comparedUserMembers);
         user.set("life_time", version["user"]["life_time"]); // needed to calculate how many lives have refilled since then
+        // The won levels are not needed, because the better result of each level is always used.
         const rt::Value possibility = rt::Value::record({{"user", user}, {"user_boosters", version["user_boosters"]}});
         const bool isNew = stored.indexOf(possibility) < 0;
         if (isNew) stored.push(possibility.copy());

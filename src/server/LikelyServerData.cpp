@@ -57,20 +57,20 @@ std::set<int> boosterIdsIn(std::initializer_list<rt::Value> versions) {
 }
 
 // Example: the player had 100 gold and has bought an item for 30, but the server's answer was lost. So the server has either 100
-// or 70 gold. Returns the amount that fits the server's next answer, `answer`. If both amounts fit, returns the lower one. The
-// game later adds to the account what the player has on this device above this amount, so the player gets too much rather than
-// too little.
+// or 70 gold. Returns the amount that fits the server's next answer, `answer`. If both amounts fit, returns the lower one, so
+// that the player gets too much rather than too little: the game later adds everything above this amount to the account.
 template <class AmountIn>
 int likelyAmount(const std::vector<Version>& versions, const rt::Value& answer, const AmountIn& amountIn) {
     const int smallestDifference = std::ranges::min(versions, {}, &Version::differenceScore).differenceScore;
-    std::vector<int> likelyAmounts;
+    std::vector<int> fittingAmounts;
     for (const Version& version : versions) {
         const int amount = amountIn(version.data);
         const bool isAmountInAnswer = amount == amountIn(answer);
-        const bool isMostSimilarToAnswer = version.differenceScore == smallestDifference; // compares all of the player's data
-        if (isAmountInAnswer || isMostSimilarToAnswer) likelyAmounts.push_back(amount);
+        // The amount may have changed again before the answer. So it also fits if the player's data as a whole is most similar.
+        const bool isMostSimilar = version.differenceScore == smallestDifference;
+        if (isAmountInAnswer || isMostSimilar) fittingAmounts.push_back(amount);
     }
-    return std::ranges::min(likelyAmounts);
+    return std::ranges::min(fittingAmounts);
 }
 
 // If the server has not answered a purchase, the game does not know whether the server has taken the gold and added the item.

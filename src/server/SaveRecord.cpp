@@ -245,8 +245,8 @@ std::int64_t SaveRecord::timeLeft(const rt::Value& amulet) {
     const std::int64_t buyTime = amulet["buyTime"].longInteger();
     const bool isBuyTimeValid = buyTime > 0 && buyTime <= now;
     const bool canCalculateEnd = isBuyTimeValid && duration > 0;
-    const std::int64_t timeLeft = canCalculateEnd ? buyTime + duration - now : storedTimeLeft;
-    return std::max<std::int64_t>(0, timeLeft);
+    const std::int64_t secondsLeft = canCalculateEnd ? buyTime + duration - now : storedTimeLeft;
+    return std::max<std::int64_t>(0, secondsLeft);
 }
 
 bool SaveRecord::endsLater(const rt::Value& amulet, const rt::Value& other) { return timeLeft(amulet) > timeLeft(other); }
