@@ -61,7 +61,7 @@ public:
     // last call.
     static rt::Value load(const std::string& network = {});
     static rt::Value loadGuestSave() { return load("no"); } // like `load`, but always returns the guest's save
-    // Copies the members of `record` into the save. Returns false if `record` was rejected because it contains fewer won levels
+    // Copies the members of `record` into the save. Returns true if `record` was rejected because it contains fewer won levels
     // than the save.
     static bool save(rt::Value record, const std::string& network = {});
     // Replaces the player's data in the save with `record`, even if the player loses progress.

@@ -88,11 +88,8 @@ void replaceInvalidMembers(rt::Value changes, const rt::Value& save) {
 }
 
 void copyValidMembers(rt::Value changes, rt::Value save) {
-    const int highestLevelBefore = save["maxlevelreached"].integer();
     replaceInvalidMembers(changes, save);
     for (const auto& [name, value] : changes.members()) save.set(name, value);
-    const bool isLevelLower = save["maxlevelreached"].integer() < highestLevelBefore;
-    if (isLevelLower) save.set("maxlevelreached", highestLevelBefore); // the highest level ever reached cannot decrease
 }
 
 bool wouldDeleteLevels(const rt::Value& newSave, const rt::Value& oldSave) {
@@ -213,24 +210,25 @@ rt::Value Connection::load(const std::string& network) {
 }
 
 // Stores the player's progress on the device. `record` contains new values for the stored save, or is the stored save itself,
-// which the caller has then already changed. Returns false if nothing was stored, because the player would lose won levels.
+// which the caller has then already changed. Returns true if `record` was rejected, because the player would lose won levels.
 bool Connection::save(rt::Value record, const std::string& network) {
     const std::string code = networkOrCurrent(network);
     rt::Value stored = SharedManager::getStoreData(saveStorageName(code));
     const bool hasNewValues = !record.isSameObject(stored);
-    if (hasNewValues) {
-        if (wouldDeleteLevels(record, stored)) return false;
-        copyValidMembers(record, stored);
-    }
+    const bool isRejected = hasNewValues && wouldDeleteLevels(record, stored);
+    if (isRejected) return true;
+
+    const int highestLevelBefore = stored["maxlevelreached"].integer(); // `record` may contain a lower number
+    if (hasNewValues) copyValidMembers(record, stored);
     stored.set("timestamp", deviceTime());
     if (record["user"].isRecord()) {
         rt::Value user = stored["user"];
         user.set("sn", code);
-        const int highestLevel = std::max(stored["maxlevelreached"].integer(), user["level"].integer());
+        const int highestLevel = std::max({highestLevelBefore, stored["maxlevelreached"].integer(), user["level"].integer()});
         if (highestLevel > 0) stored.set("maxlevelreached", highestLevel);
     }
     SaveTransaction::write();
-    return true;
+    return false;
 }
 
 void Connection::replaceSave(const rt::Value& record, const std::string& network) {
