@@ -17,9 +17,11 @@ namespace {
 
 using Quests = QuestMobileLocalStorage;
 
-// A clearer name for this callback. If the player taps a booster while the use of another booster is being reported, the callback
-// handles this tap after the report.
-OwnedCallback<>& handlePostponedTap = Connection::updBoosterAfterBuy_;
+// Adds `value` to the list until the returned function is called.
+OneTimeCallback addTemporarily(std::vector<int>& list, int value) {
+    list.push_back(value);
+    return OneTimeCallback([&list, value] { list.erase(std::ranges::find(list, value)); });
+}
 
 // Must be called if the save on this device differs from the server's data. The next command then uploads the save.
 void markSaveAsChanged(const std::string& network = {}) { Connection::checkSocNetLost(network); }
@@ -31,21 +33,23 @@ std::weak_ptr<const QuestUpload> newestQuestUpload;
 
 } // namespace
 
-// Called when the player uses a booster. Removes the booster from the save, and reports the use to the server.
+// The player uses a booster, an item that helps in a level. Removes the booster from the player's save, and tells the server.
 void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
-    handlePostponedTap = {}; // is set if the player taps another booster before the use is reported
+    // Until the server has answered, a tap on another booster has to wait. The game then stores the tap in `updBoosterAfterBuy_`.
     updBoosterIsProcessing_ = true;
+    updBoosterAfterBuy_ = {};
+    const auto onReported = [callback](bool isAccepted) {
+        callback(isAccepted);
+        updBoosterIsProcessing_ = false;
+        const OwnedCallback<> handleWaitingTap = std::exchange(updBoosterAfterBuy_, {});
+        if (handleWaitingTap) handleWaitingTap();
+    };
+
     const SaveTransaction together;
     const rt::Value save = load();                                   // not a copy: `spendBooster` changes the player's save
     const bool wasOwned = SaveRecord::spendBooster(save, idBooster); // false if the save did not contain this booster
     Connection::save(save);
     applyLocalAnswer(PellSocApi::network(), SaveRecord::selectMembers(save, {"user_boosters"})); // updates the screen
-
-    const auto onReported = [callback](bool isAccepted) {
-        callback(isAccepted);
-        updBoosterIsProcessing_ = false;
-        std::exchange(handlePostponedTap, {})();
-    };
     const bool isGuest = PellSocApi::isNO();
     if (isGuest) {
         markSaveAsChanged();
@@ -59,34 +63,36 @@ void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
     QuestManager::instance().trackProgress(QuestEvent::USE_BOOSTER, 1, idBooster);
 }
 
-// Tells the game server that the player has used a booster. The server then removes this booster from the account.
+// The player has used a booster, which is already removed from the save on this device. Tells the game server, which then removes
+// the booster from the player's account.
 void Connection::reportBoosterUse(int idBooster, bool wasOwned, std::function<void(bool isAccepted)> onEnded) {
     const std::string network = PellSocApi::network();
-    // Until the server has removed the booster, each uploaded save must still contain it. Otherwise the server would remove two
-    // boosters instead of one.
-    if (wasOwned) unreportedBoosterUses[network].push_back(idBooster);
-    // Each of the functions below calls `endUnreportedUse` before `onEnded`.
-    const OneTimeCallback endUnreportedUse([network, idBooster, wasOwned] {
-        std::vector<int>& uses = unreportedBoosterUses[network];
-        if (wasOwned) uses.erase(std::ranges::find(uses, idBooster));
-    });
-    const auto endWithoutServer = [=](bool isAccepted) {
-        markSaveAsChanged(network); // the next command then uploads the save, which no longer contains the booster
-        endUnreportedUse();
-        onEnded(isAccepted);
+    // While a use is in this list, uploaded saves still contain the booster. Otherwise the server would remove two boosters.
+    const OneTimeCallback removeFromList =
+        wasOwned ? addTemporarily(unreportedBoosterUses[network], idBooster) : OneTimeCallback({});
+    const auto letNextUploadRemoveBooster = [network, removeFromList] {
+        markSaveAsChanged(network); // must be called first, because it reads the list
+        removeFromList();
     };
-    // Without an answer, the use counts as accepted, because the booster is already removed from the save.
-    const OneTimeCallback acceptWithoutServer([endWithoutServer] { endWithoutServer(true); });
-    const auto refused = [endWithoutServer] { endWithoutServer(false); }; // the player does not get the used booster back
-    const auto answered = [=](const rt::Value& answer) {
-        if (answer.has("user_boosters")) endUnreportedUse(); // the server's list no longer contains the booster
-        const bool isApplied = applyResponseOrCall(answer, {"user_boosters"}, acceptWithoutServer);
+
+    const OneTimeCallback failed([letNextUploadRemoveBooster, onEnded] {
+        letNextUploadRemoveBooster();
+        onEnded(true); // the player may use the booster without the server
+    });
+    const auto refused = [letNextUploadRemoveBooster, onEnded] {
+        letNextUploadRemoveBooster();
+        onEnded(false);
+    };
+    const auto answered = [removeFromList, failed, onEnded](const rt::Value& answer) {
+        const bool hasServerRemovedBooster = answer.has("user_boosters");
+        if (hasServerRemovedBooster) removeFromList();
+        const bool isApplied = applyResponseOrCall(answer, {"user_boosters"}, failed);
         if (isApplied) onEnded(true);
     };
     checkNetwork([=](bool isReachable) {
-        if (!isReachable) return acceptWithoutServer();
+        if (!isReachable) return failed();
         sendCommand(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}),
-                    {.onAnswer = answered, .onRefused = refused, .onFailed = acceptWithoutServer, .boosterId = idBooster});
+                    {.onAnswer = answered, .onRefused = refused, .onFailed = failed, .boosterId = idBooster});
     });
 }
 
@@ -127,13 +133,15 @@ void Connection::sendPermissionData(const rt::Value& permission) { sendCommand(C
 
 // -- quests
 
-// Uploads all quests of the player to the game server. Called after each change of the quests.
+// The player's quests have changed. Sends all quests to the game server.
 void Connection::questsAll() {
+    // Before each command, `sendCommand` calls this function if no upload of the changed quests is queued. So store this upload
+    // as queued first. Otherwise `sendCommand` would call this function again and again.
     const auto thisUpload = std::make_shared<const QuestUpload>();
-    newestQuestUpload = thisUpload; // before `sendCommand`, which would otherwise start the same upload again
+    newestQuestUpload = thisUpload;
     const auto answered = [thisUpload](const rt::Value& answer) {
-        const bool isNewest = thisUpload == newestQuestUpload.lock(); // false: a newer upload with later changes is queued
-        const bool hasServerAllQuests = isNewest && !answer["error"].exists();
+        const bool haveQuestsChangedAgain = thisUpload != newestQuestUpload.lock(); // another upload is then queued
+        const bool hasServerAllQuests = !haveQuestsChangedAgain && !answer["error"].exists();
         if (hasServerAllQuests) load().remove(Quests::UNSENT_CHANGES_KEY); // changes the player's save; `load` returns no copy
         parseResponse(answer);
     };

@@ -58,27 +58,25 @@ void unlockNextLevel(rt::Value save) {
 
 // -- the friends' results on a level
 
+// The player has tapped a level on the map. Asks the server for the friends' results on this level. Then opens the dialog that
+// shows these results and starts the level. Without an answer, the dialog opens without results.
 void Connection::loadLevelTopResults(const std::string& levelID) {
     Log::i("[Connection] loadLevelTopResults ::", levelID);
-    // The player may tap another level before the answer arrives. Then only the dialog of the last tapped level opens.
-    static int requestCount = 0;
-    const auto isNewestRequest = [number = ++requestCount] { return number == requestCount; };
-    // `parseResponse` opens the dialog of the level that it finds in an answer's member "new_game". If the server does not send
-    // this member, the game creates such an answer itself, with an empty list of results (`top`).
-    const OneTimeCallback openDialogWithoutResults([levelID, isNewestRequest] {
+    // If the player taps another level before the server answers, only the dialog of that other level opens.
+    static int tapCount = 0;
+    const auto isLastTappedLevel = [tap = ++tapCount] { return tap == tapCount; };
+
+    // `parseResponse` opens the dialog if the answer contains the level as "new_game". So create such an answer.
+    const OneTimeCallback openDialogWithoutResults([levelID, isLastTappedLevel] {
         const rt::Value level = rt::Value::record({{"id", levelID}, {"top", rt::Value::list()}});
-        if (isNewestRequest()) parseResponse(rt::Value::record({{"new_game", level}}));
+        if (isLastTappedLevel()) parseResponse(rt::Value::record({{"new_game", level}}));
     });
-    const auto answered = [openDialogWithoutResults, isNewestRequest](rt::Value answer) {
-        if (!isNewestRequest()) {
-            answer.remove("new_game"); // so that this level's dialog does not open
-            parseResponse(answer);
-            return;
-        }
+    const auto answered = [openDialogWithoutResults, isLastTappedLevel](rt::Value answer) {
+        if (!isLastTappedLevel()) answer.remove("new_game"); // so that the dialog does not open
         const rt::Value level = parseResponse(answer)["new_game"];
-        const bool hasOpenedDialog = isLevelRecord(level) || hasBlockingError(answer); // the level's dialog or an error dialog
-        const bool hasNoLives = hasError(level); // `level` is then the text "no_life", and the level's dialog must not open
-        if (!hasOpenedDialog && !hasNoLives) openDialogWithoutResults();
+        const bool isDialogOpen = isLevelRecord(level);
+        const bool mustStayClosed = hasError(level) || hasBlockingError(answer); // the player has no lives, or sees an error
+        if (!isDialogOpen && !mustStayClosed) openDialogWithoutResults();
     };
     checkNetwork([levelID, answered, openDialogWithoutResults](bool isReachable) {
         if (!isReachable) return openDialogWithoutResults();
@@ -90,9 +88,12 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
 
 // -- the start of a level, which costs a life
 
+// The player starts a level. Takes a life and the boosters that the player has chosen for this level, and then calls `callback`.
+// `amulets` contains the ids of these boosters as keys.
 void Connection::startLevel(const rt::Value& amulets, OwnedCallback<> callback) {
-    if (startLevelBeenCalled) return;
-    startLevelBeenCalled = true;
+    const bool isLevelRunning = startLevelBeenCalled;
+    if (isLevelRunning) return;
+    startLevelBeenCalled = true; // until `endGame`
     const SaveTransaction together;
     const std::string network = PellSocApi::network();
     networkAtLevelStart = network;
@@ -105,7 +106,8 @@ void Connection::startLevel(const rt::Value& amulets, OwnedCallback<> callback) 
     callback();
 }
 
-// Asks the game server to start a level. The server takes a life and the chosen boosters from the player.
+// The player starts a level. Asks the game server to take a life and the chosen boosters from the player. Then calls `callback`,
+// which starts the level. Without a usable answer, the game takes the life and the boosters itself.
 void Connection::startLevelAtServer(const Ids& boosterIds, OwnedCallback<> callback) {
     const OneTimeCallback startWithoutServer([network = PellSocApi::network(), boosterIds, callback] {
         startLevelLocally(network, boosterIds);
@@ -114,12 +116,16 @@ void Connection::startLevelAtServer(const Ids& boosterIds, OwnedCallback<> callb
     std::vector<const char*> changedMembers{"life"};
     if (!boosterIds.empty()) changedMembers.push_back("user_boosters");
     const auto answered = [startWithoutServer, callback, changedMembers](const rt::Value& answer) {
-        if (hasBlockingError(answer)) {
-            applyResponseIfComplete(answer, changedMembers); // shows the error
-            return startWithoutServer.cancel();              // the level must not start
+        const bool mustNotStart = hasBlockingError(answer); // the player then sees an error message instead of the level
+        const bool hasServerTakenLife = applyResponseIfComplete(answer, changedMembers);
+        if (mustNotStart) {
+            startWithoutServer.cancel();
+        } else if (hasServerTakenLife) {
+            startWithoutServer.cancel();
+            callback();
+        } else {
+            startWithoutServer();
         }
-        const bool hasServerTakenLife = applyResponseOrCall(answer, changedMembers, startWithoutServer);
-        if (hasServerTakenLife) callback();
     };
     sendCommand(COMMAND_NEW_GAME, boosterIds.empty() ? rt::Value() : rt::Value::record({{"amulets", joinIds(boosterIds)}}),
                 {.onAnswer = answered, .onFailed = startWithoutServer});
@@ -166,24 +172,27 @@ void Connection::endGame(int id, int score, int endCode, OwnedCallback<> onDone)
     if (online) uploadGuestSave(network); // does nothing for an account
 }
 
-// Tells the game server that the player has won a level. The server gives back the life and unlocks the next level.
+// The player has won a level. Tells the game server, which gives back the life that the level has cost, and unlocks the next
+// level. Without a usable answer, the game does this itself.
 void Connection::reportWin(int id, int score, OwnedCallback<> onDone) {
     const std::string network = PellSocApi::network();
-    saveWin(id, score); // the win counts even if the game is closed before the server has answered
+    saveWin(id, score); // if the game is closed before the server answers, the next start finds this win
+    std::vector<const char*> changedMembers{"level", "life"};
+    const bool unlocksNextLevel = id == Main::player.level(); // false if the player has won this level before
+    const bool bringsFreeBooster = unlocksNextLevel && SaveRecord::freeBoosterForLevel(id + 1);
+    if (bringsFreeBooster) changedMembers.push_back("user_boosters");
+
     const OneTimeCallback winWithoutServer([network, id, score, onDone] {
         winLevelLocally(network, id, score);
         onDone();
     });
-    std::vector<const char*> changedMembers{"level", "life"};
-    const bool bringsFreeBooster = id == Main::player.level() && SaveRecord::freeBoosterForLevel(id + 1);
-    if (bringsFreeBooster) changedMembers.push_back("user_boosters");
     const auto answered = [=](const rt::Value& answer) {
-        // Remove the stored win before the answer is applied. Otherwise the game would add a life for this win, although the
-        // lives in the answer already include it.
+        // First remove the stored win, because the game adds a life for it. The lives in the answer already include this life.
         removeUnreportedWin(network, id);
-        const bool isApplied = applyResponseOrCall(answer, changedMembers, winWithoutServer);
-        if (!isApplied) return;
-        // An earlier answer may have replaced the list of levels by a list without this result. So store the result again.
+        const bool isApplied = applyResponseIfComplete(answer, changedMembers);
+        if (!isApplied) return winWithoutServer();
+        winWithoutServer.cancel();
+        // An earlier answer may have replaced the list of levels by a list without this score. So store the score again.
         Userlevels::saveLevelRecord(id, score, load()["levels"]);
         onDone();
     };

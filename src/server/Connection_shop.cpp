@@ -29,8 +29,7 @@ struct Connection::Purchase {
     enum class Place { Shop, Level };
     Purchase(const Booster& item, Place place)
         : id(rt::Value(item.id).integer()), price(priceOf(item, place == Place::Level)),
-          count(place == Place::Level ? 1 : item.getCount()),
-          amuletDuration(ShopListItems::getInstance().getBoosterTimeById(item.id)),
+          count(place == Place::Level ? 1 : item.getCount()), duration(ShopListItems::getInstance().getBoosterTimeById(item.id)),
           isFirstVip(id == ShopListItems::VIP_SUBSCRIPTION && Booster::useFirst() && !item.isVipBeenUsed()) {}
 
     // Shows a spinner until the purchase has ended. The player cannot buy, choose or close anything in the meantime. At the end,
@@ -50,13 +49,14 @@ struct Connection::Purchase {
     void applyToSave(rt::Value save) const;
     void addItem(rt::Value save) const;
     void startAmulet(rt::Value save, rt::Value amulet) const;
+    void endWithoutItem() const; // tells the player that the purchase has failed
     // Returns which of the player's data the purchase changes. The server's answer must contain this data.
     std::vector<const char*> changedMembers() const;
 
     std::string network = PellSocApi::network();
     int id, price, count;
-    int amuletDuration; // seconds
-    bool isFirstVip;    // true if the player buys the VIP subscription at the special price for new players
+    int duration;    // seconds until an amulet expires; 0 for items that never expire
+    bool isFirstVip; // true if the player buys the VIP subscription at the special price for new players
 
     // One of these two functions is called at the end of the purchase.
     std::function<void()> onBought, onNotBought;
@@ -91,19 +91,21 @@ OneTimeCallback reserveGold(const std::string& network, int price) {
     return OneTimeCallback([network, price] { reservedGold[network] -= price; });
 }
 
-// Stores a gold change in the save as unconfirmed. If the game is closed before the server has confirmed the change, the game
-// changes the gold itself at the next start (`applyUnconfirmedGold`). Call the returned function when the change has ended.
-OneTimeCallback startUnconfirmedChange(const std::string& network, int amount) {
-    const auto addUnconfirmedGold = [network](int change) {
-        unconfirmedGoldSinceGameStart[network] += change;
-        addUnconfirmedGoldToSave(network, change);
-    };
-    addUnconfirmedGold(amount);
+void addUnconfirmedGold(const std::string& network, int amount) {
+    unconfirmedGoldSinceGameStart[network] += amount;
+    addUnconfirmedGoldToSave(network, amount);
+}
+
+// Called when the game asks the server to add `amount` to the player's gold. Notes the amount in the save. If the game is closed
+// before the server answers, the next start finds this note and changes the gold. Call the returned function to remove the note.
+OneTimeCallback noteGoldChange(const std::string& network, int amount) {
+    addUnconfirmedGold(network, amount);
     const int payment = std::max(0, -amount); // 0 if the player gets gold
-    const OneTimeCallback releaseGold = reserveGold(network, payment);
-    return OneTimeCallback([addUnconfirmedGold, releaseGold, amount] {
-        releaseGold();
-        addUnconfirmedGold(-amount);
+    // While the server is taking the payment, the player must not spend the same gold in the shop.
+    const OneTimeCallback releasePayment = reserveGold(network, payment);
+    return OneTimeCallback([network, amount, releasePayment] {
+        releasePayment();
+        addUnconfirmedGold(network, -amount);
     });
 }
 
@@ -206,37 +208,38 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
     purchase.releaseGold = reserveGold(purchase.network, purchase.price);
     checkNetwork([purchase, booster](bool isReachable) {
         if (isReachable)
-            buyAtServer(COMMAND_BUY_LEVEL_BOOSTER, rt::Value::record({{"booster_id", booster->id}}), purchase);
-        else
-            buyLocally(purchase);
+            return buyAtServer(COMMAND_BUY_LEVEL_BOOSTER, rt::Value::record({{"booster_id", booster->id}}), purchase);
+        purchase.releaseGold();
+        buyLocally(purchase);
     });
     return true;
 }
 
-// Asks the server to sell the item. If there is no usable answer, the game itself sells the item (`buyWithoutServer`).
+// The player buys an item for gold. Asks the server to take the gold and to add the item. If the server does not answer, the game
+// does both itself. Until then, the gold is reserved, so that the player cannot spend it twice.
 void Connection::buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase) {
-    const OneTimeCallback buyWithoutServer([purchase] { buyLocally(purchase); }); // also releases the reserved gold
+    const OneTimeCallback buyWithoutServer([purchase] {
+        purchase.releaseGold();
+        buyLocally(purchase);
+    });
     const auto refused = [purchase] {
         purchase.releaseGold();
-        showFailureMessage("purchase_failed");
-        purchase.onNotBought();
-        // Ask the server for the player's gold, because the player may have spent gold on another device.
-        if (!purchase.isGuest()) syncPlayerData();
+        purchase.endWithoutItem();
     };
-    const auto answered = [purchase, buyWithoutServer, refused](const rt::Value& answer) {
-        purchase.releaseGold(); // if the functions above call `releaseGold` again, nothing happens
+    const auto answered = [purchase, buyWithoutServer](const rt::Value& answer) {
+        purchase.releaseGold();
         const bool isSold = answer["buy_status"] == rt::Value("ok");
-        // A guest's gold is counted on this device. So if the server does not refuse the purchase, the game can sell the item.
-        const bool canBuyWithoutServer = purchase.isGuest() && !answer["error"].exists();
+        // Without an error, the server leaves the purchase of a guest to the game.
+        const bool mustBuyWithoutServer = purchase.isGuest() && !answer["error"].exists();
         if (isSold) {
             const bool isApplied = applyResponseOrCall(answer, purchase.changedMembers(), buyWithoutServer);
             if (isApplied) purchase.onBought();
-        } else if (canBuyWithoutServer) {
+        } else if (mustBuyWithoutServer) {
             buyWithoutServer();
         } else {
-            buyWithoutServer.cancel(); // otherwise `onFailed` would sell the item if one of the next lines throws an exception
+            buyWithoutServer.cancel(); // the player must not get the item, even if an error occurs in the next lines
             parseResponse(answer);
-            refused();
+            purchase.endWithoutItem();
         }
     };
     sendCommand(command, order,
@@ -257,8 +260,14 @@ void Connection::emulateBuy(int itemID, OwnedCallback<> callback, bool getForFre
     BuySeedsPopup::instance().show();
 }
 
+void Connection::Purchase::endWithoutItem() const {
+    showFailureMessage("purchase_failed");
+    onNotBought();
+    // Ask the server for the player's gold, because the player may have spent gold on another device.
+    if (!isGuest()) syncPlayerData();
+}
+
 void Connection::buyLocally(const Purchase& purchase) {
-    purchase.releaseGold();
     changeSaveLocally(purchase.network, [&purchase](rt::Value save) { purchase.applyToSave(save); });
     uploadGuestSave(purchase.network);
     callLater(purchase.onBought);
@@ -275,13 +284,13 @@ void Connection::Purchase::applyToSave(rt::Value save) const {
         addItem(save);
 }
 
-// Adds the item to the player's boosters and amulets.
+// The player has bought an item. Adds it to the items that the player owns.
 void Connection::Purchase::addItem(rt::Value save) const {
     rt::Value user = save["user"], boosters = save["user_boosters"];
     rt::Value entry = SaveRecord::boosterEntry(boosters, id);
     if (!entry.exists()) {
-        // Only amulets expire. For other items, this number is 0 or -1, which both mean that the item never expires.
-        const int secondsUntilExpiry = id == ShopListItems::BOOST_PLUS_1 ? -1 : amuletDuration;
+        // This one booster is stored with -1 instead of 0. Both mean that the item never expires.
+        const int secondsUntilExpiry = id == ShopListItems::BOOST_PLUS_1 ? -1 : duration;
         entry = rt::Value::record({{"user_id", user["uid"].text(Main::player.network_id)},
                                    {"booster_id", id},
                                    {"count", 0},
@@ -303,8 +312,8 @@ void Connection::Purchase::startAmulet(rt::Value save, rt::Value amulet) const {
     // If the device's clock is wrong, store 0 as the time of purchase. The amulet's remaining time then decreases only while the
     // game is running.
     amulet.set("buyTime", isClockWrong(save) ? 0 : std::floor(rt::wallClock()));
-    amulet.set("days", amuletDuration); // the remaining time in seconds, in spite of its name
-    amulet.set("expiresDefault", amuletDuration);
+    amulet.set("days", duration); // the remaining time in seconds, in spite of its name
+    amulet.set("expiresDefault", duration);
     if (isFirstVip) {
         amulet.set("first_vip", 1);       // the subscription has the duration of the offer for new players
         save["user"].set("first_vip", 1); // the player cannot use this offer again
@@ -356,31 +365,34 @@ void Connection::sendSeeds(int count, OwnedCallback<> callback, const std::strin
     callLater(callback);
 }
 
-// Asks the game server to add `amount` to the player's gold. The server's answer contains the new amount of gold. If there is no
-// such answer, the game changes the gold in the save itself.
+// Asks the game server to add `amount` to the player's gold. The server's answer contains the new amount of gold. If the server
+// does not do this, the game changes the gold in the player's save itself.
 void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
     const std::string network = PellSocApi::network();
-    // If the game is closed before `endUnconfirmedChange` is called, it changes the gold at the next start.
-    const OneTimeCallback endUnconfirmedChange = startUnconfirmedChange(network, amount);
-    const OneTimeCallback notifyCaller(callback);
-    const auto changeSave = [=] {
+    // If the game is closed before the server answers, the next start finds this note and changes the gold.
+    const OneTimeCallback removeNote = noteGoldChange(network, amount);
+    const OneTimeCallback notifyCaller(callback); // notifies the caller only once, even if it is called again
+    const OneTimeCallback changeWithoutServer([=] {
         const SaveTransaction together;
-        endUnconfirmedChange();
+        removeNote();
         changeGold(network, amount);
         notifyCaller();
-    };
-    const OneTimeCallback changeWithoutServer(changeSave);
+    });
 
     const auto answered = [=](const rt::Value& answer) {
         const SaveTransaction together;
         rt::runGuarded("gold change", notifyCaller);
         const bool hasServerIgnoredChange = hasSameGoldAsSave(answer) && amount != 0;
-        const bool hasUsedServersGold = applyResponseOrCall(answer, {"coins"}, changeWithoutServer);
-        if (!hasUsedServersGold) return; // `changeWithoutServer` was called instead
-        if (!hasServerIgnoredChange) return endUnconfirmedChange();
-        // The server has answered, but has not changed the gold. So the game changes the gold in the save itself. It waits until
-        // this command has ended, because it treats changes during a command as changes that the server may have made, too.
-        callLater(changeSave);
+        const bool hasAnswerGold = applyResponseIfComplete(answer, {"coins"});
+        if (!hasAnswerGold) {
+            changeWithoutServer();
+        } else if (hasServerIgnoredChange) {
+            // Wait until this command has ended. Otherwise the game would assume that the server may have changed the gold, too.
+            callLater(changeWithoutServer);
+        } else {
+            changeWithoutServer.cancel();
+            removeNote();
+        }
     };
     checkNetwork([=](bool isReachable) {
         if (!isReachable) return changeWithoutServer();
@@ -389,18 +401,18 @@ void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
     });
 }
 
-// If the game was closed before the server had confirmed a gold change, the save still contains this change as unconfirmed. This
-// function then changes the player's gold without the server.
+// Before the game asks the server to change the player's gold, it notes the amount in the save. If the game was closed before the
+// server had answered, the note is still there. This function then changes the gold and removes the note.
 void Connection::applyUnconfirmedGold() {
     const std::string network = PellSocApi::network();
-    const std::int64_t unconfirmedGold = load()[unconfirmedGoldKey].integer();
-    const std::int64_t goldOfThisRun = unconfirmedGoldSinceGameStart[network]; // the server can still confirm these changes
-    const int goldOfEarlierRuns = int(unconfirmedGold - goldOfThisRun);
-    if (goldOfEarlierRuns == 0) return;
+    const std::int64_t notedGold = load()[unconfirmedGoldKey].integer();
+    const std::int64_t goldOfRunningCommands = unconfirmedGoldSinceGameStart[network]; // the server can still answer these
+    const int missingGold = int(notedGold - goldOfRunningCommands);
+    if (missingGold == 0) return;
     const SaveTransaction together;
-    addUnconfirmedGoldToSave(network, -goldOfEarlierRuns); // the save then contains only the changes of this run
-    // The server may already have made the same changes. `applyUncertainChange` makes sure that they are not counted twice.
-    applyUncertainChange([&] { changeGold(network, goldOfEarlierRuns); });
+    addUnconfirmedGoldToSave(network, -missingGold); // removes the note
+    // The server may have changed the gold before the game was closed. `applyUncertainChange` prevents that it counts twice.
+    applyUncertainChange([&] { changeGold(network, missingGold); });
 }
 
 } // namespace hollyfen

@@ -36,7 +36,8 @@ OwnedCallback<> onOrderCredited;
 // The gold that the player gets for a product. `bonus`: additional gold during a sale.
 struct Credit {
     int gold = 0, bonus = 0;
-    int total() const { return gold + bonus; }
+    // Not an int, because an old order can contain a very high bonus.
+    std::int64_t total() const { return std::int64_t(gold) + bonus; }
 };
 
 // Returns an empty value if there is no such product.
@@ -77,6 +78,12 @@ void orderProduct(const rt::Value& pack, const std::string& product, OwnedCallba
                                            {rt::permanentOwner(), [failed](const rt::Value&) { failed(); }});
 }
 
+// Returns the save of the player who has paid for an order, not a copy. `owner` is the player's account; empty: the account that
+// is used now. Returns an absent value if this device has no such save.
+rt::Value saveOfBuyer(const std::string& network, const std::string& owner) {
+    return Connection::saveOfAccount(network, owner.empty() ? Connection::saveOwnerId(network) : owner);
+}
+
 // Shows the bought gold in the game. `save` is the current player's save, which already contains the gold.
 void showBoughtGold(const rt::Value& save, const std::string& product, int goldWithoutBonus) {
     Main::player.setCoins(save["user"]["coins"].integer());
@@ -102,18 +109,18 @@ void Connection::buySaleActionPack(const rt::Value& pack, OwnedCallback<> callba
 
 bool Connection::canCreditProduct(const std::string& itemName) { return creditFor(itemName).has_value(); }
 
-int Connection::goldOfProduct(const std::string& itemName) { return creditFor(itemName).value_or(Credit{}).total(); }
+int Connection::goldOfProduct(const std::string& itemName) { return int(creditFor(itemName).value_or(Credit{}).total()); }
 
-// Gives the product of a paid order to the buyer, mostly gold, which older names call seeds. `network` and `owner`: the buyer's
-// social network and account id; empty: those of the current player. The second parameter (`upload`) is not used.
+// The player has paid for gold or for a spin of the wheel of fortune. Adds what they have bought to their save. The payment may
+// take minutes, so the buyer may have logged out in the meantime. `network` and `owner` are the buyer's social network and
+// account; empty: those of the current player.
 bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::string& network, const std::string& owner) {
     const std::string product = order["itemName"].text().empty() ? order["itemId"].text() : order["itemName"].text();
     Log::i("[Connection] onOrderSeedsComplete ::", product, network);
     const std::string buyerNetwork = network.empty() ? PellSocApi::network() : PellSocApi::getNetworkNameByKey(network);
     const std::optional<Credit> credit = creditForOrder(order, product);
     const SaveTransaction together;
-    // The save itself, not a copy. The buyer may have logged out since the purchase, so this may not be the current save.
-    rt::Value save = credit ? saveOfAccount(buyerNetwork, owner.empty() ? saveOwnerId(buyerNetwork) : owner) : rt::Value();
+    rt::Value save = credit ? saveOfBuyer(buyerNetwork, owner) : rt::Value();
     if (!save.exists()) {
         Log::e("[Connection] onOrderSeedsComplete :: not credited, no such pack or buyer:", product);
         return false;
@@ -124,36 +131,31 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
         return true;
     }
 
-    const bool isCurrentPlayer = OrderBook::Buyer{buyerNetwork, owner}.isCurrentPlayer(); // false: the buyer has logged out
+    const bool hasLoggedOut = !OrderBook::Buyer{buyerNetwork, owner}.isCurrentPlayer();
     const bool isDayOffer = product.starts_with(dayOfferPrefix);
-    prepareLocalChange(save, buyerNetwork); // marks the save as changed, so that no later answer removes the new gold
-    // Not `total()`: the bonus of an old order can be so high that the sum does not fit into an int.
-    SaveRecord::addGold(save["user"], double(credit->gold) + credit->bonus);
+    prepareLocalChange(save, buyerNetwork); // so that no later answer of the server removes the new gold
+    SaveRecord::addGold(save["user"], double(credit->total()));
     if (isDayOffer) save["user"].set("action_seeds", 1); // the player can buy only one such offer
     SaveTransaction::write();
-    FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(credit->total());
-    if (isCurrentPlayer) {
-        showBoughtGold(save, product, credit->gold);
-        if (!PellSocApi::isNO()) syncPlayerData();
-        if (isDayOffer) uploadDayOffer(buyerNetwork);
-    }
+    FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(int(credit->total()));
+    if (hasLoggedOut) return true;
+    showBoughtGold(save, product, credit->gold);
+    if (!PellSocApi::isNO()) syncPlayerData();
+    if (isDayOffer) uploadDayOffer(buyerNetwork);
     return true;
 }
 
-// Called when the player has bought the pack that each player can buy only once. This purchase must also count on the player's
-// other devices. So replaces the save on the server, even if it is from another device. Only a guest's save from another device
-// is kept.
+// The player has bought an offer that each player can buy only once. Uploads the player's save immediately, so that the player
+// cannot buy the offer again on another device.
 void Connection::uploadDayOffer(const std::string& network) {
-    const auto replaceServerSave = [network] {
+    const auto uploadEnded = [network] {
+        // The server refuses this upload if it already has a save from another device. A guest is then asked which save to keep.
         const bool isGuest = network == PellSocApi::NO;
-        // The server refuses the normal upload of a guest if it has a save from another device. Do not replace that save.
-        const bool wasGuestUploadAccepted = bool(guestSaveOnServer()); // empty after a refused upload
-        if (isGuest && !wasGuestUploadAccepted) return;
-        replaceSaveOnMobServer(network);
+        const bool hasServerGuestSave = bool(guestSaveOnServer()); // false if the guest's upload was refused or has failed
+        if (isGuest && !hasServerGuestSave) return;
+        replaceSaveOnMobServer(network); // uploads the save again, and the server must now accept it
     };
-    // A normal upload does not replace a save from another device. When it has ended, even if it has failed, `replaceServerSave`
-    // is called.
-    sendSaveToMobServer(network, {rt::permanentOwner(), replaceServerSave});
+    sendSaveToMobServer(network, {rt::permanentOwner(), uploadEnded});
 }
 
 // -- the wheel of fortune
