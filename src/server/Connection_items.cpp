@@ -26,30 +26,49 @@ OneTimeCallback addTemporarily(std::vector<int>& list, int value) {
 // Must be called if the save on this device differs from the server's data. The next command then uploads the save.
 void markSaveAsChanged(const std::string& network = {}) { Connection::checkSocNetLost(network); }
 
-// Identifies an upload of the quests. Only the callback of the upload's command owns this object, so the object exists as long as
-// the command is running or waiting in the queue.
-struct QuestUpload {};
-std::weak_ptr<const QuestUpload> newestQuestUpload;
+// If the player taps a booster while the game is still reporting the use of another booster, this callback handles the tap later.
+OwnedCallback<>& postponedTap = Connection::updBoosterAfterBuy_;
+
+// Returns false if the player did not own the booster.
+bool removeFromOwnedBoosters(int id) {
+    const rt::Value save = Connection::load(); // not a copy: `spendBooster` changes the player's save
+    const bool wasOwned = SaveRecord::spendBooster(save, id);
+    Connection::save(save);
+    Connection::parseResponse(SaveRecord::selectMembers(save, {"user_boosters"}).copy()); // updates the screen
+    return wasOwned;
+}
+
+// An upload of the quests that is running or waiting in the queue. Only the callback of the upload's command owns this object, so
+// the object is destroyed together with the command.
+class QuestUpload {
+public:
+    static std::shared_ptr<const QuestUpload> create() {
+        const auto upload = std::make_shared<const QuestUpload>();
+        newest_ = upload;
+        return upload;
+    }
+    static bool isQueued() { return !newest_.expired(); }
+    bool isNewest() const { return newest_.lock().get() == this; }
+
+private:
+    static inline std::weak_ptr<const QuestUpload> newest_;
+};
 
 } // namespace
 
 // The player uses a booster, an item that helps in a level. Removes the booster from the player's save, and tells the server.
 void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
-    // Until the server has answered, a tap on another booster has to wait. The game then stores the tap in `updBoosterAfterBuy_`.
-    updBoosterIsProcessing_ = true;
-    updBoosterAfterBuy_ = {};
+    updBoosterIsProcessing_ = true; // until the server has answered, a tap on another booster is postponed
+    postponedTap = {};              // nothing is postponed yet
+    const SaveTransaction together;
+    const bool wasOwned = removeFromOwnedBoosters(idBooster);
+
     const auto onReported = [callback](bool isAccepted) {
         callback(isAccepted);
         updBoosterIsProcessing_ = false;
-        const OwnedCallback<> handleWaitingTap = std::exchange(updBoosterAfterBuy_, {});
-        if (handleWaitingTap) handleWaitingTap();
+        const OwnedCallback<> handleTap = std::exchange(postponedTap, {});
+        if (handleTap) handleTap();
     };
-
-    const SaveTransaction together;
-    const rt::Value save = load();                                   // not a copy: `spendBooster` changes the player's save
-    const bool wasOwned = SaveRecord::spendBooster(save, idBooster); // false if the save did not contain this booster
-    Connection::save(save);
-    applyLocalAnswer(PellSocApi::network(), SaveRecord::selectMembers(save, {"user_boosters"})); // updates the screen
     const bool isGuest = PellSocApi::isNO();
     if (isGuest) {
         markSaveAsChanged();
@@ -67,20 +86,21 @@ void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
 // the booster from the player's account.
 void Connection::reportBoosterUse(int idBooster, bool wasOwned, std::function<void(bool isAccepted)> onEnded) {
     const std::string network = PellSocApi::network();
-    // While a use is in this list, uploaded saves still contain the booster. Otherwise the server would remove two boosters.
+    // Add the booster to the list of used boosters that the server still has. Remove it when the server has removed the booster,
+    // or when the next upload will do this.
     const OneTimeCallback removeFromList =
         wasOwned ? addTemporarily(unreportedBoosterUses[network], idBooster) : OneTimeCallback({});
-    const auto letNextUploadRemoveBooster = [network, removeFromList] {
-        markSaveAsChanged(network); // must be called first, because it reads the list
+    const auto uploadSaveWithNextCommand = [network, removeFromList] {
+        markSaveAsChanged(network); // stores which boosters the server still has, so this must happen before `removeFromList`
         removeFromList();
     };
 
-    const OneTimeCallback failed([letNextUploadRemoveBooster, onEnded] {
-        letNextUploadRemoveBooster();
+    const OneTimeCallback failed([uploadSaveWithNextCommand, onEnded] {
+        uploadSaveWithNextCommand();
         onEnded(true); // the player may use the booster without the server
     });
-    const auto refused = [letNextUploadRemoveBooster, onEnded] {
-        letNextUploadRemoveBooster();
+    const auto refused = [uploadSaveWithNextCommand, onEnded] {
+        uploadSaveWithNextCommand();
         onEnded(false);
     };
     const auto answered = [removeFromList, failed, onEnded](const rt::Value& answer) {
@@ -135,12 +155,11 @@ void Connection::sendPermissionData(const rt::Value& permission) { sendCommand(C
 
 // The player's quests have changed. Sends all quests to the game server.
 void Connection::questsAll() {
-    // Before each command, `sendCommand` calls this function if no upload of the changed quests is queued. So store this upload
-    // as queued first. Otherwise `sendCommand` would call this function again and again.
-    const auto thisUpload = std::make_shared<const QuestUpload>();
-    newestQuestUpload = thisUpload;
-    const auto answered = [thisUpload](const rt::Value& answer) {
-        const bool haveQuestsChangedAgain = thisUpload != newestQuestUpload.lock(); // another upload is then queued
+    // Must be created before `sendCommand` is called. Otherwise `sendCommand` would find changed quests without an upload, and
+    // would call this function again.
+    const auto upload = QuestUpload::create();
+    const auto answered = [upload](const rt::Value& answer) {
+        const bool haveQuestsChangedAgain = !upload->isNewest(); // the game has then already started another upload
         const bool hasServerAllQuests = !haveQuestsChangedAgain && !answer["error"].exists();
         if (hasServerAllQuests) load().remove(Quests::UNSENT_CHANGES_KEY); // changes the player's save; `load` returns no copy
         parseResponse(answer);
@@ -151,8 +170,8 @@ void Connection::questsAll() {
 // Called before other commands. The server must know which quests are completed before the game uploads the new amount of gold,
 // which includes the rewards of these quests. Otherwise the player could collect the same reward again on another device.
 void Connection::uploadQuestsIfNeeded() {
-    const bool isGuest = PellSocApi::isNO(), isUploadQueued = !newestQuestUpload.expired();
-    if (isGuest || isUploadQueued) return;
+    const bool isGuest = PellSocApi::isNO();
+    if (isGuest || QuestUpload::isQueued()) return;
     const bool hasUnsentChanges = load()[std::string_view(Quests::UNSENT_CHANGES_KEY)].boolean();
     if (hasUnsentChanges) questsAll();
 }

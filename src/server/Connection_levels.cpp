@@ -54,6 +54,13 @@ void unlockNextLevel(rt::Value save) {
     SaveRecord::giveFreeBooster(save, next);
 }
 
+// Opens the dialog that starts a level, without the friends' results. `parseResponse` normally opens this dialog when the server
+// has sent the level as "new_game". So passes the same data to `parseResponse`.
+void openLevelDialog(const std::string& levelID) {
+    const rt::Value level = rt::Value::record({{"id", levelID}, {"top", rt::Value::list()}});
+    Connection::parseResponse(rt::Value::record({{"new_game", level}}));
+}
+
 } // namespace
 
 // -- the friends' results on a level
@@ -66,17 +73,16 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
     static int tapCount = 0;
     const auto isLastTappedLevel = [tap = ++tapCount] { return tap == tapCount; };
 
-    // `parseResponse` opens the dialog if the answer contains the level as "new_game". So create such an answer.
     const OneTimeCallback openDialogWithoutResults([levelID, isLastTappedLevel] {
-        const rt::Value level = rt::Value::record({{"id", levelID}, {"top", rt::Value::list()}});
-        if (isLastTappedLevel()) parseResponse(rt::Value::record({{"new_game", level}}));
+        if (isLastTappedLevel()) openLevelDialog(levelID);
     });
     const auto answered = [openDialogWithoutResults, isLastTappedLevel](rt::Value answer) {
-        if (!isLastTappedLevel()) answer.remove("new_game"); // so that the dialog does not open
+        if (!isLastTappedLevel()) answer.remove("new_game"); // `parseResponse` would open the dialog for this member
         const rt::Value level = parseResponse(answer)["new_game"];
         const bool isDialogOpen = isLevelRecord(level);
-        const bool mustStayClosed = hasError(level) || hasBlockingError(answer); // the player has no lives, or sees an error
-        if (!isDialogOpen && !mustStayClosed) openDialogWithoutResults();
+        const bool hasNoLives = level == rt::Value("no_life"); // the player then cannot start the level
+        const bool isErrorShown = hasBlockingError(answer);
+        if (!isDialogOpen && !hasNoLives && !isErrorShown) openDialogWithoutResults();
     };
     checkNetwork([levelID, answered, openDialogWithoutResults](bool isReachable) {
         if (!isReachable) return openDialogWithoutResults();
@@ -118,14 +124,9 @@ void Connection::startLevelAtServer(const Ids& boosterIds, OwnedCallback<> callb
     const auto answered = [startWithoutServer, callback, changedMembers](const rt::Value& answer) {
         const bool mustNotStart = hasBlockingError(answer); // the player then sees an error message instead of the level
         const bool hasServerTakenLife = applyResponseIfComplete(answer, changedMembers);
-        if (mustNotStart) {
-            startWithoutServer.cancel();
-        } else if (hasServerTakenLife) {
-            startWithoutServer.cancel();
-            callback();
-        } else {
-            startWithoutServer();
-        }
+        if (!mustNotStart && !hasServerTakenLife) return startWithoutServer();
+        startWithoutServer.cancel(); // `sendCommand` would call it if an exception followed
+        if (!mustNotStart) callback();
     };
     sendCommand(COMMAND_NEW_GAME, boosterIds.empty() ? rt::Value() : rt::Value::record({{"amulets", joinIds(boosterIds)}}),
                 {.onAnswer = answered, .onFailed = startWithoutServer});
@@ -187,13 +188,12 @@ void Connection::reportWin(int id, int score, OwnedCallback<> onDone) {
         onDone();
     });
     const auto answered = [=](const rt::Value& answer) {
-        // First remove the stored win, because the game adds a life for it. The lives in the answer already include this life.
+        // As long as the win is stored, the map shows one life more than the save contains. The lives in the answer already
+        // include this life, so remove the win first.
         removeUnreportedWin(network, id);
-        const bool isApplied = applyResponseIfComplete(answer, changedMembers);
-        if (!isApplied) return winWithoutServer();
-        winWithoutServer.cancel();
-        // An earlier answer may have replaced the list of levels by a list without this score. So store the score again.
-        Userlevels::saveLevelRecord(id, score, load()["levels"]);
+        const bool isApplied = applyResponseOrCall(answer, changedMembers, winWithoutServer);
+        if (!isApplied) return;                                   // `winWithoutServer` was called instead
+        Userlevels::saveLevelRecord(id, score, load()["levels"]); // an earlier answer may have removed the score from the list
         onDone();
     };
     sendLevelResult(id, score, BubbleMain::END_GAME_WIN, answered, winWithoutServer);

@@ -85,6 +85,8 @@ void addUnconfirmedGoldToSave(const std::string& network, int amount) {
     Connection::save(save, network);
 }
 
+void removeUnconfirmedGoldFromSave(const std::string& network, int amount) { addUnconfirmedGoldToSave(network, -amount); }
+
 // Reserves gold, so that purchases cannot spend it. Call the returned function to release the gold.
 OneTimeCallback reserveGold(const std::string& network, int price) {
     reservedGold[network] += price;
@@ -229,17 +231,17 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
     const auto answered = [purchase, buyWithoutServer](const rt::Value& answer) {
         purchase.releaseGold();
         const bool isSold = answer["buy_status"] == rt::Value("ok");
-        // Without an error, the server leaves the purchase of a guest to the game.
-        const bool mustBuyWithoutServer = purchase.isGuest() && !answer["error"].exists();
-        if (isSold) {
-            const bool isApplied = applyResponseOrCall(answer, purchase.changedMembers(), buyWithoutServer);
-            if (isApplied) purchase.onBought();
-        } else if (mustBuyWithoutServer) {
-            buyWithoutServer();
-        } else {
-            buyWithoutServer.cancel(); // the player must not get the item, even if an error occurs in the next lines
+        // A guest has no account, so the game may sell the item itself. Only an error means that the purchase is refused.
+        const bool isRefused = !isSold && (!purchase.isGuest() || answer["error"].exists());
+        if (isRefused) {
+            buyWithoutServer.cancel(); // `sendCommand` would call it if one of the next lines threw an exception
             parseResponse(answer);
             purchase.endWithoutItem();
+        } else if (isSold) {
+            const bool isApplied = applyResponseOrCall(answer, purchase.changedMembers(), buyWithoutServer);
+            if (isApplied) purchase.onBought();
+        } else {
+            buyWithoutServer();
         }
     };
     sendCommand(command, order,
@@ -371,7 +373,7 @@ void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
     const std::string network = PellSocApi::network();
     // If the game is closed before the server answers, the next start finds this note and changes the gold.
     const OneTimeCallback removeNote = noteGoldChange(network, amount);
-    const OneTimeCallback notifyCaller(callback); // notifies the caller only once, even if it is called again
+    const OneTimeCallback notifyCaller(callback); // a second call does nothing
     const OneTimeCallback changeWithoutServer([=] {
         const SaveTransaction together;
         removeNote();
@@ -381,14 +383,13 @@ void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
 
     const auto answered = [=](const rt::Value& answer) {
         const SaveTransaction together;
-        rt::runGuarded("gold change", notifyCaller);
+        rt::runGuarded("gold change", notifyCaller); // an exception in the callback must not prevent the gold change
         const bool hasServerIgnoredChange = hasSameGoldAsSave(answer) && amount != 0;
         const bool hasAnswerGold = applyResponseIfComplete(answer, {"coins"});
         if (!hasAnswerGold) {
             changeWithoutServer();
         } else if (hasServerIgnoredChange) {
-            // Wait until this command has ended. Otherwise the game would assume that the server may have changed the gold, too.
-            callLater(changeWithoutServer);
+            callLater(changeWithoutServer); // a change before the end of this command would count as a change by the server
         } else {
             changeWithoutServer.cancel();
             removeNote();
@@ -401,18 +402,19 @@ void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
     });
 }
 
-// Before the game asks the server to change the player's gold, it notes the amount in the save. If the game was closed before the
-// server had answered, the note is still there. This function then changes the gold and removes the note.
+// Called at the start of the game. When the game asks the server to change the player's gold, it notes the amount in the save
+// until the server has answered. If the game was closed earlier, the note is still there, and this function changes the gold.
 void Connection::applyUnconfirmedGold() {
     const std::string network = PellSocApi::network();
     const std::int64_t notedGold = load()[unconfirmedGoldKey].integer();
-    const std::int64_t goldOfRunningCommands = unconfirmedGoldSinceGameStart[network]; // the server can still answer these
-    const int missingGold = int(notedGold - goldOfRunningCommands);
-    if (missingGold == 0) return;
+    const std::int64_t notedSinceStart = unconfirmedGoldSinceGameStart[network]; // the server can still answer
+    const int notedBeforeStart = int(notedGold - notedSinceStart);
+    if (notedBeforeStart == 0) return;
     const SaveTransaction together;
-    addUnconfirmedGoldToSave(network, -missingGold); // removes the note
-    // The server may have changed the gold before the game was closed. `applyUncertainChange` prevents that it counts twice.
-    applyUncertainChange([&] { changeGold(network, missingGold); });
+    removeUnconfirmedGoldFromSave(network, notedBeforeStart);
+    // The server may have changed the gold, too. `applyUncertainChange` checks this with the server's next answer, so that the
+    // change does not count twice.
+    applyUncertainChange([&] { changeGold(network, notedBeforeStart); });
 }
 
 } // namespace hollyfen

@@ -111,10 +111,11 @@ bool Connection::canCreditProduct(const std::string& itemName) { return creditFo
 
 int Connection::goldOfProduct(const std::string& itemName) { return int(creditFor(itemName).value_or(Credit{}).total()); }
 
-// The player has paid for gold or for a spin of the wheel of fortune. Adds what they have bought to their save. The payment may
-// take minutes, so the buyer may have logged out in the meantime. `network` and `owner` are the buyer's social network and
-// account; empty: those of the current player.
-bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::string& network, const std::string& owner) {
+// The player has paid for gold (older names call it seeds) or for a spin of the wheel of fortune. Adds this to the player's save.
+// The payment may take minutes, so the buyer may have logged out in the meantime. `network` and `owner` are the buyer's social
+// network and account; empty: those of the current player.
+bool Connection::onOrderSeedsComplete(const rt::Value& order, bool /*upload*/, const std::string& network,
+                                      const std::string& owner) {
     const std::string product = order["itemName"].text().empty() ? order["itemId"].text() : order["itemName"].text();
     Log::i("[Connection] onOrderSeedsComplete ::", product, network);
     const std::string buyerNetwork = network.empty() ? PellSocApi::network() : PellSocApi::getNetworkNameByKey(network);
@@ -149,11 +150,13 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
 // cannot buy the offer again on another device.
 void Connection::uploadDayOffer(const std::string& network) {
     const auto uploadEnded = [network] {
-        // The server refuses this upload if it already has a save from another device. A guest is then asked which save to keep.
+        // The server refuses a normal upload if it has a save from another device. A guest is then asked which save to keep.
         const bool isGuest = network == PellSocApi::NO;
-        const bool hasServerGuestSave = bool(guestSaveOnServer()); // false if the guest's upload was refused or has failed
-        if (isGuest && !hasServerGuestSave) return;
-        replaceSaveOnMobServer(network); // uploads the save again, and the server must now accept it
+        const bool wasGuestSaveStored = bool(guestSaveOnServer());
+        if (isGuest && !wasGuestSaveStored) return;
+        // The save of an account replaces the save from the other device. If the server has already accepted the normal upload,
+        // this second upload is not needed, but does no harm.
+        replaceSaveOnMobServer(network);
     };
     sendSaveToMobServer(network, {rt::permanentOwner(), uploadEnded});
 }
