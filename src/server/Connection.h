@@ -334,6 +334,7 @@ private:
     struct AccountCommand;
     struct GuestCommand;
     struct Purchase;
+    struct BoughtGold;
     struct Upload;
     struct GuestUpload;
     using AnswerHandler = std::function<void(const rt::Value& answer)>;

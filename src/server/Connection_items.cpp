@@ -17,10 +17,10 @@ namespace {
 
 using Quests = QuestMobileLocalStorage;
 
-// Adds `value` to the list until the returned function is called.
-OneTimeCallback addTemporarily(std::vector<int>& list, int value) {
-    list.push_back(value);
-    return OneTimeCallback([&list, value] { list.erase(std::ranges::find(list, value)); });
+// Adds a used booster to `unreportedUses`, the boosters that the server still has. Call the returned function to remove it again.
+OneTimeCallback rememberUse(std::vector<int>& unreportedUses, int id) {
+    unreportedUses.push_back(id);
+    return OneTimeCallback([&unreportedUses, id] { unreportedUses.erase(std::ranges::find(unreportedUses, id)); });
 }
 
 // Must be called if the save on this device differs from the server's data. The next command then uploads the save.
@@ -83,16 +83,15 @@ void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
 }
 
 // The player has used a booster, which is already removed from the save on this device. Tells the game server, which then removes
-// the booster from the player's account.
+// the booster from the player's account. `wasOwned`: false if the save did not contain the booster.
 void Connection::reportBoosterUse(int idBooster, bool wasOwned, std::function<void(bool isAccepted)> onEnded) {
     const std::string network = PellSocApi::network();
-    // Add the booster to the list of used boosters that the server still has. Remove it when the server has removed the booster,
-    // or when the next upload will do this.
-    const OneTimeCallback removeFromList =
-        wasOwned ? addTemporarily(unreportedBoosterUses[network], idBooster) : OneTimeCallback({});
-    const auto uploadSaveWithNextCommand = [network, removeFromList] {
-        markSaveAsChanged(network); // stores which boosters the server still has, so this must happen before `removeFromList`
-        removeFromList();
+    // Until the server has removed the booster, the game remembers that the server still has it.
+    const OneTimeCallback forgetUse = wasOwned ? rememberUse(unreportedBoosterUses[network], idBooster) : OneTimeCallback({});
+    // Without an answer, the game removes the booster from the account by uploading the save.
+    const auto uploadSaveWithNextCommand = [network, forgetUse] {
+        markSaveAsChanged(network); // stores what the server still has, so the use must not be forgotten yet
+        forgetUse();
     };
 
     const OneTimeCallback failed([uploadSaveWithNextCommand, onEnded] {
@@ -103,9 +102,9 @@ void Connection::reportBoosterUse(int idBooster, bool wasOwned, std::function<vo
         uploadSaveWithNextCommand();
         onEnded(false);
     };
-    const auto answered = [removeFromList, failed, onEnded](const rt::Value& answer) {
+    const auto answered = [forgetUse, failed, onEnded](const rt::Value& answer) {
         const bool hasServerRemovedBooster = answer.has("user_boosters");
-        if (hasServerRemovedBooster) removeFromList();
+        if (hasServerRemovedBooster) forgetUse();
         const bool isApplied = applyResponseOrCall(answer, {"user_boosters"}, failed);
         if (isApplied) onEnded(true);
     };

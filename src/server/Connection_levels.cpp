@@ -77,7 +77,8 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
         if (isLastTappedLevel()) openLevelDialog(levelID);
     });
     const auto answered = [openDialogWithoutResults, isLastTappedLevel](rt::Value answer) {
-        if (!isLastTappedLevel()) answer.remove("new_game"); // `parseResponse` would open the dialog for this member
+        // If the answer contains the level as "new_game", `parseResponse` opens the dialog.
+        if (!isLastTappedLevel()) answer.remove("new_game");
         const rt::Value level = parseResponse(answer)["new_game"];
         const bool isDialogOpen = isLevelRecord(level);
         const bool hasNoLives = level == rt::Value("no_life"); // the player then cannot start the level
@@ -177,7 +178,7 @@ void Connection::endGame(int id, int score, int endCode, OwnedCallback<> onDone)
 // level. Without a usable answer, the game does this itself.
 void Connection::reportWin(int id, int score, OwnedCallback<> onDone) {
     const std::string network = PellSocApi::network();
-    saveWin(id, score); // if the game is closed before the server answers, the next start finds this win
+    saveWin(id, score); // stored until the server answers, so that the win is not lost if the game is closed
     std::vector<const char*> changedMembers{"level", "life"};
     const bool unlocksNextLevel = id == Main::player.level(); // false if the player has won this level before
     const bool bringsFreeBooster = unlocksNextLevel && SaveRecord::freeBoosterForLevel(id + 1);
@@ -188,8 +189,8 @@ void Connection::reportWin(int id, int score, OwnedCallback<> onDone) {
         onDone();
     });
     const auto answered = [=](const rt::Value& answer) {
-        // As long as the win is stored, the map shows one life more than the save contains. The lives in the answer already
-        // include this life, so remove the win first.
+        // Must be called before the answer is applied. Otherwise the player would get the life back twice: from the answer, and
+        // because of the stored win.
         removeUnreportedWin(network, id);
         const bool isApplied = applyResponseOrCall(answer, changedMembers, winWithoutServer);
         if (!isApplied) return;                                   // `winWithoutServer` was called instead

@@ -220,32 +220,32 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
 // The player buys an item for gold. Asks the server to take the gold and to add the item. If the server does not answer, the game
 // does both itself. Until then, the gold is reserved, so that the player cannot spend it twice.
 void Connection::buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase) {
-    const OneTimeCallback buyWithoutServer([purchase] {
+    const OneTimeCallback buyWithoutServer([purchase] { buyLocally(purchase); });
+    const auto answered = [purchase, buyWithoutServer](const rt::Value& answer) {
         purchase.releaseGold();
-        buyLocally(purchase);
-    });
+        const bool isSold = answer["buy_status"] == rt::Value("ok");
+        // Unless there is an error, the server leaves it to the game to sell items to a guest.
+        const bool mustGameSellItem = !isSold && purchase.isGuest() && !answer["error"].exists();
+        if (isSold) {
+            const bool isApplied = applyResponseOrCall(answer, purchase.changedMembers(), buyWithoutServer);
+            if (isApplied) purchase.onBought();
+        } else if (mustGameSellItem) {
+            buyWithoutServer();
+        } else {
+            buyWithoutServer.cancel(); // `failed` would call it if one of the next lines threw an exception
+            parseResponse(answer);
+            purchase.endWithoutItem();
+        }
+    };
     const auto refused = [purchase] {
         purchase.releaseGold();
         purchase.endWithoutItem();
     };
-    const auto answered = [purchase, buyWithoutServer](const rt::Value& answer) {
+    const auto failed = [purchase, buyWithoutServer] {
         purchase.releaseGold();
-        const bool isSold = answer["buy_status"] == rt::Value("ok");
-        // A guest has no account, so the game may sell the item itself. Only an error means that the purchase is refused.
-        const bool isRefused = !isSold && (!purchase.isGuest() || answer["error"].exists());
-        if (isRefused) {
-            buyWithoutServer.cancel(); // `sendCommand` would call it if one of the next lines threw an exception
-            parseResponse(answer);
-            purchase.endWithoutItem();
-        } else if (isSold) {
-            const bool isApplied = applyResponseOrCall(answer, purchase.changedMembers(), buyWithoutServer);
-            if (isApplied) purchase.onBought();
-        } else {
-            buyWithoutServer();
-        }
+        buyWithoutServer();
     };
-    sendCommand(command, order,
-                {.onAnswer = answered, .onRefused = refused, .onFailed = buyWithoutServer, .price = purchase.price});
+    sendCommand(command, order, {.onAnswer = answered, .onRefused = refused, .onFailed = failed, .price = purchase.price});
 }
 
 // Buys an item without asking the server. Only tests need this function. In spite of its name, `fake` means that the player buys
@@ -367,8 +367,8 @@ void Connection::sendSeeds(int count, OwnedCallback<> callback, const std::strin
     callLater(callback);
 }
 
-// Asks the game server to add `amount` to the player's gold. The server's answer contains the new amount of gold. If the server
-// does not do this, the game changes the gold in the player's save itself.
+// Asks the game server to add `amount` to the player's gold. If the server does not do this, the game changes the gold in the
+// player's save itself. Calls `callback` as soon as the server has answered, even before the gold changes.
 void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
     const std::string network = PellSocApi::network();
     // If the game is closed before the server answers, the next start finds this note and changes the gold.
@@ -389,7 +389,8 @@ void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
         if (!hasAnswerGold) {
             changeWithoutServer();
         } else if (hasServerIgnoredChange) {
-            callLater(changeWithoutServer); // a change before the end of this command would count as a change by the server
+            // Wait until this command has ended. Until then, the game assumes that the server makes the same changes as the game.
+            callLater(changeWithoutServer);
         } else {
             changeWithoutServer.cancel();
             removeNote();
@@ -402,7 +403,7 @@ void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
     });
 }
 
-// Called at the start of the game. When the game asks the server to change the player's gold, it notes the amount in the save
+// Called when the game opens a save. When the game asks the server to change the player's gold, it notes the amount in the save
 // until the server has answered. If the game was closed earlier, the note is still there, and this function changes the gold.
 void Connection::applyUnconfirmedGold() {
     const std::string network = PellSocApi::network();

@@ -96,6 +96,16 @@ void showBoughtGold(const rt::Value& save, const std::string& product, int goldW
 
 } // namespace
 
+// Gold that a player has bought for real money.
+struct Connection::BoughtGold {
+    void addToSave(rt::Value save) const;
+
+    std::string product;
+    Credit credit;
+    std::string network; // the buyer's social network
+    bool isBuyerPlaying; // false if the buyer has logged out since the purchase
+};
+
 // -- gold for money
 
 void Connection::buyCoinsPack(const rt::Value& pack, OwnedCallback<> callback, OwnedCallback<> failed) {
@@ -129,36 +139,38 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool /*upload*/, c
     if (product == spinProduct) {
         save.set("have_failed_try", true); // in spite of its name, this member means that the player has a paid spin
         SaveTransaction::write();
-        return true;
+    } else {
+        const bool isBuyerPlaying = OrderBook::Buyer{buyerNetwork, owner}.isCurrentPlayer();
+        BoughtGold{product, *credit, buyerNetwork, isBuyerPlaying}.addToSave(save);
     }
+    return true;
+}
 
-    const bool hasLoggedOut = !OrderBook::Buyer{buyerNetwork, owner}.isCurrentPlayer();
+// The player has bought gold. Adds the gold to `save`, the player's save. If the player is still logged in, also shows the gold.
+void Connection::BoughtGold::addToSave(rt::Value save) const {
     const bool isDayOffer = product.starts_with(dayOfferPrefix);
-    prepareLocalChange(save, buyerNetwork); // so that no later answer of the server removes the new gold
-    SaveRecord::addGold(save["user"], double(credit->total()));
+    prepareLocalChange(save, network); // so that no later answer of the server removes the new gold
+    SaveRecord::addGold(save["user"], double(credit.total()));
     if (isDayOffer) save["user"].set("action_seeds", 1); // the player can buy only one such offer
     SaveTransaction::write();
-    FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(int(credit->total()));
-    if (hasLoggedOut) return true;
-    showBoughtGold(save, product, credit->gold);
+    FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(int(credit.total()));
+    if (!isBuyerPlaying) return;
+    showBoughtGold(save, product, credit.gold); // the quests count only the gold without the bonus
     if (!PellSocApi::isNO()) syncPlayerData();
-    if (isDayOffer) uploadDayOffer(buyerNetwork);
-    return true;
+    if (isDayOffer) uploadDayOffer(network);
 }
 
 // The player has bought an offer that each player can buy only once. Uploads the player's save immediately, so that the player
 // cannot buy the offer again on another device.
 void Connection::uploadDayOffer(const std::string& network) {
-    const auto uploadEnded = [network] {
-        // The server refuses a normal upload if it has a save from another device. A guest is then asked which save to keep.
+    // The first upload does not replace a save from another device. If the server has such a save, it refuses the upload.
+    const auto firstUploadEnded = [network] {
         const bool isGuest = network == PellSocApi::NO;
-        const bool wasGuestSaveStored = bool(guestSaveOnServer());
-        if (isGuest && !wasGuestSaveStored) return;
-        // The save of an account replaces the save from the other device. If the server has already accepted the normal upload,
-        // this second upload is not needed, but does no harm.
-        replaceSaveOnMobServer(network);
+        const bool isGuestSaveOnServer = bool(guestSaveOnServer());       // false if the server has refused it
+        const bool mustGuestChooseSave = isGuest && !isGuestSaveOnServer; // a dialog asks the guest which save to keep
+        if (!mustGuestChooseSave) replaceSaveOnMobServer(network);
     };
-    sendSaveToMobServer(network, {rt::permanentOwner(), uploadEnded});
+    sendSaveToMobServer(network, {rt::permanentOwner(), firstUploadEnded});
 }
 
 // -- the wheel of fortune
