@@ -90,7 +90,7 @@ void Connection::reportBoosterUse(int idBooster, bool wasOwned, std::function<vo
     const OneTimeCallback forgetUse = wasOwned ? rememberUse(unreportedBoosterUses[network], idBooster) : OneTimeCallback({});
     // Without an answer, the game removes the booster from the account by uploading the save.
     const auto uploadSaveWithNextCommand = [network, forgetUse] {
-        markSaveAsChanged(network); // stores what the server still has, so the use must not be forgotten yet
+        markSaveAsChanged(network); // must be called first, because it also stores that the server still has the booster
         forgetUse();
     };
 

@@ -179,7 +179,7 @@ void Connection::endGame(int id, int score, int endCode, OwnedCallback<> onDone)
 void Connection::reportWin(int id, int score, OwnedCallback<> onDone) {
     const std::string network = PellSocApi::network();
     saveWin(id, score); // stored until the server answers, so that the win is not lost if the game is closed
-    std::vector<const char*> changedMembers{"level", "life"};
+    std::vector<const char*> changedMembers{"level", "life"}; // what the win changes, so the server's answer must contain it
     const bool unlocksNextLevel = id == Main::player.level(); // false if the player has won this level before
     const bool bringsFreeBooster = unlocksNextLevel && SaveRecord::freeBoosterForLevel(id + 1);
     if (bringsFreeBooster) changedMembers.push_back("user_boosters");
@@ -193,8 +193,9 @@ void Connection::reportWin(int id, int score, OwnedCallback<> onDone) {
         // because of the stored win.
         removeUnreportedWin(network, id);
         const bool isApplied = applyResponseOrCall(answer, changedMembers, winWithoutServer);
-        if (!isApplied) return;                                   // `winWithoutServer` was called instead
-        Userlevels::saveLevelRecord(id, score, load()["levels"]); // an earlier answer may have removed the score from the list
+        if (!isApplied) return; // `winWithoutServer` was called instead
+        // The server may have answered an earlier command with a list of levels from before the win. So store the score again.
+        Userlevels::saveLevelRecord(id, score, load()["levels"]);
         onDone();
     };
     sendLevelResult(id, score, BubbleMain::END_GAME_WIN, answered, winWithoutServer);

@@ -55,7 +55,7 @@ struct Connection::Purchase {
 
     std::string network = PellSocApi::network();
     int id, price, count;
-    int duration;    // seconds until an amulet expires; 0 for items that never expire
+    int duration;    // seconds until an amulet expires; 0 for other items
     bool isFirstVip; // true if the player buys the VIP subscription at the special price for new players
 
     // One of these two functions is called at the end of the purchase.
@@ -224,7 +224,7 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
     const auto answered = [purchase, buyWithoutServer](const rt::Value& answer) {
         purchase.releaseGold();
         const bool isSold = answer["buy_status"] == rt::Value("ok");
-        // Unless there is an error, the server leaves it to the game to sell items to a guest.
+        // A guest has no account at the server. So the game may sell the item itself, unless the server reports an error.
         const bool mustGameSellItem = !isSold && purchase.isGuest() && !answer["error"].exists();
         if (isSold) {
             const bool isApplied = applyResponseOrCall(answer, purchase.changedMembers(), buyWithoutServer);
@@ -232,7 +232,7 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
         } else if (mustGameSellItem) {
             buyWithoutServer();
         } else {
-            buyWithoutServer.cancel(); // `failed` would call it if one of the next lines threw an exception
+            buyWithoutServer.cancel(); // if one of the next lines throws an exception, `failed` must not sell the item
             parseResponse(answer);
             purchase.endWithoutItem();
         }
@@ -384,12 +384,14 @@ void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
     const auto answered = [=](const rt::Value& answer) {
         const SaveTransaction together;
         rt::runGuarded("gold change", notifyCaller); // an exception in the callback must not prevent the gold change
+        // Must be checked before the answer changes the save.
         const bool hasServerIgnoredChange = hasSameGoldAsSave(answer) && amount != 0;
         const bool hasAnswerGold = applyResponseIfComplete(answer, {"coins"});
         if (!hasAnswerGold) {
             changeWithoutServer();
         } else if (hasServerIgnoredChange) {
-            // Wait until this command has ended. Until then, the game assumes that the server makes the same changes as the game.
+            // Only the game makes this change. So wait until the command has ended: the game assumes that the server may have
+            // made all changes during a command, too.
             callLater(changeWithoutServer);
         } else {
             changeWithoutServer.cancel();

@@ -84,6 +84,12 @@ rt::Value saveOfBuyer(const std::string& network, const std::string& owner) {
     return Connection::saveOfAccount(network, owner.empty() ? Connection::saveOwnerId(network) : owner);
 }
 
+// Gives the player a spin of the wheel of fortune.
+void addPaidSpin(rt::Value save) {
+    save.set("have_failed_try", true); // in spite of its name, this member means that the player has a paid spin
+    Connection::SaveTransaction::write();
+}
+
 // Shows the bought gold in the game. `save` is the current player's save, which already contains the gold.
 void showBoughtGold(const rt::Value& save, const std::string& product, int goldWithoutBonus) {
     Main::player.setCoins(save["user"]["coins"].integer());
@@ -128,6 +134,7 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool /*upload*/, c
                                       const std::string& owner) {
     const std::string product = order["itemName"].text().empty() ? order["itemId"].text() : order["itemName"].text();
     Log::i("[Connection] onOrderSeedsComplete ::", product, network);
+    // `getNetworkNameByKey` returns "no", the code for guests, if the code is unknown.
     const std::string buyerNetwork = network.empty() ? PellSocApi::network() : PellSocApi::getNetworkNameByKey(network);
     const std::optional<Credit> credit = creditForOrder(order, product);
     const SaveTransaction together;
@@ -136,13 +143,11 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool /*upload*/, c
         Log::e("[Connection] onOrderSeedsComplete :: not credited, no such pack or buyer:", product);
         return false;
     }
-    if (product == spinProduct) {
-        save.set("have_failed_try", true); // in spite of its name, this member means that the player has a paid spin
-        SaveTransaction::write();
-    } else {
-        const bool isBuyerPlaying = OrderBook::Buyer{buyerNetwork, owner}.isCurrentPlayer();
+    const bool isBuyerPlaying = OrderBook::Buyer{buyerNetwork, owner}.isCurrentPlayer();
+    if (product == spinProduct)
+        addPaidSpin(save);
+    else
         BoughtGold{product, *credit, buyerNetwork, isBuyerPlaying}.addToSave(save);
-    }
     return true;
 }
 
@@ -156,19 +161,21 @@ void Connection::BoughtGold::addToSave(rt::Value save) const {
     FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(int(credit.total()));
     if (!isBuyerPlaying) return;
     showBoughtGold(save, product, credit.gold); // the quests count only the gold without the bonus
-    if (!PellSocApi::isNO()) syncPlayerData();
+    const bool isGuest = PellSocApi::isNO();
+    if (!isGuest) syncPlayerData(); // adds the gold to the player's account
     if (isDayOffer) uploadDayOffer(network);
 }
 
 // The player has bought an offer that each player can buy only once. Uploads the player's save immediately, so that the player
 // cannot buy the offer again on another device.
 void Connection::uploadDayOffer(const std::string& network) {
-    // The first upload does not replace a save from another device. If the server has such a save, it refuses the upload.
     const auto firstUploadEnded = [network] {
+        // The server refuses this upload if it has a save from another device. A dialog then asks a guest which save to keep.
         const bool isGuest = network == PellSocApi::NO;
-        const bool isGuestSaveOnServer = bool(guestSaveOnServer());       // false if the server has refused it
-        const bool mustGuestChooseSave = isGuest && !isGuestSaveOnServer; // a dialog asks the guest which save to keep
-        if (!mustGuestChooseSave) replaceSaveOnMobServer(network);
+        const bool hasRefusedGuest = isGuest && !guestSaveOnServer(); // the server has not stored the guest's save
+        if (hasRefusedGuest) return;
+        // The copy of an account's save may be replaced, because the game server also stores the account's progress.
+        replaceSaveOnMobServer(network);
     };
     sendSaveToMobServer(network, {rt::permanentOwner(), firstUploadEnded});
 }
