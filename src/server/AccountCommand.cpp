@@ -10,8 +10,8 @@ namespace hollyfen {
 
 // -- the requests
 
-// The player has done something that the server must know, for example bought an item. The server often needs up to three
-// requests for this, one after the other. This function creates the next one.
+// The player has done something that the server must know, for example bought an item. The game may need up to three requests to
+// tell the server, one after the other. This function creates the next one.
 rt::HttpRequest Connection::AccountCommand::createNextRequest(rt::Value save) {
     const bool isSynchronized = KnownServerData::isSynchronized(save);
     if (isSynchronized)
@@ -24,7 +24,7 @@ rt::HttpRequest Connection::AccountCommand::createNextRequest(rt::Value save) {
         return createHttpRequest(COMMAND_UP);
     case Request::UploadSave: // then send what the player has won and spent on this device
         return createUpload(save);
-    default: // at last, send the player's command
+    default: // finally, send the player's command
         return createHttpRequest(name_, parameters_);
     }
 }
@@ -123,13 +123,13 @@ void Connection::AccountCommand::onSaveUploaded(rt::Value answer, bool isPlayerD
 }
 
 // The game has uploaded the player's progress, and the server has answered with the account's data. Adds to `answer` what the
-// player has won and spent during the upload.
+// player has won and spent on this device and the server has not stored, for example because it happened during the upload.
 //
 // `isPlayerDataIntact`: false if damaged data was removed from the answer.
 void Connection::AccountCommand::mergeAfterUpload(rt::Value answer, bool isPlayerDataIntact) const {
     const rt::Value save = load();
     const bool isUploadStored = hasStoredUpload(answer); // before the next line, which changes `answer`
-    mergeSaveInto(answer, save, serverDataAfterUpload(answer));
+    mergeSaveInto(answer, save, serverDataAfterUpload(answer, isUploadStored));
     const bool hasChangedSinceUpload = localChangeCount != localChangesBeforeUpload_;
     if (isUploadStored && isPlayerDataIntact && !hasChangedSinceUpload) KnownServerData::markAsSynchronized(save);
 }
@@ -142,10 +142,10 @@ bool Connection::AccountCommand::hasStoredUpload(const rt::Value& answer) const 
     return containsPlayerData(answer) && differenceFromUpload <= differenceFromOlderData;
 }
 
-KnownServerData Connection::AccountCommand::serverDataAfterUpload(const rt::Value& answer) const {
+KnownServerData Connection::AccountCommand::serverDataAfterUpload(const rt::Value& answer, bool isUploadStored) const {
+    if (isUploadStored) return uploadedSave_;
     const bool isRefused = answer["error"].exists();
     if (isRefused) return serverData_;
-    if (hasStoredUpload(answer)) return uploadedSave_;
     return KnownServerData::eitherOf(serverData_, uploadedSave_); // uncertain
 }
 

@@ -42,7 +42,7 @@ private:
     void onSaveUploaded(rt::Value answer, bool isPlayerDataIntact);
     void mergeAfterUpload(rt::Value answer, bool isPlayerDataIntact) const;
     bool hasStoredUpload(const rt::Value& answer) const;
-    KnownServerData serverDataAfterUpload(const rt::Value& answer) const;
+    KnownServerData serverDataAfterUpload(const rt::Value& answer, bool isUploadStored) const;
     void onCommandSent(rt::Value answer);
 
     bool mayBeCarriedOut() const override { return lastRequest_ == Request::LogIn || lastRequest_ == Request::SendCommand; }

@@ -18,6 +18,7 @@ namespace {
 using Quests = QuestMobileLocalStorage;
 
 // Adds a used booster to `unreportedUses`, the boosters that the server still has. Call the returned function to remove it again.
+// `unreportedUses` must still exist then.
 OneTimeCallback rememberUse(std::vector<int>& unreportedUses, int id) {
     unreportedUses.push_back(id);
     return OneTimeCallback([&unreportedUses, id] { unreportedUses.erase(std::ranges::find(unreportedUses, id)); });

@@ -77,7 +77,8 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
         if (isLastTappedLevel()) openLevelDialog(levelID);
     });
     const auto answered = [openDialogWithoutResults, isLastTappedLevel](rt::Value answer) {
-        // If the answer contains the level as "new_game", `parseResponse` opens the dialog.
+        // `parseResponse` opens the dialog if the answer contains the level as "new_game". If the player has tapped another level
+        // in the meantime, this dialog must not open.
         if (!isLastTappedLevel()) answer.remove("new_game");
         const rt::Value level = parseResponse(answer)["new_game"];
         const bool isDialogOpen = isLevelRecord(level);

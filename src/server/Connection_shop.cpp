@@ -390,8 +390,8 @@ void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
         if (!hasAnswerGold) {
             changeWithoutServer();
         } else if (hasServerIgnoredChange) {
-            // Only the game makes this change. So wait until the command has ended: the game assumes that the server may have
-            // made all changes during a command, too.
+            // The server has not changed the gold, so the game does this itself. But if the game changes the save during a
+            // command, it assumes that the server may have made the same change. So wait until the command has ended.
             callLater(changeWithoutServer);
         } else {
             changeWithoutServer.cancel();

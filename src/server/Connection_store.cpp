@@ -172,8 +172,8 @@ void Connection::uploadDayOffer(const std::string& network) {
     const auto firstUploadEnded = [network] {
         // The server refuses this upload if it has a save from another device. A dialog then asks a guest which save to keep.
         const bool isGuest = network == PellSocApi::NO;
-        const bool hasRefusedGuest = isGuest && !guestSaveOnServer(); // the server has not stored the guest's save
-        if (hasRefusedGuest) return;
+        const bool isGuestSaveStored = bool(guestSaveOnServer()); // false if the upload was refused or has failed
+        if (isGuest && !isGuestSaveStored) return;
         // The copy of an account's save may be replaced, because the game server also stores the account's progress.
         replaceSaveOnMobServer(network);
     };

@@ -235,7 +235,7 @@ int SaveRecord::amuletDuration(const rt::Value& entry) {
     return ShopListItems::getInstance().getBoosterTimeById(std::to_string(id), isFirstVip);
 }
 
-// An amulet is an item that works for a limited time. Returns for how many seconds it still works.
+// `amulet` is an item that works for a limited time. Returns for how many seconds it still works.
 std::int64_t SaveRecord::timeLeft(const rt::Value& amulet) {
     const std::int64_t storedTimeLeft = amulet["days"].longInteger(); // in seconds, in spite of its name
     const bool isMarkedAsExpired = amulet["count"].integer(1) == 0 && storedTimeLeft <= 0;
