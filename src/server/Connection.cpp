@@ -30,18 +30,11 @@ std::string requestUserId(const rt::Value& save) {
 
 rt::Dispatcher& Connection::GLOBAL_DISPATCHER() { return Dispatchers::network(); }
 
+// Sends a command to the server, for example that the player has won a level.
 void Connection::sendCommand(const std::string& commandName, const rt::Value& parameters, CommandOptions options) {
     const bool isGuest = PellSocApi::isNO();
-    if (!isGuest) leaveOtherPlayersSave(); // another account's save must not be sent with the id of the current account
-
-    // First send everything that the server should have received before this command. The next functions can call `sendCommand`
-    // again, but each of them sends its own commands only once.
-    const bool isLogin = commandName == COMMAND_AUTH;
-    const bool isMinerReport = commandName == COMMAND_END_MINER_GAME; // `sendMinerReports` has sent this command
-    if (!isLogin && !isMinerReport) sendMinerReports();
-    if (isGuest) uploadGuestSaveIfOutdated();
-    retryFailedAuth(); // does nothing while a login is running
-    if (!isLogin) uploadQuestsIfNeeded();
+    if (!isGuest) leaveOtherPlayersSave(); // after a change of account, the previous player's progress may still be loaded
+    sendOlderDataBefore(commandName);
 
     const std::shared_ptr<Command> command = Command::create(commandName, parameters, std::move(options));
     // If the queue is cancelled, the command must call its `onFailed` callback. Otherwise a purchase or a win could be lost.
@@ -53,22 +46,35 @@ void Connection::sendCommand(const std::string& commandName, const rt::Value& pa
         [command] { command->onFailed(); }, onCancel, [command] { command->onSent(); });
 }
 
+// Sends everything that the server must know before it gets the command `commandName`.
+//
+// These functions also send commands, which call this function again. This does not lead to an endless loop, because each
+// function skips the data that it is already sending.
+void Connection::sendOlderDataBefore(const std::string& commandName) {
+    const bool isGuest = PellSocApi::isNO(), isLogin = commandName == COMMAND_AUTH;
+    const bool isMinigameResult = commandName == COMMAND_END_MINER_GAME;
+    if (!isLogin && !isMinigameResult) sendMinerReports(); // the results of earlier mini-games
+    if (isGuest) uploadGuestSaveIfOutdated();              // the progress of a player without an account
+    retryFailedAuth();                                     // logs in again if the last login has failed
+    if (!isLogin) uploadQuestsIfNeeded();
+}
+
 bool Connection::isOnline() { return NetworkChecker::isOnline(); }
 
-// Checks whether the game can send a command for the current account. This is impossible for a guest, who has no account, and if
-// the player has switched to another social network during the check.
-void Connection::checkNetwork(std::function<void(bool reachable)> then) {
-    const auto checked = [then = std::move(then), socialNetworkBefore = PellSocApi::network()](bool hasInternet) {
-        const bool isSameSocialNetwork = socialNetworkBefore == PellSocApi::network(), isGuest = PellSocApi::isNO();
-        then(hasInternet && isSameSocialNetwork && !isGuest);
+// Finds out whether the game can send a command for the player's account now. The result is also false for a guest, who has no
+// account, and if the player has switched to another account while the game was checking the connection.
+void Connection::checkNetwork(std::function<void(bool canSendCommand)> then) {
+    const auto checked = [then = std::move(then), networkBefore = PellSocApi::network()](bool hasInternet) {
+        const bool isSameAccount = networkBefore == PellSocApi::network(), isGuest = PellSocApi::isNO();
+        then(hasInternet && isSameAccount && !isGuest);
     };
     constexpr bool showToast = false, checkAgain = true;
     NetworkChecker::getInstance().checkNetwork({rt::permanentOwner(), checked}, showToast, checkAgain);
 }
 
-// `saveToUpload` contains one version of the save if the request must upload it, otherwise none.
-rt::Value Connection::commandRecord(const std::string& command, const rt::Value& parameters,
-                                    const KnownServerData& saveToUpload) {
+// Returns the data of a request to the game server: the command, its parameters, and who sends it. If `saveToUpload` exists, the
+// request also uploads this save, which is the player's stored progress.
+rt::Value Connection::commandRecord(const std::string& command, const rt::Value& parameters, const rt::Value& saveToUpload) {
     rt::Value record = parameters.isRecord() ? parameters.copy() : rt::Value::record();
     const rt::Value save = load();
     record.set("act", command);
@@ -78,9 +84,8 @@ rt::Value Connection::commandRecord(const std::string& command, const rt::Value&
     record.set("time", Timestamp::serverTime());
     record.set("instance", instance_key);
     if (command == COMMAND_QUEST_SAVE) record.set("quest_data", rt::json::write(save["questsData"]));
-    const rt::Value uploadedSave = saveToUpload.onlyVersion();
-    record.remove("save"); // `parameters` must not add another save
-    if (uploadedSave.exists()) record.set("save", rt::json::write(uploadedSave));
+    record.remove("save"); // the parameters of a command must never replace the save on the server
+    if (saveToUpload.exists()) record.set("save", rt::json::write(saveToUpload));
     record.set("mob_version", VersionGame::getVersion());
     record.set("mob_platform", "android");
     sign(record);

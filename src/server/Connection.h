@@ -359,12 +359,13 @@ private:
         bool onlyFriendsData;
     };
     static void sendCommand(const std::string& commandName, const rt::Value& parameters = {}, CommandOptions options = {});
+    static void sendOlderDataBefore(const std::string& commandName);
     static bool isOnline(); // returns the result of the last regular connection check
-    // Checks the internet connection. `reachable` is also false if the player is a guest, or has switched to another social
+    // Checks the internet connection. `canSendCommand` is also false if the player is a guest, or has switched to another social
     // network during the check.
-    static void checkNetwork(std::function<void(bool reachable)> then);
-    // Returns the data of a request to the game server. If `saveToUpload` is not empty, the request also uploads this save.
-    static rt::Value commandRecord(const std::string& command, const rt::Value& parameters, const KnownServerData& saveToUpload);
+    static void checkNetwork(std::function<void(bool canSendCommand)> then);
+    // Returns the data of a request to the game server. If `saveToUpload` exists, the request also uploads this save.
+    static rt::Value commandRecord(const std::string& command, const rt::Value& parameters, const rt::Value& saveToUpload);
     static void sign(rt::Value record);
     static const std::string& commandServerUrl();
     static std::string joinIds(const Ids& ids); // returns the ids separated by commas, as the game server expects them

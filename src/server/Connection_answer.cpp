@@ -111,20 +111,25 @@ void callAndClear(OwnedCallback<Args...>& callback, std::type_identity_t<Args>..
 
 } // namespace
 
+// Called with each answer from a server. Updates the player's stored progress and everything on the screen.
 rt::Value Connection::parseResponse(rt::Value answer) {
-    if (!answer.isRecord() || checkUrgentDialog(answer)) return {};
-    const SaveTransaction together;
+    if (!answer.isRecord()) return {};
+    const bool isGameTooOld = checkUrgentDialog(answer); // if true, the player must first install an update
+    if (isGameTooOld) return {};
+
+    const SaveTransaction together; // writes all changes to the disk at the end of this function
     SaveRecord::removeInvalidMembers(answer, load());
     // Set the game's clock to the server's time first, because the number of refilled lives depends on this clock.
     if (answer.has("timestamp")) Timestamp::setTime(std::uint32_t(answer["timestamp"].longInteger()));
     mergeIntoSave(answer);
     applyPlayerData(answer);
-    applyRemainingData(answer);
+    applyRemainingData(answer); // may open dialogs, which show the player's new data
+
     const bool hasBoughtGift = answer["buy_status"] == rt::Value("ok");
     if (hasBoughtGift) callAndClear(buyGiftCallback_);
     updateBoostersTimers();
     saveBoostersTimers();
-    callAndClear(openNYGiftCall_); // waits for any answer
+    callAndClear(openNYGiftCall_); // set only if this is the answer to the opening of a New Year's gift
     LocationList::checkStartOpenLocationTimer();
     if (IS_QUESTS_ENABLE) trackQuests();
     return answer;
@@ -138,15 +143,17 @@ bool Connection::checkUrgentDialog(const rt::Value& answer) {
     return true;
 }
 
-// Applies the server's answer to a command. Returns true if the answer contained all values that the command has changed.
-// `changed`: the names of these values.
+// Called when the server has answered a command that changes the player's data. `changed` names this data, for example "coins".
+// If the function returns false, the caller must change this data itself, in the same way as the server would have done.
 bool Connection::applyResponseIfComplete(rt::Value answer, const std::vector<const char*>& changed) {
     rt::Value user = answer["user"];
     const auto isInAnswer = [&](std::string_view name) { return name == "user_boosters" ? answer.has(name) : user.has(name); };
     const bool isComplete = std::ranges::all_of(changed, isInAnswer);
-    if (isComplete) return parseResponse(answer).exists();
-
-    // The caller must now change all these values in the save. So do not apply any of them here, but only the rest of the answer.
+    if (isComplete) {
+        const bool isApplied = parseResponse(answer).exists(); // false if the server demands a newer version of the game
+        return isApplied;
+    }
+    // A part of the changed data is missing. The caller will change all of it, so apply only the rest of the answer here.
     for (rt::Value record : {answer, user}) {
         for (const char* const name : changed) record.remove(name);
         record.remove("my_time"); // the time until the next life, because it depends on the number of lives

@@ -66,12 +66,24 @@ void tellFriends(const std::string& textKey, const Connection::Ids& ids) {
                                  [](const Connection::Ids& told) { Log::i("[Connection] tellFriends ::", told.size()); });
 }
 
+// Sends the player's request as a message in the social network.
+void sendSocialMessage(const std::string& textKey, const Connection::Ids& ids, int requestType) {
+    // The social networks OK and Mail.ru send a message to only one friend, so send each invitation separately. Other requests do
+    // not need this, because all friends also get these requests as mail in the game.
+    const bool mustSendSeparately =
+        requestType == Connection::FRIEND_REQUEST_INVITE && (PellSocApi::isOK() || PellSocApi::isMM());
+    if (mustSendSeparately)
+        for (const std::string& id : ids) tellFriends(textKey, {id});
+    else
+        tellFriends(textKey, ids);
+}
+
 // Returns a handler for the answer to a command about gifts. The handler applies the answer, and calls `callback` if the answer
 // contains the expected data.
 //
 // `giftCallback` is the member of `Connection` that `parseResponse` calls when it finds this data. It must contain `callback`
 // only while this answer is applied, because other answers can contain the same data.
-auto answerHandler(OwnedCallback<>& giftCallback, OwnedCallback<> callback) {
+auto applyAnswerAndCall(OwnedCallback<> callback, OwnedCallback<>& giftCallback) {
     return [&giftCallback, callback](const rt::Value& answer) {
         giftCallback = callback;
         Connection::parseResponse(answer);
@@ -81,25 +93,21 @@ auto answerHandler(OwnedCallback<>& giftCallback, OwnedCallback<> callback) {
 
 } // namespace
 
+// The player asks friends for something, for example for a life, or sends them something. The friends get this request twice:
+// first as mail in the game, and as soon as the game server has confirmed it, also as a message in the social network.
 void Connection::sendRequestsToFriends(const Ids& ids, int requestType, int value, OwnedCallback<const Ids&> onOk) {
     Log::i("[Connection] sendRequestsToFriends ::", ids.size(), requestType, value);
     const std::string textKey = friendTextKey(requestType, value);
-    const auto onAnswered = [ids, requestType, value, textKey, onOk] {
+    const bool hasMailText = requestType != FRIEND_REQUEST_INVITE && requestType != FRIEND_SEND_LIFE_THANKS;
+    const std::string mailTextKey = hasMailText ? textKey : "";
+
+    const auto onConfirmed = [ids, requestType, value, textKey, onOk] {
         if (const char* const toastKey = toastTextKey(requestType, value)) showToast(toastKey);
         if (requestType == FRIEND_REQUEST_LIFE) PellSocApi::fbAction(FBAction::ASK_A_LIFE, rt::Value::record());
         onOk(ids);
-        // The social networks OK and Mail.ru send a message to only one friend, so send each invitation separately. Other
-        // requests do not need this, because all friends also get these requests as mail in the game.
-        const bool mustSendSeparately = requestType == FRIEND_REQUEST_INVITE && (PellSocApi::isOK() || PellSocApi::isMM());
-        if (mustSendSeparately)
-            for (const std::string& id : ids) tellFriends(textKey, {id});
-        else
-            tellFriends(textKey, ids);
+        sendSocialMessage(textKey, ids, requestType);
     };
-    // First send the request to the game server, which passes it on as mail in the game. Invitations and thanks have a text only
-    // in the social network.
-    const bool hasMailText = requestType != FRIEND_REQUEST_INVITE && requestType != FRIEND_SEND_LIFE_THANKS;
-    finalizeSendRequestsToFriends(ids, hasMailText ? textKey : "", requestType, value, {rt::permanentOwner(), onAnswered});
+    finalizeSendRequestsToFriends(ids, mailTextKey, requestType, value, {rt::permanentOwner(), onConfirmed}); // sends the mail
 }
 
 void Connection::friendRequest(const std::string& friendId, int requestType, int value, OwnedCallback<const Ids&> onOk) {
@@ -110,6 +118,7 @@ void Connection::friendRequest(const std::string& friendId, int requestType, int
     }
 }
 
+// Sends the player's request to friends to the game server, which passes it on as mail in the game.
 void Connection::finalizeSendRequestsToFriends(const Ids& ids, const std::string& messageKey, int requestType, int value,
                                                OwnedCallback<> onAnswered) {
     // While a friend is locked, the player cannot send the same request to this friend again.
@@ -126,7 +135,8 @@ void Connection::finalizeSendRequestsToFriends(const Ids& ids, const std::string
         COMMAND_REQUEST_FRIENDS,
         rt::Value::record({{"uids", joinIds(ids)}, {"message", messageKey}, {"request_id", requestType}, {"value", value}}),
         {.onAnswer = applyAnswer, .onFailed = failed});
-    LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner that `TopFriendsPanel` shows
+    // Hide the spinner that was shown when the player tapped the button. The player does not have to wait for the answer.
+    LevelLoadingPanel::getInstance().hideWithoutCook();
 }
 
 void Connection::friendRequestSendSeeds(const std::string& friendId, int requestType, int value) {
@@ -180,22 +190,23 @@ void Connection::viralActionPayOut() { sendCommand(COMMAND_V_ACTION_PAY_OUT); }
 
 // -- gifts
 
+// The player buys a gift for friends. `callback` is called when the server has accepted the purchase.
 void Connection::sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCallback<> callback) {
     constexpr int amount = 1;
     constexpr bool isRealMoney = false;
     PellStatistics::trackPayment(gift["price"].integer(), amount, Main::player.level(), isRealMoney, gift["id"].integer());
     sendCommand(COMMAND_BUY_GIFT, rt::Value::record({{"gift_id", gift["id"]}, {"uids", joinIds(ids)}}),
-                {.onAnswer = answerHandler(buyGiftCallback_, callback)});
+                {.onAnswer = applyAnswerAndCall(callback, buyGiftCallback_)});
 }
 
 void Connection::openGift(int id, OwnedCallback<> callback, OwnedCallback<> failed) {
     sendCommand(COMMAND_OPEN_GIFT, rt::Value::record({{"r_id", id}}),
-                {.onAnswer = answerHandler(openGiftCall_, callback), .onFailed = failed});
+                {.onAnswer = applyAnswerAndCall(callback, openGiftCall_), .onFailed = failed});
 }
 
 void Connection::openFreeCoinsGift(int id, OwnedCallback<> callback, OwnedCallback<> failed) {
     const rt::Value gift = rt::Value::record({{"r_id", id}});
-    const auto opened = [gift, parseGift = answerHandler(openGiftCall_, callback)](const rt::Value& answer) {
+    const auto opened = [gift, parseGift = applyAnswerAndCall(callback, openGiftCall_)](const rt::Value& answer) {
         parseGift(answer);
         if (!answer["error"].exists()) sendCommand(COMMAND_ACCEPT_FREE_COIN_GIFT, gift);
     };
@@ -204,7 +215,7 @@ void Connection::openFreeCoinsGift(int id, OwnedCallback<> callback, OwnedCallba
 
 void Connection::accept_NY_Gift(int id, OwnedCallback<> callback) {
     sendCommand(COMMAND_ACCEPT_NY_GIFT, rt::Value::record({{"r_id", id}}),
-                {.onAnswer = answerHandler(openNYGiftCall_, callback)});
+                {.onAnswer = applyAnswerAndCall(callback, openNYGiftCall_)});
 }
 
 } // namespace hollyfen

@@ -35,10 +35,10 @@ std::string linkParameter(const std::string& link, const std::string& name) {
     return {};
 }
 
-// Stores the parts of the link's reward code for the reports to the analytics server. The code consists of the reward's id, a
-// description and the two values `kt_notify_n` and `kt_notify_slice`, for example "25.spring;7;b".
+// The player has opened the game through a link that promises a reward. The link contains a code such as "25.spring;7;b": the
+// reward's id, a description, and two values for the analytics server. Stores these parts for the reports to this server.
 void storeRewardCode(const std::string& code) {
-    Connection::kt_notify_reward_desc = code;
+    Connection::kt_notify_reward_desc = code; // the analytics server gets the whole code, not only the description
     Connection::kt_notify_reward_id = code.substr(0, code.find('.'));
     std::istringstream parts(code);
     std::string idAndDescription, n, slice;
@@ -82,15 +82,14 @@ void reportReceivedReward() {
 
 } // namespace
 
-// Asks the game server for the reward that the advertising link promises. The link must not be written to the log, because it
-// contains a signature.
+// The player has opened the game through an advertising link that promises a reward. Asks the game server for this reward.
 void Connection::sendAdLinkData() {
     const bool isLoggedIn = !PellSocApi::isNO() && AuthSocReady;
     if (!isLoggedIn) return tryAgainLater(); // only an account can get the reward
     if (isRequestRunning) return;
     if (invokeArguments.empty()) return forgetLink();
     const std::string code = linkParameter(invokeArguments, "reward"), signature = linkParameter(invokeArguments, "sig_reward");
-    storeRewardCode(code);
+    storeRewardCode(code); // also sets `kt_notify_reward_id`, the part of the code that may be written to the log
     if (code.empty() || signature.empty()) {
         Log::w("[Connection] sendAdLinkData :: Invalid args reward =", kt_notify_reward_id);
         return forgetLink();
@@ -106,7 +105,7 @@ void Connection::sendAdLinkData() {
                 {.onAnswer = &Connection::sendAdLinkData_complte,
                  .onRefused = [] { sendAdLinkData_complte({}); },
                  .onFailed = [] { isRequestRunning = false; }});
-    trackAdReward("delivered");
+    trackAdReward("delivered"); // for the analytics server, this word means that the game has asked for the reward
 }
 
 void Connection::sendAdLinkData_complte(const rt::Value& answer) {

@@ -41,7 +41,7 @@ void enableButtons() {
 
 // Returns true if the answer contains an error. Shows the error in a banner, and removes it from the answer, so that
 // `parseResponse` does not open a dialog that blocks the game.
-bool takeAndShowError(rt::Value answer) {
+bool showAndRemoveError(rt::Value answer) {
     const rt::Value error = answer["error"];
     if (error.isRecord()) {
         answer.remove("error");
@@ -50,6 +50,9 @@ bool takeAndShowError(rt::Value answer) {
     return error.exists();
 }
 
+// If the server has refused a command, its error message is already on the screen. `showNoNetwork` then shows nothing.
+void showNoNetworkUnlessErrorIsShown() { NetworkChecker::showNoNetwork(); }
+
 constexpr auto doNothing = [] {};
 
 // Calls `refused` if the answer contains an error, otherwise `callback`. Then applies the answer.
@@ -57,7 +60,7 @@ void parseMiner(const rt::Value& answer, const std::function<void()>& callback =
                 const std::function<void()>& refused = doNothing) {
     Log::i("Miner response :", Log::shortenedJson(answer));
     rt::runGuarded("callback of a mini-game command", [&] {
-        const bool isRefused = takeAndShowError(answer);
+        const bool isRefused = showAndRemoveError(answer);
         isRefused ? refused() : callback();
     });
     Connection::parseResponse(answer);
@@ -65,12 +68,14 @@ void parseMiner(const rt::Value& answer, const std::function<void()>& callback =
 
 } // namespace
 
+// The player opens the mini-game. Asks the server for the data that the mini-game needs, and calls `callback` when it has
+// arrived.
 void Connection::getTopMinerGame(OwnedCallback<> callback, Spinner spinner) {
-    if (spinner == Spinner::Show) LevelLoadingPanel::getInstance().showWithoutCook();
+    if (spinner == Spinner::Show) LevelLoadingPanel::getInstance().showWithoutCook(); // shows the spinner
     MinerManager::instance().isStarting = true;
-    topMinerCallback_ = std::move(callback); // `parseResponse` calls this callback
+    topMinerCallback_ = std::move(callback); // `parseResponse` calls this callback if the answer contains "miner_data"
     const auto answered = [](const rt::Value& answer) {
-        takeAndShowError(answer);
+        showAndRemoveError(answer); // even an answer with an error can contain data that the game must store
         const bool hasData = parseResponse(answer).has("miner_data");
         if (!hasData) onErrorGetTop();
     };
@@ -102,8 +107,7 @@ void Connection::startMinerGame(int difficulty, OwnedCallback<> callback, OwnedC
         callback();
     };
     const auto notStarted = [unblockScreen, failed, hasUsedFreeGame] {
-        // `showNoNetwork` shows nothing if a banner with the server's error message is still on the screen.
-        NetworkChecker::showNoNetwork();
+        showNoNetworkUnlessErrorIsShown();
         if (hasUsedFreeGame) ++MinerManager::freeGames;
         unblockScreen();
         failed();
@@ -162,15 +166,16 @@ void Connection::sendMinerReport(const rt::Value& report, const rt::Value& unsen
     sendCommand(COMMAND_END_MINER_GAME, report, {.onAnswer = answered, .onFailed = failed, .onSent = sent});
 }
 
+// The player buys a hint in the mini-game.
 void Connection::getTipMiner(OwnedCallback<> callback) {
     const OneTimeCallback unblockScreen = blockScreen(); // shows a spinner until the server has answered
     const auto bought = [unblockScreen, callback] {
         unblockScreen();
         callback();
     };
-    const auto notBought = [unblockScreen] {
+    const auto notBought = [unblockScreen] { // the server has refused the purchase, or has not answered
         unblockScreen();
-        NetworkChecker::showNoNetwork(); // shows nothing if the server's error message is still on the screen
+        showNoNetworkUnlessErrorIsShown();
         enableButtons();
     };
     const auto answered = [bought, notBought](const rt::Value& answer) { parseMiner(answer, bought, notBought); };

@@ -71,21 +71,22 @@ std::string MobileDevicePropertiesUtil::getSomeID() {
     return Networking::orvo_id;
 }
 
-// The game reports each start to the analytics service twice, and calls this function for each report. Both reports must have the
-// same id, so the first call stores the id, and the second call deletes it.
+// Returns an id for this start of the game. The game reports each start to the analytics service twice, with the same id. So the
+// first report stores a new id, and the second report uses and deletes this id.
 std::string MobileDevicePropertiesUtil::getIdForStartTrack() {
     static int reportCount = 0; // since the program was started
     ++reportCount;
-    const bool isSecondReport = reportCount > 1;
-    std::string id = SharedManager::getSetting(startIdStorageName, "startID").text();
-    if (id.empty()) {
-        id = getNID() + "_" + Timestamp::formatTime(Timestamp::serverTime());
-        Log::i("getIdForStartTrack id:", id);
-        SharedManager::setSetting(startIdStorageName, "startID", id);
-    } else if (isSecondReport) { // if the first report finds an id, the game was closed too early at its last start
-        SharedManager::clear(startIdStorageName); // the next start needs a new id
+    const std::string storedId = SharedManager::getSetting(startIdStorageName, "startID").text();
+    if (storedId.empty()) {
+        const std::string newId = getNID() + "_" + Timestamp::formatTime(Timestamp::serverTime());
+        Log::i("getIdForStartTrack id:", newId);
+        SharedManager::setSetting(startIdStorageName, "startID", newId);
+        return newId;
     }
-    return id;
+    // If even the first report finds an id, the game was closed before the second report of its last start. Use this id again.
+    const bool isFirstReport = reportCount == 1;
+    if (!isFirstReport) SharedManager::clear(startIdStorageName);
+    return storedId;
 }
 
 std::string MobileDevicePropertiesUtil::getDeviceType() {

@@ -8,6 +8,7 @@
 #include "toolkit/windows/LevelLoadingPanel.h"
 
 #include <algorithm>
+#include <iterator>
 #include <stdexcept>
 #include <string_view>
 
@@ -33,6 +34,12 @@ std::string formField(const rt::HttpRequest& request, std::string_view name) {
     return field == request.form.end() ? std::string() : field->second;
 }
 
+// The game may have blocked the screen until the end of a request, for example of a purchase.
+void unblockScreen() {
+    if (LevelLoadingPanel::superImmortal) LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
+    if (Root3d::instance) Root3d::instance->setTouchable(true);
+}
+
 } // namespace
 
 struct ServerLoader::QueuedRequest {
@@ -44,23 +51,27 @@ struct ServerLoader::QueuedRequest {
     std::function<void()> onSent;
     std::string logName;
     rt::RequestId requestId = 0;
-    bool isBuilt = false;  // false if `requestBuilder` has thrown an exception, so that there is nothing to send
-    bool isUnsent = true;  // true if the request has certainly not reached the server
-    bool hasEnded = false; // true if the request has failed or was cancelled
+    bool wasCreated = false;       // false if `requestBuilder` has thrown an exception, so that there is nothing to send
+    bool isUnsent = true;          // true if the request has certainly not reached the server
+    bool hasEnded = false;         // true if the request has failed or was cancelled
+    bool isHandlingAnswer = false; // true while `onCompletion` is running
 
-    // Calls the error handler. Does nothing if the request has already ended.
+    // Calls the error handler. Does nothing if the request has already ended, or if `onCompletion` is running and cancels all
+    // requests.
     void fail() {
-        if (std::exchange(hasEnded, true) || !onError) return;
+        if (hasEnded || isHandlingAnswer) return;
+        hasEnded = true;
+        if (!onError) return;
         getInstance().isRequestUnsent_ = isUnsent;
         rt::runGuarded("error handler of a server request", onError);
     }
     // If `requestBuilder` throws, returns a request without an address. Sending this request fails, but does not count as a
     // failure of the server.
     rt::HttpRequest buildRequest() {
-        isBuilt = false;
+        wasCreated = false;
         try {
             const rt::HttpRequest request = requestBuilder();
-            isBuilt = true;
+            wasCreated = true;
             return request;
         } catch (const std::exception& fault) {
             Log::w("[ServerLoader] not sent ::", logName, fault);
@@ -70,12 +81,15 @@ struct ServerLoader::QueuedRequest {
     // Calls the completion handler. If the handler throws, returns the error message, otherwise an empty text.
     std::string callCompletionHandler(const rt::HttpResult& result) {
         if (!onCompletion) return {};
+        std::string error;
+        isHandlingAnswer = true;
         try {
             onCompletion(result.body, result.status);
-            return {};
         } catch (const std::exception& fault) {
-            return fault.what();
+            error = fault.what();
         }
+        isHandlingAnswer = false;
+        return error;
     }
 };
 
@@ -129,58 +143,66 @@ void ServerLoader::load(const QueuedRequestPtr item) {
         request, this, [this, item](const rt::HttpResult& result) { finishRequest(item, result); }, onProgress);
 }
 
-// Called when the server has answered or the request has failed.
+// Called when the server has answered a request, or when the request has failed. Tells the result to the part of the game that
+// has sent the request. Then sends the next request.
 void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpResult& result) {
     if (item->hasEnded) return; // the request was cancelled
     if (!result.ok) Log::w("[ServerLoader] status ::", item->logName, result.status);
     item->isUnsent = result.unsent;
-    if (item->isBuilt) timeoutCounts_[item->server] = result.timedOut ? timeoutCounts_[item->server] + 1 : 0;
-    // Count the waiting requests now, because the handlers below may append new requests.
-    const std::size_t waitingCount = queue_.size() - 1;
-    const auto isStillInQueue = [&] { return !queue_.empty() && queue_.front() == item; }; // false if a handler cancels the queue
+    // Choose these requests before the handlers run. The handlers may append new requests, which the game must try to send.
+    const std::vector<QueuedRequestPtr> hopelessRequests = findHopelessRequests(*item, result.timedOut);
+    const auto isStillInQueue = [&] { return !queue_.empty() && queue_.front() == item; };
 
     const Outcome outcome = handleResult(*item, result);
     if (outcome == Outcome::MustRepeat && isStillInQueue()) return load(item);
     if (outcome != Outcome::Succeeded) item->fail();
-    if (!isStillInQueue()) return;
+    if (!isStillInQueue()) return; // a handler has cancelled all requests
     queue_.erase(queue_.begin());
-    // `nextLoad` sends the next request. But if the server has stopped responding, it first lets the waiting requests fail. This
-    // is not necessary if the finished request could not be created, because the game has then not contacted the server.
-    const std::size_t requestsThatCanFail = item->isBuilt ? waitingCount : 0;
-    nextLoad(item->server, requestsThatCanFail);
+    nextLoad(hopelessRequests);
 }
 
-// Passes the server's response to the completion handler, unless the request has failed.
+// Called when a request has ended. If its server has not responded twice in a row, returns all requests that are waiting for the
+// same server. They must fail too, because the player would otherwise have to wait for the timeout of each request.
+std::vector<ServerLoader::QueuedRequestPtr> ServerLoader::findHopelessRequests(const QueuedRequest& ended, bool hasTimedOut) {
+    if (!ended.wasCreated) return {}; // the game has not contacted the server
+    int& timeoutsInARow = timeoutCounts_[ended.server];
+    timeoutsInARow = hasTimedOut ? timeoutsInARow + 1 : 0;
+    if (timeoutsInARow < 2) return {};
+
+    std::vector<QueuedRequestPtr> hopelessRequests;
+    for (const QueuedRequestPtr& each : queue_)
+        if (each->server == ended.server && each.get() != &ended) hopelessRequests.push_back(each);
+    return hopelessRequests;
+}
+
+// Passes the server's answer to the part of the game that has sent the request. Returns whether the request has succeeded.
 ServerLoader::Outcome ServerLoader::handleResult(QueuedRequest& item, const rt::HttpResult& result) {
-    std::string failure = failureReason(result);
+    std::string failure = failureReason(result); // empty if the server has answered
     if (failure.empty()) {
-        mustRepeatRequest_ = false; // the completion handler can call `repeatRequest`, which sets this to true
-        // While the completion handler is running, the request counts as ended. So if this handler cancels the queue, the error
-        // handler is not called.
-        item.hasEnded = true;
+        mustRepeatRequest_ = false; // the completion handler may call `repeatRequest`, which sets this to true
         failure = item.callCompletionHandler(result);
-        item.hasEnded = false;
     }
     if (failure.empty()) return mustRepeatRequest_ ? Outcome::MustRepeat : Outcome::Succeeded;
 
-    if (item.isBuilt) { // otherwise `buildRequest` has already logged the error
+    if (item.wasCreated) { // otherwise the error is already in the log
         Log::e("[ServerLoader] failed ::", item.logName, failure);
         KontagentApiWrapperMobile::instance().trackError("server_response", result.timedOut ? "timeout" : "error", failure);
     }
     return Outcome::Failed;
 }
 
-// Called when a request to `server` has ended. Sends the next request in the queue. If there is no connection, or if the server
-// has stopped responding, some of the waiting requests fail first. `waitingCount`: the number of requests that were already
-// waiting when the request ended. Newer requests do not fail, because the server may respond again.
-void ServerLoader::nextLoad(const std::string server, std::size_t waitingCount) {
+// Called when a request has ended. Sends the next request in the queue. `hopelessRequests`: the waiting requests to a server that
+// has stopped responding. They fail without being sent.
+void ServerLoader::nextLoad(const std::vector<QueuedRequestPtr>& hopelessRequests) {
     isLoading_ = false;
-    if (!NetworkChecker::isOnline()) // the requests that do not fail stay in the queue until the next call of `enqueue`
-        return failMatchingRequests(queue_.size(),
-                                    [](const QueuedRequest& each) { return each.onCancel == OnCancel::CallErrorHandler; });
-    const bool hasServerStoppedResponding = timeoutCounts_[server] >= 2;
-    if (hasServerStoppedResponding)
-        failMatchingRequests(waitingCount, [&server](const QueuedRequest& each) { return each.server == server; });
+    if (!NetworkChecker::isOnline()) {
+        // Some requests must not wait for the connection, for example a purchase, because the player is waiting for the result.
+        // The other requests stay in the queue until the game adds the next request.
+        failRequestsIf([](const QueuedRequestPtr& each) { return each->onCancel == OnCancel::CallErrorHandler; });
+        return;
+    }
+    failRequestsIf(
+        [&](const QueuedRequestPtr& each) { return std::ranges::find(hopelessRequests, each) != hopelessRequests.end(); });
     loadFirstIfIdle();
 }
 
@@ -188,50 +210,40 @@ void ServerLoader::loadFirstIfIdle() {
     if (!isLoading_ && !queue_.empty()) load(queue_.front());
 }
 
-void ServerLoader::failMatchingRequests(std::size_t count, const std::function<bool(const QueuedRequest&)>& mustFail) {
-    std::vector<QueuedRequestPtr> remaining;
-    for (std::size_t i = 0; i < queue_.size(); ++i) {
-        if (i < count && mustFail(*queue_[i]))
-            cancelledRequests_.push_back(queue_[i]);
-        else
-            remaining.push_back(queue_[i]);
-    }
-    queue_ = std::move(remaining);
-    failCancelledRequests();
+// Removes all these requests from the queue before it calls their error handlers, because a handler may cancel the whole queue.
+void ServerLoader::failRequestsIf(const std::function<bool(const QueuedRequestPtr&)>& mustFail) {
+    std::ranges::copy_if(queue_, std::back_inserter(removedRequests_), mustFail);
+    std::erase_if(queue_, mustFail);
+    failRemovedRequests();
 }
 
-// Removes each request before its error handler is called, because the handler may cancel the queue.
-void ServerLoader::failCancelledRequests() {
-    while (!cancelledRequests_.empty()) {
-        const QueuedRequestPtr item = std::move(cancelledRequests_.front());
-        cancelledRequests_.pop_front();
+void ServerLoader::failRemovedRequests() {
+    while (!removedRequests_.empty()) {
+        const QueuedRequestPtr item = std::move(removedRequests_.front());
+        removedRequests_.pop_front();
         item->fail();
     }
 }
 
+// Cancels all requests, because the connection is lost or the player switches to another account.
 void ServerLoader::cancelCurrentLoad() {
-    if (queue_.empty() && cancelledRequests_.empty()) return;
-    // The error handlers may append new requests. While `isLoading_` is true, these requests are only added to `queue_` and not
-    // sent, so the loop below cancels them too.
+    if (queue_.empty() && removedRequests_.empty()) return;
+    // The error handlers may add new requests. While `isLoading_` is true, these are not sent, so the loop below cancels them
+    // too.
     isLoading_ = true;
-    // Some requests may already have been removed from `queue_`, but their error handlers were not called yet. Call them now,
-    // because the caller may open another player's save next.
-    failCancelledRequests();
-    for (std::size_t i = 0; i < queue_.size(); ++i) { // the queue may grow during the loop
+    failRemovedRequests(); // if several requests have just failed, some of their error handlers may not have been called yet
+    for (std::size_t i = 0; i < queue_.size(); ++i) {
         const QueuedRequestPtr item = queue_[i];
         rt::http().cancel(item->requestId);
-        const bool isBeingSent = i == 0; // the server may receive this request, so its error handler must always be called
-        if (isBeingSent || item->onCancel == OnCancel::CallErrorHandler)
-            item->fail();
+        const bool mayHaveReachedServer = i == 0; // only the first request in the queue has been sent
+        if (mayHaveReachedServer || item->onCancel == OnCancel::CallErrorHandler)
+            item->fail(); // calls the error handler
         else
             item->hasEnded = true;
     }
     queue_.clear();
     isLoading_ = false;
-    // The game may have locked the screen until one of the cancelled requests ends. So unlock the screen, and hide the spinner
-    // that does not disappear by itself.
-    if (LevelLoadingPanel::superImmortal) LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
-    if (Root3d::instance) Root3d::instance->setTouchable(true);
+    unblockScreen();
 }
 
 } // namespace hollyfen

@@ -65,16 +65,14 @@ private:
     void finishRequest(const QueuedRequestPtr& item, const rt::HttpResult& result);
     enum class Outcome { Succeeded, Failed, MustRepeat };
     Outcome handleResult(QueuedRequest& item, const rt::HttpResult& result);
-    // `waitingCount`: if the server has stopped responding, only this number of requests at the front of the queue can fail.
-    // Requests that the handlers of the finished request have just added are not included.
-    void nextLoad(std::string server, std::size_t waitingCount);
-    // Removes the requests for which `mustFail` returns true, and calls their error handlers. `count`: number of requests to
-    // check, from the front of the queue.
-    void failMatchingRequests(std::size_t count, const std::function<bool(const QueuedRequest&)>& mustFail);
-    void failCancelledRequests();
+    std::vector<QueuedRequestPtr> findHopelessRequests(const QueuedRequest& ended, bool hasTimedOut);
+    void nextLoad(const std::vector<QueuedRequestPtr>& hopelessRequests);
+    // Removes the requests for which `mustFail` returns true, and calls their error handlers.
+    void failRequestsIf(const std::function<bool(const QueuedRequestPtr&)>& mustFail);
+    void failRemovedRequests(); // calls the error handlers of `removedRequests_`
 
-    std::vector<QueuedRequestPtr> queue_;            // all requests in the queue; the first one is being sent
-    std::deque<QueuedRequestPtr> cancelledRequests_; // cancelled requests whose error handlers have not been called yet
+    std::vector<QueuedRequestPtr> queue_;          // all requests in the queue; the first one is being sent
+    std::deque<QueuedRequestPtr> removedRequests_; // failed requests whose error handlers have not been called yet
     bool isLoading_ = false, isRequestUnsent_ = false, mustRepeatRequest_ = false;
     std::map<std::string, int> timeoutCounts_; // key: server; value: number of timeouts in a row
 };

@@ -43,11 +43,8 @@ bool initModuleIfSupported() {
 
 bool isGift(const rt::Value& request) { return request["type"].integer() == Module::REQUEST_TYPE_GIFT; }
 
-// The player can accept only a few gifts in each period of 24 hours. Returns a record with the start of the period (`date`, in
-// milliseconds) and the number of gifts that the player has accepted in this period (`count`).
-//
-// All periods begin at the same time of day. So if the stored period is over, the next one begins at its end, not now. After a
-// break of several days, each call advances by only one period, so the player can accept some more gifts.
+// The player can accept only a few gifts from friends in 24 hours. Returns when this period has begun (`date`, in milliseconds)
+// and how many gifts the player has accepted since then (`count`). If the period is over, starts and stores the next one first.
 rt::Value updateGiftPeriod() {
     const double now = rt::wallClock() * 1000;
     rt::Value period = SharedManager::getSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count");
@@ -55,7 +52,7 @@ rt::Value updateGiftPeriod() {
     const bool isOver = now - period["date"].number() >= GP::DAY_MS;
     if (!period.isRecord())
         period = rt::Value::record({{"date", now}, {"count", 0}});
-    else if (isOver)
+    else if (isOver) // After several days without the game, this new period is over too. The player can then accept more gifts.
         period = rt::Value::record({{"date", periodEnd}, {"count", 0}});
     SharedManager::setSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count", period);
     return period;
@@ -232,6 +229,7 @@ void GP::giftsAcceptRequests(const std::string& ids) {
     Log::i("[GPG] :: Gift :: result", Module::giftsAcceptRequests(ids));
 }
 
+// The player has accepted gifts from friends. Each gift is a life.
 void GP::onRequestsApplied(rt::Event& event) {
     Module::removeEventListener(ModuleEvent::REQUESTS_APPLIED, this);
     const rt::Value applied = Module::parseJson(event.data);
@@ -239,11 +237,14 @@ void GP::onRequestsApplied(rt::Event& event) {
     Log::i("LIFE", lives);
     if (lives == 0) return;
     const Connection::SaveTransaction together;
-    // Mark the save as changed, because the game server does not know the new lives. Otherwise its next answer would remove them.
+    // This call marks the player's data as changed. Otherwise the next answer from the game server, which does not know the new
+    // lives, would remove them.
     Connection::checkSocNetLost();
     const int life = std::min(Connection::load()["user"]["life"].integer() + lives, Main::player.max_life);
     Connection::parseResponse(rt::Value::record({{"user", rt::Value::record({{"life", life}})}}));
-    rt::make<GiftContentDialog>(rt::Value::record({{"content", rt::Value::record({{"life", lives}})}}), true)->show();
+    constexpr bool isGameServiceGift = true;
+    rt::make<GiftContentDialog>(rt::Value::record({{"content", rt::Value::record({{"life", lives}})}}), isGameServiceGift)
+        ->show();
 }
 
 } // namespace hollyfen
