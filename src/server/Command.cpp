@@ -52,8 +52,8 @@ void Connection::Command::throwIfSaveMustNotBeSent(const rt::Value& save) const 
 
 // `command` is the player's command, or "up" if the game must first get the server's data or upload the save.
 rt::HttpRequest Connection::Command::createHttpRequest(const std::string& command, const rt::Value& parameters,
-                                                       const KnownServerData& saveToUpload) const {
-    const rt::Value record = commandRecord(command, parameters, saveToUpload.onlyVersion());
+                                                       const rt::Value& saveToUpload) const {
+    const rt::Value record = commandRecord(command, parameters, saveToUpload);
     Log::i("[Connection] sendCommand ::", command, command == name_ ? "" : "before " + name_, network_, record["user_id"].text());
     // Replace non-ASCII characters by escape sequences, because `Base64::Encode` keeps only one byte of each character.
     const std::string json = rt::json::write(record, {.asciiOnly = true});

@@ -48,9 +48,9 @@ protected:
     // player's data before this change.
     virtual void storeUncertainResult(const rt::Value& saveBefore, rt::Value save) const;
 
-    // Returns an HTTP request to the game server. If `saveToUpload` is not empty, the request also uploads this save.
+    // Returns an HTTP request to the game server. If `saveToUpload` exists, the request also uploads this save.
     rt::HttpRequest createHttpRequest(const std::string& command, const rt::Value& parameters = {},
-                                      const KnownServerData& saveToUpload = {}) const;
+                                      const rt::Value& saveToUpload = {}) const;
     static bool containsPlayerData(const rt::Value& answer);
     static void onPlayerDataReceived() { answersWithoutPlayerData_ = 0; }
     void endWithAnswer(const rt::Value& answer);

@@ -442,7 +442,8 @@ private:
     static OneTimeCallback blockScreen();
     // Returns the error handler for a command that costs gold. The returned handler calls `failed`. If the server has taken the
     // gold without answering, the player gets the gold back when the game sends the next command.
-    static std::function<void()> goldCommandFailureHandler(std::function<void()> failed);
+    static std::function<void()> restoreGoldThen(std::function<void()> failed);
+    static void requestAdReward(const std::string& code, const std::string& signature);
     static void sendMinerReports();
     static void sendMinerReport(const rt::Value& report, const rt::Value& unsentReports);
     static void uploadQuestsIfNeeded(); // sends the quests if the server does not know their latest state

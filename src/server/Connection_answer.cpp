@@ -146,7 +146,7 @@ bool Connection::checkUrgentDialog(const rt::Value& answer) {
 // Called when the server has answered a command that changes the player's data. `changed` names this data, for example "coins".
 // If the function returns false, the caller must change this data itself, in the same way as the server would have done.
 bool Connection::applyResponseIfComplete(rt::Value answer, const std::vector<const char*>& changed) {
-    rt::Value user = answer["user"];
+    rt::Value user = answer["user"]; // not a copy, but a part of `answer`
     const auto isInAnswer = [&](std::string_view name) { return name == "user_boosters" ? answer.has(name) : user.has(name); };
     const bool isComplete = std::ranges::all_of(changed, isInAnswer);
     if (isComplete) {
@@ -154,10 +154,12 @@ bool Connection::applyResponseIfComplete(rt::Value answer, const std::vector<con
         return isApplied;
     }
     // A part of the changed data is missing. The caller will change all of it, so apply only the rest of the answer here.
-    for (rt::Value record : {answer, user}) {
-        for (const char* const name : changed) record.remove(name);
-        record.remove("my_time"); // the time until the next life, because it depends on the number of lives
+    for (const char* const name : changed) {
+        answer.remove(name);
+        user.remove(name);
     }
+    answer.remove("my_time"); // the time until the next life, which depends on the number of lives
+    user.remove("my_time");
     parseResponse(answer);
     return false;
 }

@@ -83,7 +83,7 @@ void sendSocialMessage(const std::string& textKey, const Connection::Ids& ids, i
 //
 // `giftCallback` is the member of `Connection` that `parseResponse` calls when it finds this data. It must contain `callback`
 // only while this answer is applied, because other answers can contain the same data.
-auto applyAnswerAndCall(OwnedCallback<> callback, OwnedCallback<>& giftCallback) {
+auto setWhileParsing(OwnedCallback<>& giftCallback, OwnedCallback<> callback) {
     return [&giftCallback, callback](const rt::Value& answer) {
         giftCallback = callback;
         Connection::parseResponse(answer);
@@ -94,7 +94,8 @@ auto applyAnswerAndCall(OwnedCallback<> callback, OwnedCallback<>& giftCallback)
 } // namespace
 
 // The player asks friends for something, for example for a life, or sends them something. The friends get this request twice:
-// first as mail in the game, and as soon as the game server has confirmed it, also as a message in the social network.
+// first as mail in the game, and as soon as the game server has confirmed it, also as a message in the social network. `value`
+// belongs to the type of the request, for example the id of the item that the player asks for.
 void Connection::sendRequestsToFriends(const Ids& ids, int requestType, int value, OwnedCallback<const Ids&> onOk) {
     Log::i("[Connection] sendRequestsToFriends ::", ids.size(), requestType, value);
     const std::string textKey = friendTextKey(requestType, value);
@@ -195,18 +196,20 @@ void Connection::sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCa
     constexpr int amount = 1;
     constexpr bool isRealMoney = false;
     PellStatistics::trackPayment(gift["price"].integer(), amount, Main::player.level(), isRealMoney, gift["id"].integer());
+    // `parseResponse` calls `buyGiftCallback_` if the server has accepted the purchase. So `buyGiftCallback_` is set to
+    // `callback` while the answer is parsed.
     sendCommand(COMMAND_BUY_GIFT, rt::Value::record({{"gift_id", gift["id"]}, {"uids", joinIds(ids)}}),
-                {.onAnswer = applyAnswerAndCall(callback, buyGiftCallback_)});
+                {.onAnswer = setWhileParsing(buyGiftCallback_, callback)});
 }
 
 void Connection::openGift(int id, OwnedCallback<> callback, OwnedCallback<> failed) {
     sendCommand(COMMAND_OPEN_GIFT, rt::Value::record({{"r_id", id}}),
-                {.onAnswer = applyAnswerAndCall(callback, openGiftCall_), .onFailed = failed});
+                {.onAnswer = setWhileParsing(openGiftCall_, callback), .onFailed = failed});
 }
 
 void Connection::openFreeCoinsGift(int id, OwnedCallback<> callback, OwnedCallback<> failed) {
     const rt::Value gift = rt::Value::record({{"r_id", id}});
-    const auto opened = [gift, parseGift = applyAnswerAndCall(callback, openGiftCall_)](const rt::Value& answer) {
+    const auto opened = [gift, parseGift = setWhileParsing(openGiftCall_, callback)](const rt::Value& answer) {
         parseGift(answer);
         if (!answer["error"].exists()) sendCommand(COMMAND_ACCEPT_FREE_COIN_GIFT, gift);
     };
@@ -215,7 +218,7 @@ void Connection::openFreeCoinsGift(int id, OwnedCallback<> callback, OwnedCallba
 
 void Connection::accept_NY_Gift(int id, OwnedCallback<> callback) {
     sendCommand(COMMAND_ACCEPT_NY_GIFT, rt::Value::record({{"r_id", id}}),
-                {.onAnswer = applyAnswerAndCall(callback, openNYGiftCall_)});
+                {.onAnswer = setWhileParsing(openNYGiftCall_, callback)});
 }
 
 } // namespace hollyfen

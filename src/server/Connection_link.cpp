@@ -87,13 +87,18 @@ void Connection::sendAdLinkData() {
     const bool isLoggedIn = !PellSocApi::isNO() && AuthSocReady;
     if (!isLoggedIn) return tryAgainLater(); // only an account can get the reward
     if (isRequestRunning) return;
-    if (invokeArguments.empty()) return forgetLink();
+    if (invokeArguments.empty()) return forgetLink(); // the game was not opened through a link
     const std::string code = linkParameter(invokeArguments, "reward"), signature = linkParameter(invokeArguments, "sig_reward");
-    storeRewardCode(code); // also sets `kt_notify_reward_id`, the part of the code that may be written to the log
+    storeRewardCode(code);
     if (code.empty() || signature.empty()) {
         Log::w("[Connection] sendAdLinkData :: Invalid args reward =", kt_notify_reward_id);
         return forgetLink();
     }
+    requestAdReward(code, signature);
+}
+
+// Asks the game server for a reward. `code` and `signature` come from the advertising link that has opened the game.
+void Connection::requestAdReward(const std::string& code, const std::string& signature) {
     const std::string network = PellSocApi::network();
     const rt::Value playerLevel = load()["user"]["level"];
     rt::Value link = rt::Value::record({{"link_reward", code}, {"sig_reward", signature}, {"l", playerLevel}});

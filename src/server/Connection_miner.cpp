@@ -32,7 +32,8 @@ void removeReport(rt::Value reports, const rt::Value& report) {
     std::erase_if(reports.items(), [&report](const rt::Value& each) { return each.isSameObject(report); });
 }
 
-rt::Value tournamentParameters() { return rt::Value::record({{"miner_type", MinerManager::miner_type}}); }
+// The server must know for which tournament the mini-game counts.
+rt::Value minigameParameters() { return rt::Value::record({{"miner_type", MinerManager::miner_type}}); }
 
 void enableButtons() {
     if (Display::isMinesweeperGame() && MinesweeperGamePanel::currentInstanse)
@@ -84,7 +85,7 @@ void Connection::getTopMinerGame(OwnedCallback<> callback, Spinner spinner) {
         if (MinerManager::instance().isStarting) NetworkChecker::showNoNetwork();
         onErrorGetTop();
     };
-    sendCommand(COMMAND_TOP_MINER_GAME, tournamentParameters(), {.onAnswer = answered, .onFailed = failed});
+    sendCommand(COMMAND_TOP_MINER_GAME, minigameParameters(), {.onAnswer = answered, .onFailed = failed});
 }
 
 void Connection::onErrorGetTop() {
@@ -112,17 +113,17 @@ void Connection::startMinerGame(int difficulty, OwnedCallback<> callback, OwnedC
         unblockScreen();
         failed();
     };
-    rt::Value game = tournamentParameters();
+    rt::Value game = minigameParameters();
     game.set("type", difficulty);
     const auto answered = [started, notStarted](const rt::Value& answer) { parseMiner(answer, started, notStarted); };
     sendCommand(COMMAND_START_MINER_GAME, game,
                 {.onAnswer = answered,
                  .onRefused = notStarted,
-                 .onFailed = goldCommandFailureHandler(notStarted),
+                 .onFailed = restoreGoldThen(notStarted),
                  .price = MinerManager::costGame});
 }
 
-std::function<void()> Connection::goldCommandFailureHandler(std::function<void()> failed) {
+std::function<void()> Connection::restoreGoldThen(std::function<void()> failed) {
     return [failed = std::move(failed), network = PellSocApi::network()] {
         checkSocNetLost(network); // the next command then restores the gold, if the server has taken it without answering
         failed();
@@ -179,11 +180,9 @@ void Connection::getTipMiner(OwnedCallback<> callback) {
         enableButtons();
     };
     const auto answered = [bought, notBought](const rt::Value& answer) { parseMiner(answer, bought, notBought); };
-    sendCommand(COMMAND_BUY_MINER_HELP, tournamentParameters(),
-                {.onAnswer = answered,
-                 .onRefused = notBought,
-                 .onFailed = goldCommandFailureHandler(notBought),
-                 .price = MinerManager::costTip});
+    sendCommand(
+        COMMAND_BUY_MINER_HELP, minigameParameters(),
+        {.onAnswer = answered, .onRefused = notBought, .onFailed = restoreGoldThen(notBought), .price = MinerManager::costTip});
 }
 
 // Asks the game server for the current data of the mini-game, for example whether it is enabled. Sends only one request at a

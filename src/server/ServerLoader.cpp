@@ -151,12 +151,13 @@ void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpRes
     item->isUnsent = result.unsent;
     // Choose these requests before the handlers run. The handlers may append new requests, which the game must try to send.
     const std::vector<QueuedRequestPtr> hopelessRequests = findHopelessRequests(*item, result.timedOut);
+    // False if a handler cancels all requests, for example because the player switches to another account.
     const auto isStillInQueue = [&] { return !queue_.empty() && queue_.front() == item; };
 
     const Outcome outcome = handleResult(*item, result);
     if (outcome == Outcome::MustRepeat && isStillInQueue()) return load(item);
-    if (outcome != Outcome::Succeeded) item->fail();
-    if (!isStillInQueue()) return; // a handler has cancelled all requests
+    if (outcome != Outcome::Succeeded) item->fail(); // also if the request had to be repeated, but was cancelled
+    if (!isStillInQueue()) return;
     queue_.erase(queue_.begin());
     nextLoad(hopelessRequests);
 }
@@ -184,10 +185,9 @@ ServerLoader::Outcome ServerLoader::handleResult(QueuedRequest& item, const rt::
     }
     if (failure.empty()) return mustRepeatRequest_ ? Outcome::MustRepeat : Outcome::Succeeded;
 
-    if (item.wasCreated) { // otherwise the error is already in the log
-        Log::e("[ServerLoader] failed ::", item.logName, failure);
-        KontagentApiWrapperMobile::instance().trackError("server_response", result.timedOut ? "timeout" : "error", failure);
-    }
+    if (!item.wasCreated) return Outcome::Failed; // the game could not even create the request, and has already logged the reason
+    Log::e("[ServerLoader] failed ::", item.logName, failure);
+    KontagentApiWrapperMobile::instance().trackError("server_response", result.timedOut ? "timeout" : "error", failure);
     return Outcome::Failed;
 }
 
@@ -212,31 +212,33 @@ void ServerLoader::loadFirstIfIdle() {
 
 // Removes all these requests from the queue before it calls their error handlers, because a handler may cancel the whole queue.
 void ServerLoader::failRequestsIf(const std::function<bool(const QueuedRequestPtr&)>& mustFail) {
-    std::ranges::copy_if(queue_, std::back_inserter(removedRequests_), mustFail);
+    std::ranges::copy_if(queue_, std::back_inserter(failedRequests_), mustFail);
     std::erase_if(queue_, mustFail);
-    failRemovedRequests();
+    callErrorHandlers();
 }
 
-void ServerLoader::failRemovedRequests() {
-    while (!removedRequests_.empty()) {
-        const QueuedRequestPtr item = std::move(removedRequests_.front());
-        removedRequests_.pop_front();
+void ServerLoader::callErrorHandlers() {
+    while (!failedRequests_.empty()) {
+        const QueuedRequestPtr item = std::move(failedRequests_.front());
+        failedRequests_.pop_front();
         item->fail();
     }
 }
 
-// Cancels all requests, because the connection is lost or the player switches to another account.
+// Cancels all requests, for example because the connection is lost or the player switches to another account.
 void ServerLoader::cancelCurrentLoad() {
-    if (queue_.empty() && removedRequests_.empty()) return;
+    if (queue_.empty() && failedRequests_.empty()) return;
     // The error handlers may add new requests. While `isLoading_` is true, these are not sent, so the loop below cancels them
     // too.
     isLoading_ = true;
-    failRemovedRequests(); // if several requests have just failed, some of their error handlers may not have been called yet
+    callErrorHandlers(); // of requests that have already failed
     for (std::size_t i = 0; i < queue_.size(); ++i) {
         const QueuedRequestPtr item = queue_[i];
         rt::http().cancel(item->requestId);
-        const bool mayHaveReachedServer = i == 0; // only the first request in the queue has been sent
-        if (mayHaveReachedServer || item->onCancel == OnCancel::CallErrorHandler)
+        // Only the first request has been sent. The server may already have carried it out, for example a purchase. So the game
+        // must always learn that the answer to this request is missing.
+        const bool wasSent = i == 0;
+        if (wasSent || item->onCancel == OnCancel::CallErrorHandler)
             item->fail(); // calls the error handler
         else
             item->hasEnded = true;

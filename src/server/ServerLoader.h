@@ -69,10 +69,10 @@ private:
     void nextLoad(const std::vector<QueuedRequestPtr>& hopelessRequests);
     // Removes the requests for which `mustFail` returns true, and calls their error handlers.
     void failRequestsIf(const std::function<bool(const QueuedRequestPtr&)>& mustFail);
-    void failRemovedRequests(); // calls the error handlers of `removedRequests_`
+    void callErrorHandlers(); // calls the error handlers of `failedRequests_`
 
-    std::vector<QueuedRequestPtr> queue_;          // all requests in the queue; the first one is being sent
-    std::deque<QueuedRequestPtr> removedRequests_; // failed requests whose error handlers have not been called yet
+    std::vector<QueuedRequestPtr> queue_;         // all requests in the queue; the first one is being sent
+    std::deque<QueuedRequestPtr> failedRequests_; // failed requests whose error handlers have not been called yet
     bool isLoading_ = false, isRequestUnsent_ = false, mustRepeatRequest_ = false;
     std::map<std::string, int> timeoutCounts_; // key: server; value: number of timeouts in a row
 };

@@ -44,16 +44,20 @@ bool initModuleIfSupported() {
 bool isGift(const rt::Value& request) { return request["type"].integer() == Module::REQUEST_TYPE_GIFT; }
 
 // The player can accept only a few gifts from friends in 24 hours. Returns when this period has begun (`date`, in milliseconds)
-// and how many gifts the player has accepted since then (`count`). If the period is over, starts and stores the next one first.
+// and how many gifts the player has accepted since then (`count`). The next period starts exactly when the last one ends, so that
+// the player can accept new gifts at the same time each day.
 rt::Value updateGiftPeriod() {
     const double now = rt::wallClock() * 1000;
     rt::Value period = SharedManager::getSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count");
     const double periodEnd = period["date"].number() + GP::DAY_MS;
     const bool isOver = now - period["date"].number() >= GP::DAY_MS;
-    if (!period.isRecord())
+    if (!period.isRecord()) {
         period = rt::Value::record({{"date", now}, {"count", 0}});
-    else if (isOver) // After several days without the game, this new period is over too. The player can then accept more gifts.
+    } else if (isOver) {
+        // Known fault: after several days without the game, this new period is already over too. The player can then accept more
+        // gifts than allowed.
         period = rt::Value::record({{"date", periodEnd}, {"count", 0}});
+    }
     SharedManager::setSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count", period);
     return period;
 }
