@@ -51,7 +51,7 @@ rt::HttpRequest Connection::AccountCommand::createUpload(rt::Value save) {
     KnownServerData::eitherOf(serverData_, uploadedSave_).writeTo(save);
     SaveTransaction::write();
     localChangesBeforeUpload_ = localChangeCount;
-    return createHttpRequest(COMMAND_UP, {}, uploadedSave_.onlyVersion());
+    return createHttpRequest(COMMAND_UP, {}, uploadedSave_.asRecord());
 }
 
 KnownServerData Connection::AccountCommand::asServerData(const rt::Value& save) const {

@@ -144,15 +144,14 @@ bool Connection::checkUrgentDialog(const rt::Value& answer) {
 }
 
 // Called when the server has answered a command that changes the player's data. `changed` names this data, for example "coins".
-// If the function returns false, the caller must change this data itself, in the same way as the server would have done.
+// If the function returns false, the answer was not used for this data. The caller must then change the data itself, in the same
+// way as the server would have done.
 bool Connection::applyResponseIfComplete(rt::Value answer, const std::vector<const char*>& changed) {
     rt::Value user = answer["user"]; // not a copy, but a part of `answer`
     const auto isInAnswer = [&](std::string_view name) { return name == "user_boosters" ? answer.has(name) : user.has(name); };
     const bool isComplete = std::ranges::all_of(changed, isInAnswer);
-    if (isComplete) {
-        const bool isApplied = parseResponse(answer).exists(); // false if the server demands a newer version of the game
-        return isApplied;
-    }
+    if (isComplete) return parseResponse(answer).exists(); // false if the game must be updated before it can use answers
+
     // A part of the changed data is missing. The caller will change all of it, so apply only the rest of the answer here.
     for (const char* const name : changed) {
         answer.remove(name);

@@ -89,7 +89,7 @@ void Connection::sendAdLinkData() {
     if (isRequestRunning) return;
     if (invokeArguments.empty()) return forgetLink(); // the game was not opened through a link
     const std::string code = linkParameter(invokeArguments, "reward"), signature = linkParameter(invokeArguments, "sig_reward");
-    storeRewardCode(code);
+    storeRewardCode(code); // for the analytics server; also sets `kt_notify_reward_id`, the first part of the code
     if (code.empty() || signature.empty()) {
         Log::w("[Connection] sendAdLinkData :: Invalid args reward =", kt_notify_reward_id);
         return forgetLink();
@@ -106,10 +106,13 @@ void Connection::requestAdReward(const std::string& code, const std::string& sig
     if (isAbsenceKnown) link.set("d", daysInActive[network]); // number of days for which the player was away
     Log::i("[Connection] sendAdLinkData :: send command | id:" + kt_notify_reward_id, "| soc:" + network);
     isRequestRunning = true;
+    const auto refused = [] {
+        const rt::Value answerWithoutReward;
+        sendAdLinkData_complte(answerWithoutReward);
+    };
+    const auto failed = [] { isRequestRunning = false; }; // the link stays stored, so the game can ask again
     sendCommand(COMMAND_CHECK_REWARD_LINK, link,
-                {.onAnswer = &Connection::sendAdLinkData_complte,
-                 .onRefused = [] { sendAdLinkData_complte({}); },
-                 .onFailed = [] { isRequestRunning = false; }});
+                {.onAnswer = &Connection::sendAdLinkData_complte, .onRefused = refused, .onFailed = failed});
     trackAdReward("delivered"); // for the analytics server, this word means that the game has asked for the reward
 }
 

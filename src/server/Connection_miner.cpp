@@ -116,6 +116,7 @@ void Connection::startMinerGame(int difficulty, OwnedCallback<> callback, OwnedC
     rt::Value game = minigameParameters();
     game.set("type", difficulty);
     const auto answered = [started, notStarted](const rt::Value& answer) { parseMiner(answer, started, notStarted); };
+    // A refusal costs nothing. But if the answer is lost, the server may have taken gold, which the player then gets back.
     sendCommand(COMMAND_START_MINER_GAME, game,
                 {.onAnswer = answered,
                  .onRefused = notStarted,
@@ -180,6 +181,7 @@ void Connection::getTipMiner(OwnedCallback<> callback) {
         enableButtons();
     };
     const auto answered = [bought, notBought](const rt::Value& answer) { parseMiner(answer, bought, notBought); };
+    // A refusal costs nothing. But if the answer is lost, the server may have taken gold, which the player then gets back.
     sendCommand(
         COMMAND_BUY_MINER_HELP, minigameParameters(),
         {.onAnswer = answered, .onRefused = notBought, .onFailed = restoreGoldThen(notBought), .price = MinerManager::costTip});

@@ -46,7 +46,7 @@ void makeSameChanges(rt::Value serverData, const rt::Value& before, const rt::Va
 KnownServerData::KnownServerData(const rt::Value& save, const std::vector<int>& unreportedUses)
     : versions_{SaveRecord::selectMembers(save, {"user", "user_boosters", "levels"}).copy()} {
     for (const int id : unreportedUses) {
-        rt::Value booster = SaveRecord::boosterEntry(onlyVersion()["user_boosters"], id);
+        rt::Value booster = SaveRecord::boosterEntry(asRecord()["user_boosters"], id);
         if (booster.exists()) booster.set("count", booster["count"].integer() + 1);
     }
 }

@@ -53,7 +53,7 @@ public:
 
     explicit operator bool() const { return !versions_.empty(); }
     // Returns the server's data. Must be called only if it is certain which data the server has.
-    rt::Value onlyVersion() const { return versions_.empty() ? rt::Value() : versions_.front(); }
+    rt::Value asRecord() const { return versions_.empty() ? rt::Value() : versions_.front(); }
 
     // The next functions return the server's data after a change.
     KnownServerData updatedWith(const rt::Value& answer) const; // after the server has sent `answer`
@@ -68,7 +68,7 @@ public:
     // True if the server's data certainly equals `save`, except for lives that have refilled in the meantime. False if the
     // server's data is unknown.
     bool matches(const rt::Value& save) const;
-    bool matches(const KnownServerData& save) const { return matches(save.onlyVersion()); }
+    bool matches(const KnownServerData& save) const { return matches(save.asRecord()); }
     // Returns how much this data differs from `answer`. 0: they agree. The highest possible number: this object is empty.
     int differenceFrom(const rt::Value& answer) const;
     // `answer` is the server's answer to a command that costs `price` gold. Returns true if the server has applied the command to

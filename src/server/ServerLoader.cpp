@@ -149,8 +149,9 @@ void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpRes
     if (item->hasEnded) return; // the request was cancelled
     if (!result.ok) Log::w("[ServerLoader] status ::", item->logName, result.status);
     item->isUnsent = result.unsent;
-    // Choose these requests before the handlers run. The handlers may append new requests, which the game must try to send.
-    const std::vector<QueuedRequestPtr> hopelessRequests = findHopelessRequests(*item, result.timedOut);
+    // If the server has stopped responding, all requests that are waiting for it now must fail too. Find them before the handlers
+    // run, because the handlers may append new requests, which the game must try to send.
+    const std::vector<QueuedRequestPtr> requestsToFail = findRequestsToFail(*item, result.timedOut);
     // False if a handler cancels all requests, for example because the player switches to another account.
     const auto isStillInQueue = [&] { return !queue_.empty() && queue_.front() == item; };
 
@@ -159,21 +160,21 @@ void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpRes
     if (outcome != Outcome::Succeeded) item->fail(); // also if the request had to be repeated, but was cancelled
     if (!isStillInQueue()) return;
     queue_.erase(queue_.begin());
-    nextLoad(hopelessRequests);
+    nextLoad(requestsToFail); // lets these requests fail, and then sends the next one
 }
 
 // Called when a request has ended. If its server has not responded twice in a row, returns all requests that are waiting for the
 // same server. They must fail too, because the player would otherwise have to wait for the timeout of each request.
-std::vector<ServerLoader::QueuedRequestPtr> ServerLoader::findHopelessRequests(const QueuedRequest& ended, bool hasTimedOut) {
+std::vector<ServerLoader::QueuedRequestPtr> ServerLoader::findRequestsToFail(const QueuedRequest& ended, bool hasTimedOut) {
     if (!ended.wasCreated) return {}; // the game has not contacted the server
     int& timeoutsInARow = timeoutCounts_[ended.server];
     timeoutsInARow = hasTimedOut ? timeoutsInARow + 1 : 0;
     if (timeoutsInARow < 2) return {};
 
-    std::vector<QueuedRequestPtr> hopelessRequests;
+    std::vector<QueuedRequestPtr> requestsToFail;
     for (const QueuedRequestPtr& each : queue_)
-        if (each->server == ended.server && each.get() != &ended) hopelessRequests.push_back(each);
-    return hopelessRequests;
+        if (each->server == ended.server && each.get() != &ended) requestsToFail.push_back(each);
+    return requestsToFail;
 }
 
 // Passes the server's answer to the part of the game that has sent the request. Returns whether the request has succeeded.
@@ -191,9 +192,9 @@ ServerLoader::Outcome ServerLoader::handleResult(QueuedRequest& item, const rt::
     return Outcome::Failed;
 }
 
-// Called when a request has ended. Sends the next request in the queue. `hopelessRequests`: the waiting requests to a server that
+// Called when a request has ended. Sends the next request in the queue. `requestsToFail`: the waiting requests to a server that
 // has stopped responding. They fail without being sent.
-void ServerLoader::nextLoad(const std::vector<QueuedRequestPtr>& hopelessRequests) {
+void ServerLoader::nextLoad(const std::vector<QueuedRequestPtr>& requestsToFail) {
     isLoading_ = false;
     if (!NetworkChecker::isOnline()) {
         // Some requests must not wait for the connection, for example a purchase, because the player is waiting for the result.
@@ -201,8 +202,7 @@ void ServerLoader::nextLoad(const std::vector<QueuedRequestPtr>& hopelessRequest
         failRequestsIf([](const QueuedRequestPtr& each) { return each->onCancel == OnCancel::CallErrorHandler; });
         return;
     }
-    failRequestsIf(
-        [&](const QueuedRequestPtr& each) { return std::ranges::find(hopelessRequests, each) != hopelessRequests.end(); });
+    failRequestsIf([&](const QueuedRequestPtr& each) { return std::ranges::find(requestsToFail, each) != requestsToFail.end(); });
     loadFirstIfIdle();
 }
 

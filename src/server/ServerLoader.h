@@ -65,8 +65,8 @@ private:
     void finishRequest(const QueuedRequestPtr& item, const rt::HttpResult& result);
     enum class Outcome { Succeeded, Failed, MustRepeat };
     Outcome handleResult(QueuedRequest& item, const rt::HttpResult& result);
-    std::vector<QueuedRequestPtr> findHopelessRequests(const QueuedRequest& ended, bool hasTimedOut);
-    void nextLoad(const std::vector<QueuedRequestPtr>& hopelessRequests);
+    std::vector<QueuedRequestPtr> findRequestsToFail(const QueuedRequest& ended, bool hasTimedOut);
+    void nextLoad(const std::vector<QueuedRequestPtr>& requestsToFail);
     // Removes the requests for which `mustFail` returns true, and calls their error handlers.
     void failRequestsIf(const std::function<bool(const QueuedRequestPtr&)>& mustFail);
     void callErrorHandlers(); // calls the error handlers of `failedRequests_`
