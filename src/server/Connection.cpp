@@ -48,8 +48,8 @@ void Connection::sendCommand(const std::string& commandName, const rt::Value& pa
 
 // Sends everything that the server must know before it gets the command `commandName`.
 //
-// These functions also send commands, which call this function again. This does not lead to an endless loop, because each
-// function skips the data that it is already sending.
+// Some of these functions send commands, too, which call this function again. This does not lead to an endless loop, because each
+// of them skips the data that it is already sending.
 void Connection::sendOlderDataBefore(const std::string& commandName) {
     const bool isGuest = PellSocApi::isNO(), isLogin = commandName == COMMAND_AUTH;
     const bool isMinigameResult = commandName == COMMAND_END_MINER_GAME;
@@ -62,11 +62,11 @@ void Connection::sendOlderDataBefore(const std::string& commandName) {
 bool Connection::isOnline() { return NetworkChecker::isOnline(); }
 
 // Finds out whether the game can send a command for the player's account now. The result is also false for a guest, who has no
-// account, and if the player has switched to another account while the game was checking the connection.
+// account, and if the player has switched to another social network while the game was checking the connection.
 void Connection::checkNetwork(std::function<void(bool canSendCommand)> then) {
     const auto checked = [then = std::move(then), networkBefore = PellSocApi::network()](bool hasInternet) {
-        const bool isSameAccount = networkBefore == PellSocApi::network(), isGuest = PellSocApi::isNO();
-        then(hasInternet && isSameAccount && !isGuest);
+        const bool isSameSocialNetwork = networkBefore == PellSocApi::network(), isGuest = PellSocApi::isNO();
+        then(hasInternet && isSameSocialNetwork && !isGuest);
     };
     constexpr bool showToast = false, checkAgain = true;
     NetworkChecker::getInstance().checkNetwork({rt::permanentOwner(), checked}, showToast, checkAgain);

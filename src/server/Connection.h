@@ -359,8 +359,8 @@ private:
         bool onlyFriendsData;
     };
     static void sendCommand(const std::string& commandName, const rt::Value& parameters = {}, CommandOptions options = {});
-    static void sendOlderDataBefore(const std::string& commandName);
-    static bool isOnline(); // returns the result of the last regular connection check
+    static void sendOlderDataBefore(const std::string& commandName); // called by `sendCommand`
+    static bool isOnline();                                          // returns the result of the last regular connection check
     // Checks the internet connection. `canSendCommand` is also false if the player is a guest, or has switched to another social
     // network during the check.
     static void checkNetwork(std::function<void(bool canSendCommand)> then);
@@ -443,6 +443,7 @@ private:
     // Returns the error handler for a command that costs gold. The returned handler calls `failed`. If the server has taken the
     // gold without answering, the player gets the gold back when the game sends the next command.
     static std::function<void()> restoreGoldThen(std::function<void()> failed);
+    // Asks the game server for the reward that an advertising link promises.
     static void requestAdReward(const std::string& code, const std::string& signature);
     static void sendMinerReports();
     static void sendMinerReport(const rt::Value& report, const rt::Value& unsentReports);

@@ -157,7 +157,8 @@ bool Connection::applyResponseIfComplete(rt::Value answer, const std::vector<con
         answer.remove(name);
         user.remove(name);
     }
-    answer.remove("my_time"); // the time until the next life, which depends on the number of lives
+    // Ignore the time until the next life, too, because it may fit only the removed number of lives.
+    answer.remove("my_time");
     user.remove("my_time");
     parseResponse(answer);
     return false;

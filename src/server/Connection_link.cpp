@@ -91,6 +91,7 @@ void Connection::sendAdLinkData() {
     const std::string code = linkParameter(invokeArguments, "reward"), signature = linkParameter(invokeArguments, "sig_reward");
     storeRewardCode(code); // for the analytics server; also sets `kt_notify_reward_id`, the first part of the code
     if (code.empty() || signature.empty()) {
+        // Never write the whole link to the log, because it contains a signature.
         Log::w("[Connection] sendAdLinkData :: Invalid args reward =", kt_notify_reward_id);
         return forgetLink();
     }
@@ -106,7 +107,7 @@ void Connection::requestAdReward(const std::string& code, const std::string& sig
     if (isAbsenceKnown) link.set("d", daysInActive[network]); // number of days for which the player was away
     Log::i("[Connection] sendAdLinkData :: send command | id:" + kt_notify_reward_id, "| soc:" + network);
     isRequestRunning = true;
-    const auto refused = [] {
+    const auto refused = [] { // ends the request in the same way as an answer without a reward
         const rt::Value answerWithoutReward;
         sendAdLinkData_complte(answerWithoutReward);
     };

@@ -69,8 +69,7 @@ void parseMiner(const rt::Value& answer, const std::function<void()>& callback =
 
 } // namespace
 
-// The player opens the mini-game. Asks the server for the data that the mini-game needs, and calls `callback` when it has
-// arrived.
+// The player opens the mini-game. Asks the server for the mini-game's data, and calls `callback` when the data has arrived.
 void Connection::getTopMinerGame(OwnedCallback<> callback, Spinner spinner) {
     if (spinner == Spinner::Show) LevelLoadingPanel::getInstance().showWithoutCook(); // shows the spinner
     MinerManager::instance().isStarting = true;
@@ -168,7 +167,7 @@ void Connection::sendMinerReport(const rt::Value& report, const rt::Value& unsen
     sendCommand(COMMAND_END_MINER_GAME, report, {.onAnswer = answered, .onFailed = failed, .onSent = sent});
 }
 
-// The player buys a hint in the mini-game.
+// The player buys a hint in the mini-game. The server can refuse this with an error message or with the single word "error".
 void Connection::getTipMiner(OwnedCallback<> callback) {
     const OneTimeCallback unblockScreen = blockScreen(); // shows a spinner until the server has answered
     const auto bought = [unblockScreen, callback] {

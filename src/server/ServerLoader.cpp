@@ -157,7 +157,8 @@ void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpRes
 
     const Outcome outcome = handleResult(*item, result);
     if (outcome == Outcome::MustRepeat && isStillInQueue()) return load(item);
-    if (outcome != Outcome::Succeeded) item->fail(); // also if the request had to be repeated, but was cancelled
+    const bool isUnfinished = outcome != Outcome::Succeeded; // failed, or cancelled before it could be repeated
+    if (isUnfinished) item->fail();                          // calls the error handler
     if (!isStillInQueue()) return;
     queue_.erase(queue_.begin());
     nextLoad(requestsToFail); // lets these requests fail, and then sends the next one
@@ -197,8 +198,8 @@ ServerLoader::Outcome ServerLoader::handleResult(QueuedRequest& item, const rt::
 void ServerLoader::nextLoad(const std::vector<QueuedRequestPtr>& requestsToFail) {
     isLoading_ = false;
     if (!NetworkChecker::isOnline()) {
-        // Some requests must not wait for the connection, for example a purchase, because the player is waiting for the result.
-        // The other requests stay in the queue until the game adds the next request.
+        // Without a connection, cancel the requests whose sender must know that they have failed, for example a purchase. The
+        // other requests stay in the queue until the game adds the next request.
         failRequestsIf([](const QueuedRequestPtr& each) { return each->onCancel == OnCancel::CallErrorHandler; });
         return;
     }
@@ -228,11 +229,12 @@ void ServerLoader::callErrorHandlers() {
 // Cancels all requests, for example because the connection is lost or the player switches to another account.
 void ServerLoader::cancelCurrentLoad() {
     if (queue_.empty() && failedRequests_.empty()) return;
-    // The error handlers may add new requests. While `isLoading_` is true, these are not sent, so the loop below cancels them
-    // too.
+    // The error handlers may add new requests. They are not sent while `isLoading_` is true, so the loop below cancels them too.
     isLoading_ = true;
-    callErrorHandlers(); // of requests that have already failed
-    for (std::size_t i = 0; i < queue_.size(); ++i) {
+    // Some requests may have failed before. Call their error handlers now, because the caller may load another player's data
+    // next.
+    callErrorHandlers();
+    for (std::size_t i = 0; i < queue_.size(); ++i) { // the queue may grow during the loop
         const QueuedRequestPtr item = queue_[i];
         rt::http().cancel(item->requestId);
         // Only the first request has been sent. The server may already have carried it out, for example a purchase. So the game

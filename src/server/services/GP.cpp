@@ -44,8 +44,8 @@ bool initModuleIfSupported() {
 bool isGift(const rt::Value& request) { return request["type"].integer() == Module::REQUEST_TYPE_GIFT; }
 
 // The player can accept only a few gifts from friends in 24 hours. Returns when this period has begun (`date`, in milliseconds)
-// and how many gifts the player has accepted since then (`count`). The next period starts exactly when the last one ends, so that
-// the player can accept new gifts at the same time each day.
+// and how many gifts the player has accepted since then (`count`). The next period starts exactly when the last one ends, so
+// it begins at the same time of day.
 rt::Value updateGiftPeriod() {
     const double now = rt::wallClock() * 1000;
     rt::Value period = SharedManager::getSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count");
