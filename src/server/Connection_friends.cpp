@@ -99,6 +99,7 @@ auto setWhileParsing(OwnedCallback<>& giftCallback, OwnedCallback<> callback) {
 void Connection::sendRequestsToFriends(const Ids& ids, int requestType, int value, OwnedCallback<const Ids&> onOk) {
     Log::i("[Connection] sendRequestsToFriends ::", ids.size(), requestType, value);
     const std::string textKey = friendTextKey(requestType, value);
+    // Invitations and thanks have a text only in the social network.
     const bool hasMailText = requestType != FRIEND_REQUEST_INVITE && requestType != FRIEND_SEND_LIFE_THANKS;
     const std::string mailTextKey = hasMailText ? textKey : "";
 

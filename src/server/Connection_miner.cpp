@@ -51,7 +51,8 @@ bool showAndRemoveError(rt::Value answer) {
     return error.exists();
 }
 
-// If the server has refused a command, its error message is already on the screen. `showNoNetwork` then shows nothing.
+// If the server has refused a command with an error message, this message is still on the screen. `showNoNetwork` then shows
+// nothing.
 void showNoNetworkUnlessErrorIsShown() { NetworkChecker::showNoNetwork(); }
 
 constexpr auto doNothing = [] {};

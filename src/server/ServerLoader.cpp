@@ -151,7 +151,7 @@ void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpRes
     item->isUnsent = result.unsent;
     // If the server has stopped responding, all requests that are waiting for it now must fail too. Find them before the handlers
     // run, because the handlers may append new requests, which the game must try to send.
-    const std::vector<QueuedRequestPtr> requestsToFail = findRequestsToFail(*item, result.timedOut);
+    const RequestPointers requestsToFail = findRequestsToFail(*item, result.timedOut);
     // False if a handler cancels all requests, for example because the player switches to another account.
     const auto isStillInQueue = [&] { return !queue_.empty() && queue_.front() == item; };
 
@@ -166,15 +166,15 @@ void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpRes
 
 // Called when a request has ended. If its server has not responded twice in a row, returns all requests that are waiting for the
 // same server. They must fail too, because the player would otherwise have to wait for the timeout of each request.
-std::vector<ServerLoader::QueuedRequestPtr> ServerLoader::findRequestsToFail(const QueuedRequest& ended, bool hasTimedOut) {
+ServerLoader::RequestPointers ServerLoader::findRequestsToFail(const QueuedRequest& ended, bool hasTimedOut) {
     if (!ended.wasCreated) return {}; // the game has not contacted the server
     int& timeoutsInARow = timeoutCounts_[ended.server];
     timeoutsInARow = hasTimedOut ? timeoutsInARow + 1 : 0;
     if (timeoutsInARow < 2) return {};
 
-    std::vector<QueuedRequestPtr> requestsToFail;
+    RequestPointers requestsToFail;
     for (const QueuedRequestPtr& each : queue_)
-        if (each->server == ended.server && each.get() != &ended) requestsToFail.push_back(each);
+        if (each->server == ended.server && each.get() != &ended) requestsToFail.push_back(each.get());
     return requestsToFail;
 }
 
@@ -195,7 +195,7 @@ ServerLoader::Outcome ServerLoader::handleResult(QueuedRequest& item, const rt::
 
 // Called when a request has ended. Sends the next request in the queue. `requestsToFail`: the waiting requests to a server that
 // has stopped responding. They fail without being sent.
-void ServerLoader::nextLoad(const std::vector<QueuedRequestPtr>& requestsToFail) {
+void ServerLoader::nextLoad(const RequestPointers& requestsToFail) {
     isLoading_ = false;
     if (!NetworkChecker::isOnline()) {
         // Without a connection, cancel the requests whose sender must know that they have failed, for example a purchase. The
@@ -203,7 +203,8 @@ void ServerLoader::nextLoad(const std::vector<QueuedRequestPtr>& requestsToFail)
         failRequestsIf([](const QueuedRequestPtr& each) { return each->onCancel == OnCancel::CallErrorHandler; });
         return;
     }
-    failRequestsIf([&](const QueuedRequestPtr& each) { return std::ranges::find(requestsToFail, each) != requestsToFail.end(); });
+    failRequestsIf(
+        [&](const QueuedRequestPtr& each) { return std::ranges::find(requestsToFail, each.get()) != requestsToFail.end(); });
     loadFirstIfIdle();
 }
 

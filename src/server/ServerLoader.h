@@ -65,8 +65,11 @@ private:
     void finishRequest(const QueuedRequestPtr& item, const rt::HttpResult& result);
     enum class Outcome { Succeeded, Failed, MustRepeat };
     Outcome handleResult(QueuedRequest& item, const rt::HttpResult& result);
-    std::vector<QueuedRequestPtr> findRequestsToFail(const QueuedRequest& ended, bool hasTimedOut);
-    void nextLoad(const std::vector<QueuedRequestPtr>& requestsToFail);
+    // Plain pointers, because this list must not keep requests alive after they have failed or were cancelled. `Connection`
+    // starts a new upload of quests or of a guest's save only if the last upload's request no longer exists.
+    using RequestPointers = std::vector<const QueuedRequest*>;
+    RequestPointers findRequestsToFail(const QueuedRequest& ended, bool hasTimedOut);
+    void nextLoad(const RequestPointers& requestsToFail);
     // Removes the requests for which `mustFail` returns true, and calls their error handlers.
     void failRequestsIf(const std::function<bool(const QueuedRequestPtr&)>& mustFail);
     void callErrorHandlers(); // calls the error handlers of `failedRequests_`
