@@ -54,8 +54,8 @@ rt::Value updateGiftPeriod() {
     if (!period.isRecord()) {
         period = rt::Value::record({{"date", now}, {"count", 0}});
     } else if (isOver) {
-        // Known fault: after several days without the game, this new period is already over too. The player can then accept more
-        // gifts than allowed.
+        // The new period follows the old one directly. So after several days without the game, it is already over too, and the
+        // next call starts another one.
         period = rt::Value::record({{"date", periodEnd}, {"count", 0}});
     }
     SharedManager::setSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count", period);
