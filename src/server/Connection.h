@@ -470,8 +470,8 @@ private:
     // Member of the guest's save: the id of the account that may get the guest's progress. The game removes this member as soon
     // as the save server or the game itself has decided whether the account gets the progress.
     static constexpr std::string_view guestProgressReceiverKey = "open_offer";
-    static bool reserveGuestProgress();
-    static void withdrawGuestProgress();
+    static bool storeAccountOfGuest();
+    static void forbidGuestProgressMerge();
     static void takeOverGuestQuests(const rt::Value& answer);
     // Adds the guest's progress to `account`, the account's data as sent by the game server. `accountLevel` is the level that the
     // account has reached. If the guest has not reached a higher level, returns false and does not change `account`.
@@ -482,6 +482,7 @@ private:
 
     // The social network of the last call of `auth` that has ended, successfully or not. Empty while `auth` is running.
     static inline std::string networkOfEndedAuth;
+    static void allowAuthRetry(const std::string& network) { networkOfEndedAuth = network; } // see `forbidAuthRetry`
     static void onAuthAnswer(const std::string& network, LoginAttempt attempt, const rt::Value& answer);
     static void authLocally(const std::string& network, LoginAttempt attempt);
     static void updateBoostersTimers();

@@ -96,14 +96,13 @@ void Connection::retryFailedAuth() {
     if (hasFailed && isOnline() && getUserID() != "0") auth(LoginAttempt::Retry);
 }
 
-// Asks the game server for the account's progress. Called at the start of the game, when the player has logged in to a social
-// network or has logged out, and again if this request has failed. Without an account or without a connection, the player
-// continues with the save on this device.
+// Loads the player's progress from the game server. Called at the start of the game, after each login or logout, and again if the
+// server has not answered. A guest, or a player without a connection, continues with the progress that is stored on this device.
 void Connection::auth(LoginAttempt attempt) {
     const std::string network = PellSocApi::network();
-    const bool isNetworkOfLastLogin = networkOfEndedAuth == network;
-    networkOfEndedAuth.clear(); // a login is running now
-    openOwnSave();
+    const bool isSameNetworkAgain = networkOfEndedAuth == network;
+    forbidAuthRetry();         // until this login has ended
+    openOwnSave();             // another account may have been logged in before
     applyUnconfirmedChanges(); // for example a win just before the game was closed
     const rt::Value save = load();
     readFeatureSettings();
@@ -114,28 +113,27 @@ void Connection::auth(LoginAttempt attempt) {
         return authLocally(network, attempt);
     }
     Main::player.socData = PellSocApi::socApiUser();
-    // If a login to this network has just failed, the levels and boosters in memory already belong to this account. Otherwise,
-    // they may belong to the previous one.
-    const bool isSaveTemporary = TemporarySave::isTemporary(save); // true until a login succeeds
-    const bool hasLastLoginFailed = isNetworkOfLastLogin && isSaveTemporary;
-    if (!hasLastLoginFailed) removeDataOfPreviousAccount(save);
+    // If the game repeats a failed login, the player keeps the levels and boosters that they see. Otherwise, the game may still
+    // show those of the previous account.
+    const bool isRepeatedLogin = isSameNetworkAgain && TemporarySave::isTemporary(save); // temporary: no login has succeeded yet
+    if (!isRepeatedLogin) removeDataOfPreviousAccount(save);
     sendCommand(COMMAND_AUTH, loginParameters(),
                 {.onAnswer = [network, attempt](const rt::Value& answer) { onAuthAnswer(network, attempt, answer); },
                  .onFailed = [network, attempt] { authLocally(network, attempt); }});
 }
 
-// The game server has answered a login. The answer contains the account's progress, for example from another device. Copies this
-// progress into the save on this device. If the answer is not usable, the player continues with this save (`authLocally`).
+// The game server has answered a login, and has sent the account's progress. Copies this progress to the device. If the answer is
+// not usable, the player continues with the progress that is already on this device (`authLocally`).
 void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, const rt::Value& answer) {
     // If the game has repeated the login by itself, do not open the error dialog, as `applyLoginResponse` would.
     const bool mustHideError = attempt == LoginAttempt::Retry && answer["error"].isRecord();
     if (mustHideError) return authLocally(network, attempt);
 
-    UserBoosters::setList(load()["user_boosters"]); // needed if the answer contains no boosters
+    UserBoosters::setList(load()["user_boosters"]); // the player keeps these boosters if the answer contains none
+    // The player has won the new levels on another device, or as a guest before the login. A guest's quests then also move to the
+    // account. Do this before `applyLoginResponse`, because the new levels can end some of these quests.
     const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
-    // If the account has just got the guest's progress, it also gets the guest's quests. This must happen before the new levels
-    // are applied, because they can end some of these quests.
-    if (hasNewLevels) takeOverGuestQuests(answer); // does nothing if the new levels are not from the guest
+    if (hasNewLevels) takeOverGuestQuests(answer);
     const rt::Value appliedAnswer = applyLoginResponse(answer);
     if (!appliedAnswer.exists()) return authLocally(network, attempt);
 
@@ -145,27 +143,30 @@ void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, 
     AuthSocReady = true;
     if (hasNewLevels) moveMapToNewLevel();
     const bool hasUnsentProgress = !TemporarySave::isTemporary(load()) && !KnownServerData::isSynchronized(load());
-    if (hasUnsentProgress) syncPlayerData();
-    networkOfEndedAuth = network; // the login has ended
+    if (hasUnsentProgress) syncPlayerData(); // uploads it
+    allowAuthRetry(network);
 }
 
-// Continues with the save on this device, because the game server was not asked or has sent no usable answer.
+// The game server was not asked for the player's progress, or has sent no usable answer. The player continues with the progress
+// that is stored on this device.
 void Connection::authLocally(const std::string& network, LoginAttempt attempt) {
     const bool hasSwitchedNetwork = network != PellSocApi::network(); // true if another login has started in the meantime
     if (hasSwitchedNetwork)
         return Log::w("auth:: EMULATE is not actual anymore! have been logged to another network", network,
                       PellSocApi::network());
-    applyLocalAnswer(network, load()); // the save takes the place of the server's answer
+    applyLocalAnswer(network, load()); // uses the stored progress like an answer from the server
     AuthSocReady = true;
-    if (attempt == LoginAttempt::First) { // if a repeated login also fails, nothing changes for the player
+    if (attempt == LoginAttempt::First) { // the player does not notice it if the game repeats the login
         GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
         if (isOnline() && TemporarySave::isTemporary(load())) NetworkChecker::showAccountNotLoaded();
     }
-    // As soon as this is set, the next command repeats a failed login. So set it last: the listeners of AUTH_OK may send
-    // commands, and must not repeat the login immediately.
-    networkOfEndedAuth = network;
+    // From now on, each request to the server first repeats the failed login. So this must be the last step: the listeners of
+    // AUTH_OK may send requests, and the login would start again immediately.
+    allowAuthRetry(network);
 }
 
+// Asks the game server which levels the player's friends have reached. The server sends these levels when a player logs in. So
+// this function repeats the login request, but uses only the data about the friends.
 void Connection::loadFriendLevels() {
     const auto isUnknown = [](const SocApiUserPtr& user) { return user->level < 0; };
     if (std::ranges::none_of(FriendsManager::instance().appFriends(), isUnknown)) return;

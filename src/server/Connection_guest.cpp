@@ -34,8 +34,8 @@ rt::Value createSaveToCompareWith(const rt::Value& guestUser) {
     user.set("coins", std::min(user["coins"].integer(), guestUser["coins"].integer()));
     // Use the guest's number of lives, because the account keeps its own lives.
     for (const std::string_view member : {"life", "life_time"}) user.set(member, guestUser[member]);
-    // Use the guest's level, so that no level counts as new. The guest and the account have each got a free booster for a new
-    // level, but `addDifference` would count only one of them.
+    // The guest has received free boosters for some levels. With a lower level here, `addDifference` would assume that the
+    // account already has these boosters.
     user.set("level", guestUser["level"]);
     return newSave;
 }
@@ -92,12 +92,12 @@ rt::HttpRequest createLoginRequest(bool sendsProgress) {
 
 // -- the save server decides
 
-// Called at each login to a social network. If the player was a guest before, the save server decides whether the account gets
-// the guest's progress. The login continues (`callback`) when the server has answered.
+// A player is logging in to a social network, and may have played without a login before. Asks the save server whether the
+// account gets the progress from that time. The login continues (`callback`) when the server has answered.
 void Connection::offerGuestProgress(OwnedCallback<> callback) {
     SaveServerRequest::logStart(MOBILE_METHOD_CHECK_UPGRADE);
-    bindGuestToGameService();                          // if there are several guests on this device, opens the right guest's save
-    const bool sendsProgress = reserveGuestProgress(); // false if the guest has already logged in to an account
+    bindGuestToGameService();                         // if there are several guests on this device, opens the right guest's save
+    const bool sendsProgress = storeAccountOfGuest(); // only the first account can get the progress
     const OneTimeCallback continueLogin(callback);
     const bool hasSaveServer = !MOBILE_BACKEND.empty();
     if (!hasSaveServer) return continueLogin(); // the game itself later decides whether the account gets the progress
@@ -105,9 +105,9 @@ void Connection::offerGuestProgress(OwnedCallback<> callback) {
     const auto buildRequest = [sendsProgress] { return createLoginRequest(sendsProgress); };
     const auto answered = [sendsProgress, continueLogin](const std::string& text, int status) {
         const auto [answer, isAccepted] = SaveServerRequest::parseAnswer(MOBILE_METHOD_CHECK_UPGRADE, text, status);
-        const bool hasServerDecided = sendsProgress && isAccepted;
-        if (hasServerDecided) withdrawGuestProgress();
-        if (checkUrgentDialog(answer)) return; // the player must first install a newer version of the game
+        const bool hasServerDecided = sendsProgress && isAccepted; // otherwise, the game itself decides later
+        if (hasServerDecided) forbidGuestProgressMerge();          // the account must not get the progress twice
+        if (checkUrgentDialog(answer)) return;                     // the player must first install a newer version of the game
         continueLogin();
         Log::i("Try SendAdLinkData 1");
         sendAdLinkData(); // asks for the reward if the player has opened the game through an advertising link
@@ -120,30 +120,31 @@ void Connection::offerGuestProgress(OwnedCallback<> callback) {
     ServerLoader::getInstance().enqueue(MOBILE_BACKEND, buildRequest, answered, failed, ServerLoader::OnCancel::CallErrorHandler);
 }
 
-// Called at each login. Stores in the guest's save to which account the guest has logged in. Only the first account may get the
-// guest's progress. Returns true for this account.
-bool Connection::reserveGuestProgress() {
+// Called at each login. Stores to which account the guest has logged in. Returns true if this is the first account, because only
+// the first account can get the progress that the player has made as a guest.
+bool Connection::storeAccountOfGuest() {
     rt::Value guest = loadGuestSave(), guestUser = guest["user"]; // the save itself, not a copy
     const bool isFirstAccount = guestUser["uid"].text().empty();  // `uid`: the account to which the guest has logged in last
     // If the player was already logged in when the game was started, the account has its own progress, which must not be
     // replaced. The guest's progress can still be transferred at a later login.
     if (isFirstAccount && isLoginOfEarlierRun()) return false;
 
-    const std::string account = PellSocApi::network_user_id(); // empty if the social network has not sent the player's id
-    if (isFirstAccount && !account.empty()) {
-        guest.set(guestProgressReceiverKey, networkAndAccountId()); // until the progress is transferred or refused
+    const std::string account = PellSocApi::network_user_id();
+    const bool isAccountKnown = !account.empty(); // false if the social network has not sent the player's id
+    if (isAccountKnown && isFirstAccount) {
+        guest.set(guestProgressReceiverKey, networkAndAccountId()); // this account may get the progress
         // If the guest has paid for gold that has not arrived yet, this account also gets the gold.
         const OrderBook::Buyer guestBuyer{PellSocApi::NO, saveOwnerId(PellSocApi::NO)};
         OrderBook::reassignOrders(guestBuyer, {PellSocApi::network(), account});
     }
-    if (!account.empty()) guestUser.set("uid", account);
+    if (isAccountKnown) guestUser.set("uid", account);
     Connection::save(guest, PellSocApi::NO);
     return isFirstAccount;
 }
 
 // Called when the save server has decided whether the account gets the guest's progress. Makes sure that `mergeGuestProgress`
 // does not decide this again.
-void Connection::withdrawGuestProgress() {
+void Connection::forbidGuestProgressMerge() {
     if (!isGuestProgressOffered()) return;
     loadGuestSave().remove(guestProgressReceiverKey);
     SaveTransaction::write();

@@ -75,9 +75,10 @@ void Connection::askSaveServer(const std::string& method, void (*onAnswer)(const
     SaveServerRequest::logStart(method);
     if (MOBILE_BACKEND.empty()) return;
     const std::string network = PellSocApi::network();
-    // The request contains the player's id at the device's game services. So check who is signed in there now. This is done only
-    // once for each call of `getStock`.
-    if (method == GET_LOC_PACKS) bindToGameService(network);
+    // If a different guest has signed in to the device's game services, this opens their save and asks for the sales again. So it
+    // is enough to do this once, with the last question.
+    const bool isLastQuestion = method == GET_LOC_PACKS;
+    if (isLastQuestion) bindToGameService(network);
     const auto buildRequest = [method, network] {
         const rt::Value save = load(network);
         return SaveServerRequest{.method = method, .save = save, .gameServiceId = save["gs_uid"].text()}.toHttpRequest();

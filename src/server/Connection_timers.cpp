@@ -56,15 +56,18 @@ void restartAmulet(rt::Value amulet, std::int64_t buyTime) {
 // A server can send an amulet without its time of purchase. Only the server then updates the amulet's remaining time.
 bool isTimedByServer(const rt::Value& amulet) { return !amulet["buyTime"].exists(); }
 
-// Calculates how long the amulet still lasts, and removes it if its time is over. `now`: the device's time.
-void updateRemainingTime(rt::Value amulet, std::int64_t now) {
-    if (isExpired(amulet)) return removeExpiredAmulet(amulet);
-    if (isTimedByServer(amulet)) return;
-
+// Calculates how long the amulet still lasts. `now`: the device's time.
+void updateSecondsLeft(rt::Value amulet, std::int64_t now) {
     const std::int64_t buyTime = amulet["buyTime"].longInteger();
     const bool wasClockWrongAtPurchase = buyTime < firstReleaseTime || buyTime > now;
-    if (wasClockWrongAtPurchase) return restartAmulet(amulet, now);
-    amulet.set(secondsLeftKey, SaveRecord::timeLeft(amulet));
+    if (wasClockWrongAtPurchase)
+        restartAmulet(amulet, now);
+    else
+        amulet.set(secondsLeftKey, SaveRecord::timeLeft(amulet));
+}
+
+void updateOrRemoveAmulet(rt::Value amulet, std::int64_t now) {
+    if (!isExpired(amulet) && !isTimedByServer(amulet)) updateSecondsLeft(amulet, now);
     if (isExpired(amulet)) removeExpiredAmulet(amulet);
 }
 
@@ -88,27 +91,19 @@ void updateAmulets(rt::Value save, std::int64_t now) {
         if (isClockSetBack)
             punishCheating(booster, now, timeOfLastCheck - now);
         else
-            updateRemainingTime(booster, now);
+            updateOrRemoveAmulet(booster, now);
     }
     save.set(lastDeviceTimeKey, isClockSetBack ? now : std::max(now, timeOfLastCheck));
 }
 
-// Decides whether the game may use the device's clock. If the clock is probably wrong, the game does not use it for a week, and
-// stores in the save since when it waits. If nobody has corrected the clock after this week, it is probably right.
-bool checkClock(bool isProbablyWrong, rt::Value save, std::int64_t now) {
-    if (!isProbablyWrong) {
-        save.remove(clockBehindSinceKey);
-        return true;
-    }
+// The device's clock was set back by more than 30 days. Returns true if nobody has corrected it for a week, because the new time
+// is then probably right. Stores in the save when the week began.
+bool canAcceptNewTime(rt::Value save, std::int64_t now) {
     const std::int64_t firstNoticed = save[clockBehindSinceKey].longInteger(now);
     const std::int64_t behindSince = std::min(now, firstNoticed); // the clock may have been set back again
     save.set(clockBehindSinceKey, behindSince);
     const bool isBeforeFirstRelease = now < firstReleaseTime; // such a time is certainly wrong
-    const bool hasWaitedForWeek = now - behindSince >= trustClockAfter;
-    if (isBeforeFirstRelease || !hasWaitedForWeek) return false;
-    save.set(lastDeviceTimeKey, now); // from now on, the clock no longer counts as behind
-    save.remove(clockBehindSinceKey);
-    return true;
+    return !isBeforeFirstRelease && now - behindSince >= trustClockAfter;
 }
 
 } // namespace
@@ -118,14 +113,17 @@ bool Connection::isClockWrong(const rt::Value& save) {
     return double(latestTime) - rt::wallClock() > maxCheatRollback;
 }
 
-// Updates the remaining time of the player's amulets (boosters with a time limit) by the device's clock, without asking a server.
+// Amulets are boosters that the player can use for some days. Updates how long the player's amulets still last. For this, the
+// game uses the device's clock and does not ask a server.
 void Connection::emulateBoostersTimersChecking() {
     const SaveTransaction together;
     rt::Value save = load(); // the save itself, not a copy
     const auto now = std::int64_t(std::floor(rt::wallClock()));
-    const bool isProbablyWrong = isClockWrong(save); // the clock is more than 30 days behind the last check
-    const bool isClockUsable = checkClock(isProbablyWrong, save, now);
-    if (!isClockUsable) return;
+    if (isClockWrong(save)) {                     // the clock was set back by more than 30 days
+        if (!canAcceptNewTime(save, now)) return; // until then, the amulets do not change
+        save.set(lastDeviceTimeKey, now);         // otherwise `updateAmulets` would treat the new time as cheating
+    }
+    save.remove(clockBehindSinceKey);
     updateAmulets(save, now);
     Connection::save(save);
     // Update the player's items in memory, as if a server had sent them.
@@ -133,9 +131,7 @@ void Connection::emulateBoostersTimersChecking() {
         applyLocalAnswer(PellSocApi::network(), SaveRecord::selectMembers(save, {member}));
 }
 
-// -- free boosters
-//
-// A player who has never had a certain booster gets one for free after some hours, see `Booster::hoursUntilFreeItem`.
+// -- free boosters, see `Booster::hoursUntilFreeItem`
 
 // Each player gets some boosters once for free, after some hours. The save contains a timer for each of these boosters. Gives the
 // player the boosters whose timers have ended, and removes these timers.
@@ -157,18 +153,19 @@ void Connection::updateBoostersTimers() {
     Connection::save(rt::Value::record({{"boosters_timers", runningTimers}})); // the rest of the save stays as it is
 }
 
-// Starts a timer for each booster that the player has never had, unless the save already contains this timer.
+// A player who has never had a certain booster gets one for free after some hours. Starts a timer for each of these boosters,
+// unless this timer is already running.
 void Connection::saveBoostersTimers() {
     rt::Value timers = load()["boosters_timers"];
-    const rt::Value neededTimers = UserBoosters::emptyTimersBoosters();
+    const rt::Value newTimers = UserBoosters::emptyTimersBoosters(); // one for each booster that the player has never had
     if (!timers.isList()) {
-        Connection::save(rt::Value::record({{"boosters_timers", neededTimers}}));
+        Connection::save(rt::Value::record({{"boosters_timers", newTimers}}));
         return;
     }
-    if (neededTimers.empty()) return;
+    if (newTimers.empty()) return;
     std::set<int> boostersWithTimer;
     for (const rt::Value& timer : timers.items()) boostersWithTimer.insert(timer["id"].integer());
-    for (const rt::Value& timer : neededTimers.items())
+    for (const rt::Value& timer : newTimers.items())
         if (!boostersWithTimer.contains(timer["id"].integer())) timers.push(timer);
     Connection::save(rt::Value::record({{"boosters_timers", timers}}));
 }

@@ -66,13 +66,17 @@ namespace {
 
 using Networking = MobileNetworkingManager;
 
-constexpr int mapUpdateDelay = 30; // frames of 1/30 s; the dialog has then closed
+constexpr int dialogClosingTime = 30; // frames of 1/30 s
 
 std::weak_ptr<const void> queuedGuestUpload; // valid while an upload of the guest's save is in the queue
 bool hasGuestSentCommand = false;            // true if the guest has sent a command since the last upload
 
 // Returns true if the server has kept the save of another device instead of the uploaded save.
 bool isSaveConflict(const rt::Value& answer) { return answer["rewrite"].integer() == 1; }
+
+// Returns true if the answer to an earlier command of the guest was lost. The server may then have made changes that are missing
+// on this device. In this case, and only then, the save contains a copy of the server's data.
+bool mayLackServerChanges(const rt::Value& guestSave) { return bool(KnownServerData::readFrom(guestSave)); }
 
 // Must be called when the guest's save was replaced.
 void showGuestSave() {
@@ -168,11 +172,9 @@ void Connection::Upload::enqueueGuestSave() const {
 // Returns the request that uploads the guest's save, or a request for the guest's data if the game must ask for this data first.
 // In this case, `addServerChanges` handles the answer, and this function is then called again.
 rt::HttpRequest Connection::GuestUpload::buildRequest() {
-    const rt::Value save = loadGuestSave(); // the save itself, not a copy
-    // The save contains a copy of the server's data only if the answer to a guest's command was lost.
-    const bool wasAnswerLost = bool(KnownServerData::readFrom(save));
+    const rt::Value save = loadGuestSave();       // the save itself, not a copy
     const bool isStillGuest = PellSocApi::isNO(); // after a login, the game can no longer ask for the guest's data
-    if (wasAnswerLost && isStillGuest) {
+    if (mayLackServerChanges(save) && isStillGuest) {
         dataRequest = std::make_shared<GuestCommand>(COMMAND_UP); // "up" asks for the guest's data
         return dataRequest->buildRequest();
     }
@@ -189,20 +191,18 @@ void Connection::GuestUpload::handleAnswer(const std::string& text, int status) 
     upload.onAnswer(answer);
 }
 
-// The game wants to upload the guest's save, but had to ask first which changes the server has made. `text` is the server's
-// answer. Adds these changes to the save on this device, and then starts the upload.
+// Before the upload of the guest's progress, the game has asked which changes the server has made, for example after a purchase.
+// `text` is the server's answer. Adds these changes to the progress on this device, and then starts the upload.
 void Connection::GuestUpload::addServerChanges(const std::string& text, int status) {
     const std::shared_ptr<Command> answeredRequest = std::exchange(dataRequest, {});
-    answeredRequest->handleAnswer(text, status); // adds the server's changes to the save
+    answeredRequest->handleAnswer(text, status); // adds the server's changes to the save, if the answer contains them
     const rt::Value save = loadGuestSave();      // the save itself, not a copy
-    // If the answer lacks the guest's data, the save still contains the old copy of the server's data.
-    const bool wasAnswerIncomplete = bool(KnownServerData::readFrom(save));
-    if (wasAnswerIncomplete) {
-        // Do not upload the save now, because this would delete the server's changes. The game tries it again before the guest's
-        // next command. But after three incomplete answers in a row, upload the save anyway.
+    if (mayLackServerChanges(save)) {
+        // An upload would delete the server's changes. So the exception cancels it, and the game tries it again before the
+        // guest's next command. But after three such answers in a row, the game uploads the save anyway.
         const int incompleteAnswers = Command::countAnswerWithoutPlayerData();
         if (incompleteAnswers < Command::maxAnswersWithoutPlayerData)
-            throw std::runtime_error("the response does not contain the guest's data"); // cancels the upload
+            throw std::runtime_error("the response does not contain the guest's data");
     }
     KnownServerData::removeFrom(save);
     ServerLoader::getInstance().repeatRequest(); // calls `buildRequest` again, which now uploads the save
@@ -259,16 +259,14 @@ void Connection::GuestUpload::keepDeviceSave() {
     Upload{.saveNetwork = PellSocApi::NO, .replacesOtherSave = true}.send();
 }
 
-// The guest has played on two devices, and has chosen the other device's save. Replaces the save on this device with it.
+// The guest has played on two devices, and has chosen the progress from the other device. Replaces the progress on this device.
 void Connection::GuestUpload::takeServerSave(rt::Value serverSave) {
     Log::i("onSendComplete:: onDevice2Callback() server->loc");
     const SaveTransaction together;
-    // Keep three ids of this device's save:
-    // - the guest who owns the save. With a different owner, the next upload would treat the save as another guest's save
-    // - the account that may still get the guest's progress
-    // - the account to which the guest has logged in last. Without it, the next account would get the guest's progress, too
+    // Only the progress comes from the other device. This device still knows who the guest is, and to which account they have
+    // logged in.
     const rt::Value deviceSave = loadGuestSave(), lastAccountId = deviceSave["user"]["uid"];
-    serverSave.set("gs_uid", deviceSave["gs_uid"]);
+    serverSave.set("gs_uid", deviceSave["gs_uid"]); // the guest's id at the device's game services
     serverSave.set(guestProgressReceiverKey, deviceSave[guestProgressReceiverKey]);
     if (lastAccountId.exists()) serverSave["user"].set("uid", lastAccountId);
     replaceSave(serverSave, PellSocApi::NO);
@@ -277,7 +275,7 @@ void Connection::GuestUpload::takeServerSave(rt::Value serverSave) {
     if (!isGuestPlaying) return;
     showGuestSave();
     if (!Map::hasInited) return;
-    TimeoutUtil::callAfterFrames(rt::permanentOwner(), mapUpdateDelay, [] {
+    TimeoutUtil::callAfterFrames(rt::permanentOwner(), dialogClosingTime, [] {
         Display::dispEvent(GuiEvent::UPDATE_MAP, rt::Value::record({{"updateMap", true}}));
         Display::dispEvent(GuiEvent::UI_UPDATE_USER);
     });
@@ -287,19 +285,19 @@ void Connection::GuestUpload::takeServerSave(rt::Value serverSave) {
 
 void Connection::bindGuestToGameService() { bindToGameService(PellSocApi::NO); }
 
-// Stores in the save which player is signed in to the device's game services. `network`: the social network to which the save
-// belongs, or "no" for the guest's save.
+// Stores in the save which player is signed in to the device's game services (achievements and leaderboards). `network`: the
+// social network to which the save belongs, or "no" for the save of a player without a login (a guest).
 void Connection::bindToGameService(const std::string& network) {
     const std::string player = Networking::gameService ? Networking::gameService->playerId : "";
     const std::string playerBefore = load(network)["gs_uid"].text();
     if (player.empty() || player == playerBefore) return;
-    const bool isGuestSave = network == PellSocApi::NO;
-    if (isGuestSave && !playerBefore.empty()) return switchToSaveOfOtherGuest(playerBefore, player);
-    Log::i("GS pryvyazka:", player);
+    const bool isGuestSave = network == PellSocApi::NO, belongsToOtherPlayer = !playerBefore.empty();
+    if (isGuestSave && belongsToOtherPlayer) return switchToSaveOfOtherGuest(playerBefore, player);
+    Log::i("GS pryvyazka:", player); // "connected to the game services"
     if (isGuestSave)
-        openOrClaimSaveOf(player, network); // nobody owns the save yet, so it now belongs to this player
+        openOrClaimSaveOf(player, network); // the save belonged to nobody, so it now belongs to this player
     else
-        Connection::save(rt::Value::record({{"gs_uid", player}}), network);
+        Connection::save(rt::Value::record({{"gs_uid", player}}), network); // an account's save keeps its owner
 }
 
 // Another player has signed in to the device's game services. Each of these players has a guest save of their own. So opens the

@@ -72,10 +72,10 @@ void announceSales() {
     SeedPacksList::checkAction(); // sales of gold
 }
 
-// From now on, the window about sales can open.
-void allowSalesWindow() {
+// Opens the menu's window about sales, now or when the server has sent the sales.
+void openSalesWindowInMenu() {
     Connection::isActionDialogWasShown = false; // in spite of its name, true until now, to keep the window closed
-    ActionDialogMobile::openIfSalesExist();     // opens the window immediately if the sales have already arrived
+    ActionDialogMobile::openIfSalesExist();
 }
 
 void reportStart() {
@@ -206,13 +206,13 @@ void MobileNetworkingManager::checkConnectionType() {
 // the first windows.
 void MobileNetworkingManager::continueStart() {
     if (hasEverLoggedIn())
-        enableLoginAfterOutages();
+        logInAgainAfterOutages(); // whenever the internet connection returns
     else
         sendFirstRequestsOfGuest(); // for other players, the login sends these requests
     StartDialogManagerMobile::startMainMenuWindows();
     const bool isNewPlayer = Main::player.hasPlayedBefore == 0;
     if (!isNewPlayer) announceSales();
-    allowSalesWindow();
+    openSalesWindowInMenu(); // or opens it later, when the server has sent the sales
 }
 
 void MobileNetworkingManager::sendFirstRequestsOfGuest() {

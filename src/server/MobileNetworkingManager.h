@@ -86,7 +86,7 @@ private:
     static void onSessionNotRestored(LoginOutcome outcome);
     static void retryLoginLater();
     static void logInAgain(); // does nothing for a guest, or if a login is already running
-    static void enableLoginAfterOutages();
+    static void logInAgainAfterOutages();
     static void storeLastNetwork(const std::string& network); // stores the social network for the next start
     static void onNetworkSwitchDone(const std::string& network, const rt::Value& startParams = {});
     static void enterNetwork(const std::string& network);

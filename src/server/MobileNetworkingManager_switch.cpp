@@ -121,6 +121,13 @@ void openSaveOfLoggedInPlayer() {
     reloadDataFromSave();
 }
 
+void registerForPushMessages() {
+    if (APN::isInited)
+        APN::sendPushToken();
+    else
+        APN::subscribe();
+}
+
 // Must be called after a logout. Otherwise the next login would continue the same session.
 void deleteSession(const std::string& network) {
     WebLogin::deleteStoredLogin(network);
@@ -156,13 +163,13 @@ void MobileNetworkingManager::tryToRestoreLastSession() {
     if (!hasLoggedOut) {
         updateAmuletTimes(); // amulets may have expired while the game was closed
         InAppPurchaseManger::init();
-        enableLoginAfterOutages();
+        logInAgainAfterOutages();
     }
     connectTo(PellSocApi::network());
 }
 
 // From now on, logs the player in again each time when the internet connection returns.
-void MobileNetworkingManager::enableLoginAfterOutages() {
+void MobileNetworkingManager::logInAgainAfterOutages() {
     static bool isListening = false;
     if (isListening) return;
     isListening = true;
@@ -334,7 +341,7 @@ void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, co
     if (hasLoggedOut)
         deleteSession(previousNetwork);
     else
-        enableLoginAfterOutages();
+        logInAgainAfterOutages(); // whenever the internet connection returns
     restartSpinner();
     loadPlayer(startParams, onSocApiInited);
     InAppPurchaseManger::init();
@@ -371,13 +378,14 @@ void MobileNetworkingManager::loadPlayer(const rt::Value& startParams, void (*ne
     // progress that the player has made as a guest.
     Connection::forbidAuthRetry();
     loadProfileAndFriends(startParams, nextStep); // the player's id is known from now on
+    // On this device, a different account may have used the same social network. So open this account's save before `nextStep`,
+    // which is called when the social network has answered.
     const bool isGuest = PellSocApi::isNO();
-    if (!isGuest) openSaveOfLoggedInPlayer(); // a different account may have used this social network on the same device
+    if (!isGuest) openSaveOfLoggedInPlayer();
 }
 
-// Loads the player's profile and friends from the social network, and then calls `nextStep`. For a guest, there is nothing to
-// load, so `nextStep` is called before this function returns. For an account, `nextStep` is called later, even if the requests
-// fail. `loadPlayer` relies on this difference.
+// Loads the player's profile and friends from the social network. Calls `nextStep` when the social network has answered, or when
+// the requests have failed. For a guest, there is nothing to load, so `nextStep` is called immediately.
 void MobileNetworkingManager::loadProfileAndFriends(const rt::Value& startParams, void (*nextStep)()) {
     loginStepOwner = std::make_unique<rt::Owner>(); // cancels the callbacks of an earlier login
     PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, loginStepOwner.get(), restartSpinnerIfNeeded);
@@ -420,31 +428,28 @@ void MobileNetworkingManager::onSocApiInited() {
     }
 }
 
-// Called when it is decided whether the account gets the guest's progress (the "upgrade"). Logs the player in to the game server.
+// The player has logged in to a social network or has logged out. First shows the progress that is stored on this device, and
+// then loads the account's progress from the game server.
 void MobileNetworkingManager::onUpgradeChecked() {
     Log::i("onUpgradeChecked::", PellSocApi::network());
     mustLoadPlayerData = false;
-    Connection::openOwnSave();
+    Connection::openOwnSave(); // opens this player's save if the device still uses the save of another player
     reloadDataFromSave();
     if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
     const bool hasAccount = Connection::getUserID() != "0";
-    if (hasAccount) {
-        if (APN::isInited)
-            APN::sendPushToken();
-        else
-            APN::subscribe();
-    }
-
+    if (hasAccount) registerForPushMessages();
     restartSpinnerIfNeeded();
-    // Must precede `updateGameState`, because a guest's AUTH_OK is dispatched immediately.
+
+    // `updateGameState` logs the player in to the game server. The event AUTH_OK then says that the player can continue. Add the
+    // listener first, because a guest's AUTH_OK is dispatched immediately.
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, loginStepOwner.get(), [] {
         Connection::GLOBAL_DISPATCHER().off(NetworkEvent::AUTH_OK, loginStepOwner.get()); // a repeated login needs no unlocking
         unlockGame();
     });
-    Main::updateGameState(); // logs the player in to the game server, which leads to AUTH_OK
-    ktAppStart();            // reports the start of the game
-    checkMoneyBack();        // asks for refunds
-    Connection::getStock();  // asks for sales
+    Main::updateGameState();
+    ktAppStart();           // reports the start of the game
+    checkMoneyBack();       // asks for refunds
+    Connection::getStock(); // asks for sales
 }
 
 // -- the end of the login

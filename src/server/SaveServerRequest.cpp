@@ -47,13 +47,15 @@ rt::HttpRequest SaveServerRequest::toHttpRequest() const {
     return ServerLoader::createRequest(Connection::MOBILE_BACKEND, fields);
 }
 
+// Reads the save server's answer. `isAccepted` of the result is false if the answer is an error message or contains invalid data.
 SaveServerRequest::Answer SaveServerRequest::parseAnswer(const std::string& method, const std::string& text, int status) {
     Log::i("[Connection] save server ::", method, text.substr(0, maxLoggedLength));
     const std::optional<rt::Value> parsed = rt::json::parse(text);
     if (!parsed) Log::w("[Connection] save server :: parse error");
     const rt::Value content = ServerLoader::checkedAnswer(parsed.value_or(rt::Value()), status);
     const bool isError = !content.isRecord() || content["error"].exists();
-    const bool isAccepted = !isError && SaveRecord::removeInvalidMembers(content.copy()); // also logs the invalid members
+    // `removeInvalidMembers` returns false if it finds invalid data. It gets a copy, because this is only a check.
+    const bool isAccepted = !isError && SaveRecord::removeInvalidMembers(content.copy());
     return {content, isAccepted};
 }
 
