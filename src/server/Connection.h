@@ -484,6 +484,7 @@ private:
     static inline std::string networkOfEndedAuth;
     static void allowAuthRetry(const std::string& network) { networkOfEndedAuth = network; } // see `forbidAuthRetry`
     static void onAuthAnswer(const std::string& network, LoginAttempt attempt, const rt::Value& answer);
+    static bool applyAccountProgress(const rt::Value& answer, bool hasNewLevels);
     static void authLocally(const std::string& network, LoginAttempt attempt);
     static void updateBoostersTimers();
     static void saveBoostersTimers();

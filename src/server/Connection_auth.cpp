@@ -100,7 +100,7 @@ void Connection::retryFailedAuth() {
 // server has not answered. A guest, or a player without a connection, continues with the progress that is stored on this device.
 void Connection::auth(LoginAttempt attempt) {
     const std::string network = PellSocApi::network();
-    const bool isSameNetworkAgain = networkOfEndedAuth == network;
+    const bool hasTriedBefore = networkOfEndedAuth == network;
     forbidAuthRetry();         // until this login has ended
     openOwnSave();             // another account may have been logged in before
     applyUnconfirmedChanges(); // for example a win just before the game was closed
@@ -113,10 +113,9 @@ void Connection::auth(LoginAttempt attempt) {
         return authLocally(network, attempt);
     }
     Main::player.socData = PellSocApi::socApiUser();
-    // If the game repeats a failed login, the player keeps the levels and boosters that they see. Otherwise, the game may still
-    // show those of the previous account.
-    const bool isRepeatedLogin = isSameNetworkAgain && TemporarySave::isTemporary(save); // temporary: no login has succeeded yet
-    if (!isRepeatedLogin) removeDataOfPreviousAccount(save);
+    // The save is temporary until the server has sent the account's progress for the first time.
+    const bool hasFailedBefore = hasTriedBefore && TemporarySave::isTemporary(save);
+    if (!hasFailedBefore) removeDataOfPreviousAccount(save); // otherwise, this was already done
     sendCommand(COMMAND_AUTH, loginParameters(),
                 {.onAnswer = [network, attempt](const rt::Value& answer) { onAuthAnswer(network, attempt, answer); },
                  .onFailed = [network, attempt] { authLocally(network, attempt); }});
@@ -129,15 +128,11 @@ void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, 
     const bool mustHideError = attempt == LoginAttempt::Retry && answer["error"].isRecord();
     if (mustHideError) return authLocally(network, attempt);
 
-    UserBoosters::setList(load()["user_boosters"]); // the player keeps these boosters if the answer contains none
-    // The player has won the new levels on another device, or as a guest before the login. A guest's quests then also move to the
-    // account. Do this before `applyLoginResponse`, because the new levels can end some of these quests.
+    // The player may have won more levels on another device, or as a guest before the login.
     const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
-    if (hasNewLevels) takeOverGuestQuests(answer);
-    const rt::Value appliedAnswer = applyLoginResponse(answer);
-    if (!appliedAnswer.exists()) return authLocally(network, attempt);
+    const bool isApplied = applyAccountProgress(answer, hasNewLevels);
+    if (!isApplied) return authLocally(network, attempt);
 
-    GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
     GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
     saveHasPlayedBefore();
     AuthSocReady = true;
@@ -145,6 +140,17 @@ void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, 
     const bool hasUnsentProgress = !TemporarySave::isTemporary(load()) && !KnownServerData::isSynchronized(load());
     if (hasUnsentProgress) syncPlayerData(); // uploads it
     allowAuthRetry(network);
+}
+
+// Copies the account's progress from the game server's answer to this device. Returns false if the answer is not usable.
+bool Connection::applyAccountProgress(const rt::Value& answer, bool hasNewLevels) {
+    UserBoosters::setList(load()["user_boosters"]); // the player keeps these boosters if the answer contains none
+    // If the player has won the new levels as a guest, the account also gets the guest's quests. It must get them before the
+    // levels, because the levels can end some of these quests.
+    if (hasNewLevels) takeOverGuestQuests(answer);
+    if (!applyLoginResponse(answer).exists()) return false;
+    GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
+    return true;
 }
 
 // The game server was not asked for the player's progress, or has sent no usable answer. The player continues with the progress

@@ -34,17 +34,16 @@ rt::Value createSaveToCompareWith(const rt::Value& guestUser) {
     user.set("coins", std::min(user["coins"].integer(), guestUser["coins"].integer()));
     // Use the guest's number of lives, because the account keeps its own lives.
     for (const std::string_view member : {"life", "life_time"}) user.set(member, guestUser[member]);
-    // The guest has received free boosters for some levels. With a lower level here, `addDifference` would assume that the
-    // account already has these boosters.
+    // Use the guest's level. Otherwise the account would not get the free boosters that the guest has received for new levels.
     user.set("level", guestUser["level"]);
     return newSave;
 }
 
 // Returns true if the player has not logged in now, but was already logged in when the game was started.
-bool isLoginOfEarlierRun() {
-    const bool wasLoggedInAtStart = !MobileNetworkingManager::hasSwitchedNetwork;
+bool wasLoggedInAtStart() {
+    const bool hasSameNetworkAsAtStart = !MobileNetworkingManager::hasSwitchedNetwork;
     // If the save is temporary, the game server has never sent the account's progress, so the login has not ended yet.
-    return wasLoggedInAtStart && !TemporarySave::isTemporary(Connection::load());
+    return hasSameNetworkAsAtStart && !TemporarySave::isTemporary(Connection::load());
 }
 
 // Adds to `target` everything that has changed between the two saves `before` and `after`.
@@ -100,14 +99,14 @@ void Connection::offerGuestProgress(OwnedCallback<> callback) {
     const bool sendsProgress = storeAccountOfGuest(); // only the first account can get the progress
     const OneTimeCallback continueLogin(callback);
     const bool hasSaveServer = !MOBILE_BACKEND.empty();
-    if (!hasSaveServer) return continueLogin(); // the game itself later decides whether the account gets the progress
+    if (!hasSaveServer) return continueLogin(); // the game itself decides later
 
     const auto buildRequest = [sendsProgress] { return createLoginRequest(sendsProgress); };
     const auto answered = [sendsProgress, continueLogin](const std::string& text, int status) {
         const auto [answer, isAccepted] = SaveServerRequest::parseAnswer(MOBILE_METHOD_CHECK_UPGRADE, text, status);
-        const bool hasServerDecided = sendsProgress && isAccepted; // otherwise, the game itself decides later
-        if (hasServerDecided) forbidGuestProgressMerge();          // the account must not get the progress twice
-        if (checkUrgentDialog(answer)) return;                     // the player must first install a newer version of the game
+        const bool hasServerDecided = sendsProgress && isAccepted;
+        if (hasServerDecided) forbidGuestProgressMerge(); // the game must not give the account the same progress again
+        if (checkUrgentDialog(answer)) return;            // the player must first install a newer version of the game
         continueLogin();
         Log::i("Try SendAdLinkData 1");
         sendAdLinkData(); // asks for the reward if the player has opened the game through an advertising link
@@ -120,14 +119,14 @@ void Connection::offerGuestProgress(OwnedCallback<> callback) {
     ServerLoader::getInstance().enqueue(MOBILE_BACKEND, buildRequest, answered, failed, ServerLoader::OnCancel::CallErrorHandler);
 }
 
-// Called at each login. Stores to which account the guest has logged in. Returns true if this is the first account, because only
-// the first account can get the progress that the player has made as a guest.
+// Called at each login. Stores to which account the player has logged in. Returns true if this account may get the progress that
+// the player has made as a guest, which is only possible for the first account.
 bool Connection::storeAccountOfGuest() {
     rt::Value guest = loadGuestSave(), guestUser = guest["user"]; // the save itself, not a copy
     const bool isFirstAccount = guestUser["uid"].text().empty();  // `uid`: the account to which the guest has logged in last
     // If the player was already logged in when the game was started, the account has its own progress, which must not be
-    // replaced. The guest's progress can still be transferred at a later login.
-    if (isFirstAccount && isLoginOfEarlierRun()) return false;
+    // replaced. So this login does not count as the first one.
+    if (isFirstAccount && wasLoggedInAtStart()) return false;
 
     const std::string account = PellSocApi::network_user_id();
     const bool isAccountKnown = !account.empty(); // false if the social network has not sent the player's id

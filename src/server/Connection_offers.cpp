@@ -44,6 +44,7 @@ void onSendCompleteGetLocPacks(const rt::Value& answer) {
 } // namespace
 
 void Connection::requestRefund() {
+    SaveServerRequest::logStart(MOBILE_METHOD_MONEY_BACK);
     askSaveServer(MOBILE_METHOD_MONEY_BACK, [](const rt::Value& answer) {
         if (!checkUrgentDialog(answer)) onSendCompleteMoneyBack(answer);
     });
@@ -63,22 +64,23 @@ void Connection::onSendCompleteMoneyBack(const rt::Value& answer) {
 // Asks the save server for the current sales, and for the packs of gold that the player can buy.
 void Connection::getStock() {
     Log::i("MobileNetworkingManager getStock::");
+    SaveServerRequest::logStart(GET_STOCK);
     askSaveServer(GET_STOCK, [](const rt::Value& answer) {
         if (!checkUrgentDialog(answer)) onSendCompleteGetStock(answer);
     });
+
+    SaveServerRequest::logStart(GET_LOC_PACKS);
+    const bool hasSaveServer = !MOBILE_BACKEND.empty();
+    // If a different guest has signed in to the device's game services, this opens their save and calls `getStock` again.
+    if (hasSaveServer) bindToGameService(PellSocApi::network());
     askSaveServer(GET_LOC_PACKS, onSendCompleteGetLocPacks);
 }
 
 // Asks the save server something that does not change the player's save, for example for the current sales. `method` is the name
 // of the question. `onAnswer` gets the answer, and is not called if the request fails.
 void Connection::askSaveServer(const std::string& method, void (*onAnswer)(const rt::Value& answer)) {
-    SaveServerRequest::logStart(method);
     if (MOBILE_BACKEND.empty()) return;
     const std::string network = PellSocApi::network();
-    // If a different guest has signed in to the device's game services, this opens their save and asks for the sales again. So it
-    // is enough to do this once, with the last question.
-    const bool isLastQuestion = method == GET_LOC_PACKS;
-    if (isLastQuestion) bindToGameService(network);
     const auto buildRequest = [method, network] {
         const rt::Value save = load(network);
         return SaveServerRequest{.method = method, .save = save, .gameServiceId = save["gs_uid"].text()}.toHttpRequest();

@@ -38,8 +38,8 @@ bool isRunningAmulet(const rt::Value& entry) {
 
 bool isExpired(const rt::Value& amulet) { return amulet[secondsLeftKey].exists() && amulet[secondsLeftKey].integer() <= 0; }
 
-// The amulet stays in the list of the player's items, but with a count of 0.
-void removeExpiredAmulet(rt::Value amulet) {
+// The amulet's time is over. It stays in the list of the player's items, but with a count of 0.
+void endAmulet(rt::Value amulet) {
     Log::i("boosterExpired", amulet["booster_id"].text());
     amulet.set("count", 0);
     if (amulet.has("first_vip")) amulet.set("first_vip", 0); // the player's next VIP subscription is not the first one
@@ -66,9 +66,9 @@ void updateSecondsLeft(rt::Value amulet, std::int64_t now) {
         amulet.set(secondsLeftKey, SaveRecord::timeLeft(amulet));
 }
 
-void updateOrRemoveAmulet(rt::Value amulet, std::int64_t now) {
+void updateByClock(rt::Value amulet, std::int64_t now) {
     if (!isExpired(amulet) && !isTimedByServer(amulet)) updateSecondsLeft(amulet, now);
-    if (isExpired(amulet)) removeExpiredAmulet(amulet);
+    if (isExpired(amulet)) endAmulet(amulet);
 }
 
 // The player has set back the device's clock by `clockSetBackBy` seconds, so that the amulet lasts longer. Instead, the amulet
@@ -76,7 +76,7 @@ void updateOrRemoveAmulet(rt::Value amulet, std::int64_t now) {
 void punishCheating(rt::Value amulet, std::int64_t now, std::int64_t clockSetBackBy) {
     Log::w("player is cheating!");
     amulet.set(secondsLeftKey, amulet[secondsLeftKey].integer() - Timestamp::DAY);
-    if (isExpired(amulet)) return removeExpiredAmulet(amulet);
+    if (isExpired(amulet)) return endAmulet(amulet);
     if (!isTimedByServer(amulet)) restartAmulet(amulet, now - clockSetBackBy);
 }
 
@@ -91,14 +91,14 @@ void updateAmulets(rt::Value save, std::int64_t now) {
         if (isClockSetBack)
             punishCheating(booster, now, timeOfLastCheck - now);
         else
-            updateOrRemoveAmulet(booster, now);
+            updateByClock(booster, now);
     }
     save.set(lastDeviceTimeKey, isClockSetBack ? now : std::max(now, timeOfLastCheck));
 }
 
-// The device's clock was set back by more than 30 days. Returns true if nobody has corrected it for a week, because the new time
-// is then probably right. Stores in the save when the week began.
-bool canAcceptNewTime(rt::Value save, std::int64_t now) {
+// The device's clock was set back by more than 30 days. The game then waits for a week, because somebody may correct the clock.
+// Returns true if the week is over. Stores in the save when the week began.
+bool isWaitingTimeOver(rt::Value save, std::int64_t now) {
     const std::int64_t firstNoticed = save[clockBehindSinceKey].longInteger(now);
     const std::int64_t behindSince = std::min(now, firstNoticed); // the clock may have been set back again
     save.set(clockBehindSinceKey, behindSince);
@@ -113,17 +113,18 @@ bool Connection::isClockWrong(const rt::Value& save) {
     return double(latestTime) - rt::wallClock() > maxCheatRollback;
 }
 
-// Amulets are boosters that the player can use for some days. Updates how long the player's amulets still last. For this, the
-// game uses the device's clock and does not ask a server.
+// Amulets are boosters that the player can use for some days. Updates how long the player's amulets still last. `emulate` means
+// that the game uses the device's clock instead of asking a server.
 void Connection::emulateBoostersTimersChecking() {
     const SaveTransaction together;
     rt::Value save = load(); // the save itself, not a copy
     const auto now = std::int64_t(std::floor(rt::wallClock()));
-    if (isClockWrong(save)) {                     // the clock was set back by more than 30 days
-        if (!canAcceptNewTime(save, now)) return; // until then, the amulets do not change
-        save.set(lastDeviceTimeKey, now);         // otherwise `updateAmulets` would treat the new time as cheating
+    if (isClockWrong(save)) { // the clock was set back by more than 30 days
+        // Change nothing for a week, because somebody may correct the clock. Then accept the new time.
+        if (!isWaitingTimeOver(save, now)) return;
+        save.set(lastDeviceTimeKey, now); // otherwise `updateAmulets` would treat the new time as cheating
     }
-    save.remove(clockBehindSinceKey);
+    save.remove(clockBehindSinceKey); // the game does not wait any more
     updateAmulets(save, now);
     Connection::save(save);
     // Update the player's items in memory, as if a server had sent them.

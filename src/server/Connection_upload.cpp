@@ -74,13 +74,13 @@ bool hasGuestSentCommand = false;            // true if the guest has sent a com
 // Returns true if the server has kept the save of another device instead of the uploaded save.
 bool isSaveConflict(const rt::Value& answer) { return answer["rewrite"].integer() == 1; }
 
-// Returns true if the answer to an earlier command of the guest was lost. The server may then have made changes that are missing
-// on this device. In this case, and only then, the save contains a copy of the server's data.
+// Returns true if the server may have made changes that are missing on this device, because its answer to a command was lost.
+// After a lost answer, the game stores in the guest's save which data the server may have.
 bool mayLackServerChanges(const rt::Value& guestSave) { return bool(KnownServerData::readFrom(guestSave)); }
 
 // Must be called when the guest's save was replaced.
 void showGuestSave() {
-    Connection::clearUserData(PellSocApi::NO); // loads the player's data from the save
+    Connection::clearUserData(PellSocApi::NO); // also loads the data from the new save
     if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
     // If the game was closed before it could report a level win, `applyUnconfirmedChanges` applies this win now. The win can add
     // progress to the quests, so the quests must already be loaded.
@@ -178,8 +178,8 @@ rt::HttpRequest Connection::GuestUpload::buildRequest() {
         dataRequest = std::make_shared<GuestCommand>(COMMAND_UP); // "up" asks for the guest's data
         return dataRequest->buildRequest();
     }
-    KnownServerData::removeFrom(save); // the upload replaces the server's data, so the copy is no longer right
-    uploadedData = KnownServerData(save);
+    KnownServerData::removeFrom(save);    // the upload replaces the server's old data, so forget it
+    uploadedData = KnownServerData(save); // after the upload, the server has the same data as this device
     return upload.createRequest(save);
 }
 
@@ -191,13 +191,14 @@ void Connection::GuestUpload::handleAnswer(const std::string& text, int status) 
     upload.onAnswer(answer);
 }
 
-// Before the upload of the guest's progress, the game has asked which changes the server has made, for example after a purchase.
-// `text` is the server's answer. Adds these changes to the progress on this device, and then starts the upload.
+// Before the game uploads the guest's progress, it has asked the server for changes that are missing on this device, for example
+// a purchase. `text` is the server's answer. Adds these changes to the progress on this device, and then starts the upload.
 void Connection::GuestUpload::addServerChanges(const std::string& text, int status) {
     const std::shared_ptr<Command> answeredRequest = std::exchange(dataRequest, {});
     answeredRequest->handleAnswer(text, status); // adds the server's changes to the save, if the answer contains them
     const rt::Value save = loadGuestSave();      // the save itself, not a copy
-    if (mayLackServerChanges(save)) {
+    const bool wasAnswerIncomplete = mayLackServerChanges(save); // still true, although the server has answered
+    if (wasAnswerIncomplete) {
         // An upload would delete the server's changes. So the exception cancels it, and the game tries it again before the
         // guest's next command. But after three such answers in a row, the game uploads the save anyway.
         const int incompleteAnswers = Command::countAnswerWithoutPlayerData();
@@ -285,8 +286,9 @@ void Connection::GuestUpload::takeServerSave(rt::Value serverSave) {
 
 void Connection::bindGuestToGameService() { bindToGameService(PellSocApi::NO); }
 
-// Stores in the save which player is signed in to the device's game services (achievements and leaderboards). `network`: the
-// social network to which the save belongs, or "no" for the save of a player without a login (a guest).
+// Checks which player is signed in to the device's game services (achievements and leaderboards). Without a login to a social
+// network (`network` is "no"), the game must use this player's own save. With a login, it only stores the player's id in the
+// save.
 void Connection::bindToGameService(const std::string& network) {
     const std::string player = Networking::gameService ? Networking::gameService->playerId : "";
     const std::string playerBefore = load(network)["gs_uid"].text();
@@ -297,7 +299,7 @@ void Connection::bindToGameService(const std::string& network) {
     if (isGuestSave)
         openOrClaimSaveOf(player, network); // the save belonged to nobody, so it now belongs to this player
     else
-        Connection::save(rt::Value::record({{"gs_uid", player}}), network); // an account's save keeps its owner
+        Connection::save(rt::Value::record({{"gs_uid", player}}), network);
 }
 
 // Another player has signed in to the device's game services. Each of these players has a guest save of their own. So opens the

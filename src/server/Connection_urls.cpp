@@ -30,17 +30,17 @@ struct ServerAddress {
 
 } // namespace
 
-// Applies the game's configuration: the addresses of the servers, and which features are switched on. The first configuration
-// comes with the game, the next one from a server.
+// Applies the game's configuration, which contains the addresses of the servers (URLs) and says which features are switched on.
+// The first configuration comes with the game, the next one from a server.
 void Connection::getUrlsFromJson(const rt::Value& config) {
     if (!config.isRecord()) throw std::runtime_error("The server addresses are not a JSON record");
     Log::i("[Connection] getUrlsFromJson :: version", config["version"].text("NO"));
 
+    // `setSetting` stores a value on the device. It gets the name of a group, the name of the setting, and the value.
     if (config["is_new_vip"] == rt::Value(true)) SharedManager::setSetting(IS_NEW_VIP, "vip", true);
     if (const rt::Value switches = config["functionality"]; switches.isRecord()) {
         IS_PACKS_ENABLE = switches["is_enable_custom_packs"] == rt::Value(true);
         IS_QUESTS_ENABLE = switches["is_enable_quests"] == rt::Value(true);
-        // Also store both values on the device. `IS_PACKS` and `IS_QUESTS` are the names of the stored settings.
         SharedManager::setSetting(SharedManager::KEY_COOKIES, IS_PACKS, IS_PACKS_ENABLE);
         SharedManager::setSetting(SharedManager::KEY_COOKIES, IS_QUESTS, IS_QUESTS_ENABLE);
         Log::i("[Connection] getUrlsFromJson :: packs", IS_PACKS_ENABLE, "quests", IS_QUESTS_ENABLE);

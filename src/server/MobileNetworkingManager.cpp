@@ -218,7 +218,11 @@ void MobileNetworkingManager::continueStart() {
 void MobileNetworkingManager::sendFirstRequestsOfGuest() {
     updateAmuletTimes();
     Connection::sendSaveToMobServer();
-    APN::subscribe();       // push notifications
+    APN::subscribe(); // push notifications
+    reportStartAndGetOffers();
+}
+
+void MobileNetworkingManager::reportStartAndGetOffers() {
     ktAppStart();           // reports the start of the game
     checkMoneyBack();       // asks for refunds
     Connection::getStock(); // asks for sales

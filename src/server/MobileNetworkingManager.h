@@ -70,6 +70,7 @@ private:
     static void checkConnectionType(); // in spite of its name, this function does not check the connection
     static void continueStart();
     static void sendFirstRequestsOfGuest();
+    static void reportStartAndGetOffers();
     static void ktAppStart();
     static void updateAmuletTimes(); // updates the remaining time of the player's amulets
 

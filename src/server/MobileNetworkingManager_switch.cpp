@@ -429,7 +429,7 @@ void MobileNetworkingManager::onSocApiInited() {
 }
 
 // The player has logged in to a social network or has logged out. First shows the progress that is stored on this device, and
-// then loads the account's progress from the game server.
+// then loads the account's progress from the game server. ("Upgrade": at the first login, the account gets a guest's progress.)
 void MobileNetworkingManager::onUpgradeChecked() {
     Log::i("onUpgradeChecked::", PellSocApi::network());
     mustLoadPlayerData = false;
@@ -447,9 +447,7 @@ void MobileNetworkingManager::onUpgradeChecked() {
         unlockGame();
     });
     Main::updateGameState();
-    ktAppStart();           // reports the start of the game
-    checkMoneyBack();       // asks for refunds
-    Connection::getStock(); // asks for sales
+    reportStartAndGetOffers();
 }
 
 // -- the end of the login
