@@ -56,6 +56,12 @@ void saveHasPlayedBefore() {
     Connection::save(rt::Value::record({{"user", user}}));
 }
 
+// Returns true if the player has made progress on this device that the game server does not know yet.
+bool hasUnsentProgress() {
+    // A temporary save must never be uploaded, because it would replace the account's real progress.
+    return !TemporarySave::isTemporary(Connection::load()) && !KnownServerData::isSynchronized(Connection::load());
+}
+
 // Reads which parts of the game the server has switched on.
 void readFeatureSettings() {
     const auto isOn = [](const char* setting) {
@@ -100,7 +106,7 @@ void Connection::retryFailedAuth() {
 // server has not answered. A guest, or a player without a connection, continues with the progress that is stored on this device.
 void Connection::auth(LoginAttempt attempt) {
     const std::string network = PellSocApi::network();
-    const bool hasTriedBefore = networkOfEndedAuth == network;
+    const bool isSameNetworkAsBefore = networkOfEndedAuth == network;
     forbidAuthRetry();         // until this login has ended
     openOwnSave();             // another account may have been logged in before
     applyUnconfirmedChanges(); // for example a win just before the game was closed
@@ -113,9 +119,10 @@ void Connection::auth(LoginAttempt attempt) {
         return authLocally(network, attempt);
     }
     Main::player.socData = PellSocApi::socApiUser();
-    // The save is temporary until the server has sent the account's progress for the first time.
-    const bool hasFailedBefore = hasTriedBefore && TemporarySave::isTemporary(save);
-    if (!hasFailedBefore) removeDataOfPreviousAccount(save); // otherwise, this was already done
+    // The game may still show the levels and boosters of the previous account, so remove them. But if the game repeats a failed
+    // login, it already shows this account's data. The save is temporary until a login has succeeded.
+    const bool isRepeatedLogin = isSameNetworkAsBefore && TemporarySave::isTemporary(save);
+    if (!isRepeatedLogin) removeDataOfPreviousAccount(save);
     sendCommand(COMMAND_AUTH, loginParameters(),
                 {.onAnswer = [network, attempt](const rt::Value& answer) { onAuthAnswer(network, attempt, answer); },
                  .onFailed = [network, attempt] { authLocally(network, attempt); }});
@@ -124,7 +131,7 @@ void Connection::auth(LoginAttempt attempt) {
 // The game server has answered a login, and has sent the account's progress. Copies this progress to the device. If the answer is
 // not usable, the player continues with the progress that is already on this device (`authLocally`).
 void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, const rt::Value& answer) {
-    // If the game has repeated the login by itself, do not open the error dialog, as `applyLoginResponse` would.
+    // If the game has repeated the login by itself, the player must not see an error message.
     const bool mustHideError = attempt == LoginAttempt::Retry && answer["error"].isRecord();
     if (mustHideError) return authLocally(network, attempt);
 
@@ -137,18 +144,19 @@ void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, 
     saveHasPlayedBefore();
     AuthSocReady = true;
     if (hasNewLevels) moveMapToNewLevel();
-    const bool hasUnsentProgress = !TemporarySave::isTemporary(load()) && !KnownServerData::isSynchronized(load());
-    if (hasUnsentProgress) syncPlayerData(); // uploads it
+    if (hasUnsentProgress()) syncPlayerData(); // uploads this progress
     allowAuthRetry(network);
 }
 
 // Copies the account's progress from the game server's answer to this device. Returns false if the answer is not usable.
 bool Connection::applyAccountProgress(const rt::Value& answer, bool hasNewLevels) {
-    UserBoosters::setList(load()["user_boosters"]); // the player keeps these boosters if the answer contains none
+    // If the answer contains no boosters, the player keeps the boosters that are stored on this device.
+    UserBoosters::setList(load()["user_boosters"]);
     // If the player has won the new levels as a guest, the account also gets the guest's quests. It must get them before the
     // levels, because the levels can end some of these quests.
     if (hasNewLevels) takeOverGuestQuests(answer);
-    if (!applyLoginResponse(answer).exists()) return false;
+    const bool isUsable = applyLoginResponse(answer).exists(); // also shows an error message from the server
+    if (!isUsable) return false;
     GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
     return true;
 }

@@ -34,7 +34,7 @@ rt::Value createSaveToCompareWith(const rt::Value& guestUser) {
     user.set("coins", std::min(user["coins"].integer(), guestUser["coins"].integer()));
     // Use the guest's number of lives, because the account keeps its own lives.
     for (const std::string_view member : {"life", "life_time"}) user.set(member, guestUser[member]);
-    // Use the guest's level. Otherwise the account would not get the free boosters that the guest has received for new levels.
+    // Use the guest's level, because `addDifference` ignores free boosters that the guest has received for higher levels.
     user.set("level", guestUser["level"]);
     return newSave;
 }
@@ -95,17 +95,17 @@ rt::HttpRequest createLoginRequest(bool sendsProgress) {
 // account gets the progress from that time. The login continues (`callback`) when the server has answered.
 void Connection::offerGuestProgress(OwnedCallback<> callback) {
     SaveServerRequest::logStart(MOBILE_METHOD_CHECK_UPGRADE);
-    bindGuestToGameService();                         // if there are several guests on this device, opens the right guest's save
-    const bool sendsProgress = storeAccountOfGuest(); // only the first account can get the progress
+    bindGuestToGameService();                          // if there are several guests on this device, opens the right guest's save
+    const bool mayGetProgress = storeAccountOfGuest(); // false if the player has logged in to an account before
     const OneTimeCallback continueLogin(callback);
     const bool hasSaveServer = !MOBILE_BACKEND.empty();
-    if (!hasSaveServer) return continueLogin(); // the game itself decides later
+    if (!hasSaveServer) return continueLogin(); // `mergeGuestProgress` will decide instead of the server
 
-    const auto buildRequest = [sendsProgress] { return createLoginRequest(sendsProgress); };
-    const auto answered = [sendsProgress, continueLogin](const std::string& text, int status) {
+    const auto buildRequest = [mayGetProgress] { return createLoginRequest(mayGetProgress); };
+    const auto answered = [mayGetProgress, continueLogin](const std::string& text, int status) {
         const auto [answer, isAccepted] = SaveServerRequest::parseAnswer(MOBILE_METHOD_CHECK_UPGRADE, text, status);
-        const bool hasServerDecided = sendsProgress && isAccepted;
-        if (hasServerDecided) forbidGuestProgressMerge(); // the game must not give the account the same progress again
+        const bool hasServerDecided = mayGetProgress && isAccepted;
+        if (hasServerDecided) forbidGuestProgressMerge(); // the account must not get the same progress again
         if (checkUrgentDialog(answer)) return;            // the player must first install a newer version of the game
         continueLogin();
         Log::i("Try SendAdLinkData 1");
@@ -124,8 +124,8 @@ void Connection::offerGuestProgress(OwnedCallback<> callback) {
 bool Connection::storeAccountOfGuest() {
     rt::Value guest = loadGuestSave(), guestUser = guest["user"]; // the save itself, not a copy
     const bool isFirstAccount = guestUser["uid"].text().empty();  // `uid`: the account to which the guest has logged in last
-    // If the player was already logged in when the game was started, the account has its own progress, which must not be
-    // replaced. So this login does not count as the first one.
+    // If the player was already logged in when the game was started, the account keeps its own progress. The next login then
+    // counts as the first one.
     if (isFirstAccount && wasLoggedInAtStart()) return false;
 
     const std::string account = PellSocApi::network_user_id();
@@ -138,7 +138,7 @@ bool Connection::storeAccountOfGuest() {
     }
     if (isAccountKnown) guestUser.set("uid", account);
     Connection::save(guest, PellSocApi::NO);
-    return isFirstAccount;
+    return isFirstAccount; // even if the account's id is unknown, because the save server may know it
 }
 
 // Called when the save server has decided whether the account gets the guest's progress. Makes sure that `mergeGuestProgress`

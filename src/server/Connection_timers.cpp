@@ -96,9 +96,8 @@ void updateAmulets(rt::Value save, std::int64_t now) {
     save.set(lastDeviceTimeKey, isClockSetBack ? now : std::max(now, timeOfLastCheck));
 }
 
-// The device's clock was set back by more than 30 days. The game then waits for a week, because somebody may correct the clock.
-// Returns true if the week is over. Stores in the save when the week began.
-bool isWaitingTimeOver(rt::Value save, std::int64_t now) {
+// Called while the device's clock is wrong. Stores in the save when this was first noticed. Returns true if this was a week ago.
+bool hasWaitedForWeek(rt::Value save, std::int64_t now) {
     const std::int64_t firstNoticed = save[clockBehindSinceKey].longInteger(now);
     const std::int64_t behindSince = std::min(now, firstNoticed); // the clock may have been set back again
     save.set(clockBehindSinceKey, behindSince);
@@ -119,12 +118,13 @@ void Connection::emulateBoostersTimersChecking() {
     const SaveTransaction together;
     rt::Value save = load(); // the save itself, not a copy
     const auto now = std::int64_t(std::floor(rt::wallClock()));
-    if (isClockWrong(save)) { // the clock was set back by more than 30 days
-        // Change nothing for a week, because somebody may correct the clock. Then accept the new time.
-        if (!isWaitingTimeOver(save, now)) return;
+    // If the clock was set back by more than 30 days, this was probably an accident, and somebody may correct the clock. So the
+    // game changes nothing for a week, and then accepts the new time.
+    if (isClockWrong(save)) {
+        if (!hasWaitedForWeek(save, now)) return;
         save.set(lastDeviceTimeKey, now); // otherwise `updateAmulets` would treat the new time as cheating
     }
-    save.remove(clockBehindSinceKey); // the game does not wait any more
+    save.remove(clockBehindSinceKey); // `hasWaitedForWeek` has stored this time
     updateAmulets(save, now);
     Connection::save(save);
     // Update the player's items in memory, as if a server had sent them.

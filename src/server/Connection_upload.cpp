@@ -78,9 +78,12 @@ bool isSaveConflict(const rt::Value& answer) { return answer["rewrite"].integer(
 // After a lost answer, the game stores in the guest's save which data the server may have.
 bool mayLackServerChanges(const rt::Value& guestSave) { return bool(KnownServerData::readFrom(guestSave)); }
 
+// From now on, `mayLackServerChanges` returns false.
+void markAsComplete(rt::Value guestSave) { KnownServerData::removeFrom(guestSave); }
+
 // Must be called when the guest's save was replaced.
 void showGuestSave() {
-    Connection::clearUserData(PellSocApi::NO); // also loads the data from the new save
+    Connection::clearUserData(PellSocApi::NO); // replaces the player's data in memory with the data from the new save
     if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
     // If the game was closed before it could report a level win, `applyUnconfirmedChanges` applies this win now. The win can add
     // progress to the quests, so the quests must already be loaded.
@@ -178,8 +181,8 @@ rt::HttpRequest Connection::GuestUpload::buildRequest() {
         dataRequest = std::make_shared<GuestCommand>(COMMAND_UP); // "up" asks for the guest's data
         return dataRequest->buildRequest();
     }
-    KnownServerData::removeFrom(save);    // the upload replaces the server's old data, so forget it
-    uploadedData = KnownServerData(save); // after the upload, the server has the same data as this device
+    markAsComplete(save);                 // the upload replaces all changes that the server has made
+    uploadedData = KnownServerData(save); // `handleAnswer` needs to know what was uploaded
     return upload.createRequest(save);
 }
 
@@ -197,16 +200,14 @@ void Connection::GuestUpload::addServerChanges(const std::string& text, int stat
     const std::shared_ptr<Command> answeredRequest = std::exchange(dataRequest, {});
     answeredRequest->handleAnswer(text, status); // adds the server's changes to the save, if the answer contains them
     const rt::Value save = loadGuestSave();      // the save itself, not a copy
-    const bool wasAnswerIncomplete = mayLackServerChanges(save); // still true, although the server has answered
-    if (wasAnswerIncomplete) {
-        // An upload would delete the server's changes. So the exception cancels it, and the game tries it again before the
-        // guest's next command. But after three such answers in a row, the game uploads the save anyway.
-        const int incompleteAnswers = Command::countAnswerWithoutPlayerData();
-        if (incompleteAnswers < Command::maxAnswersWithoutPlayerData)
-            throw std::runtime_error("the response does not contain the guest's data");
+    if (mayLackServerChanges(save)) {
+        // The answer did not contain the changes, and an upload would delete them. So cancel the upload with an exception. The
+        // game tries it again before the guest's next command. But after three such answers in a row, it uploads the save anyway.
+        const bool canTryAgain = Command::countAnswerWithoutPlayerData() < Command::maxAnswersWithoutPlayerData;
+        if (canTryAgain) throw std::runtime_error("the response does not contain the guest's data");
     }
-    KnownServerData::removeFrom(save);
-    ServerLoader::getInstance().repeatRequest(); // calls `buildRequest` again, which now uploads the save
+    markAsComplete(save);                        // otherwise `buildRequest` would ask again
+    ServerLoader::getInstance().repeatRequest(); // calls `buildRequest`, which now uploads the save
 }
 
 void Connection::GuestUpload::onFailed() const {
@@ -286,9 +287,8 @@ void Connection::GuestUpload::takeServerSave(rt::Value serverSave) {
 
 void Connection::bindGuestToGameService() { bindToGameService(PellSocApi::NO); }
 
-// Checks which player is signed in to the device's game services (achievements and leaderboards). Without a login to a social
-// network (`network` is "no"), the game must use this player's own save. With a login, it only stores the player's id in the
-// save.
+// Checks which player is signed in to the device's game services (achievements and leaderboards), and stores the player's id in
+// the save. Without a login to a social network (`network` is "no"), each of these players has a save of their own.
 void Connection::bindToGameService(const std::string& network) {
     const std::string player = Networking::gameService ? Networking::gameService->playerId : "";
     const std::string playerBefore = load(network)["gs_uid"].text();
@@ -299,7 +299,7 @@ void Connection::bindToGameService(const std::string& network) {
     if (isGuestSave)
         openOrClaimSaveOf(player, network); // the save belonged to nobody, so it now belongs to this player
     else
-        Connection::save(rt::Value::record({{"gs_uid", player}}), network);
+        Connection::save(rt::Value::record({{"gs_uid", player}}), network); // the rest of the save stays as it is
 }
 
 // Another player has signed in to the device's game services. Each of these players has a guest save of their own. So opens the

@@ -95,8 +95,10 @@ private:
     static void loadProfileAndFriends(const rt::Value& startParams, void (*nextStep)());
     static void onSessionRestored();
     static void onSocApiInited();
-    static void onUpgradeChecked();
-    static void loadProgress() { onUpgradeChecked(); } // for a guest from the save, for an account from the game server
+    // Called when the save server has decided whether the account gets the guest's progress (an "upgrade" of the account).
+    static void onUpgradeChecked() { loadProgress(); }
+    static void loadProgress();
+    static void unlockGameAfterAuth();
     static void restartSpinner();
     static void restartSpinnerIfNeeded();
     static void continueWithSameSave();

@@ -57,7 +57,7 @@ namespace {
 //   onNetworkSwitchDone   opens the save that belongs to this social network
 //   loadPlayer            loads the player's profile and friends
 //   onSocApiInited        asks the save server whether the account gets the guest's progress
-//   onUpgradeChecked      logs the player in to the game server, which then sends the account's data
+//   loadProgress          logs the player in to the game server, which then sends the account's data
 //   unlockGame            lets the player continue
 //
 // At the start of the game and after a lost connection, the social network is already the current one. `onSessionRestored` then
@@ -71,7 +71,7 @@ constexpr double authRetryInterval = 60; // seconds between two attempts to repe
 constexpr double minLoginRetryDelay = 10'000, maxLoginRetryDelay = 300'000;
 
 // True if the player's data must be loaded, because the game has just started, or because the player has switched to a different
-// social network. Becomes false in `onUpgradeChecked`.
+// social network. Becomes false in `loadProgress`.
 bool mustLoadPlayerData = false;
 double loginRetryDelay = minLoginRetryDelay;
 rt::TimerId loginRetryTimer = 0;
@@ -424,13 +424,13 @@ void MobileNetworkingManager::onSocApiInited() {
         loadProgress();
         updateAmuletTimes(); // the guest's amulets may have expired while the player was logged in
     } else {
-        Connection::offerGuestProgress({loginStepOwner.get(), loadProgress});
+        Connection::offerGuestProgress({loginStepOwner.get(), onUpgradeChecked});
     }
 }
 
 // The player has logged in to a social network or has logged out. First shows the progress that is stored on this device, and
-// then loads the account's progress from the game server. ("Upgrade": at the first login, the account gets a guest's progress.)
-void MobileNetworkingManager::onUpgradeChecked() {
+// then loads the account's progress from the game server.
+void MobileNetworkingManager::loadProgress() {
     Log::i("onUpgradeChecked::", PellSocApi::network());
     mustLoadPlayerData = false;
     Connection::openOwnSave(); // opens this player's save if the device still uses the save of another player
@@ -439,15 +439,17 @@ void MobileNetworkingManager::onUpgradeChecked() {
     const bool hasAccount = Connection::getUserID() != "0";
     if (hasAccount) registerForPushMessages();
     restartSpinnerIfNeeded();
+    unlockGameAfterAuth();   // must be called before the login, because a guest's login ends immediately
+    Main::updateGameState(); // logs the player in to the game server
+    reportStartAndGetOffers();
+}
 
-    // `updateGameState` logs the player in to the game server. The event AUTH_OK then says that the player can continue. Add the
-    // listener first, because a guest's AUTH_OK is dispatched immediately.
+// Lets the player continue as soon as the login to the game server has ended. The event AUTH_OK reports this end.
+void MobileNetworkingManager::unlockGameAfterAuth() {
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, loginStepOwner.get(), [] {
         Connection::GLOBAL_DISPATCHER().off(NetworkEvent::AUTH_OK, loginStepOwner.get()); // a repeated login needs no unlocking
         unlockGame();
     });
-    Main::updateGameState();
-    reportStartAndGetOffers();
 }
 
 // -- the end of the login
