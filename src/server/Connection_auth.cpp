@@ -119,10 +119,10 @@ void Connection::auth(LoginAttempt attempt) {
         return authLocally(network, attempt);
     }
     Main::player.socData = PellSocApi::socApiUser();
-    // The game may still show the levels and boosters of the previous account, so remove them. But if the game repeats a failed
-    // login, it already shows this account's data. The save is temporary until a login has succeeded.
-    const bool isRepeatedLogin = isSameNetworkAsBefore && TemporarySave::isTemporary(save);
-    if (!isRepeatedLogin) removeDataOfPreviousAccount(save);
+    // The save is temporary until a login has succeeded. So if the last login was to the same network, this login has failed. The
+    // game then already shows this account's levels and boosters.
+    const bool hasLastLoginFailed = isSameNetworkAsBefore && TemporarySave::isTemporary(save);
+    if (!hasLastLoginFailed) removeDataOfPreviousAccount(save);
     sendCommand(COMMAND_AUTH, loginParameters(),
                 {.onAnswer = [network, attempt](const rt::Value& answer) { onAuthAnswer(network, attempt, answer); },
                  .onFailed = [network, attempt] { authLocally(network, attempt); }});
@@ -150,7 +150,7 @@ void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, 
 
 // Copies the account's progress from the game server's answer to this device. Returns false if the answer is not usable.
 bool Connection::applyAccountProgress(const rt::Value& answer, bool hasNewLevels) {
-    // If the answer contains no boosters, the player keeps the boosters that are stored on this device.
+    // Show the boosters that are stored on this device. `applyLoginResponse` replaces them if the answer contains boosters.
     UserBoosters::setList(load()["user_boosters"]);
     // If the player has won the new levels as a guest, the account also gets the guest's quests. It must get them before the
     // levels, because the levels can end some of these quests.

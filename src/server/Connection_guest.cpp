@@ -34,7 +34,8 @@ rt::Value createSaveToCompareWith(const rt::Value& guestUser) {
     user.set("coins", std::min(user["coins"].integer(), guestUser["coins"].integer()));
     // Use the guest's number of lives, because the account keeps its own lives.
     for (const std::string_view member : {"life", "life_time"}) user.set(member, guestUser[member]);
-    // Use the guest's level, because `addDifference` ignores free boosters that the guest has received for higher levels.
+    // `addDifference` does not count free boosters for levels above the level in this save. The account must get all of them, so
+    // use the guest's level.
     user.set("level", guestUser["level"]);
     return newSave;
 }
@@ -106,7 +107,7 @@ void Connection::offerGuestProgress(OwnedCallback<> callback) {
         const auto [answer, isAccepted] = SaveServerRequest::parseAnswer(MOBILE_METHOD_CHECK_UPGRADE, text, status);
         const bool hasServerDecided = mayGetProgress && isAccepted;
         if (hasServerDecided) forbidGuestProgressMerge(); // the account must not get the same progress again
-        if (checkUrgentDialog(answer)) return;            // the player must first install a newer version of the game
+        if (checkUrgentDialog(answer)) return;            // the player must install a newer version of the game to continue
         continueLogin();
         Log::i("Try SendAdLinkData 1");
         sendAdLinkData(); // asks for the reward if the player has opened the game through an advertising link
@@ -138,7 +139,7 @@ bool Connection::storeAccountOfGuest() {
     }
     if (isAccountKnown) guestUser.set("uid", account);
     Connection::save(guest, PellSocApi::NO);
-    return isFirstAccount; // even if the account's id is unknown, because the save server may know it
+    return isFirstAccount;
 }
 
 // Called when the save server has decided whether the account gets the guest's progress. Makes sure that `mergeGuestProgress`

@@ -70,10 +70,10 @@ void Connection::getStock() {
     });
 
     SaveServerRequest::logStart(GET_LOC_PACKS);
-    const bool hasSaveServer = !MOBILE_BACKEND.empty();
+    if (MOBILE_BACKEND.empty()) return; // there is no save server
     // If a different guest has signed in to the device's game services, this opens their save and calls `getStock` again. The
     // game then asks both questions twice, which does no harm.
-    if (hasSaveServer) bindToGameService(PellSocApi::network());
+    bindToGameService(PellSocApi::network());
     askSaveServer(GET_LOC_PACKS, onSendCompleteGetLocPacks);
 }
 

@@ -118,13 +118,13 @@ void Connection::emulateBoostersTimersChecking() {
     const SaveTransaction together;
     rt::Value save = load(); // the save itself, not a copy
     const auto now = std::int64_t(std::floor(rt::wallClock()));
-    // If the clock was set back by more than 30 days, this was probably an accident, and somebody may correct the clock. So the
-    // game changes nothing for a week, and then accepts the new time.
+    // A clock that was set back by more than 30 days is probably wrong by accident. The game waits for a week, so that somebody
+    // can correct the clock. Then the game accepts the new time.
     if (isClockWrong(save)) {
         if (!hasWaitedForWeek(save, now)) return;
         save.set(lastDeviceTimeKey, now); // otherwise `updateAmulets` would treat the new time as cheating
     }
-    save.remove(clockBehindSinceKey); // `hasWaitedForWeek` has stored this time
+    save.remove(clockBehindSinceKey); // the start of the week, which `hasWaitedForWeek` has stored
     updateAmulets(save, now);
     Connection::save(save);
     // Update the player's items in memory, as if a server had sent them.

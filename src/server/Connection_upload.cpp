@@ -74,8 +74,8 @@ bool hasGuestSentCommand = false;            // true if the guest has sent a com
 // Returns true if the server has kept the save of another device instead of the uploaded save.
 bool isSaveConflict(const rt::Value& answer) { return answer["rewrite"].integer() == 1; }
 
-// Returns true if the server may have made changes that are missing on this device, because its answer to a command was lost.
-// After a lost answer, the game stores in the guest's save which data the server may have.
+// Returns true if the server may have made changes that are missing on this device, because its answer to a command was lost. The
+// guest's save contains `KnownServerData` only in this case.
 bool mayLackServerChanges(const rt::Value& guestSave) { return bool(KnownServerData::readFrom(guestSave)); }
 
 // From now on, `mayLackServerChanges` returns false.
@@ -176,12 +176,12 @@ void Connection::Upload::enqueueGuestSave() const {
 // In this case, `addServerChanges` handles the answer, and this function is then called again.
 rt::HttpRequest Connection::GuestUpload::buildRequest() {
     const rt::Value save = loadGuestSave();       // the save itself, not a copy
-    const bool isStillGuest = PellSocApi::isNO(); // after a login, the game can no longer ask for the guest's data
-    if (mayLackServerChanges(save) && isStillGuest) {
+    const bool canAskServer = PellSocApi::isNO(); // false after a login: the upload then deletes the server's changes
+    if (mayLackServerChanges(save) && canAskServer) {
         dataRequest = std::make_shared<GuestCommand>(COMMAND_UP); // "up" asks for the guest's data
         return dataRequest->buildRequest();
     }
-    markAsComplete(save);                 // the upload replaces all changes that the server has made
+    markAsComplete(save);                 // after the upload, the server has the same data as this device
     uploadedData = KnownServerData(save); // `handleAnswer` needs to know what was uploaded
     return upload.createRequest(save);
 }
@@ -299,7 +299,8 @@ void Connection::bindToGameService(const std::string& network) {
     if (isGuestSave)
         openOrClaimSaveOf(player, network); // the save belonged to nobody, so it now belongs to this player
     else
-        Connection::save(rt::Value::record({{"gs_uid", player}}), network); // the rest of the save stays as it is
+        Connection::save(rt::Value::record({{"gs_uid", player}}),
+                         network); // only adds the id, because the save belongs to an account
 }
 
 // Another player has signed in to the device's game services. Each of these players has a guest save of their own. So opens the

@@ -439,7 +439,7 @@ void MobileNetworkingManager::loadProgress() {
     const bool hasAccount = Connection::getUserID() != "0";
     if (hasAccount) registerForPushMessages();
     restartSpinnerIfNeeded();
-    unlockGameAfterAuth();   // must be called before the login, because a guest's login ends immediately
+    unlockGameAfterAuth();   // waits for an event at the end of the login, so call it before the login
     Main::updateGameState(); // logs the player in to the game server
     reportStartAndGetOffers();
 }
