@@ -299,8 +299,7 @@ void Connection::bindToGameService(const std::string& network) {
     if (isGuestSave)
         openOrClaimSaveOf(player, network); // the save belonged to nobody, so it now belongs to this player
     else
-        Connection::save(rt::Value::record({{"gs_uid", player}}),
-                         network); // only adds the id, because the save belongs to an account
+        Connection::save(rt::Value::record({{"gs_uid", player}}), network); // the owner stays the same
 }
 
 // Another player has signed in to the device's game services. Each of these players has a guest save of their own. So opens the
