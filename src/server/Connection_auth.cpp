@@ -119,8 +119,8 @@ void Connection::auth(LoginAttempt attempt) {
         return authLocally(network, attempt);
     }
     Main::player.socData = PellSocApi::socApiUser();
-    // The save is temporary until a login has succeeded. So if the last login was to the same network, this login has failed. The
-    // game then already shows this account's levels and boosters.
+    // The save is temporary until a login has succeeded. So if the last login was to the same network, the last login has failed.
+    // The game then already shows this account's levels and boosters.
     const bool hasLastLoginFailed = isSameNetworkAsBefore && TemporarySave::isTemporary(save);
     if (!hasLastLoginFailed) removeDataOfPreviousAccount(save);
     sendCommand(COMMAND_AUTH, loginParameters(),
@@ -135,6 +135,8 @@ void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, 
     const bool mustHideError = attempt == LoginAttempt::Retry && answer["error"].isRecord();
     if (mustHideError) return authLocally(network, attempt);
 
+    // Show the boosters that are stored on this device. `applyAccountProgress` replaces them if the answer contains boosters.
+    UserBoosters::setList(load()["user_boosters"]);
     // The player may have won more levels on another device, or as a guest before the login.
     const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
     const bool isApplied = applyAccountProgress(answer, hasNewLevels);
@@ -150,8 +152,6 @@ void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, 
 
 // Copies the account's progress from the game server's answer to this device. Returns false if the answer is not usable.
 bool Connection::applyAccountProgress(const rt::Value& answer, bool hasNewLevels) {
-    // Show the boosters that are stored on this device. `applyLoginResponse` replaces them if the answer contains boosters.
-    UserBoosters::setList(load()["user_boosters"]);
     // If the player has won the new levels as a guest, the account also gets the guest's quests. It must get them before the
     // levels, because the levels can end some of these quests.
     if (hasNewLevels) takeOverGuestQuests(answer);
