@@ -43,7 +43,7 @@ void Log::write(const char* tag, const std::vector<std::string>& parts) {
     if (hasTag)
         message = fmt::format("{}: {}", tag, message);
     else if (isFirstPartTag)
-        message.insert(parts[0].size(), ":");
+        message.insert(parts[0].size(), 1, ':');
 
     logger().write(fmt::format("{:.3f} {}", rt::gameMilliseconds() / 1000, message));
     // Write errors to the file immediately, because the game may be about to crash.
