@@ -71,22 +71,20 @@ std::string MobileDevicePropertiesUtil::getSomeID() {
     return Networking::orvo_id;
 }
 
-// Returns an id for this start of the game. The game reports each start to the analytics service twice, with the same id. So the
-// first report stores a new id, and the second report uses and deletes this id.
+// The game reports each start to the analytics service twice. Returns the same id for both reports: the id stays stored on the
+// device until the second report.
 std::string MobileDevicePropertiesUtil::getIdForStartTrack() {
     static int reportCount = 0; // since the program was started
     ++reportCount;
-    const std::string storedId = SharedManager::getSetting(startIdStorageName, "startID").text();
-    if (storedId.empty()) {
-        const std::string newId = getNID() + "_" + Timestamp::formatTime(Timestamp::serverTime());
-        Log::i("getIdForStartTrack id:", newId);
-        SharedManager::setSetting(startIdStorageName, "startID", newId);
-        return newId;
+    std::string id = SharedManager::getSetting(startIdStorageName, "startID").text();
+    if (id.empty()) {
+        id = getNID() + "_" + Timestamp::formatTime(Timestamp::serverTime());
+        Log::i("getIdForStartTrack id:", id);
+        SharedManager::setSetting(startIdStorageName, "startID", id);
+    } else if (reportCount >= 2) {
+        SharedManager::clear(startIdStorageName); // the next start gets a new id
     }
-    // If even the first report finds an id, the game was closed before the second report of its last start. Use this id again.
-    const bool isFirstReport = reportCount == 1;
-    if (!isFirstReport) SharedManager::clear(startIdStorageName);
-    return storedId;
+    return id;
 }
 
 std::string MobileDevicePropertiesUtil::getDeviceType() {

@@ -52,16 +52,23 @@ bool NetworkChecker::networkAvailable(bool showToast) const {
     return isAvailable_;
 }
 
+// Starts to request the address `pingUrl_` regularly, to find out whether the internet connection is lost or restored.
+//
+// `forced`: a listener is waiting for the event STATUS, which is normally dispatched only if the connection changes.
 void NetworkChecker::startChecking(bool forced) {
-    if (pingUrl_.empty()) {
-        monitor_.stop();
-        onPingResult(false);
-    } else {
+    const bool hasServer = !pingUrl_.empty();
+    if (hasServer) {
         monitor_.setUrl(pingUrl_);
         monitor_.start();
+    } else {
+        monitor_.stop();
+        onPingResult(/*reachable=*/false); // without a server, the game stays offline
     }
-    if (!forced) return;
-    // Dispatch STATUS soon, even if the connection does not change.
+    if (forced) reportStatusSoon();
+}
+
+// Dispatches the event STATUS after a second, unless the connection changes earlier: `reportStatus` then cancels the timer.
+void NetworkChecker::reportStatusSoon() {
     rt::timers().cancel(statusTimer_);
     statusTimer_ = rt::timers().afterMilliseconds(forcedCheckTimeout(), this, [this] {
         Log::w("[NetworkChecker] notifyURLMonitorStatus :: Ping timeout!");

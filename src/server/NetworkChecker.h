@@ -49,6 +49,7 @@ private:
     // is true. 0: no server address is set.
     double forcedCheckTimeout() const;
     void onPingResult(bool reachable);
+    void reportStatusSoon();
     void reportStatus();
     void sendForcedPing();
     void endForcedCheck(bool reachable);

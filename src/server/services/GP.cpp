@@ -62,6 +62,16 @@ rt::Value updateGiftPeriod() {
     return period;
 }
 
+// From now on, the save counts as changed on this device. Otherwise the game server's next answer would undo the change.
+void markSaveAsChanged() { Connection::checkSocNetLost(); }
+
+void addLives(int count) {
+    const Connection::SaveTransaction together; // writes all changes to the disk in one step
+    markSaveAsChanged();
+    const int lives = std::min(Connection::load()["user"]["life"].integer() + count, Main::player.max_life);
+    Connection::parseResponse(rt::Value::record({{"user", rt::Value::record({{"life", lives}})}})); // stores and shows the lives
+}
+
 void showWarning(const std::string& text) { NotificationToaster::getInstance().show(text, NotificationToaster::CROSS_MARK); }
 
 } // namespace
@@ -240,12 +250,7 @@ void GP::onRequestsApplied(rt::Event& event) {
     const int lives = int(std::ranges::count_if(applied.items(), isGift));
     Log::i("LIFE", lives);
     if (lives == 0) return;
-    const Connection::SaveTransaction together;
-    // This call marks the player's data as changed. Otherwise the next answer from the game server, which does not know the new
-    // lives, would remove them.
-    Connection::checkSocNetLost();
-    const int life = std::min(Connection::load()["user"]["life"].integer() + lives, Main::player.max_life);
-    Connection::parseResponse(rt::Value::record({{"user", rt::Value::record({{"life", life}})}}));
+    addLives(lives);
     constexpr bool isGameServiceGift = true;
     rt::make<GiftContentDialog>(rt::Value::record({{"content", rt::Value::record({{"life", lives}})}}), isGameServiceGift)
         ->show();
