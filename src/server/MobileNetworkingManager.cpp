@@ -206,7 +206,7 @@ void MobileNetworkingManager::checkConnectionType() {
 // the first windows.
 void MobileNetworkingManager::continueStart() {
     if (hasEverLoggedIn())
-        logInAgainAfterOutages(); // whenever the internet connection returns
+        enableLoginAfterOutages();
     else
         sendFirstRequestsOfGuest(); // for other players, the login sends these requests
     StartDialogManagerMobile::startMainMenuWindows();

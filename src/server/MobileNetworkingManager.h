@@ -80,14 +80,13 @@ private:
 
     static void logIn(const std::string& network);
     static void onLoginEnded(const std::string& network, LoginOutcome outcome);
-    static void onSwitchEnded(const std::string& network, LoginOutcome outcome);
-    static void onRepeatedLoginEnded(LoginOutcome outcome, bool mustKeepSave);
+    static void continueSession(const rt::Value& startParams);
     static void showLoginToast(const std::string& network);
     static void onSwitchFailed(LoginOutcome outcome);
     static void onSessionNotRestored(LoginOutcome outcome);
     static void retryLoginLater();
     static void logInAgain(); // does nothing for a guest, or if a login is already running
-    static void logInAgainAfterOutages();
+    static void enableLoginAfterOutages();
     static void storeLastNetwork(const std::string& network); // stores the social network for the next start
     static void onNetworkSwitchDone(const std::string& network, const rt::Value& startParams = {});
     static void enterNetwork(const std::string& network);

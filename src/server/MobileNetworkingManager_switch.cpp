@@ -121,6 +121,14 @@ void openSaveOfLoggedInPlayer() {
     reloadDataFromSave();
 }
 
+// Returns true if the game already has the progress that the game server has stored for the logged-in player.
+bool isProgressLoaded() {
+    const rt::Value save = Connection::load();
+    const bool isOwnSave = save["user"]["uid"].text() == Connection::getUserID(); // false: another player has logged in
+    const bool hasServerSentProgress = !TemporarySave::isTemporary(save);
+    return !mustLoadPlayerData && hasServerSentProgress && isOwnSave;
+}
+
 void registerForPushMessages() {
     if (APN::isInited)
         APN::sendPushToken();
@@ -158,18 +166,19 @@ void MobileNetworkingManager::goOfflineWithSoc() {
 void MobileNetworkingManager::tryToRestoreLastSession() {
     const bool hasNeverLoggedIn = lastNetwork().empty();
     if (hasNeverLoggedIn) return;
-    Log::i("[MobileNetworkingManager] tryToRestoreLastSession ::", PellSocApi::network());
-    const bool hasLoggedOut = PellSocApi::isNO();
+    const std::string network = PellSocApi::network(); // selected at the start of the game; "no" after a logout
+    Log::i("[MobileNetworkingManager] tryToRestoreLastSession ::", network);
+    const bool hasLoggedOut = network == PellSocApi::NO;
     if (!hasLoggedOut) {
         updateAmuletTimes(); // amulets may have expired while the game was closed
         InAppPurchaseManger::init();
-        logInAgainAfterOutages();
+        enableLoginAfterOutages();
     }
-    connectTo(PellSocApi::network());
+    connectTo(network);
 }
 
 // From now on, logs the player in again each time when the internet connection returns.
-void MobileNetworkingManager::logInAgainAfterOutages() {
+void MobileNetworkingManager::enableLoginAfterOutages() {
     static bool isListening = false;
     if (isListening) return;
     isListening = true;
@@ -232,38 +241,31 @@ void MobileNetworkingManager::logIn(const std::string& network) {
     connector.resume(onResumed);
 }
 
-// Called when the player has logged in to the social network, or when the login has failed.
+// The game has tried to log the player in to the social network `network`. Either the player has chosen this network, or the game
+// has repeated the last login, for example after a lost connection.
 void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutcome outcome) {
     const Connector& connector = connectorOf(network);
     const bool isLoggedIn = outcome == LoginOutcome::LoggedIn;
     Log::i(fmt::format("MobileNetworkingManager.{}: success={}", connector.logName, isLoggedIn));
     loginOwner.reset(); // no login is running any more
-    const bool hasPlayerChosenNewNetwork = network != PellSocApi::network();
-    const bool mustKeepSave = mustKeepSaveOfPreviousPlayer(connector);
-    if (hasPlayerChosenNewNetwork)
-        onSwitchEnded(network, outcome);
-    else
-        onRepeatedLoginEnded(outcome, mustKeepSave);
-}
+    const bool isNewNetwork = network != PellSocApi::network();
+    // On Facebook, a different player may have logged in while the previous player is still in a level.
+    const bool mustWaitForPreviousPlayer = mustKeepSaveOfPreviousPlayer(connector) && !isNewNetwork;
 
-// Called when the player has chosen a different social network, and the login to this network has ended.
-void MobileNetworkingManager::onSwitchEnded(const std::string& network, LoginOutcome outcome) {
-    if (outcome != LoginOutcome::LoggedIn) return onSwitchFailed(outcome);
-    showLoginToast(network);
-    onNetworkSwitchDone(network, connectorOf(network).startParams());
-}
-
-// Called when the game has tried to log the player in again to the same social network, for example after a lost connection.
-void MobileNetworkingManager::onRepeatedLoginEnded(LoginOutcome outcome, bool mustKeepSave) {
-    if (outcome != LoginOutcome::LoggedIn) return onSessionNotRestored(outcome);
-    if (mustKeepSave) {
-        // A different player has logged in to Facebook on this device. Open their save later, when the level of the previous
-        // player has ended and was reported to the server.
-        retryLoginLater();
+    if (!isLoggedIn) return isNewNetwork ? onSwitchFailed(outcome) : onSessionNotRestored(outcome);
+    if (mustWaitForPreviousPlayer) {
+        retryLoginLater(); // then logs in the new player
         return continueWithSameSave();
     }
-    showLoginToast(PellSocApi::network());
-    const rt::Value startParams = connectorOf(PellSocApi::network()).startParams();
+    showLoginToast(network);
+    if (isNewNetwork)
+        onNetworkSwitchDone(network, connector.startParams()); // opens the save for this network
+    else
+        continueSession(connector.startParams());
+}
+
+// The player is logged in again to the same social network as before.
+void MobileNetworkingManager::continueSession(const rt::Value& startParams) {
     if (mustLoadPlayerData) // for example after the start of the game
         loadPlayer(startParams, onSessionRestored);
     else
@@ -329,22 +331,25 @@ void MobileNetworkingManager::goOffline() {
     MinerManager::setEnabled(false); // hides the mini-game until a server enables it for this guest
 }
 
-// Switches to the save for `network`, and starts to load the player's data. Called when the player has logged in to this social
-// network, or has logged out (`network` is "no").
+// The player has logged in to the social network `network`, or has logged out (`network` is "no"). Opens the save for this
+// network, and starts to load the player's data.
 void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, const rt::Value& startParams) {
     const std::string previousNetwork = PellSocApi::network();
-    const bool hasLoggedOut = network == PellSocApi::NO;
-    enterNetwork(network);
-    isPlayerWaiting = true; // until `unlockGame`
+    enterNetwork(network); // from now on, the game uses the save for `network`
+
+    // Decide how the game logs the player in later: at its next start, and after a lost connection.
     updateHasEverLoggedIn();
     storeLastNetwork(network);
+    const bool hasLoggedOut = network == PellSocApi::NO;
     if (hasLoggedOut)
         deleteSession(previousNetwork);
     else
-        logInAgainAfterOutages(); // whenever the internet connection returns
+        enableLoginAfterOutages();
+
+    isPlayerWaiting = true; // until the data is loaded
     restartSpinner();
     loadPlayer(startParams, onSocApiInited);
-    InAppPurchaseManger::init();
+    InAppPurchaseManger::init(); // starts the store for purchases, unless it is already running
 }
 
 // Stores which social network the player uses, so that the next start of the game continues with it. Also stores this in the
@@ -371,17 +376,15 @@ void MobileNetworkingManager::enterNetwork(const std::string& network) {
 
 // -- loading the player's data
 
-// Called when a player has logged in or out whose data is not in memory yet. Starts to load the data, and opens the player's
-// save.
+// A player has logged in or out, and their data is not in memory yet. Starts to load this data. `nextStep` is called when the
+// social network has answered.
 void MobileNetworkingManager::loadPlayer(const rt::Value& startParams, void (*nextStep)()) {
-    // Commands must not log the player in to the game server yet. First, the save server decides whether the account gets the
-    // progress that the player has made as a guest.
+    // `nextStep` will log the player in to the game server. Commands must not do this earlier, because the save server must first
+    // decide whether the account gets the progress that the player has made as a guest.
     Connection::forbidAuthRetry();
     loadProfileAndFriends(startParams, nextStep); // the player's id is known from now on
-    // On this device, a different account may have used the same social network. So open this account's save before `nextStep`,
-    // which is called when the social network has answered.
     const bool isGuest = PellSocApi::isNO();
-    if (!isGuest) openSaveOfLoggedInPlayer();
+    if (!isGuest) openSaveOfLoggedInPlayer(); // while the social network has not answered yet
 }
 
 // Loads the player's profile and friends from the social network. Calls `nextStep` when the social network has answered, or when
@@ -399,19 +402,15 @@ void MobileNetworkingManager::loadProfileAndFriends(const rt::Value& startParams
     PellSocApi::init(startParams, {loginStepOwner.get(), onLoaded});
 }
 
-// Called when the player has logged in again to the current social network.
+// The player is logged in again to the same social network as before, for example after a lost connection.
 void MobileNetworkingManager::onSessionRestored() {
-    const rt::Value save = Connection::load();
-    const bool isOwnSave = save["user"]["uid"].text() == Connection::getUserID(); // false: another player has logged in
-    const bool hasServerSentProgress = !TemporarySave::isTemporary(save);
-    const bool isAccountLoaded = !mustLoadPlayerData && hasServerSentProgress && isOwnSave;
-    if (isAccountLoaded) {
-        Connection::loadFriendLevels();
+    if (isProgressLoaded()) {
+        Connection::loadFriendLevels(); // the social network has sent the friends, but not their levels
         return continueWithSameSave();
     }
-    if (isPlaying()) return retryLoginLater(); // reloading the player's data would disturb the level
+    if (isPlaying()) return retryLoginLater(); // loading the player's progress now would disturb the level
     openSaveOfLoggedInPlayer();
-    onSocApiInited(); // loads the player's progress
+    onSocApiInited(); // loads the player's progress from the game server
 }
 
 // Called when the player's profile and friends are loaded. Next, the game loads the player's progress. After a login, the save
