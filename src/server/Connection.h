@@ -374,6 +374,8 @@ private:
     // this copy to find the changes that the server does not know.
     static void prepareLocalChange(rt::Value save, const std::string& network);
     static void openOrClaimSaveOf(const std::string& owner, const std::string& network = {});
+    static void forgetServerDataOfGuest(rt::Value& guestSave);
+    static void addRefilledLives(const std::string& network) { load(network); } // `load` adds them each time
 
     // Applies the server's answer to a command that changes the player's data. `changed` names the data that the command changes,
     // for example "coins". If the answer lacks some of this data, the function ignores all of it and returns false. The caller
@@ -453,9 +455,11 @@ private:
     // next request.
     enum class SpinnerAfterwards { Hide, Keep };
     static void onSendMobRequestError(SpinnerAfterwards spinner);
+    static void askForSales();
+    static void askForGoldPacks();
     static void askSaveServer(const std::string& method, void (*onAnswer)(const rt::Value& answer));
     static void bindToGameService(const std::string& network);
-    static void switchToSaveOfOtherGuest(const std::string& owner, const std::string& otherGuest);
+    static void openSaveOfOtherGuest(const std::string& guest);
     static void onSendCompleteMoneyBack(const rt::Value& answer);
     // Uploads the guest's save after the game has changed it without asking the server. `network` says which save was changed:
     // "no" for the guest's save, otherwise the code of a social network. Does nothing if a different save was changed, or if the
@@ -470,7 +474,9 @@ private:
     // Member of the guest's save: the id of the account that may get the guest's progress. The game removes this member as soon
     // as the save server or the game itself has decided whether the account gets the progress.
     static constexpr std::string_view guestProgressReceiverKey = "open_offer";
+    static void reportLogin(bool isFirstLogin, const OneTimeCallback& continueLogin);
     static bool storeAccountOfGuest();
+    static void reserveProgress(rt::Value& guest, const std::string& account);
     static void forbidGuestProgressMerge();
     static void takeOverGuestQuests(const rt::Value& answer);
     // Adds the guest's progress to `account`, the account's data as sent by the game server. `accountLevel` is the level that the
@@ -482,8 +488,9 @@ private:
 
     // The social network of the last call of `auth` that has ended, successfully or not. Empty while `auth` is running.
     static inline std::string networkOfEndedAuth;
-    static void allowAuthRetry(const std::string& network) { networkOfEndedAuth = network; } // see `forbidAuthRetry`
     static void onAuthAnswer(const std::string& network, LoginAttempt attempt, const rt::Value& answer);
+    static void onAccountLoaded(const std::string& network, bool hasNewLevels);
+    static void endAuth(const std::string& network); // from now on, `retryFailedAuth` repeats this login if it has failed
     static bool applyAccountProgress(const rt::Value& answer, bool hasNewLevels);
     static void authLocally(const std::string& network, LoginAttempt attempt);
     static void updateBoostersTimers();

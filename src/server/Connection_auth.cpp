@@ -15,11 +15,14 @@
 #include "social/PellSocApi.h"
 
 #include <algorithm>
+#include <utility>
 
 // The login to the game server, which the code calls "auth". The game server then sends the account's data. The player must first
 // log in to a social network, see `MobileNetworkingManager`.
 namespace hollyfen {
 namespace {
+
+constexpr const char* outdatedLoginMessage = "auth:: EMULATE is not actual anymore! have been logged to another network";
 
 // Moves the map to the level that the account has reached, unless the player is playing.
 void moveMapToNewLevel() {
@@ -71,10 +74,16 @@ void readFeatureSettings() {
     Connection::IS_PACKS_ENABLE = isOn(Connection::IS_PACKS);
 }
 
-// Removes the previous account's levels and boosters from memory. Otherwise, they would be shown and saved for the next account.
-void removeDataOfPreviousAccount(const rt::Value& nextAccountsSave) {
-    Userlevels::setLevels(nextAccountsSave["levels"]);
-    UserBoosters::setList(rt::Value::list()); // the next account's boosters are loaded later
+// A player is logging in to the game server. Until it answers, the game must not show the levels and boosters of another account,
+// which may have been logged in before.
+//
+// `save`: the save of the player. `networkOfLastLogin`: the social network of the last login to the game server.
+void removeDataOfPreviousAccount(const rt::Value& save, const std::string& networkOfLastLogin) {
+    const bool hasServerEverAnswered = !TemporarySave::isTemporary(save); // false until a login to this account has succeeded
+    const bool isNextAttempt = !hasServerEverAnswered && networkOfLastLogin == PellSocApi::network();
+    if (isNextAttempt) return; // since the failed login, the game has shown the right levels and boosters
+    Userlevels::setLevels(save["levels"]);
+    UserBoosters::setList(rt::Value::list()); // the boosters are loaded later
     Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, rt::Value::list()));
 }
 
@@ -102,12 +111,17 @@ void Connection::retryFailedAuth() {
     if (hasFailed && isOnline() && getUserID() != "0") auth(LoginAttempt::Retry);
 }
 
+void Connection::endAuth(const std::string& network) {
+    networkOfEndedAuth = network;
+    AuthSocReady = true;
+}
+
 // Loads the player's progress from the game server. Called at the start of the game, after each login or logout, and again if the
 // server has not answered. A guest, or a player without a connection, continues with the progress that is stored on this device.
 void Connection::auth(LoginAttempt attempt) {
     const std::string network = PellSocApi::network();
-    const bool isSameNetworkAsBefore = networkOfEndedAuth == network;
-    forbidAuthRetry();         // until this login has ended
+    // Until this login has ended, `networkOfEndedAuth` is empty, so that commands do not start another login.
+    const std::string networkOfLastLogin = std::exchange(networkOfEndedAuth, {});
     openOwnSave();             // another account may have been logged in before
     applyUnconfirmedChanges(); // for example a win just before the game was closed
     const rt::Value save = load();
@@ -119,10 +133,7 @@ void Connection::auth(LoginAttempt attempt) {
         return authLocally(network, attempt);
     }
     Main::player.socData = PellSocApi::socApiUser();
-    // The save is temporary until a login has succeeded. So if the last login was to the same network, the last login has failed.
-    // The game then already shows this account's levels and boosters.
-    const bool hasLastLoginFailed = isSameNetworkAsBefore && TemporarySave::isTemporary(save);
-    if (!hasLastLoginFailed) removeDataOfPreviousAccount(save);
+    removeDataOfPreviousAccount(save, networkOfLastLogin);
     sendCommand(COMMAND_AUTH, loginParameters(),
                 {.onAnswer = [network, attempt](const rt::Value& answer) { onAuthAnswer(network, attempt, answer); },
                  .onFailed = [network, attempt] { authLocally(network, attempt); }});
@@ -135,19 +146,23 @@ void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, 
     const bool mustHideError = attempt == LoginAttempt::Retry && answer["error"].isRecord();
     if (mustHideError) return authLocally(network, attempt);
 
-    // Show the boosters that are stored on this device. `applyAccountProgress` replaces them if the answer contains boosters.
-    UserBoosters::setList(load()["user_boosters"]);
+    UserBoosters::setList(load()["user_boosters"]); // needed if the answer contains no boosters
     // The player may have won more levels on another device, or as a guest before the login.
     const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
-    const bool isApplied = applyAccountProgress(answer, hasNewLevels);
-    if (!isApplied) return authLocally(network, attempt);
+    const bool isApplied = applyAccountProgress(answer, hasNewLevels); // shows the error message if the answer contains one
+    if (isApplied)
+        onAccountLoaded(network, hasNewLevels);
+    else
+        authLocally(network, attempt);
+}
 
+// The account's progress has arrived from the game server, and is stored on this device.
+void Connection::onAccountLoaded(const std::string& network, bool hasNewLevels) {
     GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
     saveHasPlayedBefore();
-    AuthSocReady = true;
     if (hasNewLevels) moveMapToNewLevel();
     if (hasUnsentProgress()) syncPlayerData(); // uploads this progress
-    allowAuthRetry(network);
+    endAuth(network);
 }
 
 // Copies the account's progress from the game server's answer to this device. Returns false if the answer is not usable.
@@ -164,19 +179,15 @@ bool Connection::applyAccountProgress(const rt::Value& answer, bool hasNewLevels
 // The game server was not asked for the player's progress, or has sent no usable answer. The player continues with the progress
 // that is stored on this device.
 void Connection::authLocally(const std::string& network, LoginAttempt attempt) {
-    const bool hasSwitchedNetwork = network != PellSocApi::network(); // true if another login has started in the meantime
-    if (hasSwitchedNetwork)
-        return Log::w("auth:: EMULATE is not actual anymore! have been logged to another network", network,
-                      PellSocApi::network());
-    applyLocalAnswer(network, load()); // uses the stored progress like an answer from the server
-    AuthSocReady = true;
+    const bool hasNextLoginStarted = network != PellSocApi::network();
+    if (hasNextLoginStarted) return Log::w(outdatedLoginMessage, network, PellSocApi::network());
+    applyLocalAnswer(network, load());    // uses the stored progress like an answer from the server
     if (attempt == LoginAttempt::First) { // the player does not notice it if the game repeats the login
         GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
         if (isOnline() && TemporarySave::isTemporary(load())) NetworkChecker::showAccountNotLoaded();
     }
-    // From now on, each request to the server first repeats the failed login. So this must be the last step: the listeners of
-    // AUTH_OK may send requests, and the login would start again immediately.
-    allowAuthRetry(network);
+    // From now on, each command first repeats the failed login. The listeners of AUTH_OK must not cause this yet.
+    endAuth(network);
 }
 
 // Asks the game server which levels the player's friends have reached. The server sends these levels when a player logs in. So

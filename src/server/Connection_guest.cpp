@@ -26,18 +26,17 @@ namespace {
 // because accounts at different networks can have the same id.
 std::string networkAndAccountId() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
 
-// To find out what a guest has won, the game compares the guest's save with the save that this function returns. The account to
-// which the guest logs in then gets the difference.
-rt::Value createSaveToCompareWith(const rt::Value& guestUser) {
-    rt::Value newSave = Connection::createNewSave(), user = newSave["user"];
-    // A new player has 30 gold. If the guest has less, use the guest's amount, so that the account does not lose gold.
-    user.set("coins", std::min(user["coins"].integer(), guestUser["coins"].integer()));
-    // Use the guest's number of lives, because the account keeps its own lives.
-    for (const std::string_view member : {"life", "life_time"}) user.set(member, guestUser[member]);
-    // `addDifference` does not count free boosters for levels above the level in this save. The account must get all of them, so
-    // use the guest's level.
-    user.set("level", guestUser["level"]);
-    return newSave;
+// Returns a copy of the guest's save without everything that an account gets from the guest: gold, boosters and won levels are
+// the same as in the save of a new player. The level and the lives are unchanged, because the account gets the level separately,
+// and keeps its own lives.
+rt::Value withoutWinnings(const rt::Value& guest) {
+    const rt::Value newSave = Connection::createNewSave(), newUser = newSave["user"];
+    rt::Value save = rt::Value::record({{"user", guest["user"].copy()}}), user = save["user"];
+    for (const std::string_view list : {"user_boosters", "levels"}) save.set(list, newSave[list]);
+    for (const std::string_view member : {"max_life", "first_vip"}) user.set(member, newUser[member]);
+    // A new player starts with 30 gold. The account gets only the gold above this amount.
+    user.set("coins", std::min(newUser["coins"].integer(), user["coins"].integer()));
+    return save;
 }
 
 // Returns true if the player has not logged in now, but was already logged in when the game was started.
@@ -64,8 +63,7 @@ void addMissingData(rt::Value account) {
 // guest's save.
 void addGuestProgress(rt::Value account, const rt::Value& guest) {
     addMissingData(account);
-    const rt::Value guestWithoutWinnings = createSaveToCompareWith(guest["user"]);
-    addDifference(guestWithoutWinnings, guest, account);
+    addDifference(withoutWinnings(guest), guest, account);
     rt::Value accountUser = account["user"];
     accountUser.set("level", std::max(accountUser["level"].integer(), guest["user"]["level"].integer()));
 }
@@ -96,17 +94,23 @@ rt::HttpRequest createLoginRequest(bool sendsProgress) {
 // account gets the progress from that time. The login continues (`callback`) when the server has answered.
 void Connection::offerGuestProgress(OwnedCallback<> callback) {
     SaveServerRequest::logStart(MOBILE_METHOD_CHECK_UPGRADE);
-    bindGuestToGameService();                          // if there are several guests on this device, opens the right guest's save
-    const bool mayGetProgress = storeAccountOfGuest(); // false if the player has logged in to an account before
-    const OneTimeCallback continueLogin(callback);
+    bindGuestToGameService();                        // if there are several guests on this device, opens the right guest's save
+    const bool isFirstLogin = storeAccountOfGuest(); // only the guest's first account can get the progress
     const bool hasSaveServer = !MOBILE_BACKEND.empty();
-    if (!hasSaveServer) return continueLogin(); // `mergeGuestProgress` will decide instead of the server
+    if (hasSaveServer)
+        reportLogin(isFirstLogin, OneTimeCallback(callback));
+    else
+        callback(); // the game itself will decide later, see `mergeGuestProgress`
+}
 
-    const auto buildRequest = [mayGetProgress] { return createLoginRequest(mayGetProgress); };
-    const auto answered = [mayGetProgress, continueLogin](const std::string& text, int status) {
+// Tells the save server that a guest has logged in to an account. If this is the guest's first login, the request contains the
+// guest's progress, and the server transfers it to the account.
+void Connection::reportLogin(bool isFirstLogin, const OneTimeCallback& continueLogin) {
+    const auto buildRequest = [isFirstLogin] { return createLoginRequest(isFirstLogin); };
+    const auto answered = [isFirstLogin, continueLogin](const std::string& text, int status) {
         const auto [answer, isAccepted] = SaveServerRequest::parseAnswer(MOBILE_METHOD_CHECK_UPGRADE, text, status);
-        const bool hasServerDecided = mayGetProgress && isAccepted;
-        if (hasServerDecided) forbidGuestProgressMerge(); // the account must not get the same progress again
+        const bool hasServerDecided = isFirstLogin && isAccepted;
+        if (hasServerDecided) forbidGuestProgressMerge(); // the game must not give the account the same progress again
         if (checkUrgentDialog(answer)) return;            // the player must install a newer version of the game to continue
         continueLogin();
         Log::i("Try SendAdLinkData 1");
@@ -124,22 +128,25 @@ void Connection::offerGuestProgress(OwnedCallback<> callback) {
 // the player has made as a guest, which is only possible for the first account.
 bool Connection::storeAccountOfGuest() {
     rt::Value guest = loadGuestSave(), guestUser = guest["user"]; // the save itself, not a copy
-    const bool isFirstAccount = guestUser["uid"].text().empty();  // `uid`: the account to which the guest has logged in last
-    // If the player was already logged in when the game was started, the account keeps its own progress. The next login then
-    // counts as the first one.
-    if (isFirstAccount && wasLoggedInAtStart()) return false;
+    const bool isFirstLogin = guestUser["uid"].text().empty();    // `uid`: the account to which the guest has logged in last
+    // If the game has only continued the session of its last run, this is no login at all.
+    if (isFirstLogin && wasLoggedInAtStart()) return false;
 
-    const std::string account = PellSocApi::network_user_id();
-    const bool isAccountKnown = !account.empty(); // false if the social network has not sent the player's id
-    if (isAccountKnown && isFirstAccount) {
-        guest.set(guestProgressReceiverKey, networkAndAccountId()); // this account may get the progress
-        // If the guest has paid for gold that has not arrived yet, this account also gets the gold.
-        const OrderBook::Buyer guestBuyer{PellSocApi::NO, saveOwnerId(PellSocApi::NO)};
-        OrderBook::reassignOrders(guestBuyer, {PellSocApi::network(), account});
+    const std::string account = PellSocApi::network_user_id(); // empty if the social network has not sent the player's id
+    if (!account.empty()) {
+        if (isFirstLogin) reserveProgress(guest, account);
+        guestUser.set("uid", account);
     }
-    if (isAccountKnown) guestUser.set("uid", account);
     Connection::save(guest, PellSocApi::NO);
-    return isFirstAccount;
+    return isFirstLogin;
+}
+
+// From now on, only the account with the id `account` may get the guest's progress.
+void Connection::reserveProgress(rt::Value& guest, const std::string& account) {
+    guest.set(guestProgressReceiverKey, networkAndAccountId());
+    // If the guest has paid for gold that has not arrived yet, this account also gets the gold.
+    const OrderBook::Buyer guestBuyer{PellSocApi::NO, saveOwnerId(PellSocApi::NO)};
+    OrderBook::reassignOrders(guestBuyer, {PellSocApi::network(), account});
 }
 
 // Called when the save server has decided whether the account gets the guest's progress. Makes sure that `mergeGuestProgress`

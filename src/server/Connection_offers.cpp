@@ -61,19 +61,24 @@ void Connection::onSendCompleteMoneyBack(const rt::Value& answer) {
     onUseBtnCallback(); // adds the amount to the player's gold
 }
 
-// Asks the save server for the current sales, and for the packs of gold that the player can buy.
 void Connection::getStock() {
     Log::i("MobileNetworkingManager getStock::");
+    askForSales();
+    askForGoldPacks();
+}
+
+void Connection::askForSales() {
     SaveServerRequest::logStart(GET_STOCK);
     askSaveServer(GET_STOCK, [](const rt::Value& answer) {
         if (!checkUrgentDialog(answer)) onSendCompleteGetStock(answer);
     });
+}
 
+// Asks the save server which packs of gold the player can buy.
+void Connection::askForGoldPacks() {
     SaveServerRequest::logStart(GET_LOC_PACKS);
-    if (MOBILE_BACKEND.empty()) return; // there is no save server
-    // If a different guest has signed in to the device's game services, this opens their save and calls `getStock` again. The
-    // game then asks both questions twice, which does no harm.
-    bindToGameService(PellSocApi::network());
+    if (MOBILE_BACKEND.empty()) return;       // there is no save server
+    bindToGameService(PellSocApi::network()); // the request contains the player's id at the device's game services
     askSaveServer(GET_LOC_PACKS, onSendCompleteGetLocPacks);
 }
 

@@ -74,11 +74,9 @@ rt::Value boosterList(std::initializer_list<std::pair<int, int>> counts) {
     return list;
 }
 
-// Removes invalid members from `changes`. If a member of the record `user` is invalid, `changes` gets the old value from `save`
-// instead.
-void replaceInvalidMembers(rt::Value changes, const rt::Value& save) {
-    // Make copies, because `changes` and `save` may share the same record `user`. Its invalid members are removed below.
-    const rt::Value uncheckedUser = changes["user"].copy(), oldUser = save["user"].copy();
+// Removes invalid members from `changes`. If a member of the record `user` is invalid, replaces it with its value in `oldUser`.
+void replaceInvalidMembers(rt::Value& changes, const rt::Value& oldUser) {
+    const rt::Value uncheckedUser = changes["user"].copy();
     SaveRecord::removeInvalidMembers(changes);
     rt::Value user = changes["user"];
     for (const auto& [name, value] : uncheckedUser.members()) {
@@ -87,9 +85,33 @@ void replaceInvalidMembers(rt::Value changes, const rt::Value& save) {
     }
 }
 
-void copyValidMembers(rt::Value changes, rt::Value save) {
-    replaceInvalidMembers(changes, save);
+void copyValidMembers(rt::Value& changes, rt::Value& save) {
+    const rt::Value oldUser = save["user"].copy(); // a copy, because `changes` may contain the same record `user`
+    replaceInvalidMembers(changes, oldUser);
+    const int highestLevel = save["maxlevelreached"].integer();
     for (const auto& [name, value] : changes.members()) save.set(name, value);
+    const bool isLower = save["maxlevelreached"].integer() < highestLevel; // this number never decreases
+    if (isLower) save.set("maxlevelreached", highestLevel);
+}
+
+void updateNetworkAndHighestLevel(rt::Value& save, const std::string& network) {
+    rt::Value user = save["user"];
+    user.set("sn", network);
+    const int highestLevel = std::max(save["maxlevelreached"].integer(), user["level"].integer());
+    if (highestLevel > 0) save.set("maxlevelreached", highestLevel);
+}
+
+// Returns a complete save with all valid members of `record`. If a member is missing, the save of a new player provides its
+// value.
+rt::Value createCompleteSave(const rt::Value& record) {
+    rt::Value validRecord = record.copy();
+    SaveRecord::removeInvalidMembers(validRecord);
+    rt::Value save = Connection::createNewSave(), user = save["user"];
+    save.set("timestamp", deviceTime()); // if `record` contains an older time, this time replaces it below
+    for (const auto& [name, value] : validRecord["user"].members()) user.set(name, value);
+    for (const auto& [name, value] : validRecord.members())
+        if (name != "user") save.set(name, value);
+    return save;
 }
 
 bool wouldDeleteLevels(const rt::Value& newSave, const rt::Value& oldSave) {
@@ -132,14 +154,14 @@ void refillLivesAndUpdateTimes(rt::Value save, const std::string& network) {
     if (!isAlreadyKnown) daysAway = int(secondsSinceLastSave / Timestamp::DAY);
 }
 
-// Moves the current save to the storage of its owner `from`, and opens the save of `to`. `save` is the current save itself.
-void switchSave(rt::Value save, const std::string& code, const std::string& from, const std::string& to) {
+// Moves the current save to the storage of its owner `from`. Returns the save of `to`, which is the current save from now on.
+rt::Value switchSave(rt::Value& save, const std::string& code, const std::string& from, const std::string& to) {
     Log::i("[Connection] changeOwner :: opening another account's save on", code);
     const rt::Value deviceData = SaveRecord::selectMembers(save, deviceMembers); // stays in the current save
     moveMembers(save, SharedManager::getStoreData(saveStorageName(code, from)));
     moveMembers(SharedManager::getStoreData(saveStorageName(code, to)), save);
     for (const auto& [name, value] : deviceData.members()) save.set(name, value);
-    Connection::load(code); // creates a save if the new owner has none on this device
+    return Connection::load(code); // creates a save if the new owner has none on this device
 }
 
 // If another player than `owner` has used the current save until now, deletes this player's data from memory, and cancels their
@@ -215,34 +237,23 @@ bool Connection::save(rt::Value record, const std::string& network) {
     const std::string code = networkOrCurrent(network);
     rt::Value stored = SharedManager::getStoreData(saveStorageName(code));
     const bool hasNewValues = !record.isSameObject(stored);
-    const bool isRejected = hasNewValues && wouldDeleteLevels(record, stored);
-    if (isRejected) return true;
-
-    const int highestLevelBefore = stored["maxlevelreached"].integer(); // `record` may contain a lower number
-    if (hasNewValues) copyValidMembers(record, stored);
-    stored.set("timestamp", deviceTime());
-    if (record["user"].isRecord()) {
-        rt::Value user = stored["user"];
-        user.set("sn", code);
-        const int highestLevel = std::max({highestLevelBefore, stored["maxlevelreached"].integer(), user["level"].integer()});
-        if (highestLevel > 0) stored.set("maxlevelreached", highestLevel);
+    if (hasNewValues) {
+        const bool isRejected = wouldDeleteLevels(record, stored);
+        if (isRejected) return true;
+        copyValidMembers(record, stored);
     }
+    stored.set("timestamp", deviceTime());
+    const bool containsPlayer = record["user"].isRecord(); // false if, for example, only the quests have changed
+    if (containsPlayer) updateNetworkAndHighestLevel(stored, code);
     SaveTransaction::write();
     return false;
 }
 
+// Replaces the player's progress on this device with `record`, for example with the progress from another device.
 void Connection::replaceSave(const rt::Value& record, const std::string& network) {
-    const SaveTransaction together;
+    const SaveTransaction together;   // writes all changes to the disk in one step
     rt::Value stored = load(network); // the stored save itself, not a copy
-    const rt::Value validRecord = record.copy();
-    SaveRecord::removeInvalidMembers(validRecord);
-    // If a member is missing in `validRecord`, use its value in a new save.
-    rt::Value newSave = createNewSave(), newUser = newSave["user"];
-    for (const auto& [name, value] : validRecord["user"].members()) newUser.set(name, value);
-    for (const auto& [name, value] : validRecord.members())
-        if (name != "user") newSave.set(name, value);
-    if (!validRecord.has("timestamp")) newSave.set("timestamp", deviceTime());
-
+    rt::Value newSave = createCompleteSave(record);
     // Keep what belongs to this device, and what the player would otherwise lose.
     constexpr const char *paidWheelSpin = "have_failed_try", *unsentMiniGameResults = "miner_reports";
     for (const std::string_view member : deviceMembers) newSave.set(member, stored[member]);
@@ -251,7 +262,7 @@ void Connection::replaceSave(const rt::Value& record, const std::string& network
     stored.clear();
     for (const auto& [name, value] : newSave.members())
         if (value.exists()) stored.set(name, value);
-    load(network); // loading also updates the stored save: it adds the lives that have refilled since `record` was saved
+    addRefilledLives(network); // since `record` was saved
 }
 
 void Connection::SaveTransaction::write() {
@@ -281,29 +292,30 @@ rt::Value Connection::saveOfAccount(const std::string& network, const std::strin
 //
 // `owner`: the id of the player's account.
 void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& network) {
-    const std::string networkCode = networkOrCurrent(network);
-    const SaveTransaction together;
-    endSessionOfPreviousPlayer(networkCode, owner); // may already open the right save, because it also ends a running login
-    const std::string currentOwner = saveOwnerId(networkCode);
-    const bool isOwnSaveOpen = currentOwner == owner;
-    if (isOwnSaveOpen) return;
+    const std::string code = networkOrCurrent(network);
+    const SaveTransaction together; // writes all changes to the disk in one step
+    endSessionOfPreviousPlayer(code, owner);
+    const std::string currentOwner = saveOwnerId(code); // the end of the session may have changed the owner
+    if (currentOwner == owner) return;                  // the player's own save is already open
 
-    const rt::Value currentSave = load(networkCode);
-    if (currentOwner.empty()) {
+    rt::Value save = load(code);
+    const bool belongsToNobody = currentOwner.empty();
+    if (belongsToNobody) {
         // The player keeps this save. If they have paid for gold that has not arrived yet, they must get it.
-        const OrderBook::Buyer unknownBuyer{networkCode, {}}, newBuyer{networkCode, owner};
+        const OrderBook::Buyer unknownBuyer{code, {}}, newBuyer{code, owner};
         OrderBook::reassignOrders(unknownBuyer, newBuyer);
     } else {
-        const bool isGuestSave = networkCode == PellSocApi::NO;
-        if (isGuestSave) { // forget the previous guest's data on the save server, because the next guest has different data there
-            guestSaveOnServer() = {};
-            KnownServerData::removeFrom(currentSave);
-        }
-        // Puts the other player's progress aside, and loads the progress of `owner` into `currentSave`.
-        switchSave(currentSave, networkCode, currentOwner, owner);
+        const bool isGuestSave = code == PellSocApi::NO;
+        if (isGuestSave) forgetServerDataOfGuest(save); // the save server has different data for the next guest
+        save = switchSave(save, code, currentOwner, owner);
     }
-    storeOwner(currentSave, networkCode, owner);
-    save(currentSave, networkCode);
+    storeOwner(save, code, owner);
+    Connection::save(save, code);
+}
+
+void Connection::forgetServerDataOfGuest(rt::Value& guestSave) {
+    guestSaveOnServer() = {};
+    KnownServerData::removeFrom(guestSave);
 }
 
 void Connection::openOwnSave() {

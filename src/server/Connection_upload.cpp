@@ -33,6 +33,8 @@ struct Connection::Upload {
     void onAnswer(const rt::Value& answer) const;
     void onSendComplete(const rt::Value& answer) const;
     void onFailed() const;
+    // Returns true if the server has kept the save of another device instead of the uploaded save.
+    static bool isSaveConflict(const rt::Value& answer) { return answer["rewrite"].integer() == 1; }
 
     // The social network whose save is uploaded. The device has one save for each social network, and one for the guest ("no").
     std::string saveNetwork;
@@ -49,13 +51,23 @@ struct Connection::Upload {
 struct Connection::GuestUpload {
     rt::HttpRequest buildRequest();
     void handleAnswer(const std::string& text, int status);
-    void addServerChanges(const std::string& text, int status);
     void onFailed() const;
+
+    // Returns true if the server may have made changes that are missing on this device, because its answer to a command was lost.
+    // The guest's save contains `KnownServerData` only in this case.
+    static bool mayLackServerChanges(const rt::Value& guestSave) { return bool(KnownServerData::readFrom(guestSave)); }
+    // From now on, `mayLackServerChanges` returns false.
+    static void markAsComplete(rt::Value guestSave) { KnownServerData::removeFrom(guestSave); }
+    rt::HttpRequest createDataRequest();
+    void addServerChanges(const std::string& text, int status);
+    static void throwIfUploadIsUnsafe();
 
     // If another device has uploaded a different save, the player chooses one of the two saves.
     static void letPlayerChooseSave(const rt::Value& answer);
+    static void openSaveDialog(const rt::Value& otherSave, const rt::Value& isOtherDeviceTablet);
     static void keepDeviceSave();
-    static void takeServerSave(rt::Value serverSave);
+    static void takeOtherSave(rt::Value otherSave);
+    static void keepIdsOfThisDevice(rt::Value& otherSave);
 
     const Upload upload;
     std::shared_ptr<Command> dataRequest{}; // asks for the guest's data; null: this is not needed, or has already ended
@@ -71,23 +83,29 @@ constexpr int dialogClosingTime = 30; // frames of 1/30 s
 std::weak_ptr<const void> queuedGuestUpload; // valid while an upload of the guest's save is in the queue
 bool hasGuestSentCommand = false;            // true if the guest has sent a command since the last upload
 
-// Returns true if the server has kept the save of another device instead of the uploaded save.
-bool isSaveConflict(const rt::Value& answer) { return answer["rewrite"].integer() == 1; }
+// Must be called when an upload of the guest's save is added to the queue. The next command then does not upload the same save
+// again.
+void rememberGuestUpload(const std::shared_ptr<const void>& upload) {
+    queuedGuestUpload = upload;
+    hasGuestSentCommand = false;
+}
 
-// Returns true if the server may have made changes that are missing on this device, because its answer to a command was lost. The
-// guest's save contains `KnownServerData` only in this case.
-bool mayLackServerChanges(const rt::Value& guestSave) { return bool(KnownServerData::readFrom(guestSave)); }
+// Returns the id of the player who is signed in to the device's game services. Empty: nobody is signed in.
+std::string signedInPlayerId() { return Networking::gameService ? Networking::gameService->playerId : ""; }
 
-// From now on, `mayLackServerChanges` returns false.
-void markAsComplete(rt::Value guestSave) { KnownServerData::removeFrom(guestSave); }
-
-// Must be called when the guest's save was replaced.
+// The guest's save was replaced with a different one. Loads the new save into memory, and shows it.
 void showGuestSave() {
-    Connection::clearUserData(PellSocApi::NO); // replaces the player's data in memory with the data from the new save
+    Connection::clearUserData(PellSocApi::NO); // also loads the player's data from the new save
     if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
-    // If the game was closed before it could report a level win, `applyUnconfirmedChanges` applies this win now. The win can add
-    // progress to the quests, so the quests must already be loaded.
-    Connection::applyUnconfirmedChanges();
+    Connection::applyUnconfirmedChanges(); // for example a level win, which can also add progress to the quests
+}
+
+// Updates the map as soon as the dialog in front of it has closed.
+void updateMapAfterDialog() {
+    TimeoutUtil::callAfterFrames(rt::permanentOwner(), dialogClosingTime, [] {
+        Display::dispEvent(GuiEvent::UPDATE_MAP, rt::Value::record({{"updateMap", true}}));
+        Display::dispEvent(GuiEvent::UI_UPDATE_USER);
+    });
 }
 
 } // namespace
@@ -163,51 +181,57 @@ void Connection::onSendMobRequestError(SpinnerAfterwards spinner) {
 // -- uploading the guest's save
 
 void Connection::Upload::enqueueGuestSave() const {
-    const auto request = std::make_shared<GuestUpload>(GuestUpload{*this});
-    queuedGuestUpload = request;
-    hasGuestSentCommand = false; // a later command makes this upload outdated
+    const auto upload = std::make_shared<GuestUpload>(GuestUpload{*this});
+    rememberGuestUpload(upload);
     ServerLoader::getInstance().enqueue(
-        MOBILE_BACKEND, [request] { return request->buildRequest(); },
-        [request](const std::string& text, int status) { request->handleAnswer(text, status); },
-        [request] { request->onFailed(); }, ServerLoader::OnCancel::RemoveSilently);
+        MOBILE_BACKEND, [upload] { return upload->buildRequest(); },
+        [upload](const std::string& text, int status) { upload->handleAnswer(text, status); }, [upload] { upload->onFailed(); },
+        ServerLoader::OnCancel::RemoveSilently);
 }
 
-// Returns the request that uploads the guest's save, or a request for the guest's data if the game must ask for this data first.
-// In this case, `addServerChanges` handles the answer, and this function is then called again.
+// Returns the request that uploads the guest's save. If the save may lack changes that the server has made, returns a request for
+// these changes instead, because the upload would delete them. In this case, the function is called again after the answer.
 rt::HttpRequest Connection::GuestUpload::buildRequest() {
-    const rt::Value save = loadGuestSave();       // the save itself, not a copy
-    const bool canAskServer = PellSocApi::isNO(); // false after a login: the upload then deletes the server's changes
-    if (mayLackServerChanges(save) && canAskServer) {
-        dataRequest = std::make_shared<GuestCommand>(COMMAND_UP); // "up" asks for the guest's data
-        return dataRequest->buildRequest();
-    }
+    const rt::Value save = loadGuestSave();  // the save itself, not a copy
+    const bool isGuest = PellSocApi::isNO(); // after a login, the game can no longer ask for the guest's data
+    if (isGuest && mayLackServerChanges(save)) return createDataRequest();
     markAsComplete(save);                 // after the upload, the server has the same data as this device
     uploadedData = KnownServerData(save); // `handleAnswer` needs to know what was uploaded
     return upload.createRequest(save);
 }
 
+// Asks the server for the guest's data. `addServerChanges` handles the answer.
+rt::HttpRequest Connection::GuestUpload::createDataRequest() {
+    dataRequest = std::make_shared<GuestCommand>(COMMAND_UP);
+    return dataRequest->buildRequest();
+}
+
 void Connection::GuestUpload::handleAnswer(const std::string& text, int status) {
     if (dataRequest) return addServerChanges(text, status);
     const auto [answer, isAccepted] = SaveServerRequest::parseAnswer(MOBILE_METHOD_SAVE, text, status);
-    const bool hasStoredSave = isAccepted && !isSaveConflict(answer);
+    const bool hasStoredSave = isAccepted && !Upload::isSaveConflict(answer);
     guestSaveOnServer() = hasStoredSave ? uploadedData : KnownServerData();
     upload.onAnswer(answer);
 }
 
-// Before the game uploads the guest's progress, it has asked the server for changes that are missing on this device, for example
-// a purchase. `text` is the server's answer. Adds these changes to the progress on this device, and then starts the upload.
+// Before the upload, the game has asked the server for the guest's data, which is now in `text`. Adds everything to the save that
+// is missing on this device, for example a purchase. The upload then deletes nothing on the server.
 void Connection::GuestUpload::addServerChanges(const std::string& text, int status) {
-    const std::shared_ptr<Command> answeredRequest = std::exchange(dataRequest, {});
-    answeredRequest->handleAnswer(text, status); // adds the server's changes to the save, if the answer contains them
-    const rt::Value save = loadGuestSave();      // the save itself, not a copy
-    if (mayLackServerChanges(save)) {
-        // The answer did not contain the changes, and an upload would delete them. So cancel the upload with an exception. The
-        // game tries it again before the guest's next command. But after three such answers in a row, it uploads the save anyway.
-        const bool canTryAgain = Command::countAnswerWithoutPlayerData() < Command::maxAnswersWithoutPlayerData;
-        if (canTryAgain) throw std::runtime_error("the response does not contain the guest's data");
-    }
-    markAsComplete(save);                        // otherwise `buildRequest` would ask again
-    ServerLoader::getInstance().repeatRequest(); // calls `buildRequest`, which now uploads the save
+    dataRequest->handleAnswer(text, status); // adds the changes, if the answer contains them
+    dataRequest.reset();
+    const rt::Value save = loadGuestSave(); // the save itself, not a copy
+    if (mayLackServerChanges(save)) throwIfUploadIsUnsafe();
+    markAsComplete(save);
+    ServerLoader::getInstance().repeatRequest(); // calls `buildRequest` again, which now uploads the save
+}
+
+// The server has not sent the guest's data, and an upload could delete something on the server. So cancels the upload with an
+// exception. The game tries it again before the guest's next command. But if several answers in a row lack the data, the server
+// seems to have none, and the upload is safe.
+void Connection::GuestUpload::throwIfUploadIsUnsafe() {
+    const int answersWithoutData = Command::countAnswerWithoutPlayerData();
+    if (answersWithoutData < Command::maxAnswersWithoutPlayerData)
+        throw std::runtime_error("the response does not contain the guest's data");
 }
 
 void Connection::GuestUpload::onFailed() const {
@@ -236,24 +260,30 @@ KnownServerData& Connection::guestSaveOnServer() {
 
 // -- the guest's choice between the save on this device and the save of another device
 
-// `answer["save"]` is the save of the other device.
+// The guest has played on two devices, and their saves differ. Lets the guest choose one of them. `answer["save"]` is the save of
+// the other device, which the server has sent.
 void Connection::GuestUpload::letPlayerChooseSave(const rt::Value& answer) {
     Log::w("onSendComplete:: !!!rewrite!!!");
-    const rt::Value serverSave =
+    const rt::Value otherSave =
         answer["save"].isText() ? rt::json::parse(answer["save"].text()).value_or(rt::Value()) : answer["save"];
-    if (!SaveRecord::isComplete(serverSave)) return Log::w("onSendComplete:: the server's copy of the save is invalid");
-    const std::string network = serverSave["user"]["sn"].text();
+    if (!SaveRecord::isComplete(otherSave)) return Log::w("onSendComplete:: the server's copy of the save is invalid");
+    const std::string network = otherSave["user"]["sn"].text();
     const bool isSaveOfAccount = !network.empty() && network != PellSocApi::NO;
     if (isSaveOfAccount) { // the guest must not continue with an account's progress
         Log::w("onSendComplete:: Save is from SOC!!! It's bad... u_u  r.save.user.sn=" + network);
         return keepDeviceSave();
     }
+    openSaveDialog(otherSave, answer["device_is_tablet"]);
+}
+
+// Opens the dialog in which the guest chooses between the save on this device and `otherSave`.
+void Connection::GuestUpload::openSaveDialog(const rt::Value& otherSave, const rt::Value& isOtherDeviceTablet) {
     SyncDialog::onDevice1Callback = keepDeviceSave;
-    SyncDialog::onDevice2Callback = [serverSave] { takeServerSave(serverSave); };
-    SyncDialog::rewriteFromServer = rt::Value::record({{"save", serverSave}, {"device_is_tablet", answer["device_is_tablet"]}});
+    SyncDialog::onDevice2Callback = [otherSave] { takeOtherSave(otherSave); };
+    SyncDialog::rewriteFromServer = rt::Value::record({{"save", otherSave}, {"device_is_tablet", isOtherDeviceTablet}});
     // During a level, the dialog must wait. The game opens it as soon as the player returns to the map.
     const bool mustWaitForMap = Networking::isPlaying() || passingToMapScreen;
-    if (!mustWaitForMap) SyncDialog::checkRewriteFromServer();
+    if (!mustWaitForMap) SyncDialog::checkRewriteFromServer(); // opens the dialog
 }
 
 void Connection::GuestUpload::keepDeviceSave() {
@@ -261,54 +291,58 @@ void Connection::GuestUpload::keepDeviceSave() {
     Upload{.saveNetwork = PellSocApi::NO, .replacesOtherSave = true}.send();
 }
 
-// The guest has played on two devices, and has chosen the progress from the other device. Replaces the progress on this device.
-void Connection::GuestUpload::takeServerSave(rt::Value serverSave) {
+// The guest has played on two devices, and has chosen the progress from the other device, `otherSave`. Replaces the progress on
+// this device.
+void Connection::GuestUpload::takeOtherSave(rt::Value otherSave) {
     Log::i("onSendComplete:: onDevice2Callback() server->loc");
-    const SaveTransaction together;
-    // Only the progress comes from the other device. This device still knows who the guest is, and to which account they have
-    // logged in.
-    const rt::Value deviceSave = loadGuestSave(), lastAccountId = deviceSave["user"]["uid"];
-    serverSave.set("gs_uid", deviceSave["gs_uid"]); // the guest's id at the device's game services
-    serverSave.set(guestProgressReceiverKey, deviceSave[guestProgressReceiverKey]);
-    if (lastAccountId.exists()) serverSave["user"].set("uid", lastAccountId);
-    replaceSave(serverSave, PellSocApi::NO);
-
+    const SaveTransaction together; // writes all changes to the disk in one step
+    keepIdsOfThisDevice(otherSave); // only the progress comes from the other device
+    replaceSave(otherSave, PellSocApi::NO);
     const bool isGuestPlaying = PellSocApi::isNO(); // false if the player has logged in since the dialog opened
     if (!isGuestPlaying) return;
     showGuestSave();
-    if (!Map::hasInited) return;
-    TimeoutUtil::callAfterFrames(rt::permanentOwner(), dialogClosingTime, [] {
-        Display::dispEvent(GuiEvent::UPDATE_MAP, rt::Value::record({{"updateMap", true}}));
-        Display::dispEvent(GuiEvent::UI_UPDATE_USER);
-    });
+    if (Map::hasInited) updateMapAfterDialog();
+}
+
+// Copies to `otherSave` the ids by which the servers know the guest on this device.
+void Connection::GuestUpload::keepIdsOfThisDevice(rt::Value& otherSave) {
+    const rt::Value deviceSave = loadGuestSave(), lastAccountId = deviceSave["user"]["uid"];
+    otherSave.set("gs_uid", deviceSave["gs_uid"]); // the guest's id at the device's game services
+    otherSave.set(guestProgressReceiverKey, deviceSave[guestProgressReceiverKey]);
+    if (lastAccountId.exists()) otherSave["user"].set("uid", lastAccountId);
 }
 
 // -- the owner of a save at the device's game services (achievements and leaderboards)
 
-void Connection::bindGuestToGameService() { bindToGameService(PellSocApi::NO); }
-
-// Checks which player is signed in to the device's game services (achievements and leaderboards), and stores the player's id in
-// the save. Without a login to a social network (`network` is "no"), each of these players has a save of their own.
+// Stores in the save who is signed in to the device's game services (achievements and leaderboards).
 void Connection::bindToGameService(const std::string& network) {
-    const std::string player = Networking::gameService ? Networking::gameService->playerId : "";
-    const std::string playerBefore = load(network)["gs_uid"].text();
-    if (player.empty() || player == playerBefore) return;
-    const bool isGuestSave = network == PellSocApi::NO, belongsToOtherPlayer = !playerBefore.empty();
-    if (isGuestSave && belongsToOtherPlayer) return switchToSaveOfOtherGuest(playerBefore, player);
+    const bool isGuestSave = network == PellSocApi::NO;
+    if (isGuestSave) return bindGuestToGameService(); // may also open a different save
+    const std::string player = signedInPlayerId();
+    const bool isAlreadyStored = load(network)["gs_uid"].text() == player;
+    if (player.empty() || isAlreadyStored) return;
     Log::i("GS pryvyazka:", player); // "connected to the game services"
-    if (isGuestSave)
-        openOrClaimSaveOf(player, network); // the save belonged to nobody, so it now belongs to this player
-    else
-        Connection::save(rt::Value::record({{"gs_uid", player}}), network); // the owner stays the same
+    Connection::save(rt::Value::record({{"gs_uid", player}}), network);
 }
 
-// Another player has signed in to the device's game services. Each of these players has a guest save of their own. So opens the
-// save of `otherGuest` instead of the save of `owner`.
-void Connection::switchToSaveOfOtherGuest(const std::string& owner, const std::string& otherGuest) {
-    if (Networking::isPlaying()) return; // the running level belongs to `owner`; the next upload tries the switch again
-    Log::w("GS new gsuid! old:" + owner, "new:" + otherGuest);
-    openOrClaimSaveOf(otherGuest, PellSocApi::NO);
-    const bool isGuestPlaying = PellSocApi::isNO(); // false: the game shows an account's save
+// Several guests can share this device: each player of the device's game services (achievements and leaderboards) has a guest
+// save of their own. If a different player is signed in there now, opens their save.
+void Connection::bindGuestToGameService() {
+    const std::string player = signedInPlayerId();
+    const std::string owner = loadGuestSave()["gs_uid"].text(); // the player to whom the current save belongs
+    if (player.empty() || player == owner) return;
+    if (owner.empty()) {
+        Log::i("GS pryvyazka:", player);           // "connected to the game services"
+        openOrClaimSaveOf(player, PellSocApi::NO); // from now on, the save belongs to this player
+    } else if (!Networking::isPlaying()) {         // a running level belongs to `owner`; the next upload tries this again
+        Log::w("GS new gsuid! old:" + owner, "new:" + player);
+        openSaveOfOtherGuest(player);
+    }
+}
+
+void Connection::openSaveOfOtherGuest(const std::string& guest) {
+    openOrClaimSaveOf(guest, PellSocApi::NO);
+    const bool isGuestPlaying = PellSocApi::isNO(); // false: the player has logged in, so the game shows an account's save
     if (!isGuestPlaying) return;
     showGuestSave();
     getStock(); // loads the special offers for this guest
