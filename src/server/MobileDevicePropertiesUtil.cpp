@@ -72,7 +72,7 @@ std::string MobileDevicePropertiesUtil::getSomeID() {
 }
 
 // The game reports each start to the analytics service twice. Returns the same id for both reports: the id stays stored on the
-// device until the second report.
+// device until the second report. If the game is closed before the second report, the next start uses this id again.
 std::string MobileDevicePropertiesUtil::getIdForStartTrack() {
     static int reportCount = 0; // since the program was started
     ++reportCount;

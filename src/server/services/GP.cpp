@@ -36,28 +36,28 @@ rt::Value gameServiceSettings() { return ServerConfig::settings()["game_services
 // Returns `id`, which comes from the deployment's settings. If the settings contain no id, returns `name`.
 std::string idOrName(const rt::Value& id, const std::string& name) { return id.text().empty() ? name : id.text(); }
 
+bool isGift(const rt::Value& request) { return request["type"].integer() == Module::REQUEST_TYPE_GIFT; }
+rt::Value newGiftPeriod(double start) { return rt::Value::record({{"date", start}, {"count", 0}}); }
+
 bool initModuleIfSupported() {
     if (Module::isSupported() && !Module::isInited()) Module::init();
     return Module::isSupported();
 }
 
-bool isGift(const rt::Value& request) { return request["type"].integer() == Module::REQUEST_TYPE_GIFT; }
-
 // The player can accept only a few gifts from friends in 24 hours. Returns when this period has begun (`date`, in milliseconds)
-// and how many gifts the player has accepted since then (`count`). The next period starts exactly when the last one ends, so
-// it begins at the same time of day.
+// and how many gifts the player has accepted since then (`count`).
+//
+// The periods follow each other without a gap, and each call moves on by one period at most. So after some days without the game,
+// the player can still accept the gifts of these days.
 rt::Value updateGiftPeriod() {
     const double now = rt::wallClock() * 1000;
     rt::Value period = SharedManager::getSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count");
-    const double periodEnd = period["date"].number() + GP::DAY_MS;
-    const bool isOver = now - period["date"].number() >= GP::DAY_MS;
-    if (!period.isRecord()) {
-        period = rt::Value::record({{"date", now}, {"count", 0}});
-    } else if (isOver) {
-        // The new period follows the old one directly. So after several days without the game, it is already over too, and the
-        // next call starts another one.
-        period = rt::Value::record({{"date", periodEnd}, {"count", 0}});
-    }
+    const bool isFirstPeriod = !period.isRecord();
+    const double start = period["date"].number();
+    if (isFirstPeriod)
+        period = newGiftPeriod(now);
+    else if (now - start >= GP::DAY_MS)
+        period = newGiftPeriod(start + GP::DAY_MS);
     SharedManager::setSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count", period);
     return period;
 }
