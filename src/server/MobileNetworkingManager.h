@@ -78,9 +78,12 @@ private:
     // If the player uses a social network at the moment, `hasEverLoggedIn` returns true from now on, even after a logout.
     static void updateHasEverLoggedIn();
 
+    static void logInIfOnline(const std::string& network);
     static void logIn(const std::string& network);
     static void onLoginEnded(const std::string& network, LoginOutcome outcome);
-    static void continueSession(const rt::Value& startParams);
+    static void onSwitchEnded(const std::string& network, LoginOutcome outcome);
+    static void postponeLogin();
+    static void continueSession(const std::string& network);
     static void showLoginToast(const std::string& network);
     static void onSwitchFailed(LoginOutcome outcome);
     static void onSessionNotRestored(LoginOutcome outcome);
@@ -92,11 +95,13 @@ private:
     static void enterNetwork(const std::string& network);
     static void loadPlayer(const rt::Value& startParams, void (*nextStep)());
     static void loadProfileAndFriends(const rt::Value& startParams, void (*nextStep)());
+    static void loadMissingFriendsLater();
     static void onSessionRestored();
     static void onSocApiInited();
     // Called when the save server has decided whether the account gets the guest's progress (an "upgrade" of the account).
     static void onUpgradeChecked() { loadProgress(); }
     static void loadProgress();
+    static void logInToGameServer();
     static void unlockGameAfterAuth();
     static void restartSpinner();
     static void restartSpinnerIfNeeded();

@@ -71,7 +71,7 @@ constexpr double authRetryInterval = 60; // seconds between two attempts to repe
 constexpr double minLoginRetryDelay = 10'000, maxLoginRetryDelay = 300'000;
 
 // True if the player's data must be loaded, because the game has just started, or because the player has switched to a different
-// social network. Becomes false in `loadProgress`.
+// social network. Becomes false in `showStoredProgress`.
 bool mustLoadPlayerData = false;
 double loginRetryDelay = minLoginRetryDelay;
 rt::TimerId loginRetryTimer = 0;
@@ -102,13 +102,22 @@ bool hasUnreportedWin(const char* network) {
 }
 
 // Returns true if a different player has just logged in, but the game still needs the previous player's save.
-bool mustKeepSaveOfPreviousPlayer(const Connector& connector) {
+bool mustWaitForPreviousPlayer(const Connector& connector) {
     // This can only happen on Facebook, whose session belongs to the device. So only Facebook's parameters contain an id here.
     const std::string player = connector.startParams()["id"].text();
     const std::string previousPlayer = Connection::saveOwnerId(connector.network);
     const bool isDifferentPlayer = !player.empty() && !previousPlayer.empty() && player != previousPlayer;
     const bool isSaveNeeded = MobileNetworkingManager::isPlaying() || hasUnreportedWin(connector.network);
     return isDifferentPlayer && isSaveNeeded;
+}
+
+// Returns true for the code of a social network, and for "no", the code for playing without one.
+bool isNetworkCode(const std::string& text) { return PellSocApi::getNetworkNameByKey(text) == text; }
+
+// From now on, the game uses the save for this social network. The next login also loads the player's data.
+void useSaveOf(const std::string& network) {
+    PellSocApi::setNetwork(network);
+    mustLoadPlayerData = true;
 }
 
 // Replaces the player's data in memory with the data from the current save.
@@ -119,6 +128,14 @@ void reloadDataFromSave() { Connection::clearUserData(PellSocApi::network()); }
 void openSaveOfLoggedInPlayer() {
     Connection::leaveOtherPlayersSave();
     reloadDataFromSave();
+}
+
+// Shows the progress that is stored on this device for the player who has just logged in or out.
+void showStoredProgress() {
+    mustLoadPlayerData = false;
+    Connection::openOwnSave(); // the device may still use the save of another player
+    reloadDataFromSave();
+    if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize(); // loads the quests from the save
 }
 
 // Returns true if the game already has the progress that the game server has stored for the logged-in player.
@@ -149,16 +166,16 @@ void deleteSession(const std::string& network) {
 // -- at the start of the game
 
 // Called at the start of the game, before the login. If the player was logged in to a social network when the game was closed,
-// they see their progress there at once, even without a connection.
+// opens the save for this network. So they see their progress at once, even without a connection.
 void MobileNetworkingManager::goOfflineWithSoc() {
     const std::string network = PellSocApi::getNetworkNameByKey(lastNetwork());
     const bool wasGuest = network == PellSocApi::NO;
-    const bool isNetworkSelected = !PellSocApi::isNO(); // the start parameters can select a social network
-    if (wasGuest || isNetworkSelected) return;
+    if (wasGuest) return;
+    const bool isNetworkSelected = !PellSocApi::isNO();
+    if (isNetworkSelected) return; // by a parameter with which the game was started
     Log::i("goOfflineWithSoc::", network);
-    PellSocApi::setNetwork(network); // from now on, the game uses the save for this social network
+    useSaveOf(network);
     updateHasEverLoggedIn();
-    mustLoadPlayerData = true; // after the login
 }
 
 // Called when the menu opens. If the player was logged in to a social network when the game was closed, logs them in again. After
@@ -199,17 +216,25 @@ void MobileNetworkingManager::enableLoginAfterOutages() {
 
 // -- the login to the social network
 
+// Logs the player in to the social network, or logs them out if `network` is "no". The player must wait until `unlockGame` is
+// called, which happens at the end of each login or logout, successful or not.
 void MobileNetworkingManager::connectTo(const std::string& network, bool showLoader, bool blockTouch) {
     Log::i("connectTo::", network);
-    const bool isKnownNetwork = PellSocApi::getNetworkNameByKey(network) == network; // the function returns "no" for others
-    if (!isKnownNetwork) return;
+    if (!isNetworkCode(network)) return;
     isPlayerWaiting = true;
     if (blockTouch) Root3d::instance->setTouchable(false);
     if (showLoader) LevelLoadingPanel::getInstance().showWithoutCook(); // the spinner
-    if (network == PellSocApi::NO) return goOffline();
+    if (network == PellSocApi::NO)
+        goOffline();
+    else
+        logInIfOnline(network);
+}
+
+// Logs the waiting player in to the social network. If this is not possible, lets them continue with the current save.
+void MobileNetworkingManager::logInIfOnline(const std::string& network) {
     if (!NetworkChecker::isOnline()) {
         Log::i("continueConnection:: no network available");
-        return continueWithSameSave();
+        return continueWithSameSave(); // also ends the waiting, after two seconds
     }
     Log::i("continueConnection:: network is available, connecting to network:", network);
     try {
@@ -248,24 +273,36 @@ void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutc
     const bool isLoggedIn = outcome == LoginOutcome::LoggedIn;
     Log::i(fmt::format("MobileNetworkingManager.{}: success={}", connector.logName, isLoggedIn));
     loginOwner.reset(); // no login is running any more
-    const bool isNewNetwork = network != PellSocApi::network();
-    // On Facebook, a different player may have logged in while the previous player is still in a level.
-    const bool mustWaitForPreviousPlayer = mustKeepSaveOfPreviousPlayer(connector) && !isNewNetwork;
-
-    if (!isLoggedIn) return isNewNetwork ? onSwitchFailed(outcome) : onSessionNotRestored(outcome);
-    if (mustWaitForPreviousPlayer) {
-        retryLoginLater(); // then logs in the new player
-        return continueWithSameSave();
-    }
-    showLoginToast(network);
-    if (isNewNetwork)
-        onNetworkSwitchDone(network, connector.startParams()); // opens the save for this network
+    // On Facebook, a different player can log in while the previous player is still in a level. The new player must then wait.
+    const bool mustWait = mustWaitForPreviousPlayer(connector);
+    const bool hasChosenNewNetwork = network != PellSocApi::network();
+    if (hasChosenNewNetwork)
+        onSwitchEnded(network, outcome);
+    else if (!isLoggedIn)
+        onSessionNotRestored(outcome);
+    else if (mustWait)
+        postponeLogin();
     else
-        continueSession(connector.startParams());
+        continueSession(network);
+}
+
+// The player has chosen a different social network, and the login to this network has ended.
+void MobileNetworkingManager::onSwitchEnded(const std::string& network, LoginOutcome outcome) {
+    if (outcome != LoginOutcome::LoggedIn) return onSwitchFailed(outcome);
+    showLoginToast(network);
+    onNetworkSwitchDone(network, connectorOf(network).startParams()); // opens the save for this network
+}
+
+// The previous player continues. The new player is logged in later.
+void MobileNetworkingManager::postponeLogin() {
+    retryLoginLater();
+    continueWithSameSave();
 }
 
 // The player is logged in again to the same social network as before.
-void MobileNetworkingManager::continueSession(const rt::Value& startParams) {
+void MobileNetworkingManager::continueSession(const std::string& network) {
+    showLoginToast(network);
+    const rt::Value startParams = connectorOf(network).startParams();
     if (mustLoadPlayerData) // for example after the start of the game
         loadPlayer(startParams, onSessionRestored);
     else
@@ -364,14 +401,13 @@ void MobileNetworkingManager::enterNetwork(const std::string& network) {
     Log::i("[MobileNetworkingManager] onNetworkSwitchDone ::", PellSocApi::network(), "->", network);
     if (WebBrowser::onScreen) WebBrowser::close();
     loginStepOwner.reset();
-    // Must be called before `setNetwork`. It cancels the previous player's requests, and this may still change the previous
+    // Must be called before `useSaveOf`. It cancels the previous player's requests, and this may still change the previous
     // player's save.
     forgetPlayer();
     FriendsManager::instance() = {};                   // on the new social network, the same ids may belong to other people
     QuestManager::instance().setLocalStorage(nullptr); // the next player's quests are loaded later
-    PellSocApi::setNetwork(network);
+    useSaveOf(network);
     hasSwitchedNetwork = true;
-    mustLoadPlayerData = true;
 }
 
 // -- loading the player's data
@@ -387,19 +423,26 @@ void MobileNetworkingManager::loadPlayer(const rt::Value& startParams, void (*ne
     if (!isGuest) openSaveOfLoggedInPlayer(); // while the social network has not answered yet
 }
 
-// Loads the player's profile and friends from the social network. Calls `nextStep` when the social network has answered, or when
-// the requests have failed. For a guest, there is nothing to load, so `nextStep` is called immediately.
+// Loads the player's profile and friends from the social network. Then calls `nextStep`, even if a request has failed. For a
+// guest, there is nothing to load, so `nextStep` is called immediately.
 void MobileNetworkingManager::loadProfileAndFriends(const rt::Value& startParams, void (*nextStep)()) {
     loginStepOwner = std::make_unique<rt::Owner>(); // cancels the callbacks of an earlier login
+    // The friends who play the game are loaded first. The spinner must stay visible while the other friends are loaded.
     PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, loginStepOwner.get(), restartSpinnerIfNeeded);
     const auto onLoaded = [nextStep] {
-        if (FriendsLoader::isIncomplete)
-            retryLoginLater(); // the next login loads the friends again
-        else
-            loginRetryDelay = minLoginRetryDelay;
+        loadMissingFriendsLater(); // if a request has failed
         nextStep();
     };
     PellSocApi::init(startParams, {loginStepOwner.get(), onLoaded});
+}
+
+// If a request to the social network has failed, repeats the login in the background after some time. This login loads the
+// friends again.
+void MobileNetworkingManager::loadMissingFriendsLater() {
+    if (FriendsLoader::isIncomplete)
+        retryLoginLater();
+    else
+        loginRetryDelay = minLoginRetryDelay;
 }
 
 // The player is logged in again to the same social network as before, for example after a lost connection.
@@ -431,16 +474,19 @@ void MobileNetworkingManager::onSocApiInited() {
 // then loads the account's progress from the game server.
 void MobileNetworkingManager::loadProgress() {
     Log::i("onUpgradeChecked::", PellSocApi::network());
-    mustLoadPlayerData = false;
-    Connection::openOwnSave(); // opens this player's save if the device still uses the save of another player
-    reloadDataFromSave();
-    if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
+    showStoredProgress();
     const bool hasAccount = Connection::getUserID() != "0";
     if (hasAccount) registerForPushMessages();
-    restartSpinnerIfNeeded();
-    unlockGameAfterAuth();   // waits for an event at the end of the login, so call it before the login
-    Main::updateGameState(); // logs the player in to the game server
+    logInToGameServer();
     reportStartAndGetOffers();
+}
+
+// Logs the player in to the game server, which then sends the account's progress. If the player is waiting, they can continue
+// then.
+void MobileNetworkingManager::logInToGameServer() {
+    restartSpinnerIfNeeded();
+    unlockGameAfterAuth(); // must be called before the login, because the login can end immediately
+    Main::updateGameState();
 }
 
 // Lets the player continue as soon as the login to the game server has ended. The event AUTH_OK reports this end.
