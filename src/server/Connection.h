@@ -296,7 +296,7 @@ public:
     //
     // Each upload of the guest's save makes the same check. But do not rely on the next upload: that upload may be part of a
     // purchase, and it is then too late to open a different save.
-    static void bindGuestToGameService();
+    static void openSaveOfSignedInGuest();
     static int countBoosters(const rt::Value& list);
     // Loads the quests from the current save.
     static void questsSynchronize();
@@ -374,6 +374,7 @@ private:
     // this copy to find the changes that the server does not know.
     static void prepareLocalChange(rt::Value save, const std::string& network);
     static void openOrClaimSaveOf(const std::string& owner, const std::string& network = {});
+    static void openSaveOfNextPlayer(const std::string& code, const std::string& from, const std::string& to);
     static void forgetServerDataOfGuest(rt::Value& guestSave);
     static void addRefilledLives(const std::string& network) { load(network); } // `load` adds them each time
 
@@ -458,7 +459,7 @@ private:
     static void askForSales();
     static void askForGoldPacks();
     static void askSaveServer(const std::string& method, void (*onAnswer)(const rt::Value& answer));
-    static void bindToGameService(const std::string& network);
+    static void storeGameServiceId(const std::string& network);
     static void openSaveOfOtherGuest(const std::string& guest);
     static void onSendCompleteMoneyBack(const rt::Value& answer);
     // Uploads the guest's save after the game has changed it without asking the server. `network` says which save was changed:
@@ -474,14 +475,17 @@ private:
     // Member of the guest's save: the id of the account that may get the guest's progress. The game removes this member as soon
     // as the save server or the game itself has decided whether the account gets the progress.
     static constexpr std::string_view guestProgressReceiverKey = "open_offer";
-    static void reportLogin(bool isFirstLogin, const OneTimeCallback& continueLogin);
+    // From now on, `isGuestProgressOffered` returns false.
+    static void closeGuestProgressOffer(rt::Value& guestSave) { guestSave.remove(guestProgressReceiverKey); }
+    static void reportLogin(bool sendsProgress, const OneTimeCallback& continueLogin);
     static bool storeAccountOfGuest();
+    static void storeCurrentAccount(rt::Value& guest, bool isFirstAccount);
     static void reserveProgress(rt::Value& guest, const std::string& account);
-    static void forbidGuestProgressMerge();
+    static void preventSecondTransfer();
     static void takeOverGuestQuests(const rt::Value& answer);
     // Adds the guest's progress to `account`, the account's data as sent by the game server. `accountLevel` is the level that the
     // account has reached. If the guest has not reached a higher level, returns false and does not change `account`.
-    static bool mergeGuestProgress(rt::Value account, int accountLevel);
+    static bool mergeGuestProgress(rt::Value& account, int accountLevel);
     // Returns true if the device's clock is probably wrong, because it is more than 30 days behind a time that it has shown
     // earlier. `save` contains this earlier time.
     static bool isClockWrong(const rt::Value& save);
@@ -490,7 +494,12 @@ private:
     static inline std::string networkOfEndedAuth;
     static void onAuthAnswer(const std::string& network, LoginAttempt attempt, const rt::Value& answer);
     static void onAccountLoaded(const std::string& network, bool hasNewLevels);
-    static void endAuth(const std::string& network); // from now on, `retryFailedAuth` repeats this login if it has failed
+    // Must be called at the start of a login. Until `endAuth`, commands do not repeat a failed login. Returns the social network
+    // of the last login.
+    static std::string beginAuth();
+    // Must be the last step of a login. From now on, the next command repeats this login if it has failed. Listeners of AUTH_OK
+    // may send commands, and these must not repeat the login yet.
+    static void endAuth(const std::string& network);
     static bool applyAccountProgress(const rt::Value& answer, bool hasNewLevels);
     static void authLocally(const std::string& network, LoginAttempt attempt);
     static void updateBoostersTimers();

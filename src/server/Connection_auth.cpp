@@ -74,6 +74,14 @@ void readFeatureSettings() {
     Connection::IS_PACKS_ENABLE = isOn(Connection::IS_PACKS);
 }
 
+// Opens the save of the player who is logging in. If the game was closed just after a win, adds this win to the save. Returns the
+// save.
+rt::Value openSaveForLogin() {
+    Connection::openOwnSave(); // another account may have been logged in before
+    Connection::applyUnconfirmedChanges();
+    return Connection::load();
+}
+
 // A player is logging in to the game server. Until it answers, the game must not show the levels and boosters of another account,
 // which may have been logged in before.
 //
@@ -111,6 +119,8 @@ void Connection::retryFailedAuth() {
     if (hasFailed && isOnline() && getUserID() != "0") auth(LoginAttempt::Retry);
 }
 
+std::string Connection::beginAuth() { return std::exchange(networkOfEndedAuth, {}); }
+
 void Connection::endAuth(const std::string& network) {
     networkOfEndedAuth = network;
     AuthSocReady = true;
@@ -120,11 +130,8 @@ void Connection::endAuth(const std::string& network) {
 // server has not answered. A guest, or a player without a connection, continues with the progress that is stored on this device.
 void Connection::auth(LoginAttempt attempt) {
     const std::string network = PellSocApi::network();
-    // Until this login has ended, `networkOfEndedAuth` is empty, so that commands do not start another login.
-    const std::string networkOfLastLogin = std::exchange(networkOfEndedAuth, {});
-    openOwnSave();             // another account may have been logged in before
-    applyUnconfirmedChanges(); // for example a win just before the game was closed
-    const rt::Value save = load();
+    const std::string networkOfLastLogin = beginAuth(); // until `endAuth`, no command starts a second login
+    const rt::Value save = openSaveForLogin();
     readFeatureSettings();
 
     const bool canAskServer = isLoggedInToSocialNetwork() && isOnline();
@@ -134,9 +141,9 @@ void Connection::auth(LoginAttempt attempt) {
     }
     Main::player.socData = PellSocApi::socApiUser();
     removeDataOfPreviousAccount(save, networkOfLastLogin);
-    sendCommand(COMMAND_AUTH, loginParameters(),
-                {.onAnswer = [network, attempt](const rt::Value& answer) { onAuthAnswer(network, attempt, answer); },
-                 .onFailed = [network, attempt] { authLocally(network, attempt); }});
+    const auto answered = [network, attempt](const rt::Value& answer) { onAuthAnswer(network, attempt, answer); };
+    const auto failed = [network, attempt] { authLocally(network, attempt); };
+    sendCommand(COMMAND_AUTH, loginParameters(), {.onAnswer = answered, .onFailed = failed});
 }
 
 // The game server has answered a login, and has sent the account's progress. Copies this progress to the device. If the answer is
@@ -166,14 +173,14 @@ void Connection::onAccountLoaded(const std::string& network, bool hasNewLevels) 
 }
 
 // Copies the account's progress from the game server's answer to this device. Returns false if the answer is not usable.
+//
+// `hasNewLevels`: the account has more levels than the save on this device. If the player has won them as a guest, the account
+// also gets the guest's quests.
 bool Connection::applyAccountProgress(const rt::Value& answer, bool hasNewLevels) {
-    // If the player has won the new levels as a guest, the account also gets the guest's quests. It must get them before the
-    // levels, because the levels can end some of these quests.
-    if (hasNewLevels) takeOverGuestQuests(answer);
-    const bool isUsable = applyLoginResponse(answer).exists(); // also shows an error message from the server
-    if (!isUsable) return false;
-    GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
-    return true;
+    if (hasNewLevels) takeOverGuestQuests(answer); // before the levels, which can end some of these quests
+    const bool isApplied = applyLoginResponse(answer).exists();
+    if (isApplied) GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
+    return isApplied;
 }
 
 // The game server was not asked for the player's progress, or has sent no usable answer. The player continues with the progress
@@ -186,7 +193,6 @@ void Connection::authLocally(const std::string& network, LoginAttempt attempt) {
         GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
         if (isOnline() && TemporarySave::isTemporary(load())) NetworkChecker::showAccountNotLoaded();
     }
-    // From now on, each command first repeats the failed login. The listeners of AUTH_OK must not cause this yet.
     endAuth(network);
 }
 

@@ -22,21 +22,16 @@
 namespace hollyfen {
 namespace {
 
-// Returns the current account's network and id, for example "fbm/123". The member `guestProgressReceiverKey` has this form,
-// because accounts at different networks can have the same id.
-std::string networkAndAccountId() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
-
-// Returns a copy of the guest's save without everything that an account gets from the guest: gold, boosters and won levels are
-// the same as in the save of a new player. The level and the lives are unchanged, because the account gets the level separately,
-// and keeps its own lives.
+// Returns the guest's save as if the guest had won and bought nothing. The account to which the guest logs in then gets the
+// difference between the real save and this one.
 rt::Value withoutWinnings(const rt::Value& guest) {
     const rt::Value newSave = Connection::createNewSave(), newUser = newSave["user"];
-    rt::Value save = rt::Value::record({{"user", guest["user"].copy()}}), user = save["user"];
-    for (const std::string_view list : {"user_boosters", "levels"}) save.set(list, newSave[list]);
-    for (const std::string_view member : {"max_life", "first_vip"}) user.set(member, newUser[member]);
-    // A new player starts with 30 gold. The account gets only the gold above this amount.
+    rt::Value user = guest["user"].copy(); // with the guest's level and lives, which are not a part of the difference
+    user.set("max_life", newUser["max_life"]);
+    user.set("first_vip", newUser["first_vip"]); // whether the player has used the special offer for first-time buyers
+    // A new player has 30 gold. So the account gets 20 gold from a guest with 50, and nothing from a guest with 10.
     user.set("coins", std::min(newUser["coins"].integer(), user["coins"].integer()));
-    return save;
+    return rt::Value::record({{"user", user}, {"user_boosters", newSave["user_boosters"]}, {"levels", newSave["levels"]}});
 }
 
 // Returns true if the player has not logged in now, but was already logged in when the game was started.
@@ -45,6 +40,10 @@ bool wasLoggedInAtStart() {
     // If the save is temporary, the game server has never sent the account's progress, so the login has not ended yet.
     return hasSameNetworkAsAtStart && !TemporarySave::isTemporary(Connection::load());
 }
+
+// Returns the current account's network and id, for example "fbm/123". The member `guestProgressReceiverKey` has this form,
+// because accounts at different networks can have the same id.
+std::string networkAndAccountId() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
 
 // Adds to `target` everything that has changed between the two saves `before` and `after`.
 void addDifference(const rt::Value& before, const rt::Value& after, rt::Value target) {
@@ -90,28 +89,29 @@ rt::HttpRequest createLoginRequest(bool sendsProgress) {
 
 // -- the save server decides
 
-// A player is logging in to a social network, and may have played without a login before. Asks the save server whether the
-// account gets the progress from that time. The login continues (`callback`) when the server has answered.
+// A player is logging in to a social network, and may have played as a guest before. The first account to which a guest logs in
+// can get the guest's progress. Asks the save server to transfer the progress, and then continues the login (`callback`).
 void Connection::offerGuestProgress(OwnedCallback<> callback) {
     SaveServerRequest::logStart(MOBILE_METHOD_CHECK_UPGRADE);
-    bindGuestToGameService();                        // if there are several guests on this device, opens the right guest's save
-    const bool isFirstLogin = storeAccountOfGuest(); // only the guest's first account can get the progress
+    openSaveOfSignedInGuest(); // several guests may have played on this device
+    const bool isFirstAccount = storeAccountOfGuest();
     const bool hasSaveServer = !MOBILE_BACKEND.empty();
     if (hasSaveServer)
-        reportLogin(isFirstLogin, OneTimeCallback(callback));
+        reportLogin(isFirstAccount, OneTimeCallback(callback));
     else
-        callback(); // the game itself will decide later, see `mergeGuestProgress`
+        callback(); // the game itself transfers the progress when it knows the account's data
 }
 
-// Tells the save server that a guest has logged in to an account. If this is the guest's first login, the request contains the
-// guest's progress, and the server transfers it to the account.
-void Connection::reportLogin(bool isFirstLogin, const OneTimeCallback& continueLogin) {
-    const auto buildRequest = [isFirstLogin] { return createLoginRequest(isFirstLogin); };
-    const auto answered = [isFirstLogin, continueLogin](const std::string& text, int status) {
+// Tells the save server that a guest has logged in to an account. If `sendsProgress` is true, the server also gets the guest's
+// progress, and transfers it to the account. Then calls `continueLogin`, even if the server does not answer.
+void Connection::reportLogin(bool sendsProgress, const OneTimeCallback& continueLogin) {
+    const auto buildRequest = [sendsProgress] { return createLoginRequest(sendsProgress); };
+    const auto answered = [sendsProgress, continueLogin](const std::string& text, int status) {
         const auto [answer, isAccepted] = SaveServerRequest::parseAnswer(MOBILE_METHOD_CHECK_UPGRADE, text, status);
-        const bool hasServerDecided = isFirstLogin && isAccepted;
-        if (hasServerDecided) forbidGuestProgressMerge(); // the game must not give the account the same progress again
-        if (checkUrgentDialog(answer)) return;            // the player must install a newer version of the game to continue
+        const bool isTransferDone = sendsProgress && isAccepted;
+        if (isTransferDone) preventSecondTransfer();
+        const bool mustInstallUpdate = checkUrgentDialog(answer); // the dialog then blocks the game
+        if (mustInstallUpdate) return;
         continueLogin();
         Log::i("Try SendAdLinkData 1");
         sendAdLinkData(); // asks for the reward if the player has opened the game through an advertising link
@@ -124,21 +124,23 @@ void Connection::reportLogin(bool isFirstLogin, const OneTimeCallback& continueL
     ServerLoader::getInstance().enqueue(MOBILE_BACKEND, buildRequest, answered, failed, ServerLoader::OnCancel::CallErrorHandler);
 }
 
-// Called at each login. Stores to which account the player has logged in. Returns true if this account may get the progress that
-// the player has made as a guest, which is only possible for the first account.
+// Called at each login. Stores to which account the player has logged in. Returns true if the player has never logged in before.
 bool Connection::storeAccountOfGuest() {
-    rt::Value guest = loadGuestSave(), guestUser = guest["user"]; // the save itself, not a copy
-    const bool isFirstLogin = guestUser["uid"].text().empty();    // `uid`: the account to which the guest has logged in last
-    // If the game has only continued the session of its last run, this is no login at all.
-    if (isFirstLogin && wasLoggedInAtStart()) return false;
+    rt::Value guest = loadGuestSave();                               // the save itself, not a copy
+    const bool isFirstAccount = guest["user"]["uid"].text().empty(); // `uid`: the account of the guest's last login
+    if (isFirstAccount && wasLoggedInAtStart()) return false; // no login: the game has continued the session of its last run
+    storeCurrentAccount(guest, isFirstAccount);
+    return isFirstAccount;
+}
 
+// Stores in the guest's save that the player has logged in to the current account.
+void Connection::storeCurrentAccount(rt::Value& guest, bool isFirstAccount) {
     const std::string account = PellSocApi::network_user_id(); // empty if the social network has not sent the player's id
     if (!account.empty()) {
-        if (isFirstLogin) reserveProgress(guest, account);
-        guestUser.set("uid", account);
+        if (isFirstAccount) reserveProgress(guest, account);
+        guest["user"].set("uid", account);
     }
     Connection::save(guest, PellSocApi::NO);
-    return isFirstLogin;
 }
 
 // From now on, only the account with the id `account` may get the guest's progress.
@@ -149,11 +151,11 @@ void Connection::reserveProgress(rt::Value& guest, const std::string& account) {
     OrderBook::reassignOrders(guestBuyer, {PellSocApi::network(), account});
 }
 
-// Called when the save server has decided whether the account gets the guest's progress. Makes sure that `mergeGuestProgress`
-// does not decide this again.
-void Connection::forbidGuestProgressMerge() {
+// The save server has transferred the guest's progress to the account. Makes sure that the game does not do this again.
+void Connection::preventSecondTransfer() {
     if (!isGuestProgressOffered()) return;
-    loadGuestSave().remove(guestProgressReceiverKey);
+    rt::Value guest = loadGuestSave();
+    closeGuestProgressOffer(guest);
     SaveTransaction::write();
 }
 
@@ -169,12 +171,11 @@ bool Connection::isGuestProgressOffered() {
 // -- the game decides
 
 // Usually, the save server decides whether the account gets the guest's progress. If it has not answered, the game decides this
-// now: the account gets the progress if the guest has reached a higher level. `account` is the account's data from the game
-// server.
-bool Connection::mergeGuestProgress(rt::Value account, int accountLevel) {
+// now: if the guest has reached a higher level, adds the guest's progress to `account`, the account's data from the game server.
+bool Connection::mergeGuestProgress(rt::Value& account, int accountLevel) {
     if (!isGuestProgressOffered()) return false; // already decided, or the player was never a guest
-    rt::Value guest = loadGuestSave();           // the save itself; the game writes it to disk after this function
-    guest.remove(guestProgressReceiverKey);      // from now on, `isGuestProgressOffered` returns false
+    rt::Value guest = loadGuestSave();
+    closeGuestProgressOffer(guest); // the account gets the progress now or never
     const bool hasGuestHigherLevel = guest["user"]["level"].integer() > accountLevel;
     if (!hasGuestHigherLevel) return false;
     addGuestProgress(account, guest);

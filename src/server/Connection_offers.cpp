@@ -20,19 +20,30 @@
 namespace hollyfen {
 namespace {
 
-bool isValidAmount(const rt::Value& value) { return value.number() >= 1 && value.number() <= SaveRecord::MAX_GOLD; }
+void applySales(const rt::Value& answer) {
+    const rt::Value goldSales = answer["coins"], itemSales = answer["booster"];
+    // If there are no sales of gold, the server sends an empty list instead of an empty record.
+    const bool containsGoldSales = goldSales.isRecord() || goldSales.isList();
+    if (containsGoldSales) BuySeedsPopupMobile::setSales(goldSales, answer["coins_time"]);
+    if (itemSales.isList()) ShopDialogMobile::setSales(itemSales);
+}
 
-void onSendCompleteGetStock(const rt::Value& answer) {
-    // The server sends an empty list instead of an empty record.
-    if (const rt::Value coins = answer["coins"]; coins.isRecord() || coins.isList())
-        BuySeedsPopupMobile::setSales(coins, answer["coins_time"]);
-    if (answer["booster"].isList()) ShopDialogMobile::setSales(answer["booster"]);
-    if (answer["settings"].exists()) MinerManager::setEnabled(answer["settings"]["miner"].integer() == 1);
-    if (auto* const panel = dynamic_cast<MainPanelMobile*>(MainPanel::instance)) panel->updateActionLabels();
-    StartDialogManagerMobile::startMainMenuWindows();
+// The windows that open by themselves in the menu. They do nothing if the player has already left the menu.
+void openMenuWindows() {
+    StartDialogManagerMobile::startMainMenuWindows(); // asks the player to install an urgent update, if there is one
     ActionDialogMobile::openIfSalesExist();
 }
 
+void onSendCompleteGetStock(const rt::Value& answer) {
+    applySales(answer);
+    if (answer["settings"].exists()) MinerManager::setEnabled(answer["settings"]["miner"].integer() == 1);
+    if (auto* const panel = dynamic_cast<MainPanelMobile*>(MainPanel::instance)) panel->updateActionLabels();
+    openMenuWindows();
+}
+
+bool isValidAmount(const rt::Value& value) { return value.number() >= 1 && value.number() <= SaveRecord::MAX_GOLD; }
+
+// Updates the packs of gold that the player can buy.
 void onSendCompleteGetLocPacks(const rt::Value& answer) {
     if (!answer.isList()) return;
     const auto isInvalid = [](const rt::Value& pack) { return !isValidAmount(pack["count"]); };
@@ -77,8 +88,8 @@ void Connection::askForSales() {
 // Asks the save server which packs of gold the player can buy.
 void Connection::askForGoldPacks() {
     SaveServerRequest::logStart(GET_LOC_PACKS);
-    if (MOBILE_BACKEND.empty()) return;       // there is no save server
-    bindToGameService(PellSocApi::network()); // the request contains the player's id at the device's game services
+    if (MOBILE_BACKEND.empty()) return;        // there is no save server
+    storeGameServiceId(PellSocApi::network()); // the request contains the player's id at the device's game services
     askSaveServer(GET_LOC_PACKS, onSendCompleteGetLocPacks);
 }
 

@@ -114,6 +114,14 @@ rt::Value createCompleteSave(const rt::Value& record) {
     return save;
 }
 
+// The save of this device, `oldSave`, will be replaced with `newSave`. Copies to `newSave` what describes the device, and what
+// the player would otherwise lose.
+void keepDeviceData(rt::Value& newSave, const rt::Value& oldSave) {
+    constexpr const char *paidWheelSpin = "have_failed_try", *unsentMiniGameResults = "miner_reports";
+    for (const std::string_view member : deviceMembers) newSave.set(member, oldSave[member]);
+    for (const std::string_view member : {paidWheelSpin, unsentMiniGameResults}) newSave.set(member, oldSave[member]);
+}
+
 bool wouldDeleteLevels(const rt::Value& newSave, const rt::Value& oldSave) {
     const rt::Value levels = newSave["levels"], oldLevels = oldSave["levels"];
     if (!levels.isList() || !oldLevels.isList() || oldLevels.size() <= levels.size()) return false;
@@ -140,18 +148,22 @@ void storeNewSave(const rt::Value& save, const std::string& network) {
     Connection::save(newSave, network);
 }
 
+// Stores for how many days the player was away. Keeps this number for the whole run of the game, because later calls find a save
+// that was written only seconds ago.
+void storeDaysAway(const std::string& network, int days) {
+    int& daysAway = Connection::daysInActive[network];
+    if (daysAway == 0) daysAway = days;
+}
+
 // The game may have been closed for days. Updates everything in the save that changes with time.
-void refillLivesAndUpdateTimes(rt::Value save, const std::string& network) {
+void refillLivesAndUpdateTimes(rt::Value& save, const std::string& network) {
     rt::Value user = save["user"];
     SaveRecord::refillLives(user);
-    const std::int64_t secondsSinceLastSave = deviceTime() - save["timestamp"].longInteger();
+    const std::int64_t now = deviceTime(), secondsPassed = now - save["timestamp"].longInteger();
+    save.set("timestamp", now); // the next call counts only the seconds from now on
     // The remaining time of the offer for the player's first purchase.
-    user.set("first_vip_duration", user["first_vip_duration"].number() - double(secondsSinceLastSave));
-    // For how many days the player was away. Keep this number for the whole run of the game: later calls of this function find a
-    // save that was written only seconds ago.
-    int& daysAway = Connection::daysInActive[network];
-    const bool isAlreadyKnown = daysAway != 0;
-    if (!isAlreadyKnown) daysAway = int(secondsSinceLastSave / Timestamp::DAY);
+    user.set("first_vip_duration", user["first_vip_duration"].number() - double(secondsPassed));
+    storeDaysAway(network, int(secondsPassed / Timestamp::DAY));
 }
 
 // Moves the current save to the storage of its owner `from`. Returns the save of `to`, which is the current save from now on.
@@ -178,6 +190,16 @@ void storeOwner(rt::Value save, const std::string& code, const std::string& owne
         save.set("gs_uid", owner);
     else
         save["user"].set("uid", owner);
+}
+
+// The current save belongs to nobody yet. From now on, it belongs to the player `owner`, who keeps the progress in it.
+void claimSave(const std::string& code, const std::string& owner) {
+    const rt::Value save = Connection::load(code);
+    // If the player has paid for gold that has not arrived yet, they must get it.
+    const OrderBook::Buyer unknownBuyer{code, {}}, newBuyer{code, owner};
+    OrderBook::reassignOrders(unknownBuyer, newBuyer);
+    storeOwner(save, code, owner);
+    Connection::save(save, code);
 }
 
 // The server has the same data as `save`, which the game will now change. So stores a copy of this data in the save.
@@ -251,18 +273,15 @@ bool Connection::save(rt::Value record, const std::string& network) {
 
 // Replaces the player's progress on this device with `record`, for example with the progress from another device.
 void Connection::replaceSave(const rt::Value& record, const std::string& network) {
-    const SaveTransaction together;   // writes all changes to the disk in one step
-    rt::Value stored = load(network); // the stored save itself, not a copy
+    const SaveTransaction together; // writes all changes to the disk in one step
+    rt::Value save = load(network); // the save itself, not a copy
     rt::Value newSave = createCompleteSave(record);
-    // Keep what belongs to this device, and what the player would otherwise lose.
-    constexpr const char *paidWheelSpin = "have_failed_try", *unsentMiniGameResults = "miner_reports";
-    for (const std::string_view member : deviceMembers) newSave.set(member, stored[member]);
-    for (const std::string_view member : {paidWheelSpin, unsentMiniGameResults}) newSave.set(member, stored[member]);
+    keepDeviceData(newSave, save);
 
-    stored.clear();
+    save.clear();
     for (const auto& [name, value] : newSave.members())
-        if (value.exists()) stored.set(name, value);
-    addRefilledLives(network); // since `record` was saved
+        if (value.exists()) save.set(name, value);
+    addRefilledLives(network); // `record` may be days old
 }
 
 void Connection::SaveTransaction::write() {
@@ -293,23 +312,24 @@ rt::Value Connection::saveOfAccount(const std::string& network, const std::strin
 // `owner`: the id of the player's account.
 void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& network) {
     const std::string code = networkOrCurrent(network);
-    const SaveTransaction together; // writes all changes to the disk in one step
-    endSessionOfPreviousPlayer(code, owner);
-    const std::string currentOwner = saveOwnerId(code); // the end of the session may have changed the owner
-    if (currentOwner == owner) return;                  // the player's own save is already open
-
-    rt::Value save = load(code);
+    const SaveTransaction together;          // writes all changes to the disk in one step
+    endSessionOfPreviousPlayer(code, owner); // cancels requests, whose error handlers can already open the player's save
+    const std::string currentOwner = saveOwnerId(code);
+    if (currentOwner == owner) return; // the player's own save is already open
     const bool belongsToNobody = currentOwner.empty();
-    if (belongsToNobody) {
-        // The player keeps this save. If they have paid for gold that has not arrived yet, they must get it.
-        const OrderBook::Buyer unknownBuyer{code, {}}, newBuyer{code, owner};
-        OrderBook::reassignOrders(unknownBuyer, newBuyer);
-    } else {
-        const bool isGuestSave = code == PellSocApi::NO;
-        if (isGuestSave) forgetServerDataOfGuest(save); // the save server has different data for the next guest
-        save = switchSave(save, code, currentOwner, owner);
-    }
-    storeOwner(save, code, owner);
+    if (belongsToNobody)
+        claimSave(code, owner);
+    else
+        openSaveOfNextPlayer(code, currentOwner, owner);
+}
+
+// The game keeps the save of the previous player `from` on the device, and opens the save of the player `to`.
+void Connection::openSaveOfNextPlayer(const std::string& code, const std::string& from, const std::string& to) {
+    rt::Value save = load(code);
+    const bool isGuestSave = code == PellSocApi::NO;
+    if (isGuestSave) forgetServerDataOfGuest(save); // the save server has different data for the next guest
+    save = switchSave(save, code, from, to);
+    storeOwner(save, code, to);
     Connection::save(save, code);
 }
 

@@ -125,8 +125,9 @@ void Connection::Upload::send() const {
     Log::i("[Connection] sendSaveToMobServer ::", MOBILE_METHOD_SAVE, "force", replacesOtherSave);
     const bool hasSaveServer = !MOBILE_BACKEND.empty();
     // A temporary save must never be uploaded, because it would replace the player's real progress.
-    if (!hasSaveServer || TemporarySave::isTemporary(load(saveNetwork))) return onEnded();
-    bindToGameService(saveNetwork);
+    const bool mustNotUpload = !hasSaveServer || TemporarySave::isTemporary(load(saveNetwork));
+    if (mustNotUpload) return onEnded(); // in all other cases, called after the upload
+    storeGameServiceId(saveNetwork);     // the uploaded save must contain the player's id at the device's game services
     if (saveNetwork == PellSocApi::NO)
         enqueueGuestSave();
     else
@@ -315,9 +316,9 @@ void Connection::GuestUpload::keepIdsOfThisDevice(rt::Value& otherSave) {
 // -- the owner of a save at the device's game services (achievements and leaderboards)
 
 // Stores in the save who is signed in to the device's game services (achievements and leaderboards).
-void Connection::bindToGameService(const std::string& network) {
+void Connection::storeGameServiceId(const std::string& network) {
     const bool isGuestSave = network == PellSocApi::NO;
-    if (isGuestSave) return bindGuestToGameService(); // may also open a different save
+    if (isGuestSave) return openSaveOfSignedInGuest(); // may also open a different save
     const std::string player = signedInPlayerId();
     const bool isAlreadyStored = load(network)["gs_uid"].text() == player;
     if (player.empty() || isAlreadyStored) return;
@@ -327,7 +328,7 @@ void Connection::bindToGameService(const std::string& network) {
 
 // Several guests can share this device: each player of the device's game services (achievements and leaderboards) has a guest
 // save of their own. If a different player is signed in there now, opens their save.
-void Connection::bindGuestToGameService() {
+void Connection::openSaveOfSignedInGuest() {
     const std::string player = signedInPlayerId();
     const std::string owner = loadGuestSave()["gs_uid"].text(); // the player to whom the current save belongs
     if (player.empty() || player == owner) return;

@@ -183,7 +183,7 @@ void MobileNetworkingManager::saveGSuid(const std::string& id) {
     gs_uid = id.empty() && gameService ? gameService->playerId : id;
     Connection::load(); // creates the save if there is none
     Connection::save(rt::Value::record({{"gc_uid", gs_uid}}));
-    Connection::bindGuestToGameService();
+    Connection::openSaveOfSignedInGuest();
 }
 
 void MobileNetworkingManager::saveGSname() { gsName = gameService && gameService->authenticated ? "GPG" : "LOC"; }
