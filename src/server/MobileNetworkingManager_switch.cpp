@@ -101,14 +101,16 @@ bool hasUnreportedWin(const char* network) {
     return Connection::load(network)[std::string_view(UnreportedWin::RECORD_KEY)].exists();
 }
 
-// Returns true if a different player has just logged in, but the game still needs the previous player's save.
-bool mustWaitForPreviousPlayer(const Connector& connector) {
+// Returns true if a different player has just logged in to the current social network, but the game still needs the previous
+// player's save.
+bool mustWaitForPreviousPlayer(const Connector& connector, LoginOutcome outcome) {
+    const bool hasLoggedIn = outcome == LoginOutcome::LoggedIn && connector.network == PellSocApi::network();
     // This can only happen on Facebook, whose session belongs to the device. So only Facebook's parameters contain an id here.
     const std::string player = connector.startParams()["id"].text();
     const std::string previousPlayer = Connection::saveOwnerId(connector.network);
     const bool isDifferentPlayer = !player.empty() && !previousPlayer.empty() && player != previousPlayer;
     const bool isSaveNeeded = MobileNetworkingManager::isPlaying() || hasUnreportedWin(connector.network);
-    return isDifferentPlayer && isSaveNeeded;
+    return hasLoggedIn && isDifferentPlayer && isSaveNeeded;
 }
 
 // Returns true for the code of a social network, and for "no", the code for playing without one.
@@ -273,17 +275,17 @@ void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutc
     const bool isLoggedIn = outcome == LoginOutcome::LoggedIn;
     Log::i(fmt::format("MobileNetworkingManager.{}: success={}", connector.logName, isLoggedIn));
     loginOwner.reset(); // no login is running any more
-    // On Facebook, a different player can log in while the previous player is still in a level. The new player must then wait.
-    const bool mustWait = mustWaitForPreviousPlayer(connector);
+
+    // On Facebook, a different player can log in while the previous player is still in a level.
+    if (mustWaitForPreviousPlayer(connector, outcome)) return postponeLogin();
+
     const bool hasChosenNewNetwork = network != PellSocApi::network();
     if (hasChosenNewNetwork)
         onSwitchEnded(network, outcome);
-    else if (!isLoggedIn)
-        onSessionNotRestored(outcome);
-    else if (mustWait)
-        postponeLogin();
-    else
+    else if (isLoggedIn)
         continueSession(network);
+    else
+        onSessionNotRestored(outcome);
 }
 
 // The player has chosen a different social network, and the login to this network has ended.
