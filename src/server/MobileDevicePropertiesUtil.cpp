@@ -38,6 +38,16 @@ std::string storeId(const char* key, const std::string& id) {
     return id;
 }
 
+// Returns the id that is stored for the reports of a start. If there is none, creates and stores a new id.
+std::string loadOrCreateStartId() {
+    const std::string storedId = SharedManager::getSetting(startIdStorageName, "startID").text();
+    if (!storedId.empty()) return storedId;
+    const std::string id = MobileDevicePropertiesUtil::getNID() + "_" + Timestamp::formatTime(Timestamp::serverTime());
+    Log::i("getIdForStartTrack id:", id);
+    SharedManager::setSetting(startIdStorageName, "startID", id);
+    return id;
+}
+
 } // namespace
 
 std::string MobileDevicePropertiesUtil::getUDID() { return readStoredId("uid") == NO_UDID ? "" : readStoredId("uid"); }
@@ -71,19 +81,14 @@ std::string MobileDevicePropertiesUtil::getSomeID() {
     return Networking::orvo_id;
 }
 
-// The game reports each start to the analytics service twice. Returns the same id for both reports: the id stays stored on the
-// device until the second report. If the game is closed before the second report, the next start uses this id again.
+// The game reports each start to the analytics service twice, and this function is called for each report. Both reports get the
+// same id, which stays stored on the device until the second report.
 std::string MobileDevicePropertiesUtil::getIdForStartTrack() {
     static int reportCount = 0; // since the program was started
     ++reportCount;
-    std::string id = SharedManager::getSetting(startIdStorageName, "startID").text();
-    if (id.empty()) {
-        id = getNID() + "_" + Timestamp::formatTime(Timestamp::serverTime());
-        Log::i("getIdForStartTrack id:", id);
-        SharedManager::setSetting(startIdStorageName, "startID", id);
-    } else if (reportCount >= 2) {
-        SharedManager::clear(startIdStorageName); // the next start gets a new id
-    }
+    const std::string id = loadOrCreateStartId();
+    const bool isSecondReport = reportCount == 2;
+    if (isSecondReport) SharedManager::clear(startIdStorageName); // the next start gets a new id
     return id;
 }
 

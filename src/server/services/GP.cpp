@@ -45,19 +45,18 @@ bool initModuleIfSupported() {
 }
 
 // The player can accept only a few gifts from friends in 24 hours. Returns when this period has begun (`date`, in milliseconds)
-// and how many gifts the player has accepted since then (`count`).
-//
-// The periods follow each other without a gap, and each call moves on by one period at most. So after some days without the game,
-// the player can still accept the gifts of these days.
+// and how many gifts the player has accepted since then (`count`). If the period is over, starts the next one.
 rt::Value updateGiftPeriod() {
     const double now = rt::wallClock() * 1000;
     rt::Value period = SharedManager::getSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count");
     const bool isFirstPeriod = !period.isRecord();
-    const double start = period["date"].number();
-    if (isFirstPeriod)
+    const double end = period["date"].number() + GP::DAY_MS;
+    if (isFirstPeriod) {
         period = newGiftPeriod(now);
-    else if (now - start >= GP::DAY_MS)
-        period = newGiftPeriod(start + GP::DAY_MS);
+    } else if (now >= end) {
+        // All periods begin at the same time of day. If the player has missed several periods, each call starts the next one.
+        period = newGiftPeriod(end);
+    }
     SharedManager::setSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count", period);
     return period;
 }
