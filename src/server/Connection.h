@@ -61,8 +61,8 @@ public:
     // last call.
     static rt::Value load(const std::string& network = {});
     static rt::Value loadGuestSave() { return load("no"); } // like `load`, but always returns the guest's save
-    // Copies the members of `record` into the save. Returns true if `record` was rejected because it contains fewer won levels
-    // than the save.
+    // Copies the members of `record` into the save, and writes the save to disk. `record` can also be the save itself, which
+    // `load` has returned. Returns false if `record` was rejected because it contains fewer won levels than the save.
     static bool save(rt::Value record, const std::string& network = {});
     // Replaces the player's data in the save with `record`, even if the player loses progress.
     static void replaceSave(const rt::Value& record, const std::string& network = {});
@@ -128,7 +128,8 @@ public:
     static void auth(LoginAttempt attempt = LoginAttempt::First);
     // Repeats `auth` if it has failed and the game server has never sent the account's data to this device.
     static void retryFailedAuth();
-    static void forbidAuthRetry() { networkOfEndedAuth.clear(); } // `retryFailedAuth` then does nothing until the next `auth`
+    // Until the next call of `auth` has ended, `retryFailedAuth` does nothing.
+    static void forbidAuthRetry() { networkOfEndedAuth.clear(); }
     // Asks the game server which levels the player's friends have reached. Does nothing if the game already knows all these
     // levels.
     static void loadFriendLevels();
@@ -459,6 +460,7 @@ private:
     static void askForSales();
     static void askForGoldPacks();
     static void askSaveServer(const std::string& method, void (*onAnswer)(const rt::Value& answer));
+    static void updateGameServicePlayer(const std::string& network);
     static void storeGameServiceId(const std::string& network);
     static void openSaveOfOtherGuest(const std::string& guest);
     static void onSendCompleteMoneyBack(const rt::Value& answer);
@@ -478,6 +480,7 @@ private:
     // From now on, `isGuestProgressOffered` returns false.
     static void closeGuestProgressOffer(rt::Value& guestSave) { guestSave.remove(guestProgressReceiverKey); }
     static void reportLogin(bool sendsProgress, const OneTimeCallback& continueLogin);
+    static void continueUnlessGameOutdated(const rt::Value& answer, const OneTimeCallback& continueLogin);
     static bool storeAccountOfGuest();
     static void storeCurrentAccount(rt::Value& guest, bool isFirstAccount);
     static void reserveProgress(rt::Value& guest, const std::string& account);
@@ -494,9 +497,6 @@ private:
     static inline std::string networkOfEndedAuth;
     static void onAuthAnswer(const std::string& network, LoginAttempt attempt, const rt::Value& answer);
     static void onAccountLoaded(const std::string& network, bool hasNewLevels);
-    // Must be called at the start of a login. Until `endAuth`, commands do not repeat a failed login. Returns the social network
-    // of the last login.
-    static std::string beginAuth();
     // Must be the last step of a login. From now on, the next command repeats this login if it has failed. Listeners of AUTH_OK
     // may send commands, and these must not repeat the login yet.
     static void endAuth(const std::string& network);

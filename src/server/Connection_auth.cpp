@@ -15,7 +15,6 @@
 #include "social/PellSocApi.h"
 
 #include <algorithm>
-#include <utility>
 
 // The login to the game server, which the code calls "auth". The game server then sends the account's data. The player must first
 // log in to a social network, see `MobileNetworkingManager`.
@@ -74,24 +73,18 @@ void readFeatureSettings() {
     Connection::IS_PACKS_ENABLE = isOn(Connection::IS_PACKS);
 }
 
-// Opens the save of the player who is logging in. If the game was closed just after a win, adds this win to the save. Returns the
-// save.
-rt::Value openSaveForLogin() {
-    Connection::openOwnSave(); // another account may have been logged in before
-    Connection::applyUnconfirmedChanges();
+// Loads what is stored on this device: the settings, and the save of the player who is logging in. Returns the save.
+rt::Value loadStoredData() {
+    Connection::openOwnSave();             // another player may have used this device before
+    Connection::applyUnconfirmedChanges(); // for example a win, if the game was closed just after it
+    readFeatureSettings();
     return Connection::load();
 }
 
-// A player is logging in to the game server. Until it answers, the game must not show the levels and boosters of another account,
-// which may have been logged in before.
-//
-// `save`: the save of the player. `networkOfLastLogin`: the social network of the last login to the game server.
-void removeDataOfPreviousAccount(const rt::Value& save, const std::string& networkOfLastLogin) {
-    const bool hasServerEverAnswered = !TemporarySave::isTemporary(save); // false until a login to this account has succeeded
-    const bool isNextAttempt = !hasServerEverAnswered && networkOfLastLogin == PellSocApi::network();
-    if (isNextAttempt) return; // since the failed login, the game has shown the right levels and boosters
-    Userlevels::setLevels(save["levels"]);
-    UserBoosters::setList(rt::Value::list()); // the boosters are loaded later
+// Shows the levels that the player has won, but no boosters, because the game server will send the boosters.
+void showOnlyLevels(const rt::Value& levels) {
+    Userlevels::setLevels(levels);
+    UserBoosters::setList(rt::Value::list());
     Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, rt::Value::list()));
 }
 
@@ -119,28 +112,26 @@ void Connection::retryFailedAuth() {
     if (hasFailed && isOnline() && getUserID() != "0") auth(LoginAttempt::Retry);
 }
 
-std::string Connection::beginAuth() { return std::exchange(networkOfEndedAuth, {}); }
-
 void Connection::endAuth(const std::string& network) {
     networkOfEndedAuth = network;
     AuthSocReady = true;
 }
 
-// Loads the player's progress from the game server. Called at the start of the game, after each login or logout, and again if the
-// server has not answered. A guest, or a player without a connection, continues with the progress that is stored on this device.
+// Loads the player's progress from the game server. A guest, or a player without a connection, continues with the progress that
+// is stored on this device.
 void Connection::auth(LoginAttempt attempt) {
-    const std::string network = PellSocApi::network();
-    const std::string networkOfLastLogin = beginAuth(); // until `endAuth`, no command starts a second login
-    const rt::Value save = openSaveForLogin();
-    readFeatureSettings();
+    const std::string network = PellSocApi::network(), networkOfLastLogin = networkOfEndedAuth;
+    forbidAuthRetry(); // commands must not start a second login while this one is running
+    const rt::Value save = loadStoredData();
 
     const bool canAskServer = isLoggedInToSocialNetwork() && isOnline();
-    if (!canAskServer) {
-        Main::player.socData = std::make_shared<SocApiUser>(); // an empty profile
-        return authLocally(network, attempt);
-    }
-    Main::player.socData = PellSocApi::socApiUser();
-    removeDataOfPreviousAccount(save, networkOfLastLogin);
+    Main::player.socData = canAskServer ? PellSocApi::socApiUser() : std::make_shared<SocApiUser>(); // the player's profile
+    if (!canAskServer) return authLocally(network, attempt);
+
+    // The save is temporary until a login has succeeded. After a failed login, the game already shows this player's progress.
+    const bool hasLastLoginFailed = network == networkOfLastLogin && TemporarySave::isTemporary(save);
+    if (!hasLastLoginFailed) showOnlyLevels(save["levels"]); // the game may still show another player's progress
+
     const auto answered = [network, attempt](const rt::Value& answer) { onAuthAnswer(network, attempt, answer); };
     const auto failed = [network, attempt] { authLocally(network, attempt); };
     sendCommand(COMMAND_AUTH, loginParameters(), {.onAnswer = answered, .onFailed = failed});

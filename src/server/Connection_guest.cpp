@@ -22,15 +22,16 @@
 namespace hollyfen {
 namespace {
 
-// Returns the guest's save as if the guest had won and bought nothing. The account to which the guest logs in then gets the
-// difference between the real save and this one.
+// Returns the guest's save without the gold, boosters and level results that the guest has won or bought. The account to which
+// the guest logs in gets the difference between both saves.
 rt::Value withoutWinnings(const rt::Value& guest) {
     const rt::Value newSave = Connection::createNewSave(), newUser = newSave["user"];
-    rt::Value user = guest["user"].copy(); // with the guest's level and lives, which are not a part of the difference
+    rt::Value user = guest["user"].copy();
+    const int gold = user["coins"].integer();
+    const int wonGold = std::max(0, gold - newUser["coins"].integer()); // for example 20 of 50, because a new player has 30
+    user.set("coins", gold - wonGold);
     user.set("max_life", newUser["max_life"]);
     user.set("first_vip", newUser["first_vip"]); // whether the player has used the special offer for first-time buyers
-    // A new player has 30 gold. So the account gets 20 gold from a guest with 50, and nothing from a guest with 10.
-    user.set("coins", std::min(newUser["coins"].integer(), user["coins"].integer()));
     return rt::Value::record({{"user", user}, {"user_boosters", newSave["user_boosters"]}, {"levels", newSave["levels"]}});
 }
 
@@ -85,6 +86,11 @@ rt::HttpRequest createLoginRequest(bool sendsProgress) {
         .toHttpRequest();
 }
 
+// Reads the save server's answer to the request from `createLoginRequest`.
+SaveServerRequest::Answer parseLoginAnswer(const std::string& text, int status) {
+    return SaveServerRequest::parseAnswer(Connection::MOBILE_METHOD_CHECK_UPGRADE, text, status);
+}
+
 } // namespace
 
 // -- the save server decides
@@ -103,25 +109,31 @@ void Connection::offerGuestProgress(OwnedCallback<> callback) {
 }
 
 // Tells the save server that a guest has logged in to an account. If `sendsProgress` is true, the server also gets the guest's
-// progress, and transfers it to the account. Then calls `continueLogin`, even if the server does not answer.
+// progress, and transfers it to the account. Then continues the login, unless the player must first update the game.
 void Connection::reportLogin(bool sendsProgress, const OneTimeCallback& continueLogin) {
     const auto buildRequest = [sendsProgress] { return createLoginRequest(sendsProgress); };
     const auto answered = [sendsProgress, continueLogin](const std::string& text, int status) {
-        const auto [answer, isAccepted] = SaveServerRequest::parseAnswer(MOBILE_METHOD_CHECK_UPGRADE, text, status);
+        const auto [answer, isAccepted] = parseLoginAnswer(text, status);
         const bool isTransferDone = sendsProgress && isAccepted;
-        if (isTransferDone) preventSecondTransfer();
-        const bool mustInstallUpdate = checkUrgentDialog(answer); // the dialog then blocks the game
-        if (mustInstallUpdate) return;
-        continueLogin();
-        Log::i("Try SendAdLinkData 1");
-        sendAdLinkData(); // asks for the reward if the player has opened the game through an advertising link
+        if (isTransferDone) preventSecondTransfer(); // otherwise the game itself would transfer the progress later
+        continueUnlessGameOutdated(answer, continueLogin);
     };
     const auto failed = [continueLogin] {
         onSendMobRequestError(SpinnerAfterwards::Keep); // the next step of the login needs the spinner
         continueLogin();
     };
-    // The login waits for the end of this request, even if the queue is cancelled.
+    // If the request is cancelled, `failed` is called too. Otherwise the login would never continue.
     ServerLoader::getInstance().enqueue(MOBILE_BACKEND, buildRequest, answered, failed, ServerLoader::OnCancel::CallErrorHandler);
+}
+
+// The save server has answered during a login. Continues the login, unless the player must first install a new version of the
+// game.
+void Connection::continueUnlessGameOutdated(const rt::Value& answer, const OneTimeCallback& continueLogin) {
+    const bool mustInstallUpdate = checkUrgentDialog(answer); // the dialog then blocks the game
+    if (mustInstallUpdate) return;
+    continueLogin();
+    Log::i("Try SendAdLinkData 1");
+    sendAdLinkData(); // asks for the reward if the player has opened the game through an advertising link
 }
 
 // Called at each login. Stores to which account the player has logged in. Returns true if the player has never logged in before.

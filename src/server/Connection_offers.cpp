@@ -88,8 +88,8 @@ void Connection::askForSales() {
 // Asks the save server which packs of gold the player can buy.
 void Connection::askForGoldPacks() {
     SaveServerRequest::logStart(GET_LOC_PACKS);
-    if (MOBILE_BACKEND.empty()) return;        // there is no save server
-    storeGameServiceId(PellSocApi::network()); // the request contains the player's id at the device's game services
+    if (MOBILE_BACKEND.empty()) return;             // there is no save server
+    updateGameServicePlayer(PellSocApi::network()); // the request contains the player's id at the device's game services
     askSaveServer(GET_LOC_PACKS, onSendCompleteGetLocPacks);
 }
 

@@ -85,7 +85,11 @@ void replaceInvalidMembers(rt::Value& changes, const rt::Value& oldUser) {
     }
 }
 
+// Copies all valid members of `changes` to `save`.
 void copyValidMembers(rt::Value& changes, rt::Value& save) {
+    const bool isSaveItself = changes.isSameObject(save);
+    if (isSaveItself) return; // the caller has already changed the save
+
     const rt::Value oldUser = save["user"].copy(); // a copy, because `changes` may contain the same record `user`
     replaceInvalidMembers(changes, oldUser);
     const int highestLevel = save["maxlevelreached"].integer();
@@ -253,22 +257,18 @@ rt::Value Connection::load(const std::string& network) {
     return save;
 }
 
-// Stores the player's progress on the device. `record` contains new values for the stored save, or is the stored save itself,
-// which the caller has then already changed. Returns true if `record` was rejected, because the player would lose won levels.
+// Copies the members of `record` to the player's save on this device, and writes the save to disk. Returns false if `record` was
+// rejected, because the player would lose won levels.
 bool Connection::save(rt::Value record, const std::string& network) {
     const std::string code = networkOrCurrent(network);
-    rt::Value stored = SharedManager::getStoreData(saveStorageName(code));
-    const bool hasNewValues = !record.isSameObject(stored);
-    if (hasNewValues) {
-        const bool isRejected = wouldDeleteLevels(record, stored);
-        if (isRejected) return true;
-        copyValidMembers(record, stored);
-    }
-    stored.set("timestamp", deviceTime());
+    rt::Value save = SharedManager::getStoreData(saveStorageName(code)); // the stored save itself, not a copy
+    if (wouldDeleteLevels(record, save)) return false;
+    copyValidMembers(record, save);
+    save.set("timestamp", deviceTime());
     const bool containsPlayer = record["user"].isRecord(); // false if, for example, only the quests have changed
-    if (containsPlayer) updateNetworkAndHighestLevel(stored, code);
+    if (containsPlayer) updateNetworkAndHighestLevel(save, code);
     SaveTransaction::write();
-    return false;
+    return true;
 }
 
 // Replaces the player's progress on this device with `record`, for example with the progress from another device.

@@ -126,8 +126,8 @@ void Connection::Upload::send() const {
     const bool hasSaveServer = !MOBILE_BACKEND.empty();
     // A temporary save must never be uploaded, because it would replace the player's real progress.
     const bool mustNotUpload = !hasSaveServer || TemporarySave::isTemporary(load(saveNetwork));
-    if (mustNotUpload) return onEnded(); // in all other cases, called after the upload
-    storeGameServiceId(saveNetwork);     // the uploaded save must contain the player's id at the device's game services
+    if (mustNotUpload) return onEnded();  // in all other cases, called after the upload
+    updateGameServicePlayer(saveNetwork); // the uploaded save must contain the player's id at the device's game services
     if (saveNetwork == PellSocApi::NO)
         enqueueGuestSave();
     else
@@ -315,10 +315,18 @@ void Connection::GuestUpload::keepIdsOfThisDevice(rt::Value& otherSave) {
 
 // -- the owner of a save at the device's game services (achievements and leaderboards)
 
-// Stores in the save who is signed in to the device's game services (achievements and leaderboards).
+// Called before the game sends the save to the save server. The save must contain the id of the player who is signed in to the
+// device's game services (achievements and leaderboards).
+void Connection::updateGameServicePlayer(const std::string& network) {
+    const bool isGuest = network == PellSocApi::NO;
+    if (isGuest)
+        openSaveOfSignedInGuest(); // each player of the game services has a guest save of their own
+    else
+        storeGameServiceId(network);
+}
+
+// Stores in the account's save who is signed in to the device's game services (achievements and leaderboards).
 void Connection::storeGameServiceId(const std::string& network) {
-    const bool isGuestSave = network == PellSocApi::NO;
-    if (isGuestSave) return openSaveOfSignedInGuest(); // may also open a different save
     const std::string player = signedInPlayerId();
     const bool isAlreadyStored = load(network)["gs_uid"].text() == player;
     if (player.empty() || isAlreadyStored) return;
