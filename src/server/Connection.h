@@ -62,7 +62,7 @@ public:
     static rt::Value load(const std::string& network = {});
     static rt::Value loadGuestSave() { return load("no"); } // like `load`, but always returns the guest's save
     // Copies the members of `record` into the save, and writes the save to disk. `record` can also be the save itself, which
-    // `load` has returned. Returns false if `record` was rejected because it contains fewer won levels than the save.
+    // `load` has returned. Returns true if `record` was rejected because it contains fewer won levels than the save.
     static bool save(rt::Value record, const std::string& network = {});
     // Replaces the player's data in the save with `record`, even if the player loses progress.
     static void replaceSave(const rt::Value& record, const std::string& network = {});

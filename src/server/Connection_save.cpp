@@ -257,18 +257,19 @@ rt::Value Connection::load(const std::string& network) {
     return save;
 }
 
-// Copies the members of `record` to the player's save on this device, and writes the save to disk. Returns false if `record` was
+// Copies the members of `record` to the player's save on this device, and writes the save to disk. Returns true if `record` was
 // rejected, because the player would lose won levels.
 bool Connection::save(rt::Value record, const std::string& network) {
     const std::string code = networkOrCurrent(network);
     rt::Value save = SharedManager::getStoreData(saveStorageName(code)); // the stored save itself, not a copy
-    if (wouldDeleteLevels(record, save)) return false;
+    const bool isRejected = wouldDeleteLevels(record, save);
+    if (isRejected) return isRejected;
     copyValidMembers(record, save);
     save.set("timestamp", deviceTime());
     const bool containsPlayer = record["user"].isRecord(); // false if, for example, only the quests have changed
     if (containsPlayer) updateNetworkAndHighestLevel(save, code);
     SaveTransaction::write();
-    return true;
+    return isRejected;
 }
 
 // Replaces the player's progress on this device with `record`, for example with the progress from another device.
