@@ -484,7 +484,7 @@ private:
     static bool storeAccountOfGuest();
     static void storeCurrentAccount(rt::Value& guest, bool isFirstAccount);
     static void reserveProgress(rt::Value& guest, const std::string& account);
-    static void preventSecondTransfer();
+    static void preventTransferByGame();
     static void takeOverGuestQuests(const rt::Value& answer);
     // Adds the guest's progress to `account`, the account's data as sent by the game server. `accountLevel` is the level that the
     // account has reached. If the guest has not reached a higher level, returns false and does not change `account`.
@@ -499,7 +499,7 @@ private:
     static void onAccountLoaded(const std::string& network, bool hasNewLevels);
     // Must be the last step of a login. From now on, the next command repeats this login if it has failed. Listeners of AUTH_OK
     // may send commands, and these must not repeat the login yet.
-    static void endAuth(const std::string& network);
+    static void allowAuthRetry(const std::string& network) { networkOfEndedAuth = network; }
     static bool applyAccountProgress(const rt::Value& answer, bool hasNewLevels);
     static void authLocally(const std::string& network, LoginAttempt attempt);
     static void updateBoostersTimers();

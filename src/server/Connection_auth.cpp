@@ -77,8 +77,9 @@ void readFeatureSettings() {
 rt::Value loadStoredData() {
     Connection::openOwnSave();             // another player may have used this device before
     Connection::applyUnconfirmedChanges(); // for example a win, if the game was closed just after it
+    const rt::Value save = Connection::load();
     readFeatureSettings();
-    return Connection::load();
+    return save;
 }
 
 // Shows the levels that the player has won, but no boosters, because the game server will send the boosters.
@@ -110,11 +111,6 @@ void Connection::retryFailedAuth() {
     // The save stays temporary until the game server has sent the account's data.
     const bool hasFailed = networkOfEndedAuth == PellSocApi::network() && TemporarySave::isTemporary(load());
     if (hasFailed && isOnline() && getUserID() != "0") auth(LoginAttempt::Retry);
-}
-
-void Connection::endAuth(const std::string& network) {
-    networkOfEndedAuth = network;
-    AuthSocReady = true;
 }
 
 // Loads the player's progress from the game server. A guest, or a player without a connection, continues with the progress that
@@ -158,9 +154,10 @@ void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, 
 void Connection::onAccountLoaded(const std::string& network, bool hasNewLevels) {
     GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
     saveHasPlayedBefore();
+    AuthSocReady = true;
     if (hasNewLevels) moveMapToNewLevel();
     if (hasUnsentProgress()) syncPlayerData(); // uploads this progress
-    endAuth(network);
+    allowAuthRetry(network);
 }
 
 // Copies the account's progress from the game server's answer to this device. Returns false if the answer is not usable.
@@ -179,12 +176,13 @@ bool Connection::applyAccountProgress(const rt::Value& answer, bool hasNewLevels
 void Connection::authLocally(const std::string& network, LoginAttempt attempt) {
     const bool hasNextLoginStarted = network != PellSocApi::network();
     if (hasNextLoginStarted) return Log::w(outdatedLoginMessage, network, PellSocApi::network());
-    applyLocalAnswer(network, load());    // uses the stored progress like an answer from the server
+    applyLocalAnswer(network, load()); // uses the stored progress like an answer from the server
+    AuthSocReady = true;
     if (attempt == LoginAttempt::First) { // the player does not notice it if the game repeats the login
         GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
         if (isOnline() && TemporarySave::isTemporary(load())) NetworkChecker::showAccountNotLoaded();
     }
-    endAuth(network);
+    allowAuthRetry(network);
 }
 
 // Asks the game server which levels the player's friends have reached. The server sends these levels when a player logs in. So

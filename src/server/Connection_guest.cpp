@@ -27,9 +27,8 @@ namespace {
 rt::Value withoutWinnings(const rt::Value& guest) {
     const rt::Value newSave = Connection::createNewSave(), newUser = newSave["user"];
     rt::Value user = guest["user"].copy();
-    const int gold = user["coins"].integer();
-    const int wonGold = std::max(0, gold - newUser["coins"].integer()); // for example 20 of 50, because a new player has 30
-    user.set("coins", gold - wonGold);
+    // A new player has 30 gold. The guest has won or bought everything above this amount.
+    user.set("coins", std::min(user["coins"].integer(), newUser["coins"].integer()));
     user.set("max_life", newUser["max_life"]);
     user.set("first_vip", newUser["first_vip"]); // whether the player has used the special offer for first-time buyers
     return rt::Value::record({{"user", user}, {"user_boosters", newSave["user_boosters"]}, {"levels", newSave["levels"]}});
@@ -96,7 +95,7 @@ SaveServerRequest::Answer parseLoginAnswer(const std::string& text, int status) 
 // -- the save server decides
 
 // A player is logging in to a social network, and may have played as a guest before. The first account to which a guest logs in
-// can get the guest's progress. Asks the save server to transfer the progress, and then continues the login (`callback`).
+// can get the guest's progress. Asks the save server whether this happens, and then continues the login (`callback`).
 void Connection::offerGuestProgress(OwnedCallback<> callback) {
     SaveServerRequest::logStart(MOBILE_METHOD_CHECK_UPGRADE);
     openSaveOfSignedInGuest(); // several guests may have played on this device
@@ -105,17 +104,17 @@ void Connection::offerGuestProgress(OwnedCallback<> callback) {
     if (hasSaveServer)
         reportLogin(isFirstAccount, OneTimeCallback(callback));
     else
-        callback(); // the game itself transfers the progress when it knows the account's data
+        callback(); // the game itself decides this when it knows the account's data
 }
 
 // Tells the save server that a guest has logged in to an account. If `sendsProgress` is true, the server also gets the guest's
-// progress, and transfers it to the account. Then continues the login, unless the player must first update the game.
+// progress, and decides whether the account gets it. Then continues the login, unless the player must first update the game.
 void Connection::reportLogin(bool sendsProgress, const OneTimeCallback& continueLogin) {
     const auto buildRequest = [sendsProgress] { return createLoginRequest(sendsProgress); };
     const auto answered = [sendsProgress, continueLogin](const std::string& text, int status) {
         const auto [answer, isAccepted] = parseLoginAnswer(text, status);
-        const bool isTransferDone = sendsProgress && isAccepted;
-        if (isTransferDone) preventSecondTransfer(); // otherwise the game itself would transfer the progress later
+        const bool hasServerDecided = sendsProgress && isAccepted;
+        if (hasServerDecided) preventTransferByGame(); // the account must not get the same progress again
         continueUnlessGameOutdated(answer, continueLogin);
     };
     const auto failed = [continueLogin] {
@@ -163,8 +162,9 @@ void Connection::reserveProgress(rt::Value& guest, const std::string& account) {
     OrderBook::reassignOrders(guestBuyer, {PellSocApi::network(), account});
 }
 
-// The save server has transferred the guest's progress to the account. Makes sure that the game does not do this again.
-void Connection::preventSecondTransfer() {
+// The save server has decided whether the account gets the guest's progress. Makes sure that the game does not transfer the
+// progress itself.
+void Connection::preventTransferByGame() {
     if (!isGuestProgressOffered()) return;
     rt::Value guest = loadGuestSave();
     closeGuestProgressOffer(guest);

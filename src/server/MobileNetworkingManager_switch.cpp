@@ -374,7 +374,8 @@ void MobileNetworkingManager::goOffline() {
 // network, and starts to load the player's data.
 void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, const rt::Value& startParams) {
     const std::string previousNetwork = PellSocApi::network();
-    enterNetwork(network); // from now on, the game uses the save for `network`
+    enterNetwork(network);  // from now on, the game uses the save for `network`
+    isPlayerWaiting = true; // until the data is loaded
 
     // Decide how the game logs the player in later: at its next start, and after a lost connection.
     updateHasEverLoggedIn();
@@ -385,7 +386,6 @@ void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, co
     else
         enableLoginAfterOutages();
 
-    isPlayerWaiting = true; // until the data is loaded
     restartSpinner();
     loadPlayer(startParams, onSocApiInited);
     InAppPurchaseManger::init(); // starts the store for purchases, unless it is already running
