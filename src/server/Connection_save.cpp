@@ -92,16 +92,13 @@ void copyValidMembers(rt::Value& changes, rt::Value& save) {
 
     const rt::Value oldUser = save["user"].copy(); // a copy, because `changes` may contain the same record `user`
     replaceInvalidMembers(changes, oldUser);
-    const int highestLevel = save["maxlevelreached"].integer();
     for (const auto& [name, value] : changes.members()) save.set(name, value);
-    const bool isLower = save["maxlevelreached"].integer() < highestLevel; // this number never decreases
-    if (isLower) save.set("maxlevelreached", highestLevel);
 }
 
-void updateNetworkAndHighestLevel(rt::Value& save, const std::string& network) {
+void updateNetworkAndHighestLevel(rt::Value& save, const std::string& network, int highestLevelBefore) {
     rt::Value user = save["user"];
     user.set("sn", network);
-    const int highestLevel = std::max(save["maxlevelreached"].integer(), user["level"].integer());
+    const int highestLevel = std::max({highestLevelBefore, save["maxlevelreached"].integer(), user["level"].integer()});
     if (highestLevel > 0) save.set("maxlevelreached", highestLevel);
 }
 
@@ -264,10 +261,11 @@ bool Connection::save(rt::Value record, const std::string& network) {
     rt::Value save = SharedManager::getStoreData(saveStorageName(code)); // the stored save itself, not a copy
     const bool isRejected = wouldDeleteLevels(record, save);
     if (isRejected) return isRejected;
+    const int highestLevelBefore = save["maxlevelreached"].integer(); // `record` may contain a lower number
     copyValidMembers(record, save);
     save.set("timestamp", deviceTime());
     const bool containsPlayer = record["user"].isRecord(); // false if, for example, only the quests have changed
-    if (containsPlayer) updateNetworkAndHighestLevel(save, code);
+    if (containsPlayer) updateNetworkAndHighestLevel(save, code, highestLevelBefore);
     SaveTransaction::write();
     return isRejected;
 }

@@ -20,7 +20,6 @@
 
 #include <memory>
 #include <stdexcept>
-#include <utility>
 
 namespace hollyfen {
 
@@ -60,7 +59,7 @@ struct Connection::GuestUpload {
     static void markAsComplete(rt::Value guestSave) { KnownServerData::removeFrom(guestSave); }
     rt::HttpRequest createDataRequest();
     void addServerChanges(const std::string& text, int status);
-    static void throwIfUploadIsUnsafe();
+    static void throwIfCanTryAgain();
 
     // If another device has uploaded a different save, the player chooses one of the two saves.
     static void letPlayerChooseSave(const rt::Value& answer);
@@ -126,7 +125,7 @@ void Connection::Upload::send() const {
     const bool hasSaveServer = !MOBILE_BACKEND.empty();
     // A temporary save must never be uploaded, because it would replace the player's real progress.
     const bool mustNotUpload = !hasSaveServer || TemporarySave::isTemporary(load(saveNetwork));
-    if (mustNotUpload) return onEnded();  // in all other cases, called after the upload
+    if (mustNotUpload) return onEnded();  // there is no upload to wait for
     updateGameServicePlayer(saveNetwork); // the uploaded save must contain the player's id at the device's game services
     if (saveNetwork == PellSocApi::NO)
         enqueueGuestSave();
@@ -218,18 +217,19 @@ void Connection::GuestUpload::handleAnswer(const std::string& text, int status) 
 // Before the upload, the game has asked the server for the guest's data, which is now in `text`. Adds everything to the save that
 // is missing on this device, for example a purchase. The upload then deletes nothing on the server.
 void Connection::GuestUpload::addServerChanges(const std::string& text, int status) {
-    dataRequest->handleAnswer(text, status); // adds the changes, if the answer contains them
-    dataRequest.reset();
-    const rt::Value save = loadGuestSave(); // the save itself, not a copy
-    if (mayLackServerChanges(save)) throwIfUploadIsUnsafe();
+    const std::shared_ptr<Command> answeredRequest = dataRequest;
+    dataRequest.reset();                         // the next answer will belong to the upload
+    answeredRequest->handleAnswer(text, status); // adds the changes, if the answer contains them
+    const rt::Value save = loadGuestSave();      // the save itself, not a copy
+    if (mayLackServerChanges(save)) throwIfCanTryAgain();
     markAsComplete(save);
     ServerLoader::getInstance().repeatRequest(); // calls `buildRequest` again, which now uploads the save
 }
 
 // The server has not sent the guest's data, and an upload could delete something on the server. So cancels the upload with an
-// exception. The game tries it again before the guest's next command. But if several answers in a row lack the data, the server
-// seems to have none, and the upload is safe.
-void Connection::GuestUpload::throwIfUploadIsUnsafe() {
+// exception. The game tries it again before the guest's next command. But after three such answers in a row, it uploads the save
+// anyway.
+void Connection::GuestUpload::throwIfCanTryAgain() {
     const int answersWithoutData = Command::countAnswerWithoutPlayerData();
     if (answersWithoutData < Command::maxAnswersWithoutPlayerData)
         throw std::runtime_error("the response does not contain the guest's data");
