@@ -38,10 +38,7 @@ std::string storeId(const char* key, const std::string& id) {
     return id;
 }
 
-// Returns the id that is stored for the reports of a start. If there is none, creates and stores a new id.
-std::string loadOrCreateStartId() {
-    const std::string storedId = SharedManager::getSetting(startIdStorageName, "startID").text();
-    if (!storedId.empty()) return storedId;
+std::string createAndStoreStartId() {
     const std::string id = MobileDevicePropertiesUtil::getNID() + "_" + Timestamp::formatTime(Timestamp::serverTime());
     Log::i("getIdForStartTrack id:", id);
     SharedManager::setSetting(startIdStorageName, "startID", id);
@@ -82,14 +79,16 @@ std::string MobileDevicePropertiesUtil::getSomeID() {
 }
 
 // The game reports each start to the analytics service twice, and this function is called for each report. Both reports get the
-// same id, which stays stored on the device until the second report.
+// same id: the first report stores a new id on the device, and the second report deletes it.
 std::string MobileDevicePropertiesUtil::getIdForStartTrack() {
     static int reportCount = 0; // since the program was started
     ++reportCount;
-    const std::string id = loadOrCreateStartId();
-    const bool isSecondReport = reportCount == 2;
-    if (isSecondReport) SharedManager::clear(startIdStorageName); // the next start gets a new id
-    return id;
+    const std::string storedId = SharedManager::getSetting(startIdStorageName, "startID").text();
+    if (storedId.empty()) return createAndStoreStartId();
+    // If even the first report finds an id, the last start was reported only once. The second report then uses this id too.
+    const bool isFirstReport = reportCount == 1;
+    if (!isFirstReport) SharedManager::clear(startIdStorageName); // the next start gets a new id
+    return storedId;
 }
 
 std::string MobileDevicePropertiesUtil::getDeviceType() {

@@ -67,7 +67,7 @@ void NetworkChecker::startChecking(bool forced) {
     if (forced) reportStatusSoon();
 }
 
-// Dispatches the event STATUS after a second, unless the connection changes earlier: `reportStatus` then cancels the timer.
+// Dispatches the event STATUS within a second, unless the connection changes earlier: `reportStatus` then cancels the timer.
 void NetworkChecker::reportStatusSoon() {
     rt::timers().cancel(statusTimer_);
     statusTimer_ = rt::timers().afterMilliseconds(forcedCheckTimeout(), this, [this] {

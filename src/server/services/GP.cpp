@@ -49,13 +49,13 @@ bool initModuleIfSupported() {
 rt::Value updateGiftPeriod() {
     const double now = rt::wallClock() * 1000;
     rt::Value period = SharedManager::getSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count");
-    const bool isFirstPeriod = !period.isRecord();
-    const double end = period["date"].number() + GP::DAY_MS;
+    const double start = period["date"].number();
+    const bool isFirstPeriod = !period.isRecord(), isOver = now - start >= GP::DAY_MS;
     if (isFirstPeriod) {
         period = newGiftPeriod(now);
-    } else if (now >= end) {
+    } else if (isOver) {
         // All periods begin at the same time of day. If the player has missed several periods, each call starts the next one.
-        period = newGiftPeriod(end);
+        period = newGiftPeriod(start + GP::DAY_MS);
     }
     SharedManager::setSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count", period);
     return period;
@@ -65,7 +65,6 @@ rt::Value updateGiftPeriod() {
 void markSaveAsChanged() { Connection::checkSocNetLost(); }
 
 void addLives(int count) {
-    const Connection::SaveTransaction together; // writes all changes to the disk in one step
     markSaveAsChanged();
     const int lives = std::min(Connection::load()["user"]["life"].integer() + count, Main::player.max_life);
     Connection::parseResponse(rt::Value::record({{"user", rt::Value::record({{"life", lives}})}})); // stores and shows the lives
@@ -249,6 +248,7 @@ void GP::onRequestsApplied(rt::Event& event) {
     const int lives = int(std::ranges::count_if(applied.items(), isGift));
     Log::i("LIFE", lives);
     if (lives == 0) return;
+    const Connection::SaveTransaction together; // writes all changes to the disk at the end of this function
     addLives(lives);
     constexpr bool isGameServiceGift = true;
     rt::make<GiftContentDialog>(rt::Value::record({{"content", rt::Value::record({{"life", lives}})}}), isGameServiceGift)
