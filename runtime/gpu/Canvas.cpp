@@ -15,8 +15,6 @@ constexpr double minVisibleAlpha = 1.0 / 512; // a quad with a lower alpha is in
 constexpr double largeQuadPixels = 256 * 256;
 // A quad with at least this many pixels starts a new draw call if its texture is not in the last draw call yet.
 constexpr double veryLargeQuadPixels = 4 * largeQuadPixels;
-// Below this scale, Sampling::HalfSize would skip pixels, so Sampling::QuarterSize is used.
-constexpr double maxQuarterSizeScale = 0.21;
 // The width and height of off-screen targets are multiples of `offscreenSizeStep`, so that objects of similar size can use the
 // same target. A target that was not used for `maxIdleFrames` frames is deleted.
 constexpr int offscreenSizeStep = 64, maxIdleFrames = 60;
@@ -52,6 +50,33 @@ Rect convertedRect(const Rect& rect, const Rect& from, const Rect& to) {
             rect.height * stretchY};
 }
 
+double alphaOf(std::uint32_t vertexColor) { return double(vertexColor >> 24) / 255; }
+
+// Converts a vertex colour (0xAABBGGRR, premultiplied by alpha) to a Color (0xRRGGBB, not premultiplied).
+Color unpremultipliedColor(std::uint32_t vertexColor) {
+    const double alpha = alphaOf(vertexColor);
+    if (alpha == 0) return 0; // invisible, so the colour does not matter
+    const auto channel = [&](int shift) {
+        return Color(std::lround(std::min(255.0, double(vertexColor >> shift & 0xff) / alpha)));
+    };
+    const Color red = channel(0), green = channel(8), blue = channel(16);
+    return red << 16 | green << 8 | blue;
+}
+
+// Returns the part of `area` in which the texture has pixels, if the texture is drawn so that it fills `area`. The texture's
+// transparent margins are not stored.
+Rect areaWithoutMargins(const Texture& texture, const Rect& area) {
+    const Rect storedPart{0, 0, texture.area().width, texture.area().height};
+    return convertedRect(storedPart, texture.untrimmedFrame(), area);
+}
+
+// Returns `oldTexture` if it has the right size and scale, otherwise a new texture.
+TexturePtr reusedOrNewTexture(const TexturePtr& oldTexture, double width, double height, double scale) {
+    const bool canReuse =
+        oldTexture && oldTexture->width() == width && oldTexture->height() == height && oldTexture->scale() == scale;
+    return canReuse ? oldTexture : Texture::renderTarget(width, height, scale);
+}
+
 double areaFactor(const Matrix& m) { return std::abs(m.a * m.d - m.b * m.c); } // how much larger the matrix makes an area
 
 // How large a texture is drawn, and where.
@@ -64,6 +89,9 @@ struct Placement {
     // Number of target pixels for each pixel of the texture.
     double scaleX() const { return std::hypot(place.a, place.b) * area.width / texels.width; }
     double scaleY() const { return std::hypot(place.c, place.d) * area.height / texels.height; }
+
+    // Half the width and half the height are a quarter of the pixels.
+    bool isBelowHalfSize() const { return pixelCount < texels.width * texels.height / 4; }
 
     // Returns true if each pixel of the texture exactly fills one pixel of the target.
     bool isPixelForPixel() const {
@@ -79,8 +107,8 @@ struct Placement {
 
 // Chooses how to read the pixels of a texture. If `smooth` is false, the pixels of an enlarged texture keep sharp edges.
 Sampling chooseSampling(Texture::Storage& storage, const Placement& placement, bool smooth) {
-    // If the texture keeps its size, Nearest looks the same as Smooth and is twice as fast. But if other quads read the same
-    // texture with Smooth, there can be an additional draw call. This is only worth it for a large quad.
+    // If the texture keeps its size, Nearest looks the same as Smooth and is twice as fast. Small quads use Smooth nevertheless,
+    // because this saves more time: they can share a draw call with other quads that use Smooth.
     const bool isLarge = placement.pixelCount >= largeQuadPixels;
     if (isLarge && placement.isPixelForPixel()) return Sampling::Nearest;
 
@@ -88,11 +116,11 @@ Sampling chooseSampling(Texture::Storage& storage, const Placement& placement, b
         const bool isShrunk = std::min(placement.scaleX(), placement.scaleY()) < 1;
         return isShrunk ? Sampling::Smooth : Sampling::Nearest; // in a shrunk texture, Nearest would leave out pixels
     }
-    // Below half of the texture's size, Smooth would leave out pixels too. So read a smaller copy of the texture.
-    const bool isBelowHalfSize = placement.pixelCount < placement.texels.width * placement.texels.height / 4;
-    if (!isBelowHalfSize || !storage.hasMipmaps()) return Sampling::Smooth;
-    const double maxScale = std::max(placement.scaleX(), placement.scaleY());
-    return maxScale < maxQuarterSizeScale ? Sampling::QuarterSize : Sampling::HalfSize;
+    // Below half of the texture's size, Smooth would leave out pixels too. So read a smaller copy of the texture (a mipmap).
+    if (!placement.isBelowHalfSize() || !storage.hasMipmaps()) return Sampling::Smooth;
+    constexpr double minHalfSizeScale = 0.21; // at a smaller scale, even the copy of half the size would leave out pixels
+    const bool needsSmallestCopy = std::max(placement.scaleX(), placement.scaleY()) < minHalfSizeScale;
+    return needsSmallestCopy ? Sampling::QuarterSize : Sampling::HalfSize;
 }
 
 // Passes a colour matrix to the shader. Filter.h explains the 20 numbers: each row ends with a number that is added to the
@@ -106,6 +134,24 @@ void setColorMatrix(const ShaderProgram& program, const std::array<float, 20>& m
     }
     glUniformMatrix4fv(program.colorMatrixUniform, 1, GL_FALSE, factors.data());
     glUniform4fv(program.colorOffsetUniform, 1, offsets.data());
+}
+
+// Makes the shader stretch an area of the painted scene over the whole target. The shader calculates `pixel * scale + offset`.
+// The result is -1 at the left and upper edge of the area, and 1 at the right and lower edge.
+void setVisibleArea(const ShaderProgram& program, const Canvas::PixelBox& area) {
+    const double width = area.right - area.left, height = area.bottom - area.top;
+    const double scaleX = 2 / width, scaleY = 2 / height;
+    const double offsetX = -1 - 2 * area.left / width, offsetY = -1 - 2 * area.top / height;
+    glUniform4f(program.viewUniform, float(scaleX), float(scaleY), float(offsetX), float(offsetY));
+}
+
+// Tells the shader where the mask lies. `place` converts pixels of the target to positions on the mask's texture. `part` is the
+// part of this texture that contains the mask.
+void setMaskPlace(const ShaderProgram& program, const Matrix& place, const Rect& part) {
+    const float columns[] = {float(place.a),  float(place.b),  0, float(place.c), float(place.d), 0,
+                             float(place.tx), float(place.ty), 1};
+    glUniformMatrix3fv(program.maskPlaceUniform, 1, GL_FALSE, columns);
+    glUniform4f(program.maskPartUniform, float(part.left()), float(part.top()), float(part.right()), float(part.bottom()));
 }
 
 } // namespace
@@ -123,6 +169,8 @@ Canvas::~Canvas() {
     if (vertexBuffer_ && contextNumber_ == gpu_.contextNumber()) glDeleteBuffers(1, &vertexBuffer_);
 }
 
+// First records everything that `paint` draws as a list of draw calls (a Pass). Then compares this list with the last frame, and
+// draws only those rectangles of the target in which something has changed. Returns false if nothing was drawn.
 bool Canvas::recordAndDraw(const Target& target, const PixelBox& part, const Background& background,
                            const std::function<void()>& paint) {
     counts_ = {};
@@ -130,18 +178,17 @@ bool Canvas::recordAndDraw(const Target& target, const PixelBox& part, const Bac
     Pass pass = recordPass({.clip = part, .isTargetOpaque = background.color.has_value()}, paint);
     pass.target = target;
     pass.targetArea = {0, 0, target.width, target.height};
-    pass.clearsTarget = !background.keepsOldPixels;
-    pass.background = background.color.value_or(0);
-    pass.backgroundAlpha = background.color ? 1 : 0;
+    pass.background = background;
 
-    const std::vector<PixelBox> partsToDraw = changedParts(pass);
-    for (const PixelBox& partToDraw : partsToDraw) passes_.push_back(passForPart(pass, partToDraw));
-    // The new textures of sprites with cacheAsTexture() must be drawn even if these sprites are not visible yet.
-    const bool hasChanged = !partsToDraw.empty() || !paintedTextures_.empty();
-    if (hasChanged) drawPasses();
+    const std::vector<PixelBox> changedRectangles = changedParts(pass);
+    for (const PixelBox& rectangle : changedRectangles) passes_.push_back(croppedPass(pass, rectangle));
+    // While recording, `paint` may have called paintToTexture(). Draw these textures even if they are not visible yet.
+    const bool hasNewTextures = !paintedTextures_.empty();
+    const bool needsDrawing = !changedRectangles.empty() || hasNewTextures;
+    if (needsDrawing) drawPasses();
     endFrame();
     gpu_.resumeDeletions();
-    return hasChanged;
+    return needsDrawing;
 }
 
 // Records everything that `paint` draws as a pass of its own. Painting starts with `state`. An outer pass may be half recorded,
@@ -217,35 +264,35 @@ int Canvas::findOrAddEffect(const ShaderEffect& effect) {
     return int(effects_.size()) - 1;
 }
 
-// Paints an object that has a mask or a rotated clip rectangle, together with its children. Changes `state_`, which paintAt()
-// restores afterwards.
+// Paints an object that has a mask or a rotated clip rectangle, which apply to the object and its children as a whole. So this
+// group is first drawn into a texture, and then a single quad shows the texture. A group of only one quad needs no texture.
 void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& rotatedClip) {
-    // First record the group without the object's own filter and the filters of its ancestors. These filters are applied below,
-    // to the group as a whole.
     Pass group = recordPass({.matrix = state_.matrix, .clip = state_.clip}, [&] { object.paint(*this); });
     const PixelBox drawnArea = group.drawnArea.intersected(state_.clip);
     if (drawnArea.empty()) return;
 
+    // The quad gets the mask, and the colour filters of the object and of its ancestors.
     ShaderEffect effect{combinedWithOuterFilters(filter ? filter->colorMatrix : identityColorMatrix)};
     if (filter && filter->mask) {
         const Rect maskedArea = object.localBounds();
         if (maskedArea.empty()) return;
         addMask(effect, *filter->mask, maskedArea);
     }
-    const bool hasEffect = effect != ShaderEffect{identityColorMatrix};
-    state_.effectIndex = hasEffect ? findOrAddEffect(effect) : -1; // for the quad that is added now
 
-    if (isSinglePlainQuad(group) && !rotatedClip)
-        addOnlyQuadOf(group);
-    else
-        drawOffscreen(std::move(group), drawnArea, rotatedClip); // adds a quad with a texture that shows the group
+    const bool needsTexture = rotatedClip || !isSinglePlainQuad(group);
+    const Quad quad = needsTexture ? drawOffscreen(std::move(group), drawnArea, rotatedClip) : onlyQuadOf(group);
+    // addQuad() uses the effect and the clip rectangle in `state_`. Afterwards, paintAt() restores `state_`.
+    const bool hasEffect = effect != ShaderEffect{identityColorMatrix};
+    state_.effectIndex = hasEffect ? findOrAddEffect(effect) : -1;
+    if (needsTexture) state_.clip = drawnArea; // the texture shows only this area, but a rotated clip rectangle can be larger
+    addQuad(quad);
 }
 
 // Returns true if the group is one quad that has no effect and no clip rectangle of its own.
 bool Canvas::isSinglePlainQuad(const Pass& group) {
     if (group.vertices.size() != 4) return false;
     const DrawCall& call = group.calls[0];
-    // A quad with Blend::Erase is invisible in a group, but addOnlyQuadOf() would show it.
+    // A quad with Blend::Erase is invisible in a group, but paintGroup() would show it without a group.
     return call.effectIndex < 0 && call.clip == group.clip && call.blend != Blend::Erase;
 }
 
@@ -266,64 +313,56 @@ void Canvas::addMask(ShaderEffect& effect, const Texture& mask, const Rect& mask
     effect.maskPart = {(texels.x + 0.5) * x, (texels.y + 0.5) * y, (texels.width - 1) * x, (texels.height - 1) * y};
 }
 
-// Draws a group that has only one quad. Such a group needs no off-screen texture: its quad is added directly to the current pass,
-// with the current alpha, blend mode and effect.
-void Canvas::addOnlyQuadOf(const Pass& group) {
+// Returns the quad of a group that consists of only one quad.
+Canvas::Quad Canvas::onlyQuadOf(const Pass& group) {
     Quad quad{.texture = group.calls[0].slots[0], .corners = {}};
     for (std::size_t i = 0; i < 4; ++i) {
         quad.corners[i] = {group.vertices[i].x, group.vertices[i].y};
         quad.textureCorners[i] = {group.vertices[i].u, group.vertices[i].v};
     }
-    const std::uint32_t vertexColor = group.vertices[0].color; // 0xAABBGGRR, multiplied by alpha
-    quad.alpha = double(vertexColor >> 24) / 255;              // if this is 0, addQuad() ignores the quad
-    const auto channel = [&](int shift) {                      // addQuad() multiplies by alpha again, so divide first
-        return unsigned(std::lround(std::min(255.0, double(vertexColor >> shift & 0xff) / quad.alpha)));
-    };
-    const unsigned red = channel(0), green = channel(8), blue = channel(16);
-    quad.color = red << 16 | green << 8 | blue;
-    addQuad(quad);
+    const std::uint32_t vertexColor = group.vertices[0].color;
+    quad.color = unpremultipliedColor(vertexColor);
+    quad.alpha = alphaOf(vertexColor);
+    return quad;
 }
 
-// Adds a pass that draws the group into an off-screen texture. Then adds a quad that shows this texture to the current pass.
-// `area` is the part of the target that the group covers. If there is a rotated clip rectangle, the quad has its shape, so that
-// nothing outside this rectangle is visible.
-void Canvas::drawOffscreen(Pass group, const PixelBox& area, const std::optional<Rect>& rotatedClip) {
+// Adds a pass that draws the group into an off-screen texture. Returns a quad that shows this texture in the place of the group.
+// `area` is the rectangle that the group covers on the current target, in pixels.
+Canvas::Quad Canvas::drawOffscreen(Pass group, const PixelBox& area, const std::optional<Rect>& rotatedClip) {
     const int width = area.right - area.left, height = area.bottom - area.top;
-    const OffscreenTarget& target = takeOffscreenTarget(width, height);
-    group.target = {target.framebuffer, target.width, target.height};
-    group.targetArea = {area.left, area.top, area.left + target.width, area.top + target.height};
+    const OffscreenTarget& offscreen = takeOffscreenTarget(width, height); // may be larger than the group
+    group.target = {offscreen.framebuffer, offscreen.width, offscreen.height};
+    // The group's upper left corner lies in the texture's upper left corner.
+    group.targetArea = {area.left, area.top, area.left + offscreen.width, area.top + offscreen.height};
     passes_.push_back(std::move(group));
 
-    Quad quad{.texture = {target.texture, Sampling::Nearest},
-              .corners = rotatedClip ? transformedCorners(state_.matrix, *rotatedClip)
-                                     : cornersOf({double(area.left), double(area.top), double(width), double(height)})};
-    for (std::size_t i = 0; i < 4; ++i)
-        quad.textureCorners[i] = {(quad.corners[i].x - area.left) / target.width, (quad.corners[i].y - area.top) / target.height};
-    // The rotated clip rectangle can be larger than `area`. Draw nothing outside `area`, because the texture contains nothing
-    // else, and OpenGL would repeat the pixels at the texture's edge.
-    state_.clip = area; // paintAt() restores `state_` afterwards
-    addQuad(quad);
+    // If there is a rotated clip rectangle, the quad has its shape, so that nothing outside this rectangle is visible.
+    const Corners corners = rotatedClip ? transformedCorners(state_.matrix, *rotatedClip)
+                                        : cornersOf({double(area.left), double(area.top), double(width), double(height)});
+    Quad quad{.texture = {offscreen.texture, Sampling::Nearest}, .corners = corners};
+    for (std::size_t i = 0; i < 4; ++i) // positions on the texture range from 0 to 1
+        quad.textureCorners[i] = {(corners[i].x - area.left) / offscreen.width, (corners[i].y - area.top) / offscreen.height};
+    return quad;
 }
 
-// Records the output of `paint`, and adds a pass that will draw it into the returned texture. Sets `area` to the place of the
-// texture, in the units of `paint`.
+// Records the output of `paint`, and adds a pass that will draw it into the returned texture. `scale` is the number of pixels for
+// each unit of `paint`. Sets `area` to the place of the texture, in these units.
 TexturePtr Canvas::paintToTexture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& oldTexture) {
     State startState;
     startState.matrix = {scale, 0, 0, scale, 0, 0};
     Pass pass = recordPass(startState, paint);
-    if (pass.drawnArea.empty()) return {};
-    const PixelBox& drawnArea = pass.drawnArea;
-    const int width = drawnArea.right - drawnArea.left, height = drawnArea.bottom - drawnArea.top;
-    area = {drawnArea.left / scale, drawnArea.top / scale, width / scale, height / scale};
-    // If the drawing is too large for a texture, scale it down.
+    const PixelBox drawnPixels = pass.drawnArea;
+    if (drawnPixels.empty()) return {};
+    const int width = drawnPixels.right - drawnPixels.left, height = drawnPixels.bottom - drawnPixels.top;
+    area = {drawnPixels.left / scale, drawnPixels.top / scale, width / scale, height / scale};
+
+    // If the drawing has too many pixels for a texture, it is scaled down.
     const double maxSide = std::min(gpu_.maxTextureSize(), 4096);
-    const double textureScale = scale * std::min(1.0, maxSide / std::max(width, height));
-    const bool canReuseTexture = oldTexture && oldTexture->width() == area.width && oldTexture->height() == area.height &&
-                                 oldTexture->scale() == textureScale;
-    const TexturePtr texture = canReuseTexture ? oldTexture : Texture::renderTarget(area.width, area.height, textureScale);
+    const double shrinkFactor = std::min(1.0, maxSide / std::max(width, height));
+    const TexturePtr texture = reusedOrNewTexture(oldTexture, area.width, area.height, scale * shrinkFactor);
     const auto& storage = texture->storage();
     pass.target = {storage->prepareFramebuffer(), storage->width, storage->height};
-    pass.targetArea = drawnArea; // always fills the whole texture, even if the texture was scaled down
+    pass.targetArea = drawnPixels; // OpenGL scales this area to the size of the target
     paintedTextures_.push_back(storage);
     passes_.push_back(std::move(pass));
     return texture;
@@ -349,26 +388,24 @@ void Canvas::drawQuad(const Texture& texture, const Matrix& place, Color color, 
 // Draws a texture so that it fills `area`. `place` converts the coordinates of `area` to pixels of the target.
 void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect& area, Color color, double alpha, bool smooth) {
     if (texture.untrimmedFrame().empty() || !texture.storage()) return;
-    // The texture may have had transparent margins, which are not stored. So its pixels cover only a part of `area`.
-    const Rect storedPart{0, 0, texture.area().width, texture.area().height};
-    const Rect coveredArea = convertedRect(storedPart, texture.untrimmedFrame(), area);
-    const double pixelCount = coveredArea.width * coveredArea.height * areaFactor(place); // on the target
+    Texture::Storage& storage = *texture.storage();             // may also contain other textures
+    const Rect& source = texture.pixelArea();                   // the pixels of this texture in the storage
+    const Rect destination = areaWithoutMargins(texture, area); // the area that these pixels fill
+    const double pixelCount = destination.width * destination.height * areaFactor(place); // on the target
 
-    Texture::Storage& storage = *texture.storage(); // may also contain other textures
-    const Rect& texels = texture.pixelArea();       // where this texture lies in the storage, in pixels
     if (!storage.opaqueArea.empty() && place.isAxisAligned()) {
-        const Rect opaqueArea = convertedRect(storage.opaqueArea, texels, coveredArea);
+        const Rect opaqueArea = convertedRect(storage.opaqueArea, source, destination);
         noteOpaquePart(place.transformedBounds(opaqueArea), alpha); // so that nothing is drawn behind this area
     }
-    const Sampling sampling = chooseSampling(storage, {texels, coveredArea, place, pixelCount}, smooth);
+    const Sampling sampling = chooseSampling(storage, {source, destination, place, pixelCount}, smooth);
     addQuad({.texture = {storage.glTexture(), sampling},
-             .corners = transformedCorners(place, coveredArea),
-             .textureCorners = cornersOf({texels.x / storage.width, texels.y / storage.height, texels.width / storage.width,
-                                          texels.height / storage.height}),
+             .corners = transformedCorners(place, destination),
+             .textureCorners = cornersOf({source.x / storage.width, source.y / storage.height, source.width / storage.width,
+                                          source.height / storage.height}),
              .color = color,
              .alpha = alpha,
              .pixelCount = pixelCount,
-             .isTextureOpaque = pixelCount >= largeQuadPixels && storage.isOpaque(texels)}); // only needed for large quads
+             .isTextureOpaque = pixelCount >= largeQuadPixels && storage.isOpaque(source)}); // only needed for large quads
 }
 
 int Canvas::roundedDown(double edge) { return int(std::floor(std::clamp(edge, double(-maxCoordinate), double(maxCoordinate)))); }
@@ -526,10 +563,12 @@ void Canvas::uploadVertices() {
 void Canvas::drawPass(const Pass& pass, std::size_t firstQuad) {
     glBindFramebuffer(GL_FRAMEBUFFER, pass.target.framebuffer);
     glViewport(0, 0, pass.target.width, pass.target.height);
-    if (pass.clearsTarget) {
+    if (!pass.background.keepsOldPixels) {
         setClip(pass.clip, pass);
-        const auto channel = [&](int shift) { return float(pass.background >> shift & 0xff) / 255; };
-        glClearColor(channel(16), channel(8), channel(0), pass.backgroundAlpha);
+        const Color color = pass.background.color.value_or(0);
+        const float alpha = pass.background.color ? 1 : 0;
+        const auto channel = [&](int shift) { return float(color >> shift & 0xff) / 255; };
+        glClearColor(channel(16), channel(8), channel(0), alpha);
         glClear(GL_COLOR_BUFFER_BIT);
     }
     for (const DrawCall& call : pass.calls) {
@@ -593,18 +632,10 @@ void Canvas::prepareCall(const DrawCall& call, const Pass& pass, bool usesManyTe
     const bool usesMask = effect && effect->mask;
     const ShaderProgram& program =
         gpu_.useProgram({.usesManyTextures = usesManyTextures, .changesColors = changesColors, .usesMask = usesMask});
-    // Convert pixels to OpenGL's coordinates, which range from -1 to 1: first the scale, then the offset.
-    const PixelBox& area = pass.targetArea;
-    const double width = area.right - area.left, height = area.bottom - area.top;
-    glUniform4f(program.viewUniform, float(2 / width), float(2 / height), float(-1 - 2 * area.left / width),
-                float(-1 - 2 * area.top / height));
+    setVisibleArea(program, pass.targetArea);
     if (changesColors) setColorMatrix(program, effect->colorMatrix);
     if (usesMask) {
-        const Matrix& m = effect->maskPlace;
-        const float columns[] = {float(m.a), float(m.b), 0, float(m.c), float(m.d), 0, float(m.tx), float(m.ty), 1};
-        glUniformMatrix3fv(program.maskPlaceUniform, 1, GL_FALSE, columns);
-        const Rect& part = effect->maskPart;
-        glUniform4f(program.maskPartUniform, float(part.left()), float(part.top()), float(part.right()), float(part.bottom()));
+        setMaskPlace(program, effect->maskPlace, effect->maskPart);
         gpu_.bindTexture(Gpu::maskTextureUnit, effect->mask, Sampling::Smooth);
     }
 }

@@ -104,6 +104,9 @@ private:
         std::size_t firstQuadInPass, quadCount = 0;
         int slotCount = 0;
         std::array<TextureSlot, Gpu::textureSlotCount> slots;
+        bool contains(std::size_t quadInPass) const {
+            return quadInPass >= firstQuadInPass && quadInPass < firstQuadInPass + quadCount;
+        }
     };
     // The draw calls for one target. Sprites with cacheAsTexture() and most objects with a mask have their own pass, which draws
     // them off-screen.
@@ -111,9 +114,7 @@ private:
         PixelBox clip; // nothing is drawn outside this rectangle
         Target target;
         PixelBox targetArea; // the part of the painted scene that fills the target, in the same coordinates as `vertices`
-        bool clearsTarget = true;
-        Color background = 0;
-        float backgroundAlpha = 0;
+        Background background;
         PixelBox drawnArea{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate}; // bounds of all quads
         PixelBox opaqueArea;             // the largest opaque area of a single quad; it hides everything behind it
         std::size_t opaqueQuadIndex = 0; // index of the quad that `opaqueArea` belongs to
@@ -143,8 +144,8 @@ private:
     void paintWithFilterAndRotatedClip(const DisplayObject& object, const std::optional<Rect>& rotatedClip);
     void paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& rotatedClip);
     static bool isSinglePlainQuad(const Pass& group);
-    void addOnlyQuadOf(const Pass& group);
-    void drawOffscreen(Pass group, const PixelBox& area, const std::optional<Rect>& rotatedClip);
+    static Quad onlyQuadOf(const Pass& group);
+    Quad drawOffscreen(Pass group, const PixelBox& area, const std::optional<Rect>& rotatedClip);
     std::array<float, 20> combinedWithOuterFilters(const std::array<float, 20>& colorMatrix) const;
     void addMask(ShaderEffect& effect, const Texture& mask, const Rect& maskedArea) const;
     static int roundedDown(double edge); // to a whole pixel; limits very large values
@@ -160,7 +161,7 @@ private:
     void updateOffscreenHashes();
     std::vector<PixelBox> changedParts(const Pass& pass);
     static std::optional<std::size_t> findQuadThatFills(const PixelBox& part, const Pass& pass);
-    static Pass passForPart(const Pass& whole, const PixelBox& part);
+    static Pass croppedPass(const Pass& whole, const PixelBox& part);
     static void copyVisibleQuads(const DrawCall& call, const Pass& from, std::size_t firstQuad, Pass& to);
     static void cutOutHiddenArea(const PixelBox& hidden, Pass& pass);
     void drawPasses();

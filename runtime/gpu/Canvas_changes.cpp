@@ -120,6 +120,8 @@ std::vector<Canvas::PixelBox> changedBoxes(std::span<const Fingerprint> oldQuads
 
     // The index in `oldQuads` of each new quad; `none`: the quad did not exist.
     const std::vector<std::size_t> oldIndices = findOldIndices(oldQuads, newQuads);
+    // Quads can overlap, so a quad also counts as changed if it is now drawn before or after other quads than in the old frame.
+    // For example, if the old frame consists of the quads A, B, C and the new frame of B, C, A, only B and C are unchanged.
     const std::vector<std::size_t> unchangedQuads = findQuadsInOldOrder(oldIndices); // indices in `newQuads`
     std::vector<bool> isOldQuadUnchanged(oldQuads.size()), isNewQuadUnchanged(newQuads.size());
     for (const std::size_t newIndex : unchangedQuads) {
@@ -227,9 +229,10 @@ void Canvas::updateOffscreenHashes() {
 std::vector<Canvas::PixelBox> Canvas::changedParts(const Pass& pass) {
     updateOffscreenHashes();
     const PixelBox clip = pass.clip.intersected(pass.targetArea);
-    std::uint64_t settingsHash = combinedHash(std::uint64_t(pass.target.framebuffer), std::uint64_t(pass.background));
-    for (const int value :
-         {pass.target.width, pass.target.height, clip.left, clip.top, clip.right, clip.bottom, int(pass.clearsTarget)})
+    std::uint64_t settingsHash =
+        combinedHash(std::uint64_t(pass.target.framebuffer), std::uint64_t(pass.background.color.value_or(0)));
+    for (const int value : {pass.target.width, pass.target.height, clip.left, clip.top, clip.right, clip.bottom,
+                            int(pass.background.keepsOldPixels)})
         settingsHash = combinedHash(settingsHash, std::uint64_t(value));
     const FrameFingerprint oldFrame = std::exchange(lastFrame_, {settingsHash, fingerprintsOf(pass)});
     if (oldFrame.settingsHash != settingsHash) return {clip}; // draw everything again
@@ -293,26 +296,27 @@ void Canvas::copyVisibleQuads(const DrawCall& call, const Pass& from, std::size_
     if (copy.quadCount > 0) to.calls.push_back(copy);
 }
 
-// Returns a pass that draws only the part `part` of the pass `whole`.
-Canvas::Pass Canvas::passForPart(const Pass& whole, const PixelBox& part) {
-    Pass partPass;
-    partPass.clip = part;
-    partPass.target = whole.target;
-    partPass.targetArea = whole.targetArea;
-    partPass.background = whole.background;
-    partPass.backgroundAlpha = whole.backgroundAlpha;
+// Returns a pass that draws only the rectangle `part` of the pass `whole`. To save time, leaves out what is hidden behind opaque
+// quads.
+Canvas::Pass Canvas::croppedPass(const Pass& whole, const PixelBox& part) {
+    Pass cropped;
+    cropped.clip = part;
+    cropped.target = whole.target;
+    cropped.targetArea = whole.targetArea;
+    cropped.background = whole.background;
 
-    // If an opaque quad fills the whole part, nobody can see the background and the quads before this quad.
+    // If an opaque quad fills the whole rectangle, start with this quad. It hides the background and all earlier quads.
     const std::optional<std::size_t> fillingQuad = findQuadThatFills(part, whole);
-    partPass.clearsTarget = whole.clearsTarget && !fillingQuad;
+    if (fillingQuad) cropped.background.keepsOldPixels = true; // the target need not be cleared
+    const std::size_t firstQuad = fillingQuad.value_or(0);
+
     for (const DrawCall& call : whole.calls) {
-        // The largest opaque quad may hide only a piece of the part. Draw nothing behind this piece.
-        const bool containsOpaqueQuad =
-            whole.opaqueQuadIndex >= call.firstQuadInPass && whole.opaqueQuadIndex < call.firstQuadInPass + call.quadCount;
-        if (containsOpaqueQuad) cutOutHiddenArea(whole.opaqueArea, partPass);
-        copyVisibleQuads(call, whole, fillingQuad.value_or(0), partPass);
+        // Another opaque quad may hide only a piece of the rectangle. Cut this piece out of the quads behind it.
+        const bool hidesEarlierQuads = call.contains(whole.opaqueQuadIndex);
+        if (hidesEarlierQuads) cutOutHiddenArea(whole.opaqueArea, cropped);
+        copyVisibleQuads(call, whole, firstQuad, cropped);
     }
-    return partPass;
+    return cropped;
 }
 
 } // namespace rt
