@@ -175,31 +175,32 @@ void averageHorizontally(float* row, int count, int step, const AverageWindow& w
     }
 }
 
-// Averages each value with the values above and below it. Works row by row, because this is faster than column by column.
+// Replaces each value by the average of a window: the values up to `window.wholeRadius` rows above and below it. Works row by
+// row, because this is faster than column by column.
 void averageVertically(float* plane, int rowCount, std::ptrdiff_t rowLength, const AverageWindow& window, BlurBuffers& buffers) {
-    // Copy the plane, because its values are overwritten. Add empty rows above and below it, for the window at the first and last
-    // rows.
-    const int margin = window.wholeRadius + 1;
-    buffers.values.assign(std::size_t(rowLength * (rowCount + 2 * margin)), 0);
-    float* const firstRow = buffers.values.data() + margin * rowLength;
+    // Read the values from a copy, because `plane` is overwritten. The copy has empty rows above and below, because the window
+    // extends beyond the first and the last row.
+    const int radius = window.wholeRadius, emptyRows = radius + 1;
+    buffers.values.assign(std::size_t(rowLength * (rowCount + 2 * emptyRows)), 0);
+    float* const firstRow = buffers.values.data() + emptyRows * rowLength;
     std::copy_n(plane, rowLength * rowCount, firstRow);
     const auto rowAt = [&](int y) -> const float* { return firstRow + y * rowLength; };
 
-    // The window moves down row by row. Each time, a row enters it at the bottom and another row leaves it at the top. `sums`
-    // contains, for each column, the sum of the rows that stay in the window.
+    // The sum of the window's values for each column, at first for the window around row 0.
     buffers.sums.assign(std::size_t(rowLength), 0);
     float* const sums = buffers.sums.data();
-    for (int y = 0; y < std::min(window.wholeRadius, rowCount); ++y)
+    for (int y = 0; y <= radius && y < rowCount; ++y)
         for (std::ptrdiff_t x = 0; x < rowLength; ++x) sums[x] += rowAt(y)[x];
+
     for (int y = 0; y < rowCount; ++y) {
-        const float *const enteringRow = rowAt(y + window.wholeRadius), *const leavingRow = rowAt(y - window.wholeRadius);
-        // With a radius of 2.3, these two rows beyond the window have a weight of 0.3.
-        const float *const rowAbove = rowAt(y - margin), *const rowBelow = rowAt(y + margin);
+        const float* const topRowOfWindow = rowAt(y - radius);
+        // The two rows next to the window count partly. For example, with a radius of 2.3, their weight is 0.3.
+        const float *const rowAboveWindow = rowAt(y - radius - 1), *const rowBelowWindow = rowAt(y + radius + 1);
         float* const averages = plane + y * rowLength;
         for (std::ptrdiff_t x = 0; x < rowLength; ++x) {
-            const float sum = sums[x] + enteringRow[x];
-            averages[x] = (sum + window.edgeWeight * (rowAbove[x] + rowBelow[x])) * window.weight;
-            sums[x] = sum - leavingRow[x];
+            const float sum = sums[x];
+            averages[x] = (sum + window.edgeWeight * (rowAboveWindow[x] + rowBelowWindow[x])) * window.weight;
+            sums[x] = sum - topRowOfWindow[x] + rowBelowWindow[x]; // moves the window down by one row
         }
     }
 }

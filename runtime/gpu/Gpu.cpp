@@ -27,25 +27,27 @@ std::vector<std::uint32_t> swappedRedAndBlue(const std::uint32_t* pixels, std::s
     return swapped;
 }
 
+// Returns the average colour of four pixels.
+std::uint32_t averagePixel(std::uint32_t a, std::uint32_t b, std::uint32_t c, std::uint32_t d) {
+    const auto channel = [&](int shift) {
+        const std::uint32_t sum = (a >> shift & 0xff) + (b >> shift & 0xff) + (c >> shift & 0xff) + (d >> shift & 0xff);
+        return (sum + 2) / 4 << shift; // adds 2 to round to the nearest number
+    };
+    return channel(24) | channel(16) | channel(8) | channel(0);
+}
+
 // Returns a picture of half the size. Each new pixel is the average of four old pixels.
 std::vector<std::uint32_t> halfSizePixels(int width, int height, const std::uint32_t* pixels) {
-    // Each pixel consists of four channels with 8 bits. Two channels are added at once: `evenChannels` selects every second
-    // channel, so that there is room for the sums. `rounding` adds 2 to both sums, because they are then divided by 4.
-    constexpr std::uint32_t evenChannels = 0xff00ff, rounding = 0x20002;
     const int halfWidth = std::max(width / 2, 1), halfHeight = std::max(height / 2, 1);
-    const int toRight = width > 1 ? 1 : 0, toBelow = height > 1 ? width : 0; // distances to the neighbouring pixels in memory
+    // Distances to the neighbouring pixels in memory; 0 if the picture has only one column or row.
+    const int toRight = width > 1 ? 1 : 0, toBelow = height > 1 ? width : 0;
     std::vector<std::uint32_t> half(std::size_t(halfWidth) * std::size_t(halfHeight));
     for (int y = 0; y < halfHeight; ++y) {
         const std::uint32_t* const row = pixels + std::size_t(y) * 2 * std::size_t(width);
         std::uint32_t* const halfRow = half.data() + std::size_t(y) * std::size_t(halfWidth);
         for (int x = 0; x < halfWidth; ++x) {
-            const std::uint32_t* const pixel = row + 2 * x;
-            const std::uint32_t a = pixel[0], b = pixel[toRight], c = pixel[toBelow], d = pixel[toBelow + toRight];
-            const std::uint32_t evenSums =
-                (a & evenChannels) + (b & evenChannels) + (c & evenChannels) + (d & evenChannels) + rounding;
-            const std::uint32_t oddSums =
-                (a >> 8 & evenChannels) + (b >> 8 & evenChannels) + (c >> 8 & evenChannels) + (d >> 8 & evenChannels) + rounding;
-            halfRow[x] = (evenSums >> 2 & evenChannels) | (oddSums >> 2 & evenChannels) << 8;
+            const std::uint32_t* const pixel = row + 2 * x; // the upper left of the four pixels
+            halfRow[x] = averagePixel(pixel[0], pixel[toRight], pixel[toBelow], pixel[toBelow + toRight]);
         }
     }
     return half;

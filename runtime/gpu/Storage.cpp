@@ -21,6 +21,21 @@ std::size_t wordsPerRow(int width) { return (std::size_t(width) + bitsPerWord - 
 // Returns a word in which `count` bits are 1, starting with the bit `first`.
 BitWord bitRange(int first, int count) { return count == bitsPerWord ? ~BitWord{0} : ((BitWord{1} << count) - 1) << first; }
 
+// Replaces `count` bits of a word, starting with the bit `first`, by the lowest bits of `newBits`.
+void replaceBits(BitWord& word, int first, int count, BitWord newBits) {
+    word = (word & ~bitRange(first, count)) | newBits << first;
+}
+
+// Returns a word with one bit for each pixel, starting with the lowest bit: 1 if the pixel is opaque. `count` is at most 64.
+BitWord opaqueBitsOf(const std::uint32_t* pixels, int count) {
+    BitWord bits = 0;
+    for (int i = 0; i < count; ++i) {
+        const bool isOpaque = pixels[i] >> 24 == 0xff;
+        bits |= BitWord{isOpaque} << i;
+    }
+    return bits;
+}
+
 } // namespace
 
 std::shared_ptr<Texture::Storage> Texture::Storage::make(int width, int height, double scale) {
@@ -94,25 +109,23 @@ void Texture::Storage::writeAstc(std::string_view data) {
 
 void Texture::Storage::restore() {
     for (const RestoreAction& restore : std::vector<RestoreAction>(restoreActions)) {
-        Texture texture(restore.texture);
-        texture.storage_ = shared_from_this();
+        const Texture texture(shared_from_this(), restore.bounds);
         runGuarded("restoring a texture", [&] { restore.action(texture); });
     }
 }
 
-// Updates `opaqueBits` after the pixels of a rectangle were written.
+// Updates `opaqueBits` after the pixels of a rectangle were written. `opaqueBits` contains one bit for each pixel of the texture:
+// 1 if the pixel is opaque. 64 bits are stored in one word.
 void Texture::Storage::noteOpaquePixels(int x, int y, int w, int h, const std::uint32_t* pixels) {
     opaqueBits.resize(wordsPerRow(width) * std::size_t(height));
-    for (int row = 0; row < h; ++row) {
-        BitWord* const words = &opaqueBits[std::size_t(y + row) * wordsPerRow(width)];
-        const std::uint32_t* const rowPixels = pixels + std::size_t(row) * std::size_t(w);
-        for (int i = 0; i < w;) { // each iteration handles all pixels whose bits are in the same word
-            const int firstBit = (x + i) % bitsPerWord, count = std::min(bitsPerWord - firstBit, w - i);
-            BitWord opaque = 0;
-            for (int k = 0; k < count; ++k) opaque |= BitWord(rowPixels[i + k] >> 24 == 0xff) << k;
-            BitWord& word = words[(x + i) / bitsPerWord];
-            word = (word & ~bitRange(firstBit, count)) | opaque << firstBit;
-            i += count;
+    const int right = x + w, bottom = y + h;
+    for (int row = y; row < bottom; ++row) {
+        BitWord* const rowWords = &opaqueBits[std::size_t(row) * wordsPerRow(width)];
+        for (int column = x; column < right;) { // each iteration handles all pixels whose bits are in the same word
+            const int firstBit = column % bitsPerWord, count = std::min(bitsPerWord - firstBit, right - column);
+            replaceBits(rowWords[column / bitsPerWord], firstBit, count, opaqueBitsOf(pixels, count));
+            pixels += count;
+            column += count;
         }
     }
 }

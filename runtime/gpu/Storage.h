@@ -13,7 +13,7 @@ class Gpu;
 // The pixels of a texture on the GPU, shared by all its regions. Used only in runtime/gpu.
 struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
     struct RestoreAction {
-        Texture texture; // the region to restore; its storage_ is null, because otherwise the storage would keep itself alive
+        Bounds bounds; // of the texture to restore; not the texture itself, because it would keep its storage alive forever
         std::function<void(const Texture&)> action;
     };
 

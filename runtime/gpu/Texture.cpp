@@ -22,9 +22,12 @@ Rect toPixels(const Rect& part, const Texture& texture) {
 
 } // namespace
 
+Texture::Texture(std::shared_ptr<Storage> storage, const Bounds& bounds) : storage_(std::move(storage)), bounds_(bounds) {}
+
 Texture::Texture(std::shared_ptr<Storage> storage, double width, double height)
-    : storage_(std::move(storage)), area_{0, 0, width, height},
-      untrimmedFrame_(area_), pixelArea_{0, 0, double(storage_->width), double(storage_->height)} {}
+    : storage_(std::move(storage)), bounds_{.area = {0, 0, width, height},
+                                            .untrimmedFrame = {0, 0, width, height},
+                                            .pixelArea = {0, 0, double(storage_->width), double(storage_->height)}} {}
 
 TexturePtr Texture::fromBitmap(const Bitmap& bitmap, double scale) {
     const auto storage = Storage::make(bitmap.width(), bitmap.height(), scale);
@@ -56,18 +59,22 @@ TexturePtr Texture::fromAstc(std::string_view data, double scale) {
     return TexturePtr(new Texture(storage, header->width / scale, header->height / scale));
 }
 
-TexturePtr Texture::region(TexturePtr of, const Rect& area, const Rect& frame, double density) {
-    if (!of) return {};
-    const Rect inside = area.intersected({0, 0, of->area_.width, of->area_.height});
-    Texture region(*of);
-    region.pixelArea_ = toPixels(inside, *of);
-    // One unit of the region is as long as `density` units of the texture `of`.
+// Returns the rectangle `area` of the texture `parent` as a texture of its own. `frame` is the rectangle with its transparent
+// margins, relative to `area`; empty: there are no margins. Both rectangles are in the parent's units.
+TexturePtr Texture::region(TexturePtr parent, const Rect& area, const Rect& frame, double density) {
+    if (!parent) return {};
+    const Rect& parentArea = parent->area(); // the parent can itself be a part of a larger picture
+    const Rect inParent = area.intersected({0, 0, parentArea.width, parentArea.height});
+    const Rect inPicture{parentArea.x + inParent.x, parentArea.y + inParent.y, inParent.width, inParent.height};
+    const Rect untrimmedFrame = frame.empty() ? Rect{0, 0, area.width, area.height} : frame;
+    // With a density of 2, the region has half the size of `area`, but twice as many pixels per unit.
     const auto toRegionUnits = [density](const Rect& rect) {
         return Rect{rect.x / density, rect.y / density, rect.width / density, rect.height / density};
     };
-    region.area_ = toRegionUnits({of->area_.x + inside.x, of->area_.y + inside.y, inside.width, inside.height});
-    region.untrimmedFrame_ = toRegionUnits(frame.empty() ? Rect{0, 0, area.width, area.height} : frame);
-    return std::make_shared<Texture>(region);
+    const Bounds bounds{.area = toRegionUnits(inPicture),
+                        .untrimmedFrame = toRegionUnits(untrimmedFrame),
+                        .pixelArea = toPixels(inParent, *parent)};
+    return TexturePtr(new Texture(parent->storage_, bounds));
 }
 
 TexturePtr Texture::renderTarget(double width, double height, double scale) {
@@ -79,18 +86,14 @@ double Texture::scale() const { return storage_->scale; }
 void Texture::onRestore(std::function<void(const Texture&)> action) const {
     // Each region of the texture has its own action. Replace the old action for this region.
     auto& actions = storage_->restoreActions;
-    std::erase_if(actions, [this](const Storage::RestoreAction& other) { return other.texture.pixelArea_ == pixelArea_; });
-    if (!action) return;
-    Texture region(*this);
-    // Storage::restore() sets `storage_` again before it calls the action. Until then, the region must not own the storage,
-    // because the storage owns the region.
-    region.storage_.reset();
-    actions.push_back({std::move(region), std::move(action)});
+    std::erase_if(actions, [this](const Storage::RestoreAction& other) { return other.bounds.pixelArea == pixelArea(); });
+    if (action) actions.push_back({bounds_, std::move(action)});
 }
 
 void Texture::upload(const Bitmap& bitmap) const {
-    const int x = int(std::lround(pixelArea_.x)), y = int(std::lround(pixelArea_.y));
-    const int width = int(std::lround(pixelArea_.width)), height = int(std::lround(pixelArea_.height));
+    const Rect& pixels = pixelArea();
+    const int x = int(std::lround(pixels.x)), y = int(std::lround(pixels.y));
+    const int width = int(std::lround(pixels.width)), height = int(std::lround(pixels.height));
     if (bitmap.width() == width && bitmap.height() == height) {
         storage_->writePixels(x, y, width, height, bitmap.pixels());
         return;

@@ -32,16 +32,16 @@ public:
     //   left corner of `area`, so they are 0 or negative. Empty: nothing was trimmed.
     // - density: the region's number of pixels per logical unit, divided by scale(). With 2, the region looks sharper. With 0.5,
     //   it needs less space on the texture.
-    static TexturePtr region(TexturePtr of, const Rect& area, const Rect& frame = {}, double density = 1);
+    static TexturePtr region(TexturePtr parent, const Rect& area, const Rect& frame = {}, double density = 1);
     // Returns a transparent texture. Draw into it with paintInto (gpu/Painter.h).
     static TexturePtr renderTarget(double width, double height, double scale = 1);
 
-    double width() const { return untrimmedFrame_.width; } // includes trimmed margins
-    double height() const { return untrimmedFrame_.height; }
+    double width() const { return bounds_.untrimmedFrame.width; } // includes trimmed margins
+    double height() const { return bounds_.untrimmedFrame.height; }
     double scale() const;
-    const Rect& area() const { return area_; } // the part of the GPU picture that this texture shows, in logical units
-    const Rect& untrimmedFrame() const { return untrimmedFrame_; }
-    const Rect& pixelArea() const { return pixelArea_; } // the part of the GPU picture that this texture shows, in pixels
+    const Rect& area() const { return bounds_.area; } // the part of the GPU picture that this texture shows, in logical units
+    const Rect& untrimmedFrame() const { return bounds_.untrimmedFrame; }
+    const Rect& pixelArea() const { return bounds_.pixelArea; } // the part of the GPU picture that this texture shows, in pixels
 
     // Sets the action that writes this texture's pixels again after they were lost. If the action captured a TexturePtr to this
     // texture, the texture would never be freed.
@@ -51,10 +51,14 @@ public:
     std::shared_ptr<Storage> storage() const { return storage_; }
 
 private:
-    Texture(std::shared_ptr<Storage> storage, double width, double height);
+    struct Bounds {
+        Rect area, untrimmedFrame, pixelArea;
+    };
+    Texture(std::shared_ptr<Storage> storage, const Bounds& bounds);
+    Texture(std::shared_ptr<Storage> storage, double width, double height); // shows the whole storage
 
     std::shared_ptr<Storage> storage_;
-    Rect area_, untrimmedFrame_, pixelArea_;
+    Bounds bounds_;
 };
 
 // A texture with named regions. The asset compiler writes the regions into an XML file. All numbers are in pixels:
