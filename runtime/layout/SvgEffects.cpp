@@ -173,29 +173,33 @@ Rect filterRegion(pugi::xml_node filter, const Rect& area, const Matrix& place) 
 
 } // namespace
 
+// A filter puts several images on top of each other, for example the drawing itself and its shadow. The shadow is a copy of the
+// drawing that was moved and blurred, and that has another colour. Returns an effect for each such copy.
 std::vector<FilterEffect> readFilterEffects(pugi::xml_node filter) {
     std::vector<FilterEffect> effects;
     for (const FilterResult& image : imagesOf(filter)) {
-        // The drawing itself and an area of one colour (feFlood) are no effects.
-        if (image.isUnchangedSource || !image.hasSourceShape) continue;
+        const bool isChangedCopy = image.hasSourceShape && !image.isUnchangedSource;
+        if (!isChangedCopy) continue;
         FilterEffect effect;
-        effect.kind = TextEffect::Kind::Glow; // unless the image was moved or enlarged, see below
         effect.keepsColors = !image.hasOwnColor;
         effect.color = image.color;
         effect.alpha = image.alpha;
         effect.strength = image.strength;
         effect.inner = image.inner;
-        effect.blurX = image.blurX / ink::blurToSigma;
+        effect.blurX = image.blurX / ink::blurToSigma; // SVG measures a blur by its standard deviation (sigma)
         effect.blurY = image.blurY / ink::blurToSigma;
-        if (image.offsetX != 0 || image.offsetY != 0) {
+
+        const bool isMoved = image.offsetX != 0 || image.offsetY != 0, isEnlarged = image.spread > 0;
+        if (isMoved) {
             effect.kind = TextEffect::Kind::Shadow;
             effect.distance = std::hypot(image.offsetX, image.offsetY);
             effect.angle = std::atan2(image.offsetY, image.offsetX) * 180 / std::numbers::pi;
-        } else if (image.spread > 0) {
+        } else if (isEnlarged) {
             effect.kind = TextEffect::Kind::Outline;
-            // The game draws outlines without a blur. So if the outline is blurred in the drawing, make it wider instead.
-            const double outlineWidth = image.spread + image.blurX;
-            effect.blurX = effect.blurY = outlineWidth;
+            // The game cannot blur an outline. For an outline, blurX is the width, so a blurred outline gets wider instead.
+            effect.blurX = effect.blurY = image.spread + image.blurX;
+        } else {
+            effect.kind = TextEffect::Kind::Glow;
         }
         effects.push_back(effect);
     }
@@ -203,16 +207,21 @@ std::vector<FilterEffect> readFilterEffects(pugi::xml_node filter) {
     return effects;
 }
 
-// `area` is the area without the filter, in the units of the result. `place` converts the filter's units to these units.
+// Returns the area that a drawing covers with the filter. `area` is the area that it covers without the filter. `place` converts
+// the filter's units to the units of both areas.
 Rect filterBounds(pugi::xml_node filter, const Rect& area, const Matrix& place) {
-    const double scale = std::sqrt(std::abs(place.a * place.d - place.b * place.c)); // for the widths of blurs and outlines
+    // A filter puts several images on top of each other, for example the drawing itself and its shadow.
+    const std::vector<FilterResult> images = imagesOf(filter);
+    // The game's drawings do not use filters that paint a whole rectangle in one colour. So ignore such a filter.
+    const bool paintsRectangle = std::ranges::any_of(images, [](const FilterResult& image) { return !image.hasSourceShape; });
+    if (paintsRectangle) return area;
+
+    const double scale = std::sqrt(std::abs(place.a * place.d - place.b * place.c)); // converts lengths from the filter's units
     Rect bounds;
-    for (const FilterResult& image : imagesOf(filter)) {
-        // An image without the object's shape fills the whole area with one colour (feFlood).
-        if (!image.hasSourceShape) return area;
+    for (const FilterResult& image : images) {
         // Renderers replace a Gaussian blur with three box blurs. Together they extend a shape by 2.83 standard deviations.
         constexpr double blurReach = 2.83;
-        const double growthX = (image.blurX * blurReach + image.spread) * scale;
+        const double growthX = (image.blurX * blurReach + image.spread) * scale; // on each side
         const double growthY = (image.blurY * blurReach + image.spread) * scale;
         const Point offset = place.apply({image.offsetX, image.offsetY}) - place.apply({0, 0});
         bounds = bounds.united(
