@@ -63,6 +63,18 @@ Arrangement arrange(const std::vector<AtlasPicture>& pictures, int maxTextureSid
     return result;
 }
 
+// Returns the name of the region that shows a drawing. `path` is the drawing's path in the atlas's folder, without the extension.
+// The frames of the animated drawing "fly/_" are called "fly/0001", "fly/0002" and so on, so the "_" is left out.
+std::string regionName(const fs::path& path) {
+    return path.filename() == "_" ? fs::path(path).replace_filename("").string() : path.string();
+}
+
+void checkThatClipsHaveDrawings(const fs::path& folder) {
+    for (const fs::path& clipFile : filesBelow(folder, ".clip.json"))
+        if (!fs::exists(fs::path(clipFile).replace_extension().replace_extension(".svg")))
+            throw Fault(fmt::format("{}: the drawing of this clip is missing", clipFile.string()));
+}
+
 } // namespace
 
 // Returns the regions of a drawing: one region, or one region for each frame of its animation.
@@ -80,39 +92,47 @@ std::vector<AtlasSource::Region> AtlasSource::regionsOf(const std::shared_ptr<co
     return regions;
 }
 
+// Reads all drawings in the folder, and finds out which regions the atlas will contain. An atlas without any region gets the
+// drawing `placeholder`.
 AtlasSource::AtlasSource(const fs::path& folder, const std::vector<const FontRecipe*>& fonts, const fs::path& placeholder)
     : name_(folder.filename().string()), fonts_(fonts) {
     const Settings settings(folder / "atlas.json");
     maxTextureSide_ = settings.maxTextureSide;
     const std::vector<fs::path> files = filesBelow(folder, ".svg");
-    std::vector<std::vector<Region>> found(files.size());
+    std::vector<std::vector<Region>> regionsByFile(files.size());
     runInParallel(files.size(), [&](std::size_t i) {
-        const auto drawing = std::make_shared<const Drawing>(files[i]); // also checks a drawing that is skipped below
-        fs::path name = files[i].lexically_relative(folder).replace_extension();
-        if (settings.skipped.contains(name.string())) return;
-        if (name.filename() == "_") name.replace_filename(""); // the frames of "fly/_.svg" are called "fly/0001" and so on
-        found[i] = regionsOf(drawing, name.string(), settings.density(name.string()));
+        const auto drawing = std::make_shared<const Drawing>(files[i]); // throws a Fault if the drawing is invalid
+        const fs::path path = files[i].lexically_relative(folder).replace_extension();
+        const bool isOnlyPartOfOthers = settings.skipped.contains(path.string()); // other drawings include this drawing
+        if (isOnlyPartOfOthers) return;
+        const std::string name = regionName(path);
+        regionsByFile[i] = regionsOf(drawing, name, settings.density(name));
     });
-    for (std::vector<Region>& regions : found) std::move(regions.begin(), regions.end(), std::back_inserter(regions_));
-    for (const fs::path& clipFile : filesBelow(folder, ".clip.json"))
-        if (!fs::exists(fs::path(clipFile).replace_extension().replace_extension(".svg")))
-            throw Fault(fmt::format("{}: the drawing of this clip is missing", clipFile.string()));
+    for (std::vector<Region>& regions : regionsByFile) std::move(regions.begin(), regions.end(), std::back_inserter(regions_));
+    checkThatClipsHaveDrawings(folder);
     const bool isEmpty = regions_.empty() && fonts_.empty();
     if (isEmpty) regions_.push_back({.name = name_, .drawing = std::make_shared<const Drawing>(placeholder), .clip = nullptr});
 }
 
-// Draws the regions with `scale` pixels per game unit, multiplied by each region's density and by `shrinkFactor`. The atlas
-// contains the resulting density of each region, so the game always shows a region in the same size.
+// Draws a region with `scale * density` pixels per game unit. The atlas will also contain the number `density`, so that the game
+// shows the region in the same size with any density.
+AtlasPicture AtlasSource::drawRegion(const Region& region, double scale, double density) {
+    const Drawing& drawing = *region.drawing;
+    const double pixelsPerUnit = density * scale;
+    AtlasPicture picture(region.name,
+                         region.clip ? drawing.render(pixelsPerUnit, *region.clip, region.frame) : drawing.render(pixelsPerUnit),
+                         drawing.width() * pixelsPerUnit, drawing.height() * pixelsPerUnit, density);
+    picture.trim();
+    return picture;
+}
+
+// Draws all regions with `scale` pixels per game unit. `shrinkFactor` is usually 1. If the regions do not fit on the texture, a
+// smaller factor reduces their number of pixels.
 std::vector<AtlasPicture> AtlasSource::drawRegions(double scale, double shrinkFactor) const {
     std::vector<std::optional<AtlasPicture>> drawn(regions_.size());
     runInParallel(regions_.size(), [&](std::size_t i) {
-        const Region& region = regions_[i];
-        const Drawing& drawing = *region.drawing;
-        const double density = region.density * shrinkFactor, pixelsPerUnit = density * scale;
-        drawn[i].emplace(region.name,
-                         region.clip ? drawing.render(pixelsPerUnit, *region.clip, region.frame) : drawing.render(pixelsPerUnit),
-                         drawing.width() * pixelsPerUnit, drawing.height() * pixelsPerUnit, density);
-        drawn[i]->trim();
+        // The density is usually 1. A region with density 2 gets twice as many pixels per game unit.
+        drawn[i] = drawRegion(regions_[i], scale, regions_[i].density * shrinkFactor);
     });
     // An animated drawing has one region (a picture in the atlas) for each frame. Some of these regions may be empty, but not
     // all. So collect the drawings that are visible in at least one region.

@@ -27,18 +27,29 @@ std::vector<fs::path> findLinkedDrawings(const fs::path& file, const std::string
     return found;
 }
 
+// Deletes the copies of layouts and drawings that an earlier build has made, except for `neededCopies`.
+void deleteOldCopies(const fs::path& programFolder, const std::set<fs::path>& neededCopies) {
+    for (const char* folder : {"layouts", "parts", "atlases"})
+        for (const fs::path& copy : filesBelow(programFolder / folder))
+            if (!neededCopies.contains(copy)) fs::remove(copy);
+}
+
 } // namespace
 
+// Copies all layouts, all drawings to which they link, all drawings to which these drawings link, and so on. A faulty drawing
+// does not stop the others: at the end, throws one Fault with all messages.
 void copyLayouts(const fs::path& art, const fs::path& programFolder) {
-    std::vector<fs::path> remaining = filesBelow(art / "layouts", ".svg");
-    std::set<fs::path> wanted(remaining.begin(), remaining.end()); // all files that must be in `programFolder` at the end
+    std::vector<fs::path> remaining = filesBelow(art / "layouts", ".svg"); // drawings that must still be copied
+    std::set<fs::path> found(remaining.begin(), remaining.end());          // prevents copying a drawing twice
+    std::set<fs::path> copies;
     std::vector<std::string> faults;
     while (!remaining.empty()) {
         const fs::path file = remaining.back();
         remaining.pop_back();
+        const fs::path copy = programFolder / file.lexically_relative(art);
+        copies.insert(copy);
         const std::string source = readFile(file);
         pugi::xml_document drawing;
-        const fs::path copy = programFolder / file.lexically_relative(art);
         try {
             readDrawing(file, source, drawing);
             if (!hasContent(copy, source)) checkDrawing(file, source); // slow, so check only drawings that have changed
@@ -47,14 +58,12 @@ void copyLayouts(const fs::path& art, const fs::path& programFolder) {
             continue;
         }
         for (const fs::path& linked : findLinkedDrawings(file, source, drawing)) {
-            const bool isNew = wanted.insert(linked).second;
+            const bool isNew = found.insert(linked).second;
             if (isNew) remaining.push_back(linked);
         }
         writeIfChanged(copy, source);
     }
-    for (const char* folder : {"layouts", "parts", "atlases"})
-        for (const fs::path& old : filesBelow(programFolder / folder))
-            if (!wanted.contains(art / old.lexically_relative(programFolder))) fs::remove(old);
+    deleteOldCopies(programFolder, copies);
     if (!faults.empty()) throw Fault(fmt::format("{}", fmt::join(faults, "\n")));
 }
 

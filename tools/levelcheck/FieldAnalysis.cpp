@@ -1,5 +1,6 @@
 #include "FieldAnalysis.h"
 
+#include "data/CellType.h"
 #include "data/KeyCellType.h"
 
 #include <algorithm>
@@ -114,12 +115,12 @@ void FieldAnalysis::findRemovableOverlays() {
         changed = false;
         for (int row = 0; row < fieldSize; ++row)
             for (int column = 0; column < fieldSize; ++column) {
-                if (!staysCovered(row, column)) continue;
-                const bool canMatchBeside = canMatchAt(row - 1, column) || canMatchAt(row + 1, column) ||
-                                            canMatchAt(row, column - 1) || canMatchAt(row, column + 1);
-                if (!canMatchBeside) continue;
-                removableOverlays_[std::size_t(row)][std::size_t(column)] = true;
-                changed = true;
+                bool& isRemovable = removableOverlays_[std::size_t(row)][std::size_t(column)];
+                const bool needsMatchBeside = overlay(row, column).hasTrait(OverlayCode::BREAKABLE);
+                if (isRemovable || !needsMatchBeside) continue;
+                isRemovable = canMatchAt(row - 1, column) || canMatchAt(row + 1, column) || canMatchAt(row, column - 1) ||
+                              canMatchAt(row, column + 1);
+                if (isRemovable) changed = true;
             }
     }
 }
@@ -163,16 +164,19 @@ bool FieldAnalysis::canReachExit(int row, int column, Cells& seen) const {
     return canReachExit(below, column, seen) || canReachExit(row, column - 1, seen) || canReachExit(row, column + 1, seen);
 }
 
-// Returns true if a frog or spider on the field keeps creating overlays of the kind `target`, such as webs.
+// Returns true if an animal on the field keeps creating obstacles of the kind `target`: frogs create swamp, spiders throw webs.
 bool FieldAnalysis::isTargetCreated(int target) const {
+    const auto isOnField = [&](int animal) {
+        return countCells([&](int row, int column) { return overlay(row, column).code == animal; }) > 0;
+    };
+    // In some levels, the spiders never throw webs (the period is 0).
     const bool spidersThrowWebs =
         std::ranges::any_of(level_.spiders, [](const auto& spider) { return spider.periodInMoves != 0; });
-    if (target == CellTarget::WEB && !spidersThrowWebs) return false;
-    const auto createsTarget = [&](int row, int column) {
-        const int createdOverlay = overlay(row, column).spawnedCode; // 0: creates nothing
-        return createdOverlay != 0 && OverlayCode::find(createdOverlay)->targetCode == target;
-    };
-    return countCells(createsTarget) > 0;
+    switch (target) {
+    case CellTarget::SWAMP: return isOnField(CellType::SWAMP_GENERATOR); // the frog
+    case CellTarget::WEB: return isOnField(CellType::SPIDER) && spidersThrowWebs;
+    default: return false;
+    }
 }
 
 int FieldAnalysis::removableObstacleCount(int target) const {

@@ -18,14 +18,14 @@ struct Id3Tag {
 };
 static_assert(sizeof(Id3Tag) == 128);
 
-constexpr char album[] = "Hollyfen";
+constexpr char albumOfGame[] = "Hollyfen"; // only files that this program has written belong to this album
 
 // Stores the hash as text in the comment, where storedSoundHash() finds it.
 Id3Tag createTag(const std::string& title, std::uint64_t soundHash) {
     Id3Tag tag{};
     std::memcpy(tag.id, "TAG", 3);
     std::strncpy(tag.title, title.c_str(), sizeof tag.title - 1);
-    std::memcpy(tag.album, album, sizeof album);
+    std::memcpy(tag.album, albumOfGame, sizeof albumOfGame);
     std::snprintf(tag.comment, sizeof tag.comment, "%016llx", static_cast<unsigned long long>(soundHash));
     constexpr unsigned char noGenre = 255;
     tag.genre = noGenre;
@@ -62,13 +62,15 @@ void writeMp3(const std::filesystem::path& file, const Audio& audio, std::uint64
     std::filesystem::rename(fresh, file);
 }
 
+// Returns the hash of the notes from which writeMp3() has made this file, so that the build can skip sounds that have not
+// changed. writeMp3() has stored the hash in the comment of the file's ID3 tag.
 std::optional<std::uint64_t> storedSoundHash(const std::filesystem::path& file) {
     std::ifstream in(file, std::ios::binary);
     Id3Tag tag{};
     in.seekg(-long(sizeof tag), std::ios::end);
-    if (!in.read(reinterpret_cast<char*>(&tag), sizeof tag) || std::memcmp(tag.id, "TAG", 3) != 0 ||
-        std::memcmp(tag.album, album, sizeof album) != 0)
-        return {};
+    const bool hasTag = in.read(reinterpret_cast<char*>(&tag), sizeof tag) && std::memcmp(tag.id, "TAG", 3) == 0;
+    const bool isOwnFile = hasTag && std::memcmp(tag.album, albumOfGame, sizeof albumOfGame) == 0;
+    if (!isOwnFile) return {};
     tag.comment[sizeof tag.comment - 1] = '\0';
     return std::strtoull(tag.comment, nullptr, 16);
 }

@@ -159,6 +159,8 @@ void Page::placeWindow(std::istream& words) {
     gtk_widget_show_all(window_);
 }
 
+// WebKit calls this function before it loads anything. Asks the game whether the page may open a new address. The game answers
+// later, see answerQuestion(). Until then, WebKit waits.
 bool Page::askGame(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) {
     if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) {
         if (webkit_response_policy_decision_is_mime_type_supported(WEBKIT_RESPONSE_POLICY_DECISION(decision)))
@@ -170,9 +172,12 @@ bool Page::askGame(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type
     WebKitNavigationAction* const action =
         webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
     const char* const url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
+    // There is only one window. So if the game allows a new window, answerQuestion() loads its address in this window.
     const bool opensNewWindow = type == WEBKIT_POLICY_DECISION_TYPE_NEW_WINDOW_ACTION;
-    questions_[++lastQuestion_] = {g_object_ref(decision), opensNewWindow ? url : ""};
-    sendToGame("ask", lastQuestion_, url);
+    const std::string newWindowAddress = opensNewWindow ? url : "";
+    const int questionNumber = ++lastQuestion_;
+    questions_[questionNumber] = {g_object_ref(decision), newWindowAddress};
+    sendToGame("ask", questionNumber, url);
     return true;
 }
 
