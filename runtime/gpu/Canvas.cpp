@@ -33,6 +33,10 @@ std::array<float, 20> combinedColorMatrix(const std::array<float, 20>& outer, co
     return combined;
 }
 
+Rect toRect(const Canvas::PixelBox& box) {
+    return {double(box.left), double(box.top), double(box.right - box.left), double(box.bottom - box.top)};
+}
+
 std::array<Point, 4> cornersOf(const Rect& r) {
     return {Point{r.left(), r.top()}, {r.right(), r.top()}, {r.right(), r.bottom()}, {r.left(), r.bottom()}};
 }
@@ -63,11 +67,17 @@ Color unpremultipliedColor(std::uint32_t vertexColor) {
     return red << 16 | green << 8 | blue;
 }
 
+// Returns a matrix that moves and stretches the rectangle `from`, so that it becomes the rectangle `to`.
+Matrix matrixBetween(const Rect& from, const Rect& to) {
+    const Matrix moveToOrigin{1, 0, 0, 1, -from.x, -from.y};
+    const Matrix stretchAndMove{to.width / from.width, 0, 0, to.height / from.height, to.x, to.y};
+    return stretchAndMove * moveToOrigin;
+}
+
 // Returns the part of `area` in which the texture has pixels, if the texture is drawn so that it fills `area`. The texture's
 // transparent margins are not stored.
 Rect areaWithoutMargins(const Texture& texture, const Rect& area) {
-    const Rect storedPart{0, 0, texture.area().width, texture.area().height};
-    return convertedRect(storedPart, texture.untrimmedFrame(), area);
+    return convertedRect(texture.trimmedFrame(), texture.untrimmedFrame(), area);
 }
 
 // Returns `oldTexture` if it has the right size and scale, otherwise a new texture.
@@ -90,6 +100,10 @@ struct Placement {
     double scaleX() const { return std::hypot(place.a, place.b) * area.width / texels.width; }
     double scaleY() const { return std::hypot(place.c, place.d) * area.height / texels.height; }
 
+    // Returns the pixels of the target that a part of the texture fills.
+    Rect targetPixels(const Rect& texturePart) const { return place.transformedBounds(convertedRect(texturePart, texels, area)); }
+
+    bool isShrunk() const { return std::min(scaleX(), scaleY()) < 1; }
     // Half the width and half the height are a quarter of the pixels.
     bool isBelowHalfSize() const { return pixelCount < texels.width * texels.height / 4; }
 
@@ -105,22 +119,25 @@ struct Placement {
     }
 };
 
-// Chooses how to read the pixels of a texture. If `smooth` is false, the pixels of an enlarged texture keep sharp edges.
+// Chooses how to read the pixels of a texture:
+// - Nearest takes the nearest pixel. The pixels of an enlarged texture keep sharp edges.
+// - Smooth mixes neighbouring pixels.
+// - HalfSize and QuarterSize mix neighbouring pixels of a copy of the texture, which has 1/2 or 1/4 of the size.
 Sampling chooseSampling(Texture::Storage& storage, const Placement& placement, bool smooth) {
-    // If the texture keeps its size, Nearest looks the same as Smooth and is twice as fast. Small quads use Smooth nevertheless,
-    // because this saves more time: they can share a draw call with other quads that use Smooth.
-    const bool isLarge = placement.pixelCount >= largeQuadPixels;
-    if (isLarge && placement.isPixelForPixel()) return Sampling::Nearest;
+    const bool needsSharpEdges = !smooth && !placement.isShrunk();
+    // In its original size, a texture looks the same with Nearest and Smooth, but Nearest is twice as fast. This matters only for
+    // large quads. Small quads use Smooth like the quads around them, so that they can be drawn together.
+    const bool isFasterWithNearest = placement.pixelCount >= largeQuadPixels && placement.isPixelForPixel();
+    if (needsSharpEdges || isFasterWithNearest) return Sampling::Nearest;
 
-    if (!smooth) {
-        const bool isShrunk = std::min(placement.scaleX(), placement.scaleY()) < 1;
-        return isShrunk ? Sampling::Smooth : Sampling::Nearest; // in a shrunk texture, Nearest would leave out pixels
-    }
-    // Below half of the texture's size, Smooth would leave out pixels too. So read a smaller copy of the texture (a mipmap).
-    if (!placement.isBelowHalfSize() || !storage.hasMipmaps()) return Sampling::Smooth;
-    constexpr double minHalfSizeScale = 0.21; // at a smaller scale, even the copy of half the size would leave out pixels
-    const bool needsSmallestCopy = std::max(placement.scaleX(), placement.scaleY()) < minHalfSizeScale;
-    return needsSmallestCopy ? Sampling::QuarterSize : Sampling::HalfSize;
+    // If a texture is drawn at less than half its size, Smooth would leave out some of its pixels.
+    const bool needsSmallerCopy = smooth && placement.isBelowHalfSize() && storage.hasMipmaps();
+    if (!needsSmallerCopy) return Sampling::Smooth;
+    // HalfSize leaves out pixels too if the scale is below 0.25. But down to 0.21, it still looks better than QuarterSize, which
+    // is more blurred.
+    constexpr double minHalfSizeScale = 0.21;
+    const bool isTooSmallForHalfSize = std::max(placement.scaleX(), placement.scaleY()) < minHalfSizeScale;
+    return isTooSmallForHalfSize ? Sampling::QuarterSize : Sampling::HalfSize;
 }
 
 // Passes a colour matrix to the shader. Filter.h explains the 20 numbers: each row ends with a number that is added to the
@@ -235,20 +252,26 @@ void Canvas::paintAt(const DisplayObject& object, const Matrix& place) {
     state_ = outerState;
 }
 
-// Paints an object and its children with the object's filter. Changes `state_`, which paintAt() restores afterwards.
+// Paints an object and its children with the object's filter. `rotatedClip` is the object's clip rectangle if the object is
+// rotated, otherwise none.
 void Canvas::paintWithFilterAndRotatedClip(const DisplayObject& object, const std::optional<Rect>& rotatedClip) {
     const FilterPtr filter = object.filter();
     if (filter) ++counts_.filters;
-    // OpenGL can only clip to upright rectangles.
-    if (rotatedClip || (filter && filter->mask)) {
+    // A mask and a rotated clip rectangle apply to the object and its children as a whole.
+    const bool mustPaintAsGroup = rotatedClip || (filter && filter->mask);
+    if (mustPaintAsGroup) {
         paintGroup(object, filter.get(), rotatedClip);
         return;
     }
-    // A filter that only changes colours needs no off-screen target, because the shader can change the colours of each quad while
-    // it draws the quad.
-    if (filter && filter->colorMatrix != identityColorMatrix)
-        state_.effectIndex = findOrAddEffect({combinedWithOuterFilters(filter->colorMatrix)});
+    if (filter) changeColorsOfNextQuads(filter->colorMatrix);
     object.paint(*this);
+}
+
+// Lets the shader change the colours of all quads that are added until paintAt() restores `state_`. If an outer object has a
+// colour matrix too, the shader applies it afterwards.
+void Canvas::changeColorsOfNextQuads(const std::array<float, 20>& colorMatrix) {
+    if (colorMatrix == identityColorMatrix) return;
+    state_.effectIndex = findOrAddEffect({combinedWithOuterFilters(colorMatrix)});
 }
 
 // Returns a colour matrix that also contains the filters of the current object's ancestors.
@@ -280,12 +303,25 @@ void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const
     }
 
     const bool needsTexture = rotatedClip || !isSinglePlainQuad(group);
-    const Quad quad = needsTexture ? drawOffscreen(std::move(group), drawnArea, rotatedClip) : onlyQuadOf(group);
-    // addQuad() uses the effect and the clip rectangle in `state_`. Afterwards, paintAt() restores `state_`.
+    if (!needsTexture) {
+        addQuadWithEffect(onlyQuadOf(group), effect, state_.clip);
+        return;
+    }
+    // The quad has the shape of the rotated clip rectangle, so that nothing outside this rectangle is visible. The rectangle can
+    // be larger than `drawnArea`, but the texture shows only `drawnArea`.
+    const Corners corners = rotatedClip ? transformedCorners(state_.matrix, *rotatedClip) : cornersOf(toRect(drawnArea));
+    const Quad quad = drawOffscreen(std::move(group), drawnArea, corners);
+    addQuadWithEffect(quad, effect, drawnArea);
+}
+
+// Adds a quad with this effect and clip rectangle, instead of the current effect and clip rectangle.
+void Canvas::addQuadWithEffect(const Quad& quad, const ShaderEffect& effect, const PixelBox& clip) {
+    const State outerState = state_;
     const bool hasEffect = effect != ShaderEffect{identityColorMatrix};
     state_.effectIndex = hasEffect ? findOrAddEffect(effect) : -1;
-    if (needsTexture) state_.clip = drawnArea; // the texture shows only this area, but a rotated clip rectangle can be larger
+    state_.clip = clip;
     addQuad(quad);
+    state_ = outerState;
 }
 
 // Returns true if the group is one quad that has no effect and no clip rectangle of its own.
@@ -299,18 +335,19 @@ bool Canvas::isSinglePlainQuad(const Pass& group) {
 // Lets an effect mask the current object. The mask is stretched over `maskedArea`, which is in the object's coordinates.
 void Canvas::addMask(ShaderEffect& effect, const Texture& mask, const Rect& maskedArea) const {
     Texture::Storage& storage = *mask.storage();
-    const Rect& texels = mask.pixelArea();
-    const double x = 1.0 / storage.width, y = 1.0 / storage.height; // size of one pixel in texture coordinates
-    // The shader knows only the position in pixels of the target. Convert it in three steps: to the object's coordinates, to the
-    // position in `maskedArea`, and to texture coordinates of the mask.
-    const Matrix toObject = state_.matrix.inverse();
-    const Matrix toArea{1, 0, 0, 1, -maskedArea.x, -maskedArea.y};
-    const Matrix toMask{
-        texels.width * x / maskedArea.width, 0, 0, texels.height * y / maskedArea.height, texels.x * x, texels.y * y};
     effect.mask = storage.glTexture();
-    effect.maskPlace = toMask * toArea * toObject;
+    const auto toTextureCoordinates = [&](const Rect& part) { // from pixels; the whole texture ranges from 0 to 1
+        const double pixelWidth = 1.0 / storage.width, pixelHeight = 1.0 / storage.height;
+        return Rect{part.x * pixelWidth, part.y * pixelHeight, part.width * pixelWidth, part.height * pixelHeight};
+    };
+    const Rect& pixels = mask.pixelArea();
     // Leave out half a pixel on each side. Otherwise, the shader would also read neighbouring pixels of the texture.
-    effect.maskPart = {(texels.x + 0.5) * x, (texels.y + 0.5) * y, (texels.width - 1) * x, (texels.height - 1) * y};
+    effect.maskPart = toTextureCoordinates({pixels.x + 0.5, pixels.y + 0.5, pixels.width - 1, pixels.height - 1});
+
+    // For each pixel of the target, the shader calculates the position on the mask.
+    const Matrix targetToObject = state_.matrix.inverse();
+    const Matrix objectToMask = matrixBetween(maskedArea, toTextureCoordinates(pixels));
+    effect.maskPlace = objectToMask * targetToObject; // applies `targetToObject` first
 }
 
 // Returns the quad of a group that consists of only one quad.
@@ -326,19 +363,17 @@ Canvas::Quad Canvas::onlyQuadOf(const Pass& group) {
     return quad;
 }
 
-// Adds a pass that draws the group into an off-screen texture. Returns a quad that shows this texture in the place of the group.
-// `area` is the rectangle that the group covers on the current target, in pixels.
-Canvas::Quad Canvas::drawOffscreen(Pass group, const PixelBox& area, const std::optional<Rect>& rotatedClip) {
-    const int width = area.right - area.left, height = area.bottom - area.top;
-    const OffscreenTarget& offscreen = takeOffscreenTarget(width, height); // may be larger than the group
+// Adds a pass that draws a group of objects into an off-screen texture. Returns a quad that shows this texture in the place of
+// the group. `area` is the rectangle that the group covers, and `corners` are the corners of the quad. Both are in pixels of the
+// current target.
+Canvas::Quad Canvas::drawOffscreen(Pass group, const PixelBox& area, const Corners& corners) {
+    OffscreenTarget& offscreen = takeOffscreenTarget(area.right - area.left, area.bottom - area.top);
+    group.offscreenTarget = &offscreen;
     group.target = {offscreen.framebuffer, offscreen.width, offscreen.height};
-    // The group's upper left corner lies in the texture's upper left corner.
+    // The texture can be larger than `area`. The upper left corner of `area` lies in the texture's upper left corner.
     group.targetArea = {area.left, area.top, area.left + offscreen.width, area.top + offscreen.height};
     passes_.push_back(std::move(group));
 
-    // If there is a rotated clip rectangle, the quad has its shape, so that nothing outside this rectangle is visible.
-    const Corners corners = rotatedClip ? transformedCorners(state_.matrix, *rotatedClip)
-                                        : cornersOf({double(area.left), double(area.top), double(width), double(height)});
     Quad quad{.texture = {offscreen.texture, Sampling::Nearest}, .corners = corners};
     for (std::size_t i = 0; i < 4; ++i) // positions on the texture range from 0 to 1
         quad.textureCorners[i] = {(corners[i].x - area.left) / offscreen.width, (corners[i].y - area.top) / offscreen.height};
@@ -356,13 +391,14 @@ TexturePtr Canvas::paintToTexture(const std::function<void()>& paint, double sca
     const int width = drawnPixels.right - drawnPixels.left, height = drawnPixels.bottom - drawnPixels.top;
     area = {drawnPixels.left / scale, drawnPixels.top / scale, width / scale, height / scale};
 
-    // If the drawing has too many pixels for a texture, it is scaled down.
+    // Usually, the texture has one pixel for each drawn pixel. If these are too many for a texture, the texture has fewer pixels,
+    // and OpenGL scales the drawing down.
     const double maxSide = std::min(gpu_.maxTextureSize(), 4096);
-    const double shrinkFactor = std::min(1.0, maxSide / std::max(width, height));
-    const TexturePtr texture = reusedOrNewTexture(oldTexture, area.width, area.height, scale * shrinkFactor);
+    const double textureScale = scale * std::min(1.0, maxSide / std::max(width, height));
+    const TexturePtr texture = reusedOrNewTexture(oldTexture, area.width, area.height, textureScale);
     const auto& storage = texture->storage();
     pass.target = {storage->prepareFramebuffer(), storage->width, storage->height};
-    pass.targetArea = drawnPixels; // OpenGL scales this area to the size of the target
+    pass.targetArea = drawnPixels; // fills the whole texture
     paintedTextures_.push_back(storage);
     passes_.push_back(std::move(pass));
     return texture;
@@ -387,17 +423,22 @@ void Canvas::drawQuad(const Texture& texture, const Matrix& place, Color color, 
 
 // Draws a texture so that it fills `area`. `place` converts the coordinates of `area` to pixels of the target.
 void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect& area, Color color, double alpha, bool smooth) {
-    if (texture.untrimmedFrame().empty() || !texture.storage()) return;
-    Texture::Storage& storage = *texture.storage();             // may also contain other textures
-    const Rect& source = texture.pixelArea();                   // the pixels of this texture in the storage
-    const Rect destination = areaWithoutMargins(texture, area); // the area that these pixels fill
+    const bool hasNoSize = texture.width() <= 0 || texture.height() <= 0;
+    if (hasNoSize || !texture.storage()) return;
+    Texture::Storage& storage = *texture.storage(); // can also contain other textures
+    const Rect& source = texture.pixelArea();       // the pixels of this texture in the storage
+    const Rect destination = areaWithoutMargins(texture, area);
     const double pixelCount = destination.width * destination.height * areaFactor(place); // on the target
+    const Placement placement{source, destination, place, pixelCount};
 
-    if (!storage.opaqueArea.empty() && place.isAxisAligned()) {
-        const Rect opaqueArea = convertedRect(storage.opaqueArea, source, destination);
-        noteOpaquePart(place.transformedBounds(opaqueArea), alpha); // so that nothing is drawn behind this area
-    }
-    const Sampling sampling = chooseSampling(storage, {source, destination, place, pixelCount}, smooth);
+    // If a part of the texture is opaque, nothing needs to be drawn behind this part.
+    const bool hasOpaquePart = !storage.opaqueArea.empty() && place.isAxisAligned();
+    if (hasOpaquePart) noteOpaquePart(placement.targetPixels(storage.opaqueArea), alpha);
+
+    // If the whole texture is opaque, it can be drawn without blending, which is faster. This is only worth the check for a large
+    // quad.
+    const bool isLargeAndOpaque = pixelCount >= largeQuadPixels && storage.isOpaque(source);
+    const Sampling sampling = chooseSampling(storage, placement, smooth);
     addQuad({.texture = {storage.glTexture(), sampling},
              .corners = transformedCorners(place, destination),
              .textureCorners = cornersOf({source.x / storage.width, source.y / storage.height, source.width / storage.width,
@@ -405,7 +446,7 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
              .color = color,
              .alpha = alpha,
              .pixelCount = pixelCount,
-             .isTextureOpaque = pixelCount >= largeQuadPixels && storage.isOpaque(source)}); // only needed for large quads
+             .isTextureOpaque = isLargeAndOpaque});
 }
 
 int Canvas::roundedDown(double edge) { return int(std::floor(std::clamp(edge, double(-maxCoordinate), double(maxCoordinate)))); }
@@ -490,16 +531,18 @@ int Canvas::addToDrawCall(const Quad& quad, Blend blend, bool isInsideClip) {
     return 0;
 }
 
-// Returns the index of the quad's texture in the draw call. If the draw call does not have this texture, adds it. Returns -1 if
-// the texture cannot be added.
+// Returns the index of the quad's texture in the list of textures of a draw call. Adds the texture if it is not in the list yet.
+// Returns -1 if it cannot be added, so that the quad needs a new draw call.
 int Canvas::findOrAddSlot(DrawCall& call, const Quad& quad) const {
     for (int i = 0; i < call.slotCount; ++i)
         if (call.slots[std::size_t(i)] == quad.texture) return i;
-    // A shader with a mask can use only one other texture.
+    // The list already contains at least one other texture, because each draw call begins with a quad.
+    const bool isFull = call.slotCount == Gpu::textureSlotCount;
+    // A shader with a mask can use only one texture besides the mask.
     const bool hasMask = call.effectIndex >= 0 && effects_[std::size_t(call.effectIndex)].mask;
     // The shader for a single texture is faster. For a very large quad, this is worth a new draw call.
     const bool needsFastShader = quad.pixelCount >= veryLargeQuadPixels;
-    if (hasMask || needsFastShader || call.slotCount == Gpu::textureSlotCount) return -1;
+    if (isFull || hasMask || needsFastShader) return -1;
     call.slots[std::size_t(call.slotCount)] = quad.texture;
     return call.slotCount++;
 }
@@ -577,50 +620,59 @@ void Canvas::drawPass(const Pass& pass, std::size_t firstQuad) {
     }
 }
 
-// `firstQuad` is the index of the pass's first quad in the vertex buffer.
-void Canvas::drawCall(const DrawCall& call, const Pass& pass, std::size_t firstQuad) {
+// Draws the quads of a draw call. `passStart` is the index of the pass's first quad in the vertex buffer.
+void Canvas::drawCall(const DrawCall& call, const Pass& pass, std::size_t passStart) {
     // In software rendering, use only one texture at a time. Otherwise, the software renderer would often have to compile the
     // shader again, which takes 0.1 s.
     const bool usesManyTextures = call.slotCount > 1 && !gpu_.isSoftwareRenderer();
     prepareCall(call, pass, usesManyTextures);
-    if (usesManyTextures) {
-        for (int i = 0; i < call.slotCount; ++i) {
-            const TextureSlot& slot = call.slots[std::size_t(i)];
-            gpu_.bindTexture(i, slot.texture, slot.sampling);
-        }
-        gpu_.drawQuads(firstQuad + call.firstQuadInPass, call.quadCount);
+    if (!usesManyTextures) {
+        drawWithOneTextureAtATime(call, pass, passStart);
         return;
     }
-    // Draw consecutive quads with the same texture together.
-    const auto slotIndexOf = [&](std::size_t quad) { return std::size_t(pass.vertices[quad * 4].slot); };
+    for (int i = 0; i < call.slotCount; ++i) {
+        const TextureSlot& slot = call.slots[std::size_t(i)];
+        gpu_.bindTexture(i, slot.texture, slot.sampling);
+    }
+    gpu_.drawQuads(passStart + call.firstQuadInPass, call.quadCount);
+}
+
+// Draws consecutive quads with the same texture together. `passStart` is the index of the pass's first quad in the vertex buffer.
+void Canvas::drawWithOneTextureAtATime(const DrawCall& call, const Pass& pass, std::size_t passStart) {
+    const auto slotOf = [&](std::size_t quadInPass) {
+        const Vertex& corner = pass.vertices[quadInPass * 4]; // all four corners have the same slot
+        return call.slots[std::size_t(corner.slot)];
+    };
     const std::size_t end = call.firstQuadInPass + call.quadCount;
-    std::size_t groupStart = call.firstQuadInPass;
-    while (groupStart < end) {
-        std::size_t groupEnd = groupStart + 1;
-        while (groupEnd < end && slotIndexOf(groupEnd) == slotIndexOf(groupStart)) ++groupEnd;
-        const TextureSlot& slot = call.slots[slotIndexOf(groupStart)];
+    std::size_t first = call.firstQuadInPass;
+    while (first < end) {
+        const TextureSlot slot = slotOf(first);
+        std::size_t next = first + 1;
+        while (next < end && slotOf(next) == slot) ++next;
         gpu_.bindTexture(0, slot.texture, slot.sampling);
-        gpu_.drawQuads(firstQuad + groupStart, groupEnd - groupStart);
-        groupStart = groupEnd;
+        gpu_.drawQuads(passStart + first, next - first);
+        first = next;
     }
 }
 
+// Makes OpenGL draw only inside the rectangle `clip`, and never outside the clip rectangle of the whole pass.
 void Canvas::setClip(const PixelBox& clip, const Pass& pass) {
-    const PixelBox& area = pass.targetArea;
-    const PixelBox visible = clip.intersected(area).intersected(pass.clip);
-    if (visible == area) {
+    const PixelBox& wholeTarget = pass.targetArea; // in the same coordinates as `clip`
+    const PixelBox visible = clip.intersected(pass.clip).intersected(wholeTarget);
+    if (visible == wholeTarget) {
         glDisable(GL_SCISSOR_TEST);
         return;
     }
+    // The distances from the upper left corner of the target.
+    const int left = visible.left - wholeTarget.left, top = visible.top - wholeTarget.top;
+    const int width = std::max(0, visible.right - visible.left), height = std::max(0, visible.bottom - visible.top);
     // These factors are 1, unless the pass draws a sprite with cacheAsTexture() that is too large for a texture and was therefore
     // scaled down.
-    const double scaleX = double(pass.target.width) / (area.right - area.left);
-    const double scaleY = double(pass.target.height) / (area.bottom - area.top);
-    const int width = std::max(0, visible.right - visible.left), height = std::max(0, visible.bottom - visible.top);
+    const double scaleX = double(pass.target.width) / (wholeTarget.right - wholeTarget.left);
+    const double scaleY = double(pass.target.height) / (wholeTarget.bottom - wholeTarget.top);
     glEnable(GL_SCISSOR_TEST);
-    // OpenGL counts the rows from the bottom. But the picture is stored upside down, so its top row is OpenGL's lowest row.
-    glScissor(int((visible.left - area.left) * scaleX), int((visible.top - area.top) * scaleY), int(width * scaleX),
-              int(height * scaleY));
+    // OpenGL counts y from the first row of the target. This is the top row, because pictures are stored from top to bottom.
+    glScissor(int(left * scaleX), int(top * scaleY), int(width * scaleX), int(height * scaleY));
 }
 
 // Sets the clip rectangle, the blend mode and the shader for a draw call.

@@ -108,11 +108,19 @@ private:
             return quadInPass >= firstQuadInPass && quadInPass < firstQuadInPass + quadCount;
         }
     };
+    struct OffscreenTarget { // a texture into which groups of objects are drawn; it is used again in later frames
+        GLuint texture, framebuffer;
+        int width, height;
+        bool isInUse = true;    // true: used in the current frame
+        int idleFrames = 0;     // number of frames since the target was last used
+        std::uint64_t hash = 0; // hash of everything that was drawn into `texture`
+    };
     // The draw calls for one target. Sprites with cacheAsTexture() and most objects with a mask have their own pass, which draws
     // them off-screen.
     struct Pass {
         PixelBox clip; // nothing is drawn outside this rectangle
         Target target;
+        OffscreenTarget* offscreenTarget = nullptr; // the same target, if the pass draws a group of objects; otherwise null
         PixelBox targetArea; // the part of the painted scene that fills the target, in the same coordinates as `vertices`
         Background background;
         PixelBox drawnArea{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate}; // bounds of all quads
@@ -129,23 +137,18 @@ private:
         std::uint64_t settingsHash = 0;
         std::vector<QuadFingerprint> quads;
     };
-    struct OffscreenTarget { // a texture into which groups of objects are drawn; it is used again in later frames
-        GLuint texture, framebuffer;
-        int width, height;
-        bool isInUse = true;    // true: used in the current frame
-        int idleFrames = 0;     // number of frames since the target was last used
-        std::uint64_t hash = 0; // hash of everything that was drawn into `texture`
-    };
 
     void addQuad(const Quad& quad);
+    void addQuadWithEffect(const Quad& quad, const ShaderEffect& effect, const PixelBox& clip);
     int addToDrawCall(const Quad& quad, Blend blend, bool isInsideClip);
     int findOrAddSlot(DrawCall& call, const Quad& quad) const;
     void drawTexture(const Texture& texture, const Matrix& place, const Rect& area, Color color, double alpha, bool smooth);
     void paintWithFilterAndRotatedClip(const DisplayObject& object, const std::optional<Rect>& rotatedClip);
+    void changeColorsOfNextQuads(const std::array<float, 20>& colorMatrix);
     void paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& rotatedClip);
     static bool isSinglePlainQuad(const Pass& group);
     static Quad onlyQuadOf(const Pass& group);
-    Quad drawOffscreen(Pass group, const PixelBox& area, const std::optional<Rect>& rotatedClip);
+    Quad drawOffscreen(Pass group, const PixelBox& area, const Corners& corners);
     std::array<float, 20> combinedWithOuterFilters(const std::array<float, 20>& colorMatrix) const;
     void addMask(ShaderEffect& effect, const Texture& mask, const Rect& maskedArea) const;
     static int roundedDown(double edge); // to a whole pixel; limits very large values
@@ -158,7 +161,7 @@ private:
     std::uint64_t hashOf(GLuint texture) const;
     std::uint64_t hashOf(const ShaderEffect& effect) const;
     std::vector<QuadFingerprint> fingerprintsOf(const Pass& pass) const;
-    void updateOffscreenHashes();
+    void updateGroupHashes();
     std::vector<PixelBox> changedParts(const Pass& pass);
     static std::optional<std::size_t> findQuadThatFills(const PixelBox& part, const Pass& pass);
     static Pass croppedPass(const Pass& whole, const PixelBox& part);
@@ -167,7 +170,8 @@ private:
     void drawPasses();
     void uploadVertices();
     void drawPass(const Pass& pass, std::size_t firstQuad);
-    void drawCall(const DrawCall& call, const Pass& pass, std::size_t firstQuad);
+    void drawCall(const DrawCall& call, const Pass& pass, std::size_t passStart);
+    void drawWithOneTextureAtATime(const DrawCall& call, const Pass& pass, std::size_t passStart);
     void prepareCall(const DrawCall& call, const Pass& pass, bool usesManyTextures);
     void setBlend(Blend blend);
     void setClip(const PixelBox& clip, const Pass& pass);

@@ -84,25 +84,36 @@ std::vector<std::size_t> findOldIndices(std::span<const Fingerprint> oldQuads, s
 }
 
 // Selects as many quads of the new frame as possible that are still drawn in their old order, and returns their new indices. All
-// other quads must be drawn again, because they may now be in front of other quads. `oldIndices` is the result of
-// findOldIndices(). The selected quads are the longest increasing subsequence of `oldIndices`.
+// other quads must be drawn again, because they may now be in front of other quads. `oldIndices` contains the old index of each
+// new quad; `none`: the quad did not exist. For example, with the old indices 2, 0, 1, the last two quads are selected.
+//
+// The old indices of the selected quads are the longest increasing subsequence of `oldIndices`.
 std::vector<std::size_t> findQuadsInOldOrder(const std::vector<std::size_t>& oldIndices) {
-    // `ends[n]` is the last quad of a sequence of n + 1 quads. If there are several such sequences, the last quad must have the
-    // smallest possible old index, because then more quads can follow it.
-    std::vector<std::size_t> ends;
-    std::vector<std::size_t> previous(oldIndices.size(), none); // for each quad: the quad before it in its sequence
+    // For each quad: the length of the longest increasing sequence that ends with this quad.
+    std::vector<std::size_t> lengths(oldIndices.size());
+    // For each length, starting with 1: the smallest old index with which a sequence of this length can end.
+    std::vector<std::size_t> smallestEnds;
     for (std::size_t i = 0; i < oldIndices.size(); ++i) {
         if (oldIndices[i] == none) continue;
-        const auto place = std::ranges::lower_bound(ends, oldIndices[i], {}, [&](std::size_t end) { return oldIndices[end]; });
-        if (place != ends.begin()) previous[i] = *(place - 1);
-        if (place == ends.end())
-            ends.push_back(i);
+        // The quad can continue all sequences that end with a smaller old index.
+        const auto firstLargerEnd = std::ranges::lower_bound(smallestEnds, oldIndices[i]);
+        lengths[i] = std::size_t(firstLargerEnd - smallestEnds.begin()) + 1;
+        if (firstLargerEnd == smallestEnds.end())
+            smallestEnds.push_back(oldIndices[i]);
         else
-            *place = i;
+            *firstLargerEnd = oldIndices[i];
     }
-    std::vector<std::size_t> longestSequence; // from the last quad to the first
-    for (std::size_t i = ends.empty() ? none : ends.back(); i != none; i = previous[i]) longestSequence.push_back(i);
-    return longestSequence;
+
+    // Collect the longest sequence from its last quad to its first quad.
+    std::vector<std::size_t> selectedQuads;
+    std::size_t wantedLength = smallestEnds.size(), i = oldIndices.size();
+    while (wantedLength > 0) {
+        --i;
+        if (lengths[i] != wantedLength) continue;
+        selectedQuads.push_back(i);
+        --wantedLength;
+    }
+    return selectedQuads;
 }
 
 // Returns the boxes of all quads that were added, removed or changed, or that moved in the drawing order.
@@ -120,8 +131,8 @@ std::vector<Canvas::PixelBox> changedBoxes(std::span<const Fingerprint> oldQuads
 
     // The index in `oldQuads` of each new quad; `none`: the quad did not exist.
     const std::vector<std::size_t> oldIndices = findOldIndices(oldQuads, newQuads);
-    // Quads can overlap, so a quad also counts as changed if it is now drawn before or after other quads than in the old frame.
-    // For example, if the old frame consists of the quads A, B, C and the new frame of B, C, A, only B and C are unchanged.
+    // A quad also counts as changed if it was moved in front of other quads or behind them. For example, if the frame A, B, C
+    // becomes B, C, A, only B and C are unchanged.
     const std::vector<std::size_t> unchangedQuads = findQuadsInOldOrder(oldIndices); // indices in `newQuads`
     std::vector<bool> isOldQuadUnchanged(oldQuads.size()), isNewQuadUnchanged(newQuads.size());
     for (const std::size_t newIndex : unchangedQuads) {
@@ -210,36 +221,40 @@ std::vector<Canvas::QuadFingerprint> Canvas::fingerprintsOf(const Pass& pass) co
     return fingerprints;
 }
 
-// Calculates a hash of what each off-screen target shows in this frame. If it has changed, the quad that shows the target counts
-// as changed too.
-void Canvas::updateOffscreenHashes() {
-    for (const Pass& pass : passes_) {
-        const auto target = std::ranges::find(offscreenTargets_, pass.target.framebuffer,
-                                              [](const auto& offscreenTarget) { return offscreenTarget->framebuffer; });
-        // The texture of a sprite with cacheAsTexture() needs no hash. It has a version number, which changes with each drawing.
-        if (target == offscreenTargets_.end()) continue;
+// A group of objects that is drawn off-screen appears on the screen as a single quad, which shows the group's texture. If
+// anything in the group changes, this quad must be drawn again. So fingerprintsOf() uses a hash of the whole group, which is
+// calculated here.
+void Canvas::updateGroupHashes() {
+    for (const Pass& pass : passes_) { // inner groups come first, because the hash of an outer group contains their hashes
+        const bool drawsGroup = pass.offscreenTarget != nullptr;
+        if (!drawsGroup) continue;
         std::uint64_t hash = combinedHash(std::uint64_t(pass.targetArea.left), std::uint64_t(pass.targetArea.top));
         for (const QuadFingerprint& quad : fingerprintsOf(pass)) hash = combinedHash(hash, quad.hash);
-        (*target)->hash = hash;
+        pass.offscreenTarget->hash = hash;
     }
 }
 
 // Returns the parts of the target that have changed since the last frame, for example the old and the new area of a moving
-// button.
+// button. `pass` contains everything that the new frame draws into the target.
 std::vector<Canvas::PixelBox> Canvas::changedParts(const Pass& pass) {
-    updateOffscreenHashes();
-    const PixelBox clip = pass.clip.intersected(pass.targetArea);
+    const PixelBox drawnArea = pass.clip.intersected(pass.targetArea);
+    // If one of these settings has changed, everything must be drawn again.
     std::uint64_t settingsHash =
         combinedHash(std::uint64_t(pass.target.framebuffer), std::uint64_t(pass.background.color.value_or(0)));
-    for (const int value : {pass.target.width, pass.target.height, clip.left, clip.top, clip.right, clip.bottom,
-                            int(pass.background.keepsOldPixels)})
+    for (const int value : {pass.target.width, pass.target.height, drawnArea.left, drawnArea.top, drawnArea.right,
+                            drawnArea.bottom, int(pass.background.keepsOldPixels)})
         settingsHash = combinedHash(settingsHash, std::uint64_t(value));
-    const FrameFingerprint oldFrame = std::exchange(lastFrame_, {settingsHash, fingerprintsOf(pass)});
-    if (oldFrame.settingsHash != settingsHash) return {clip}; // draw everything again
+    updateGroupHashes(); // fingerprintsOf() needs these hashes
+    FrameFingerprint newFrame{settingsHash, fingerprintsOf(pass)};
 
     std::vector<PixelBox> parts;
-    for (const PixelBox& box : changedBoxes<QuadFingerprint>(oldFrame.quads, lastFrame_.quads))
-        addPart(parts, box.intersected(clip));
+    if (newFrame.settingsHash != lastFrame_.settingsHash) {
+        parts.push_back(drawnArea);
+    } else {
+        for (const PixelBox& box : changedBoxes<QuadFingerprint>(lastFrame_.quads, newFrame.quads))
+            addPart(parts, box.intersected(drawnArea));
+    }
+    lastFrame_ = std::move(newFrame);
     return parts;
 }
 
@@ -305,15 +320,15 @@ Canvas::Pass Canvas::croppedPass(const Pass& whole, const PixelBox& part) {
     cropped.targetArea = whole.targetArea;
     cropped.background = whole.background;
 
-    // If an opaque quad fills the whole rectangle, start with this quad. It hides the background and all earlier quads.
+    // If an opaque quad fills the whole rectangle, start with this quad, because it hides the background and all earlier quads.
     const std::optional<std::size_t> fillingQuad = findQuadThatFills(part, whole);
-    if (fillingQuad) cropped.background.keepsOldPixels = true; // the target need not be cleared
     const std::size_t firstQuad = fillingQuad.value_or(0);
+    if (fillingQuad) cropped.background.keepsOldPixels = true; // the background need not be drawn
 
     for (const DrawCall& call : whole.calls) {
-        // Another opaque quad may hide only a piece of the rectangle. Cut this piece out of the quads behind it.
-        const bool hidesEarlierQuads = call.contains(whole.opaqueQuadIndex);
-        if (hidesEarlierQuads) cutOutHiddenArea(whole.opaqueArea, cropped);
+        // `cropped` now contains the quads behind this draw call. Do not draw them where the largest opaque quad hides them.
+        const bool containsLargestOpaqueQuad = call.contains(whole.opaqueQuadIndex);
+        if (containsLargestOpaqueQuad) cutOutHiddenArea(whole.opaqueArea, cropped);
         copyVisibleQuads(call, whole, firstQuad, cropped);
     }
     return cropped;

@@ -88,12 +88,14 @@ unsigned Texture::Storage::prepareFramebuffer() {
 void Texture::Storage::writePixels(int x, int y, int w, int h, const std::uint32_t* pixels) {
     noteOpaquePixels(x, y, w, h, pixels);
     Gpu* gpu = Gpu::current();
-    if (!gpu) return;
+    if (!gpu) return; // nothing can be drawn yet; when the renderer starts, restore() writes the pixels again
     const bool isWholeTexture = w == width && h == height;
-    if (isWholeTexture && !hasTextureIn(*gpu))
+    if (isWholeTexture && !hasTextureIn(*gpu)) {
         createTexture(*gpu, pixels);
-    else
-        gpu->writeTexture(glTexture(), x, y, w, h, pixels); // glTexture() creates the texture if necessary
+    } else {
+        const unsigned texture = glTexture(); // creates a transparent texture if there is none yet
+        gpu->writeTexture(texture, x, y, w, h, pixels);
+    }
     // Mipmap levels are made from the pixels of the whole texture. If only a part changes, do without them.
     if (isWholeTexture) gpu->makeMipmaps(textureId, width, height, pixels);
     mipmapsWritten = isWholeTexture;

@@ -14,7 +14,7 @@ namespace {
 // Converts a part of a texture to pixels of the whole picture on the GPU. The part is relative to the texture's upper left
 // corner.
 Rect toPixels(const Rect& part, const Texture& texture) {
-    const Rect &units = texture.area(), &pixels = texture.pixelArea();
+    const Rect &units = texture.trimmedFrame(), &pixels = texture.pixelArea();
     const double pixelsPerUnitX = pixels.width / units.width, pixelsPerUnitY = pixels.height / units.height;
     return {pixels.x + part.x * pixelsPerUnitX, pixels.y + part.y * pixelsPerUnitY, part.width * pixelsPerUnitX,
             part.height * pixelsPerUnitY};
@@ -24,8 +24,10 @@ Rect toPixels(const Rect& part, const Texture& texture) {
 
 Texture::Texture(std::shared_ptr<Storage> storage, const Bounds& bounds) : storage_(std::move(storage)), bounds_(bounds) {}
 
+// Makes a texture that shows the whole storage. No margins were trimmed, so all three rectangles stand for the same area: two in
+// logical units, and the last in pixels.
 Texture::Texture(std::shared_ptr<Storage> storage, double width, double height)
-    : storage_(std::move(storage)), bounds_{.area = {0, 0, width, height},
+    : storage_(std::move(storage)), bounds_{.trimmedFrame = {0, 0, width, height},
                                             .untrimmedFrame = {0, 0, width, height},
                                             .pixelArea = {0, 0, double(storage_->width), double(storage_->height)}} {}
 
@@ -60,20 +62,16 @@ TexturePtr Texture::fromAstc(std::string_view data, double scale) {
 }
 
 // Returns the rectangle `area` of the texture `parent` as a texture of its own. `frame` is the rectangle with its transparent
-// margins, relative to `area`; empty: there are no margins. Both rectangles are in the parent's units.
+// margins, relative to `area`; empty: there are no margins. With a density of 2, the new texture is shown in half the size, so it
+// looks sharper.
 TexturePtr Texture::region(TexturePtr parent, const Rect& area, const Rect& frame, double density) {
     if (!parent) return {};
-    const Rect& parentArea = parent->area(); // the parent can itself be a part of a larger picture
-    const Rect inParent = area.intersected({0, 0, parentArea.width, parentArea.height});
-    const Rect inPicture{parentArea.x + inParent.x, parentArea.y + inParent.y, inParent.width, inParent.height};
-    const Rect untrimmedFrame = frame.empty() ? Rect{0, 0, area.width, area.height} : frame;
-    // With a density of 2, the region has half the size of `area`, but twice as many pixels per unit.
-    const auto toRegionUnits = [density](const Rect& rect) {
-        return Rect{rect.x / density, rect.y / density, rect.width / density, rect.height / density};
-    };
-    const Bounds bounds{.area = toRegionUnits(inPicture),
-                        .untrimmedFrame = toRegionUnits(untrimmedFrame),
-                        .pixelArea = toPixels(inParent, *parent)};
+    const Rect visibleArea = area.intersected(parent->trimmedFrame()); // without parts that lie outside the parent
+    const Rect withMargins = frame.empty() ? Rect{0, 0, area.width, area.height} : frame;
+    const Bounds bounds{.trimmedFrame = {0, 0, visibleArea.width / density, visibleArea.height / density},
+                        .untrimmedFrame = {withMargins.x / density, withMargins.y / density, withMargins.width / density,
+                                           withMargins.height / density},
+                        .pixelArea = toPixels(visibleArea, *parent)};
     return TexturePtr(new Texture(parent->storage_, bounds));
 }
 

@@ -39,7 +39,8 @@ public:
     double width() const { return bounds_.untrimmedFrame.width; } // includes trimmed margins
     double height() const { return bounds_.untrimmedFrame.height; }
     double scale() const;
-    const Rect& area() const { return bounds_.area; } // the part of the GPU picture that this texture shows, in logical units
+    // The texture without and with its trimmed margins, in logical units. trimmedFrame() begins at (0, 0).
+    const Rect& trimmedFrame() const { return bounds_.trimmedFrame; }
     const Rect& untrimmedFrame() const { return bounds_.untrimmedFrame; }
     const Rect& pixelArea() const { return bounds_.pixelArea; } // the part of the GPU picture that this texture shows, in pixels
 
@@ -52,7 +53,7 @@ public:
 
 private:
     struct Bounds {
-        Rect area, untrimmedFrame, pixelArea;
+        Rect trimmedFrame, untrimmedFrame, pixelArea;
     };
     Texture(std::shared_ptr<Storage> storage, const Bounds& bounds);
     Texture(std::shared_ptr<Storage> storage, double width, double height); // shows the whole storage

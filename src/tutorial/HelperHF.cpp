@@ -64,7 +64,7 @@ void resetBoosterPositionFlags() {
 rt::Rect visibleBounds(const rt::DisplayObject& object, const rt::DisplayObject& space) {
     const auto* const picture = dynamic_cast<const rt::Picture*>(&object);
     if (!picture || !picture->texture()) return object.boundsIn(space);
-    const rt::Rect &frame = picture->texture()->untrimmedFrame(), &shown = picture->texture()->area();
+    const rt::Rect &frame = picture->texture()->untrimmedFrame(), &shown = picture->texture()->trimmedFrame();
     return picture->matrixTo(space).transformedBounds({-frame.x, -frame.y, shown.width, shown.height});
 }
 

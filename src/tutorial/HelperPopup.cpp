@@ -38,7 +38,8 @@ void stretchBubble(rt::Sprite& paper, const rt::TexturePtr& picture, double widt
     if (!picture) return;
     // Positions at which the picture and the bubble are cut, along one side.
     const auto cuts = [](double length, double corner) { return std::array{0.0, corner, length - corner, length}; };
-    const auto pictureX = cuts(picture->area().width, bubbleCorner), pictureY = cuts(picture->area().height, bubbleCorner);
+    const auto pictureX = cuts(picture->trimmedFrame().width, bubbleCorner),
+               pictureY = cuts(picture->trimmedFrame().height, bubbleCorner);
     const auto bubbleX = cuts(width, bubbleCorner * bubbleScale), bubbleY = cuts(height, bubbleCorner * bubbleScale);
     for (std::size_t row = 0; row < 3; ++row) {
         for (std::size_t column = 0; column < 3; ++column) {

@@ -77,7 +77,7 @@ TEST_F(AssetPacking, AtlasKeepsOriginalSizeOfTrimmedPicture) {
             EXPECT_EQ(picture->width(), 101) << name;
             EXPECT_EQ(picture->height(), 60) << name;
             EXPECT_NEAR(picture->untrimmedFrame().x, -39, 1) << name; // 39 of the 40 empty pixels on the left are trimmed
-            EXPECT_NEAR(picture->area().width, 22, 2) << name;
+            EXPECT_NEAR(picture->trimmedFrame().width, 22, 2) << name;
         }
         EXPECT_GT(cloud->find("fine/twin")->pixelArea().width, cloud->find("plain")->pixelArea().width * 1.7);
     }
