@@ -187,10 +187,12 @@ public:
     }
 
     // Calls `handle` for each part that is slow to render, in this layout and in its nested layouts from the same file.
-    void forEachSlowPart(const Drawing::SlowPartHandler& handle) const {
+    void forEachSlowPart(const std::function<void(const Drawing::SlowPart&)>& handle) const {
         for (int frame = 0; frame < frameCount(); ++frame) {
-            if (hasDecoration(frame))
-                drawing(frame, Drawing::Content::Decoration, Drawing::Pictures::Prerendered).forEachSlowPart(handle);
+            if (hasDecoration(frame)) {
+                const Drawing decoration = drawing(frame, Drawing::Content::Decoration, Drawing::Pictures::Prerendered);
+                for (const Drawing::SlowPart& part : decoration.slowParts()) handle(part);
+            }
             for (const LayoutChild& child : children(frame)) {
                 const auto* nestedLayout = dynamic_cast<const SvgLayout*>(child.layout.get());
                 if (nestedLayout && nestedLayout->file_ == file_) nestedLayout->forEachSlowPart(handle);
@@ -485,8 +487,12 @@ int prerenderSlowParts(bool renderAllAgain) {
             const std::string name = svg::prerenderedPictureName(linked);
             if (!name.empty()) prerender(name, [&] { return svg::renderPicture(linked); });
         });
+    const auto prerenderPart = [&](const svg::Drawing::SlowPart& part) {
+        prerender(part.pictureName, [&] { return part.render(); });
+    };
     for (const svg::FilePtr& file : files)
-        if (const auto layout = std::dynamic_pointer_cast<const SvgLayout>(layoutOf(file))) layout->forEachSlowPart(prerender);
+        if (const auto layout = std::dynamic_pointer_cast<const SvgLayout>(layoutOf(file)))
+            layout->forEachSlowPart(prerenderPart);
 
     // Remove old pictures that no drawing needs any more.
     for (const std::string& picture : pictures.list(""))

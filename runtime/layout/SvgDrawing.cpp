@@ -427,18 +427,22 @@ void Drawing::render(Bitmap& into, const Matrix& place, const std::string& name)
     }
 }
 
-void Drawing::forEachSlowPart(const SlowPartHandler& handle) const {
+// Returns the parts that the asset compiler must render in advance, because they would take too long in the game.
+std::vector<Drawing::SlowPart> Drawing::slowParts() const {
+    std::vector<SlowPart> found;
     for (const Part& part : parts_) {
-        if (part.picture) continue;
+        const bool isRenderedAlready = part.picture != nullptr;
+        if (isRenderedAlready) continue;
         const std::string svg = svgDocument(part);
-        if (!isSlowToRender(svg)) continue;
-        const std::string name = md5(svg) + ".png";
-        handle(name, [&] {
-            Bitmap picture(int(area_.width), int(area_.height));
-            renderSvg(picture, svg, area_, {1, 0, 0, 1, -area_.x, -area_.y}, name);
-            return picture;
-        });
+        if (isSlowToRender(svg)) found.push_back({.pictureName = md5(svg) + ".png", .svg = svg, .area = area_});
     }
+    return found;
+}
+
+Bitmap Drawing::SlowPart::render() const {
+    Bitmap picture(int(area.width), int(area.height));
+    renderSvg(picture, svg, area, {1, 0, 0, 1, -area.x, -area.y}, pictureName);
+    return picture;
 }
 
 void setPrerenderedFolder(std::string folder) { prerenderedFolder() = std::move(folder); }

@@ -3,7 +3,6 @@
 #include "runtime/gpu/Bitmap.h"
 #include "runtime/layout/Svg.h"
 
-#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -22,10 +21,14 @@ public:
     // Returns the drawing as an SVG document. Only allowed if the constructor was called with Pictures::None.
     std::string svg() const;
 
-    // Called for each part that is slow to render. `render` renders the part's picture, which should be saved under the file name
-    // `name`.
-    using SlowPartHandler = std::function<void(const std::string& name, const std::function<Bitmap()>& render)>;
-    void forEachSlowPart(const SlowPartHandler& handle) const;
+    // A part of the drawing that would take too long to render in the game, because it has soft shadows or other SVG filters. The
+    // asset compiler renders such a part in advance, and saves its picture under the file name `pictureName`.
+    struct SlowPart {
+        std::string pictureName, svg;
+        Rect area;
+        Bitmap render() const;
+    };
+    std::vector<SlowPart> slowParts() const;
 
 private:
     friend class Composer;

@@ -24,6 +24,9 @@ struct FilterResult {
     bool inner = false;                     // true if the image only shows the inside of the shape, as for an inner glow
     std::vector<FilterResult> mergedImages; // if not empty, the image consists of these images, from back to front
 
+    // True for a copy of the drawing that was changed, for example a shadow.
+    bool isChangedCopy() const { return hasSourceShape && !isUnchangedSource; }
+    bool isRectangleOfOneColor() const { return !hasSourceShape; }
     void multiplyAlpha(double factor) { (factor > 1 ? strength : alpha) *= factor; }
     void setColor(const FilterResult& flood) {
         hasOwnColor = true;
@@ -178,28 +181,27 @@ Rect filterRegion(pugi::xml_node filter, const Rect& area, const Matrix& place) 
 std::vector<FilterEffect> readFilterEffects(pugi::xml_node filter) {
     std::vector<FilterEffect> effects;
     for (const FilterResult& image : imagesOf(filter)) {
-        const bool isChangedCopy = image.hasSourceShape && !image.isUnchangedSource;
-        if (!isChangedCopy) continue;
+        if (!image.isChangedCopy()) continue;
         FilterEffect effect;
         effect.keepsColors = !image.hasOwnColor;
         effect.color = image.color;
         effect.alpha = image.alpha;
         effect.strength = image.strength;
         effect.inner = image.inner;
-        effect.blurX = image.blurX / ink::blurToSigma; // SVG measures a blur by its standard deviation (sigma)
-        effect.blurY = image.blurY / ink::blurToSigma;
 
         const bool isMoved = image.offsetX != 0 || image.offsetY != 0, isEnlarged = image.spread > 0;
-        if (isMoved) {
-            effect.kind = TextEffect::Kind::Shadow;
+        effect.kind = isMoved ? TextEffect::Kind::Shadow : isEnlarged ? TextEffect::Kind::Outline : TextEffect::Kind::Glow;
+        if (effect.kind == TextEffect::Kind::Outline) {
+            // The game cannot blur an outline, so a blurred outline gets wider instead.
+            const double outlineWidth = image.spread + image.blurX;
+            effect.blurX = effect.blurY = outlineWidth; // the width of an outline is stored in these members
+        } else {
+            effect.blurX = image.blurX / ink::blurToSigma; // SVG measures a blur by its standard deviation (sigma)
+            effect.blurY = image.blurY / ink::blurToSigma;
+        }
+        if (effect.kind == TextEffect::Kind::Shadow) {
             effect.distance = std::hypot(image.offsetX, image.offsetY);
             effect.angle = std::atan2(image.offsetY, image.offsetX) * 180 / std::numbers::pi;
-        } else if (isEnlarged) {
-            effect.kind = TextEffect::Kind::Outline;
-            // The game cannot blur an outline. For an outline, blurX is the width, so a blurred outline gets wider instead.
-            effect.blurX = effect.blurY = image.spread + image.blurX;
-        } else {
-            effect.kind = TextEffect::Kind::Glow;
         }
         effects.push_back(effect);
     }
@@ -212,8 +214,8 @@ std::vector<FilterEffect> readFilterEffects(pugi::xml_node filter) {
 Rect filterBounds(pugi::xml_node filter, const Rect& area, const Matrix& place) {
     // A filter puts several images on top of each other, for example the drawing itself and its shadow.
     const std::vector<FilterResult> images = imagesOf(filter);
-    // The game's drawings do not use filters that paint a whole rectangle in one colour. So ignore such a filter.
-    const bool paintsRectangle = std::ranges::any_of(images, [](const FilterResult& image) { return !image.hasSourceShape; });
+    // Ignore filters that also paint a rectangle in one colour. The game's drawings do not use them.
+    const bool paintsRectangle = std::ranges::any_of(images, &FilterResult::isRectangleOfOneColor);
     if (paintsRectangle) return area;
 
     const double scale = std::sqrt(std::abs(place.a * place.d - place.b * place.c)); // converts lengths from the filter's units
@@ -227,7 +229,8 @@ Rect filterBounds(pugi::xml_node filter, const Rect& area, const Matrix& place) 
         bounds = bounds.united(
             {area.x - growthX + offset.x, area.y - growthY + offset.y, area.width + 2 * growthX, area.height + 2 * growthY});
     }
-    return bounds.intersected(filterRegion(filter, area, place));
+    const Rect region = filterRegion(filter, area, place); // SVG cuts off everything outside this region
+    return bounds.intersected(region);
 }
 
 } // namespace rt::svg
