@@ -69,7 +69,8 @@ std::string regionName(const fs::path& path) {
     return path.filename() == "_" ? fs::path(path).replace_filename("").string() : path.string();
 }
 
-void checkThatClipsHaveDrawings(const fs::path& folder) {
+// The file NAME.clip.json contains the animation of the drawing NAME.svg.
+void checkThatAnimationsHaveDrawings(const fs::path& folder) {
     for (const fs::path& clipFile : filesBelow(folder, ".clip.json"))
         if (!fs::exists(fs::path(clipFile).replace_extension().replace_extension(".svg")))
             throw Fault(fmt::format("{}: the drawing of this clip is missing", clipFile.string()));
@@ -80,7 +81,7 @@ void checkThatClipsHaveDrawings(const fs::path& folder) {
 // Returns the regions of a drawing: one region, or one region for each frame of its animation.
 std::vector<AtlasSource::Region> AtlasSource::regionsOf(const std::shared_ptr<const Drawing>& drawing, const std::string& name,
                                                         double density) {
-    const Region still{.name = name, .drawing = drawing, .clip = nullptr, .density = density};
+    const Region still{.name = name, .drawing = drawing, .density = density};
     const fs::path clipFile = fs::path(drawing->file()).replace_extension(".clip.json");
     const bool isAnimated = fs::exists(clipFile);
     if (!isAnimated) return {still};
@@ -109,9 +110,9 @@ AtlasSource::AtlasSource(const fs::path& folder, const std::vector<const FontRec
         regionsByFile[i] = regionsOf(drawing, name, settings.density(name));
     });
     for (std::vector<Region>& regions : regionsByFile) std::move(regions.begin(), regions.end(), std::back_inserter(regions_));
-    checkThatClipsHaveDrawings(folder);
+    checkThatAnimationsHaveDrawings(folder);
     const bool isEmpty = regions_.empty() && fonts_.empty();
-    if (isEmpty) regions_.push_back({.name = name_, .drawing = std::make_shared<const Drawing>(placeholder), .clip = nullptr});
+    if (isEmpty) regions_.push_back({.name = name_, .drawing = std::make_shared<const Drawing>(placeholder)});
 }
 
 // Draws a region with `scale * density` pixels per game unit. The atlas will also contain the number `density`, so that the game

@@ -29,9 +29,9 @@ private:
     struct Region {
         std::string name;
         std::shared_ptr<const Drawing> drawing;
-        std::shared_ptr<const Clip> clip; // null if the region shows the drawing without its animation
-        int frame = 0;                    // number of the clip's frame that the region shows
-        double density = 1;               // multiplies the `scale` of draw(), to make this region sharper than the others
+        std::shared_ptr<const Clip> clip = nullptr; // null if the region shows the drawing without its animation
+        int frame = 0;                              // number of the clip's frame that the region shows
+        double density = 1; // multiplies the `scale` of draw(), to make this region sharper than the others
     };
 
     static std::vector<Region> regionsOf(const std::shared_ptr<const Drawing>& drawing, const std::string& name, double density);

@@ -19,40 +19,60 @@ void throwIfFailed(astcenc_error error) {
     if (error != ASTCENC_SUCCESS) throw Fault(std::string("A texture cannot be compressed: ") + astcenc_get_error_string(error));
 }
 
+using Compressor = std::unique_ptr<astcenc_context, void (*)(astcenc_context*)>;
+
+// Returns a compressor that `threads` threads can use together for the same picture.
+Compressor makeCompressor(unsigned threads) {
+    astcenc_config config{};
+    astcenc_context* context = nullptr;
+    throwIfFailed(astcenc_config_init(ASTCENC_PRF_LDR, blockSide, blockSide, 1, ASTCENC_PRE_FAST, 0, &config));
+    throwIfFailed(astcenc_context_alloc(&config, threads, &context));
+    return {context, astcenc_context_free};
+}
+
+// Returns the header of an ASTC file: four fixed bytes, the size of a block, and the size of the picture.
+std::string fileHeader(unsigned width, unsigned height) {
+    std::string header{'\x13', '\xab', '\xa1', '\x5c', char(blockSide), char(blockSide), 1};
+    constexpr unsigned depth = 1;
+    for (const unsigned size : {width, height, depth}) { // three bytes each, the lowest byte first
+        header += char(size & 0xff);
+        header += char(size >> 8 & 0xff);
+        header += char(size >> 16 & 0xff);
+    }
+    return header;
+}
+
 } // namespace
 
+// Returns the picture as an ASTC file. This format divides a picture into small blocks, and all blocks have the same compressed
+// size.
 std::string compress(const rt::Bitmap& picture) {
     const auto width = unsigned(picture.width()), height = unsigned(picture.height());
-    const std::size_t blocks = std::size_t((width + blockSide - 1) / blockSide) * ((height + blockSide - 1) / blockSide);
+    const unsigned blocksPerRow = (width + blockSide - 1) / blockSide, blockRows = (height + blockSide - 1) / blockSide;
+    const std::size_t blocks = std::size_t(blocksPerRow) * blockRows;
+    // Compress large pictures on several cores.
     constexpr std::size_t minBlocksPerThread = 4096;
     const unsigned cores = std::max(1U, std::thread::hardware_concurrency());
     const unsigned threads = std::clamp(unsigned(blocks / minBlocksPerThread), 1U, cores);
-    astcenc_config config{};
-    astcenc_context* made = nullptr;
-    throwIfFailed(astcenc_config_init(ASTCENC_PRF_LDR, blockSide, blockSide, 1, ASTCENC_PRE_FAST, 0, &config));
-    throwIfFailed(astcenc_context_alloc(&config, threads, &made));
-    const std::unique_ptr<astcenc_context, void (*)(astcenc_context*)> context(made, astcenc_context_free);
+    const Compressor compressor = makeCompressor(threads);
 
-    // The header of an ASTC file: four fixed bytes, the size of a block, and the size of the picture with three bytes per side.
-    std::string file{'\x13', '\xab', '\xa1', '\x5c', char(blockSide), char(blockSide), 1};
-    for (const unsigned size : {width, height, 1U})
-        for (const int shift : {0, 8, 16}) file += char(size >> shift & 255);
-    const std::size_t headerSize = file.size();
-    file.resize(headerSize + blocks * bytesPerBlock);
+    std::string file = fileHeader(width, height);
+    const std::size_t headerSize = file.size(), compressedSize = blocks * bytesPerBlock;
+    file.resize(headerSize + compressedSize);
+    auto* const compressedPixels = reinterpret_cast<std::uint8_t*>(file.data() + headerSize);
 
-    void* slice = const_cast<std::uint32_t*>(picture.pixels()); // the compressor only reads the pixels
-    astcenc_image image{width, height, 1, ASTCENC_TYPE_U8, &slice};
-    const astcenc_swizzle blueFirst{ASTCENC_SWZ_B, ASTCENC_SWZ_G, ASTCENC_SWZ_R, ASTCENC_SWZ_A};
+    void* pixels = const_cast<std::uint32_t*>(picture.pixels()); // the compressor only reads the pixels
+    astcenc_image image{width, height, 1, ASTCENC_TYPE_U8, &pixels};
+    const astcenc_swizzle blueFirst{ASTCENC_SWZ_B, ASTCENC_SWZ_G, ASTCENC_SWZ_R, ASTCENC_SWZ_A}; // order of a pixel's bytes
     std::vector<astcenc_error> errors(threads);
+    // All threads call the same function, which divides the blocks among them.
+    const auto compressInThread = [&](unsigned thread) {
+        errors[thread] = astcenc_compress_image(compressor.get(), &image, &blueFirst, compressedPixels, compressedSize, thread);
+    };
     {
         std::vector<std::jthread> workers;
-        for (unsigned i = 0; i < threads; ++i)
-            workers.emplace_back([&, i] {
-                errors[i] =
-                    astcenc_compress_image(context.get(), &image, &blueFirst,
-                                           reinterpret_cast<std::uint8_t*>(file.data() + headerSize), blocks * bytesPerBlock, i);
-            });
-    }
+        for (unsigned thread = 0; thread < threads; ++thread) workers.emplace_back(compressInThread, thread);
+    } // waits until all threads have finished
     for (const astcenc_error error : errors) throwIfFailed(error);
     return file;
 }

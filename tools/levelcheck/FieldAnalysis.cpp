@@ -61,32 +61,25 @@ bool FieldAnalysis::canPiecesSlideInto(int row, int column) const {
     return hasDropKeys_;
 }
 
-// Returns true if the cell was not marked before and can be filled.
-bool FieldAnalysis::markFillable(int row, int column) {
-    if (!isCell(row, column) || staysBlocked(row, column)) return false;
-    bool& isFillable = fillableCells_[std::size_t(row)][std::size_t(column)];
-    if (isFillable) return false;
-    isFillable = true;
-    return true;
-}
-
+// Finds all cells that new pieces can reach.
 void FieldAnalysis::findFillableCells() {
     for (int row = 0; row < fieldSize; ++row)
         for (int column = 0; column < fieldSize; ++column)
             if (isPieceEntrance(row, column)) markFillable(row, column);
-    // Let the pieces fall on from each marked cell, until no more cells can be reached.
-    for (bool changed = true; changed;) {
-        changed = false;
-        for (int row = 0; row < fieldSize; ++row)
-            for (int column = 0; column < fieldSize; ++column) {
-                if (!fillableCells_[std::size_t(row)][std::size_t(column)]) continue;
-                int below = row + 1;
-                while (below < fieldSize && !isCell(below, column)) ++below; // pieces fall through missing cells
-                changed |= markFillable(below, column);
-                for (const int side : {column - 1, column + 1})
-                    if (isCell(row + 1, side) && canPiecesSlideInto(row + 1, side)) changed |= markFillable(row + 1, side);
-            }
-    }
+}
+
+// Marks a cell that pieces can reach, and all cells into which they can fall from there. Does nothing if the cell is missing or
+// blocked.
+void FieldAnalysis::markFillable(int row, int column) {
+    if (!isCell(row, column) || staysBlocked(row, column)) return;
+    bool& isFillable = fillableCells_[std::size_t(row)][std::size_t(column)];
+    if (isFillable) return;
+    isFillable = true;
+    int below = row + 1;
+    while (below < fieldSize && !isCell(below, column)) ++below; // pieces fall through missing cells
+    markFillable(below, column);
+    for (const int side : {column - 1, column + 1})
+        if (canPiecesSlideInto(row + 1, side)) markFillable(row + 1, side);
 }
 
 bool FieldAnalysis::canMatchAt(int row, int column) const {
@@ -179,14 +172,16 @@ bool FieldAnalysis::isTargetCreated(int target) const {
     }
 }
 
+// Returns how many obstacles of the kind `target` the player can remove. Returns `unlimited` if a frog or spider creates new
+// obstacles again and again.
 int FieldAnalysis::removableObstacleCount(int target) const {
-    if (isTargetCreated(target)) return unlimited; // a frog or spider creates new obstacles again and again
+    if (isTargetCreated(target)) return unlimited;
     return countCells([&](int row, int column) {
         const GroundCode& ground = *GroundCode::find(level_.groundMap[std::size_t(row)][std::size_t(column)]);
-        const bool hasTargetGround = ground.targetCode == target; // such as glass, which a match on this cell breaks
-        if (hasTargetGround) return canMatchAt(row, column);
-        const bool hasTargetOverlay = isCell(row, column) && overlay(row, column).targetCode == target; // such as a cloud
-        return hasTargetOverlay && !staysCovered(row, column);
+        const bool isUnderPiece = ground.targetCode == target;
+        if (isUnderPiece) return canMatchAt(row, column); // for example glass, if the player can match the piece on it
+        const bool isOverPiece = isCell(row, column) && overlay(row, column).targetCode == target;
+        return isOverPiece && !staysCovered(row, column); // for example a cloud, if the player can make a match beside it
     });
 }
 

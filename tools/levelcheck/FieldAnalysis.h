@@ -37,7 +37,7 @@ private:
     bool staysCovered(int row, int column) const; // true if the player cannot remove the cell's breakable overlay
     bool isPieceEntrance(int row, int column) const;
     bool canPiecesSlideInto(int row, int column) const;
-    bool markFillable(int row, int column);
+    void markFillable(int row, int column);
     bool canMatchAt(int row, int column) const;
     bool isTargetCreated(int target) const;
 

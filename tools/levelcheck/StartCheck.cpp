@@ -20,8 +20,8 @@ namespace {
 // A turn may take at most `maxTurnSeconds` of game time. The check advances the game in `stepsPerSecond` steps per second.
 constexpr int stepsPerSecond = 5, maxTurnSeconds = 20;
 // In a later step of a lesson, the required swap may be impossible, because the pieces that fall into the field are random. The
-// check plays the lesson with many seeds, and accepts one such failure for every 20 seeds.
-constexpr int seedsPerAllowedFailure = 20;
+// check plays the lesson with many seeds, and ignores one such failure for every 20 seeds.
+constexpr int seedsPerIgnoredFailure = 20;
 
 struct Swap {
     BubblePosition from, to;
@@ -106,6 +106,22 @@ std::optional<Problem> checkStart(int number, const rt::Value& record, int seed)
     return problem;
 }
 
+// Starts a level with the random seeds 1 to `seeds`, and plays its lesson. Returns the first problem.
+std::optional<Problem> checkStartWithSeeds(int number, const rt::Value& record, int seeds) {
+    // In each step of a lesson, the player must swap certain pieces. After the first step, new random pieces are on the field, so
+    // a later swap can be impossible by chance. Ignore this if it happens with only a few seeds.
+    int ignoredFailures = std::max(1, seeds / seedsPerIgnoredFailure);
+    for (int seed = 1; seed <= seeds; ++seed) {
+        const std::optional<Problem> problem = checkStart(number, record, seed);
+        if (!problem) continue;
+        const bool isInLesson = problem->key.starts_with("suggestCord_step"), isFirstStep = problem->key == "suggestCord_step1";
+        const bool canBeChance = isInLesson && !isFirstStep;
+        if (!canBeChance || ignoredFailures == 0) return problem;
+        --ignoredFailures;
+    }
+    return {};
+}
+
 } // namespace
 
 std::vector<Problem> checkStarts(const rt::Value& levels, int seeds) {
@@ -113,19 +129,7 @@ std::vector<Problem> checkStarts(const rt::Value& levels, int seeds) {
     for (const auto& [number, level] : levels.members()) {
         rt::Value record = level.copy();
         record.set("id", std::stoi(number));
-        // Later steps of a lesson may fail with a few seeds, see `seedsPerAllowedFailure`.
-        int allowedFailures = std::max(1, seeds / seedsPerAllowedFailure);
-        for (int seed = 1; seed <= seeds; ++seed) {
-            const auto problem = checkStart(std::stoi(number), record, seed);
-            if (!problem) continue;
-            const bool isLaterStep = problem->key.starts_with("suggestCord_step") && problem->key != "suggestCord_step1";
-            if (isLaterStep && allowedFailures > 0) {
-                --allowedFailures;
-                continue;
-            }
-            problems.push_back(*problem);
-            break;
-        }
+        if (const auto problem = checkStartWithSeeds(std::stoi(number), record, seeds)) problems.push_back(*problem);
     }
     return problems;
 }

@@ -144,6 +144,37 @@ void applyFilters(const Sound& sound, Audio& audio) {
     if (sound.treble != 0) highShelf(3000, smooth, sound.treble).applyTo(audio);
 }
 
+// Divides a sound into overlapping blocks of 400 ms, and returns the power of each block. A shorter sound is a single block.
+std::vector<double> blockPowers(const Audio& audio) {
+    const std::size_t blockLength = millisecondsToSamples(400), distance = millisecondsToSamples(100);
+    std::vector<double> powers;
+    std::size_t begin = 0;
+    do {
+        const std::size_t end = std::min(begin + blockLength, audio.size());
+        double sum = 0;
+        for (std::size_t i = begin; i < end; ++i)
+            sum += double(audio.left[i]) * audio.left[i] + double(audio.right[i]) * audio.right[i];
+        powers.push_back(sum / double(blockLength));
+        begin += distance;
+    } while (begin + blockLength <= audio.size());
+    return powers;
+}
+
+// The standard ITU-R BS.1770 defines the offset -0.691.
+double decibels(double power) { return -0.691 + 10 * std::log10(power + 1e-12); }
+
+// Returns the mean loudness of all blocks with at least `minLoudness` decibels.
+double meanOfBlocksAbove(double minLoudness, const std::vector<double>& powers) {
+    double sum = 0;
+    int count = 0;
+    for (const double power : powers) {
+        if (decibels(power) < minLoudness) continue;
+        sum += power;
+        ++count;
+    }
+    return count > 0 ? decibels(sum / count) : -100;
+}
+
 } // namespace
 
 double peak(const Audio& audio) {
@@ -153,36 +184,18 @@ double peak(const Audio& audio) {
     return result;
 }
 
-// Measures the loudness of overlapping blocks and returns their mean, without the quiet blocks. For a short sound, returns the
-// loudness of its loudest block.
-//
-// The standard ITU-R BS.1770 defines the length of the blocks, the offset -0.691, and the limits -70 and -10.
+// Returns the loudness of a sound in decibels: the mean of the whole sound without its quiet parts. For a short sound, returns
+// the loudness of its loudest part.
 double loudness(const Audio& original) {
-    const Audio audio = applyHearingCurve(original);
-    const std::size_t block = millisecondsToSamples(400), step = millisecondsToSamples(100);
-    std::vector<double> powers;
-    for (std::size_t begin = 0; begin == 0 || begin + block <= audio.size(); begin += step) {
-        double sum = 0;
-        for (std::size_t i = begin; i < std::min(begin + block, audio.size()); ++i)
-            sum += double(audio.left[i]) * audio.left[i] + double(audio.right[i]) * audio.right[i];
-        powers.push_back(sum / double(block));
-    }
-    const auto decibels = [](double power) { return -0.691 + 10 * std::log10(power + 1e-12); };
+    const std::vector<double> powers = blockPowers(applyHearingCurve(original));
     constexpr double maxShortSound = 5; // seconds
     if (original.seconds() < maxShortSound) return decibels(*std::max_element(powers.begin(), powers.end()));
 
-    const auto meanOfBlocksAbove = [&](double minLoudness) {
-        double sum = 0;
-        int count = 0;
-        for (const double power : powers) {
-            if (decibels(power) < minLoudness) continue;
-            sum += power;
-            ++count;
-        }
-        return count > 0 ? decibels(sum / count) : -100;
-    };
-    const double meanWithoutSilence = meanOfBlocksAbove(-70);
-    return meanOfBlocksAbove(meanWithoutSilence - 10);
+    // Leave out all blocks that are more than 10 dB below the mean. Silence does not count for this mean. The standard ITU-R
+    // BS.1770 defines both limits.
+    constexpr double silence = -70, maxDistanceFromMean = 10;
+    const double meanWithoutSilence = meanOfBlocksAbove(silence, powers);
+    return meanOfBlocksAbove(meanWithoutSilence - maxDistanceFromMean, powers);
 }
 
 Audio master(const Sound& sound, Audio audio) {

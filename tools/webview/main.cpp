@@ -67,22 +67,30 @@ private:
     std::string sentAddress_; // the address that was last sent to the game
 };
 
+WebKitWebView* makeWebView() {
+    WebKitWebContext* const context = webkit_web_context_new_ephemeral(); // saves no cookies or history on the disk
+    webkit_web_context_set_sandbox_enabled(context, true);
+    WebKitWebView* const view = WEBKIT_WEB_VIEW(webkit_web_view_new_with_context(context));
+    // Do not use the graphics card, because the game only shows simple pages such as logins.
+    webkit_settings_set_hardware_acceleration_policy(webkit_web_view_get_settings(view),
+                                                     WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
+    return view;
+}
+
+// Opens the window that shows the page. The window lies inside the window `parent` of the game. If `parent` is 0, it is a
+// separate window.
 void Page::openWindow(Window parent) {
     isEmbedded_ = parent != 0;
     // Use X11, even if the desktop uses Wayland, because only X11 can show a window inside the window of another program.
     if (isEmbedded_) gdk_set_allowed_backends("x11");
     if (!gtk_init_check(nullptr, nullptr)) std::exit(1);
 
-    WebKitWebContext* const context = webkit_web_context_new_ephemeral();
-    webkit_web_context_set_sandbox_enabled(context, true);
-    view_ = WEBKIT_WEB_VIEW(webkit_web_view_new_with_context(context));
-    webkit_settings_set_hardware_acceleration_policy(webkit_web_view_get_settings(view_),
-                                                     WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
-
+    view_ = makeWebView();
+    // The desktop gives a popup window no title bar and does not move it, so it can become a part of the game's window.
     window_ = gtk_window_new(isEmbedded_ ? GTK_WINDOW_POPUP : GTK_WINDOW_TOPLEVEL);
     gtk_window_set_title(GTK_WINDOW(window_), "Hollyfen");
     gtk_container_add(GTK_CONTAINER(window_), GTK_WIDGET(view_));
-    gtk_widget_realize(window_);
+    gtk_widget_realize(window_); // creates the X11 window, which is still invisible
     if (isEmbedded_) {
         GdkWindow* const own = gtk_widget_get_window(window_);
         XReparentWindow(GDK_WINDOW_XDISPLAY(own), GDK_WINDOW_XID(own), parent, 0, 0);
