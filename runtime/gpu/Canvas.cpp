@@ -140,6 +140,16 @@ Sampling chooseSampling(Texture::Storage& storage, const Placement& placement, b
     return isTooSmallForHalfSize ? Sampling::QuarterSize : Sampling::HalfSize;
 }
 
+// Finds out which pixels of a quad are opaque.
+template <class Quad>
+void markOpaquePixels(Quad& quad, const Texture::Storage& storage, const Placement& placement) {
+    // It takes time to check all pixels of the texture. This is only worth it for a large quad.
+    quad.isTextureOpaque = placement.pixelCount >= largeQuadPixels && storage.isOpaque(placement.texels);
+    // The largest opaque part is only known for textures from paintToTexture(), which do not share their storage.
+    const bool hasOpaquePart = !storage.opaqueArea.empty() && placement.place.isAxisAligned();
+    if (hasOpaquePart) quad.opaquePart = placement.targetPixels(storage.opaqueArea);
+}
+
 // Passes a colour matrix to the shader. Filter.h explains the 20 numbers: each row ends with a number that is added to the
 // result.
 void setColorMatrix(const ShaderProgram& program, const std::array<float, 20>& matrix) {
@@ -191,20 +201,24 @@ Canvas::~Canvas() {
 bool Canvas::recordAndDraw(const Target& target, const PixelBox& part, const Background& background,
                            const std::function<void()>& paint) {
     counts_ = {};
-    gpu_.delayDeletions(); // the recorded draw calls may use textures that are released before they are drawn
+    gpu_.delayDeletions(); // `paint` may release textures that the recorded draw calls still need
     Pass pass = recordPass({.clip = part, .isTargetOpaque = background.color.has_value()}, paint);
     pass.target = target;
     pass.targetArea = {0, 0, target.width, target.height};
     pass.background = background;
 
     const std::vector<PixelBox> changedRectangles = changedParts(pass);
-    for (const PixelBox& rectangle : changedRectangles) passes_.push_back(croppedPass(pass, rectangle));
-    // While recording, `paint` may have called paintToTexture(). Draw these textures even if they are not visible yet.
+    // `paint` may also have recorded textures, see paintToTexture(). Later frames use them too, so they must always be drawn.
     const bool hasNewTextures = !paintedTextures_.empty();
     const bool needsDrawing = !changedRectangles.empty() || hasNewTextures;
-    if (needsDrawing) drawPasses();
-    endFrame();
-    gpu_.resumeDeletions();
+    if (needsDrawing) {
+        // Textures come first, because the changed rectangles may show them.
+        std::vector<Pass> passes = std::move(texturePasses_);
+        for (const PixelBox& rectangle : changedRectangles) passes.push_back(croppedPass(pass, rectangle));
+        drawPasses(passes);
+    }
+    endFrame();             // discards what was recorded
+    gpu_.resumeDeletions(); // everything is drawn, so the released textures are not needed any more
     return needsDrawing;
 }
 
@@ -271,11 +285,11 @@ void Canvas::paintWithFilterAndRotatedClip(const DisplayObject& object, const st
 // colour matrix too, the shader applies it afterwards.
 void Canvas::changeColorsOfNextQuads(const std::array<float, 20>& colorMatrix) {
     if (colorMatrix == identityColorMatrix) return;
-    state_.effectIndex = findOrAddEffect({combinedWithOuterFilters(colorMatrix)});
+    state_.effectIndex = findOrAddEffect({combinedWithFiltersOfAncestors(colorMatrix)});
 }
 
 // Returns a colour matrix that also contains the filters of the current object's ancestors.
-std::array<float, 20> Canvas::combinedWithOuterFilters(const std::array<float, 20>& colorMatrix) const {
+std::array<float, 20> Canvas::combinedWithFiltersOfAncestors(const std::array<float, 20>& colorMatrix) const {
     if (state_.effectIndex < 0) return colorMatrix;
     return combinedColorMatrix(effects_[std::size_t(state_.effectIndex)].colorMatrix, colorMatrix);
 }
@@ -288,44 +302,43 @@ int Canvas::findOrAddEffect(const ShaderEffect& effect) {
 }
 
 // Paints an object that has a mask or a rotated clip rectangle, which apply to the object and its children as a whole. So this
-// group is first drawn into a texture, and then a single quad shows the texture. A group of only one quad needs no texture.
+// group is first drawn into a texture, and then a single quad shows the texture. Changes `state_` for this quad; paintAt()
+// restores it afterwards.
 void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& rotatedClip) {
     Pass group = recordPass({.matrix = state_.matrix, .clip = state_.clip}, [&] { object.paint(*this); });
-    const PixelBox drawnArea = group.drawnArea.intersected(state_.clip);
-    if (drawnArea.empty()) return;
+    if (group.drawnArea.empty()) return;
 
-    // The quad gets the mask, and the colour filters of the object and of its ancestors.
-    ShaderEffect effect{combinedWithOuterFilters(filter ? filter->colorMatrix : identityColorMatrix)};
+    // Let the shader apply the colour filters and the mask to this quad.
+    ShaderEffect effect{combinedWithFiltersOfAncestors(filter ? filter->colorMatrix : identityColorMatrix)};
     if (filter && filter->mask) {
         const Rect maskedArea = object.localBounds();
         if (maskedArea.empty()) return;
         addMask(effect, *filter->mask, maskedArea);
     }
+    applyToNextQuads(effect);
 
-    const bool needsTexture = rotatedClip || !isSinglePlainQuad(group);
+    // If the group is only one picture, the shader can apply the effect directly to the picture's quad.
+    const bool needsTexture = rotatedClip || !isSingleQuadWithoutEffects(group);
     if (!needsTexture) {
-        addQuadWithEffect(onlyQuadOf(group), effect, state_.clip);
+        addQuad(onlyQuadOf(group));
         return;
     }
-    // The quad has the shape of the rotated clip rectangle, so that nothing outside this rectangle is visible. The rectangle can
-    // be larger than `drawnArea`, but the texture shows only `drawnArea`.
+    const PixelBox drawnArea = group.drawnArea;
+    // A quad with the shape of the rotated clip rectangle shows nothing outside this rectangle.
     const Corners corners = rotatedClip ? transformedCorners(state_.matrix, *rotatedClip) : cornersOf(toRect(drawnArea));
-    const Quad quad = drawOffscreen(std::move(group), drawnArea, corners);
-    addQuadWithEffect(quad, effect, drawnArea);
+    const Quad quad = drawOffscreen(std::move(group), corners);
+    state_.clip = drawnArea; // the quad can be larger, but the texture contains only this area
+    addQuad(quad);
 }
 
-// Adds a quad with this effect and clip rectangle, instead of the current effect and clip rectangle.
-void Canvas::addQuadWithEffect(const Quad& quad, const ShaderEffect& effect, const PixelBox& clip) {
-    const State outerState = state_;
-    const bool hasEffect = effect != ShaderEffect{identityColorMatrix};
-    state_.effectIndex = hasEffect ? findOrAddEffect(effect) : -1;
-    state_.clip = clip;
-    addQuad(quad);
-    state_ = outerState;
+// Lets the shader apply an effect to all quads that are added until paintAt() restores `state_`.
+void Canvas::applyToNextQuads(const ShaderEffect& effect) {
+    const bool changesNothing = effect == ShaderEffect{identityColorMatrix};
+    state_.effectIndex = changesNothing ? -1 : findOrAddEffect(effect);
 }
 
 // Returns true if the group is one quad that has no effect and no clip rectangle of its own.
-bool Canvas::isSinglePlainQuad(const Pass& group) {
+bool Canvas::isSingleQuadWithoutEffects(const Pass& group) {
     if (group.vertices.size() != 4) return false;
     const DrawCall& call = group.calls[0];
     // A quad with Blend::Erase is invisible in a group, but paintGroup() would show it without a group.
@@ -364,15 +377,15 @@ Canvas::Quad Canvas::onlyQuadOf(const Pass& group) {
 }
 
 // Adds a pass that draws a group of objects into an off-screen texture. Returns a quad that shows this texture in the place of
-// the group. `area` is the rectangle that the group covers, and `corners` are the corners of the quad. Both are in pixels of the
-// current target.
-Canvas::Quad Canvas::drawOffscreen(Pass group, const PixelBox& area, const Corners& corners) {
+// the group. `corners` are the corners of the quad, in pixels of the current target.
+Canvas::Quad Canvas::drawOffscreen(Pass group, const Corners& corners) {
+    const PixelBox area = group.drawnArea; // in the same pixels
     OffscreenTarget& offscreen = takeOffscreenTarget(area.right - area.left, area.bottom - area.top);
     group.offscreenTarget = &offscreen;
     group.target = {offscreen.framebuffer, offscreen.width, offscreen.height};
     // The texture can be larger than `area`. The upper left corner of `area` lies in the texture's upper left corner.
     group.targetArea = {area.left, area.top, area.left + offscreen.width, area.top + offscreen.height};
-    passes_.push_back(std::move(group));
+    texturePasses_.push_back(std::move(group));
 
     Quad quad{.texture = {offscreen.texture, Sampling::Nearest}, .corners = corners};
     for (std::size_t i = 0; i < 4; ++i) // positions on the texture range from 0 to 1
@@ -380,27 +393,25 @@ Canvas::Quad Canvas::drawOffscreen(Pass group, const PixelBox& area, const Corne
     return quad;
 }
 
-// Records the output of `paint`, and adds a pass that will draw it into the returned texture. `scale` is the number of pixels for
-// each unit of `paint`. Sets `area` to the place of the texture, in these units.
+// Returns a texture that shows the output of `paint`, with `scale` pixels for each unit in which `paint` draws. Sets `area` to
+// the rectangle that the texture covers, in these units. Returns `oldTexture` again if it has the right size. The texture is not
+// drawn immediately, but directly before the current frame.
 TexturePtr Canvas::paintToTexture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& oldTexture) {
-    State startState;
-    startState.matrix = {scale, 0, 0, scale, 0, 0};
-    Pass pass = recordPass(startState, paint);
+    Pass pass = recordPass({.matrix = {scale, 0, 0, scale, 0, 0}}, paint);
     const PixelBox drawnPixels = pass.drawnArea;
     if (drawnPixels.empty()) return {};
     const int width = drawnPixels.right - drawnPixels.left, height = drawnPixels.bottom - drawnPixels.top;
     area = {drawnPixels.left / scale, drawnPixels.top / scale, width / scale, height / scale};
 
-    // Usually, the texture has one pixel for each drawn pixel. If these are too many for a texture, the texture has fewer pixels,
-    // and OpenGL scales the drawing down.
+    // If the drawing has too many pixels for a texture, use a smaller texture. OpenGL then shrinks the drawing.
     const double maxSide = std::min(gpu_.maxTextureSize(), 4096);
-    const double textureScale = scale * std::min(1.0, maxSide / std::max(width, height));
-    const TexturePtr texture = reusedOrNewTexture(oldTexture, area.width, area.height, textureScale);
+    const double shrinkFactor = std::min(1.0, maxSide / std::max(width, height)); // usually 1
+    const TexturePtr texture = reusedOrNewTexture(oldTexture, area.width, area.height, scale * shrinkFactor);
     const auto& storage = texture->storage();
     pass.target = {storage->prepareFramebuffer(), storage->width, storage->height};
-    pass.targetArea = drawnPixels; // fills the whole texture
-    paintedTextures_.push_back(storage);
-    passes_.push_back(std::move(pass));
+    pass.targetArea = drawnPixels;       // the part of the drawing that OpenGL stretches over the whole texture
+    paintedTextures_.push_back(storage); // keeps the texture alive until it is drawn
+    texturePasses_.push_back(std::move(pass));
     return texture;
 }
 
@@ -425,34 +436,27 @@ void Canvas::drawQuad(const Texture& texture, const Matrix& place, Color color, 
 void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect& area, Color color, double alpha, bool smooth) {
     const bool hasNoSize = texture.width() <= 0 || texture.height() <= 0;
     if (hasNoSize || !texture.storage()) return;
-    Texture::Storage& storage = *texture.storage(); // can also contain other textures
+    Texture::Storage& storage = *texture.storage(); // the OpenGL texture, which can also contain other textures
     const Rect& source = texture.pixelArea();       // the pixels of this texture in the storage
     const Rect destination = areaWithoutMargins(texture, area);
     const double pixelCount = destination.width * destination.height * areaFactor(place); // on the target
     const Placement placement{source, destination, place, pixelCount};
-
-    // If a part of the texture is opaque, nothing needs to be drawn behind this part.
-    const bool hasOpaquePart = !storage.opaqueArea.empty() && place.isAxisAligned();
-    if (hasOpaquePart) noteOpaquePart(placement.targetPixels(storage.opaqueArea), alpha);
-
-    // If the whole texture is opaque, it can be drawn without blending, which is faster. This is only worth the check for a large
-    // quad.
-    const bool isLargeAndOpaque = pixelCount >= largeQuadPixels && storage.isOpaque(source);
     const Sampling sampling = chooseSampling(storage, placement, smooth);
-    addQuad({.texture = {storage.glTexture(), sampling},
-             .corners = transformedCorners(place, destination),
-             .textureCorners = cornersOf({source.x / storage.width, source.y / storage.height, source.width / storage.width,
-                                          source.height / storage.height}),
-             .color = color,
-             .alpha = alpha,
-             .pixelCount = pixelCount,
-             .isTextureOpaque = isLargeAndOpaque});
+    Quad quad{.texture = {storage.glTexture(), sampling},
+              .corners = transformedCorners(place, destination),
+              .textureCorners = cornersOf({source.x / storage.width, source.y / storage.height, source.width / storage.width,
+                                           source.height / storage.height}),
+              .color = color,
+              .alpha = alpha,
+              .pixelCount = pixelCount};
+    markOpaquePixels(quad, storage, placement); // nothing needs to be drawn behind these pixels
+    addQuad(quad);
 }
 
 int Canvas::roundedDown(double edge) { return int(std::floor(std::clamp(edge, double(-maxCoordinate), double(maxCoordinate)))); }
 
-// Must be called before addQuad(). Stores the opaque part of the next quad if it is the largest opaque part in this pass so far.
-// Nothing behind this part needs to be drawn, see cutOutHiddenArea().
+// Stores the opaque part of the quad that is going to be added, if it is the largest opaque part in this pass so far. Nothing
+// behind this part needs to be drawn.
 void Canvas::noteOpaquePart(const Rect& pixels, double alpha) {
     if (state_.blend != Blend::Normal || state_.effectIndex >= 0 || state_.alpha * alpha < 1 - minVisibleAlpha) return;
     const PixelBox wholePixels{roundedUp(pixels.left()), roundedUp(pixels.top()), roundedDown(pixels.right()),
@@ -473,6 +477,7 @@ void Canvas::addQuad(const Quad& quad) {
     const PixelBox& clip = state_.clip;
     const bool isVisible = right > clip.left && bottom > clip.top && left < clip.right && top < clip.bottom;
     if (!isVisible) return; // also returns if a coordinate is NaN
+    if (!quad.opaquePart.empty()) noteOpaquePart(quad.opaquePart, quad.alpha);
 
     Blend blend = state_.blend;
     const bool isOpaque = quad.isTextureOpaque && alpha > 1 - minVisibleAlpha && state_.effectIndex < 0;
@@ -564,13 +569,9 @@ Canvas::OffscreenTarget& Canvas::takeOffscreenTarget(int minWidth, int minHeight
     return *offscreenTargets_.back();
 }
 
-void Canvas::drawPasses() {
-    uploadVertices();
-    std::size_t firstQuad = 0;
-    for (const Pass& pass : passes_) {
-        drawPass(pass, firstQuad);
-        firstQuad += pass.vertices.size() / 4;
-    }
+void Canvas::drawPasses(std::vector<Pass>& passes) {
+    uploadVertices(passes);
+    for (const Pass& pass : passes) drawPass(pass);
     // Find the opaque pixels of the new textures, because nothing needs to be drawn behind them. With a graphics card, reading
     // the pixels would take too long.
     if (gpu_.isSoftwareRenderer())
@@ -578,21 +579,22 @@ void Canvas::drawPasses() {
 }
 
 // Copies the vertices of all passes to the graphics card, one pass after the other.
-void Canvas::uploadVertices() {
+void Canvas::uploadVertices(std::vector<Pass>& passes) {
     if (!vertexBuffer_ || contextNumber_ != gpu_.contextNumber()) {
         glGenBuffers(1, &vertexBuffer_);
         contextNumber_ = gpu_.contextNumber();
     }
     glBindBuffer(GL_ARRAY_BUFFER, vertexBuffer_);
-    std::size_t bytes = 0;
-    for (const Pass& pass : passes_) bytes += pass.vertices.size() * sizeof(Vertex);
-    glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(bytes), nullptr, GL_STREAM_DRAW);
-    std::size_t offset = 0;
-    for (const Pass& pass : passes_) {
-        const std::size_t passBytes = pass.vertices.size() * sizeof(Vertex);
-        glBufferSubData(GL_ARRAY_BUFFER, GLintptr(offset), GLsizeiptr(passBytes), pass.vertices.data());
-        offset += passBytes;
+    constexpr std::size_t bytesPerQuad = 4 * sizeof(Vertex);
+    std::size_t quadCount = 0;
+    for (Pass& pass : passes) {
+        pass.firstQuadInBuffer = quadCount;
+        quadCount += pass.vertices.size() / 4;
     }
+    glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(quadCount * bytesPerQuad), nullptr, GL_STREAM_DRAW);
+    for (const Pass& pass : passes)
+        glBufferSubData(GL_ARRAY_BUFFER, GLintptr(pass.firstQuadInBuffer * bytesPerQuad),
+                        GLsizeiptr(pass.vertices.size() * sizeof(Vertex)), pass.vertices.data());
     // Tell OpenGL where each input of the vertex shader is in a Vertex. Gpu::makeProgram() numbers the inputs.
     const auto setInput = [](GLuint input, GLint size, GLenum type, GLboolean normalized, std::size_t memberOffset) {
         glVertexAttribPointer(input, size, type, normalized, sizeof(Vertex), reinterpret_cast<const void*>(memberOffset));
@@ -603,11 +605,12 @@ void Canvas::uploadVertices() {
     setInput(3, 1, GL_FLOAT, GL_FALSE, offsetof(Vertex, slot));
 }
 
-void Canvas::drawPass(const Pass& pass, std::size_t firstQuad) {
+// Draws the background and the draw calls of a pass into its target.
+void Canvas::drawPass(const Pass& pass) {
     glBindFramebuffer(GL_FRAMEBUFFER, pass.target.framebuffer);
     glViewport(0, 0, pass.target.width, pass.target.height);
     if (!pass.background.keepsOldPixels) {
-        setClip(pass.clip, pass);
+        setClip(pass.clip, pass); // for glClear(); each draw call sets its own clip rectangle
         const Color color = pass.background.color.value_or(0);
         const float alpha = pass.background.color ? 1 : 0;
         const auto channel = [&](int shift) { return float(color >> shift & 0xff) / 255; };
@@ -615,30 +618,30 @@ void Canvas::drawPass(const Pass& pass, std::size_t firstQuad) {
         glClear(GL_COLOR_BUFFER_BIT);
     }
     for (const DrawCall& call : pass.calls) {
-        drawCall(call, pass, firstQuad);
+        drawCall(call, pass);
         ++counts_.drawCalls;
     }
 }
 
-// Draws the quads of a draw call. `passStart` is the index of the pass's first quad in the vertex buffer.
-void Canvas::drawCall(const DrawCall& call, const Pass& pass, std::size_t passStart) {
+// Draws the quads of a draw call.
+void Canvas::drawCall(const DrawCall& call, const Pass& pass) {
     // In software rendering, use only one texture at a time. Otherwise, the software renderer would often have to compile the
     // shader again, which takes 0.1 s.
     const bool usesManyTextures = call.slotCount > 1 && !gpu_.isSoftwareRenderer();
     prepareCall(call, pass, usesManyTextures);
     if (!usesManyTextures) {
-        drawWithOneTextureAtATime(call, pass, passStart);
+        drawWithOneTextureAtATime(call, pass);
         return;
     }
     for (int i = 0; i < call.slotCount; ++i) {
         const TextureSlot& slot = call.slots[std::size_t(i)];
         gpu_.bindTexture(i, slot.texture, slot.sampling);
     }
-    gpu_.drawQuads(passStart + call.firstQuadInPass, call.quadCount);
+    gpu_.drawQuads(pass.firstQuadInBuffer + call.firstQuadInPass, call.quadCount);
 }
 
-// Draws consecutive quads with the same texture together. `passStart` is the index of the pass's first quad in the vertex buffer.
-void Canvas::drawWithOneTextureAtATime(const DrawCall& call, const Pass& pass, std::size_t passStart) {
+// Draws consecutive quads with the same texture together.
+void Canvas::drawWithOneTextureAtATime(const DrawCall& call, const Pass& pass) {
     const auto slotOf = [&](std::size_t quadInPass) {
         const Vertex& corner = pass.vertices[quadInPass * 4]; // all four corners have the same slot
         return call.slots[std::size_t(corner.slot)];
@@ -650,7 +653,7 @@ void Canvas::drawWithOneTextureAtATime(const DrawCall& call, const Pass& pass, s
         std::size_t next = first + 1;
         while (next < end && slotOf(next) == slot) ++next;
         gpu_.bindTexture(0, slot.texture, slot.sampling);
-        gpu_.drawQuads(passStart + first, next - first);
+        gpu_.drawQuads(pass.firstQuadInBuffer + first, next - first);
         first = next;
     }
 }
@@ -716,7 +719,7 @@ void Canvas::setBlend(Blend blend) {
 }
 
 void Canvas::endFrame() {
-    passes_.clear();
+    texturePasses_.clear();
     effects_.clear();
     paintedTextures_.clear();
     for (const auto& target : offscreenTargets_) {

@@ -96,6 +96,7 @@ private:
         double alpha = 1;
         double pixelCount = 0;        // number of pixels that the quad covers; 0: do not treat the quad as a large quad
         bool isTextureOpaque = false; // only needed for large quads
+        Rect opaquePart{};            // an opaque part of the quad, in pixels of the target; empty: none is known
     };
     struct DrawCall {
         Blend blend;
@@ -104,9 +105,8 @@ private:
         std::size_t firstQuadInPass, quadCount = 0;
         int slotCount = 0;
         std::array<TextureSlot, Gpu::textureSlotCount> slots;
-        bool contains(std::size_t quadInPass) const {
-            return quadInPass >= firstQuadInPass && quadInPass < firstQuadInPass + quadCount;
-        }
+        // True if all quads of this draw call are drawn before the quad `quadInPass`.
+        bool isBehind(std::size_t quadInPass) const { return firstQuadInPass + quadCount <= quadInPass; }
     };
     struct OffscreenTarget { // a texture into which groups of objects are drawn; it is used again in later frames
         GLuint texture, framebuffer;
@@ -128,6 +128,7 @@ private:
         std::size_t opaqueQuadIndex = 0; // index of the quad that `opaqueArea` belongs to
         std::vector<Vertex> vertices;
         std::vector<DrawCall> calls;
+        std::size_t firstQuadInBuffer = 0; // index of the pass's first quad in the vertex buffer; set by uploadVertices()
     };
     struct QuadFingerprint { // describes a quad, to find out whether the quad has changed since the last recording
         std::uint64_t hash;  // hash of the quad's appearance and position
@@ -139,17 +140,17 @@ private:
     };
 
     void addQuad(const Quad& quad);
-    void addQuadWithEffect(const Quad& quad, const ShaderEffect& effect, const PixelBox& clip);
     int addToDrawCall(const Quad& quad, Blend blend, bool isInsideClip);
     int findOrAddSlot(DrawCall& call, const Quad& quad) const;
     void drawTexture(const Texture& texture, const Matrix& place, const Rect& area, Color color, double alpha, bool smooth);
     void paintWithFilterAndRotatedClip(const DisplayObject& object, const std::optional<Rect>& rotatedClip);
     void changeColorsOfNextQuads(const std::array<float, 20>& colorMatrix);
+    void applyToNextQuads(const ShaderEffect& effect);
     void paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& rotatedClip);
-    static bool isSinglePlainQuad(const Pass& group);
+    static bool isSingleQuadWithoutEffects(const Pass& group);
     static Quad onlyQuadOf(const Pass& group);
-    Quad drawOffscreen(Pass group, const PixelBox& area, const Corners& corners);
-    std::array<float, 20> combinedWithOuterFilters(const std::array<float, 20>& colorMatrix) const;
+    Quad drawOffscreen(Pass group, const Corners& corners);
+    std::array<float, 20> combinedWithFiltersOfAncestors(const std::array<float, 20>& colorMatrix) const;
     void addMask(ShaderEffect& effect, const Texture& mask, const Rect& maskedArea) const;
     static int roundedDown(double edge); // to a whole pixel; limits very large values
     static int roundedUp(double edge) { return -roundedDown(-edge); }
@@ -165,13 +166,13 @@ private:
     std::vector<PixelBox> changedParts(const Pass& pass);
     static std::optional<std::size_t> findQuadThatFills(const PixelBox& part, const Pass& pass);
     static Pass croppedPass(const Pass& whole, const PixelBox& part);
-    static void copyVisibleQuads(const DrawCall& call, const Pass& from, std::size_t firstQuad, Pass& to);
-    static void cutOutHiddenArea(const PixelBox& hidden, Pass& pass);
-    void drawPasses();
-    void uploadVertices();
-    void drawPass(const Pass& pass, std::size_t firstQuad);
-    void drawCall(const DrawCall& call, const Pass& pass, std::size_t passStart);
-    void drawWithOneTextureAtATime(const DrawCall& call, const Pass& pass, std::size_t passStart);
+    static void copyVisibleQuads(const DrawCall& call, const Pass& from, std::size_t firstQuad, const PixelBox& hidden, Pass& to);
+    static void addAroundHiddenArea(const DrawCall& call, const PixelBox& hidden, Pass& pass);
+    void drawPasses(std::vector<Pass>& passes);
+    void uploadVertices(std::vector<Pass>& passes);
+    void drawPass(const Pass& pass);
+    void drawCall(const DrawCall& call, const Pass& pass);
+    void drawWithOneTextureAtATime(const DrawCall& call, const Pass& pass);
     void prepareCall(const DrawCall& call, const Pass& pass, bool usesManyTextures);
     void setBlend(Blend blend);
     void setClip(const PixelBox& clip, const Pass& pass);
@@ -180,7 +181,7 @@ private:
     Gpu& gpu_;
     State state_;
     Pass* pass_ = nullptr;
-    std::vector<Pass> passes_; // completely recorded passes, in the order in which they will be drawn
+    std::vector<Pass> texturePasses_; // recorded passes that draw into textures, in the order in which they will be drawn
     std::vector<ShaderEffect> effects_;
     std::vector<std::unique_ptr<OffscreenTarget>> offscreenTargets_;
     std::vector<std::shared_ptr<Texture::Storage>> paintedTextures_; // from paintToTexture(), kept alive until they are drawn

@@ -83,37 +83,30 @@ std::vector<std::size_t> findOldIndices(std::span<const Fingerprint> oldQuads, s
     return oldIndices;
 }
 
-// Selects as many quads of the new frame as possible that are still drawn in their old order, and returns their new indices. All
-// other quads must be drawn again, because they may now be in front of other quads. `oldIndices` contains the old index of each
-// new quad; `none`: the quad did not exist. For example, with the old indices 2, 0, 1, the last two quads are selected.
+// Selects as many quads of the new frame as possible that are still drawn in their old order. All other quads must be drawn
+// again, because they may now be in front of other quads. `oldIndices` contains the old index of each new quad; `none`: the quad
+// did not exist. Returns true for each selected quad. For example, with the old indices 2, 0, 1, the last two quads are selected.
 //
-// The old indices of the selected quads are the longest increasing subsequence of `oldIndices`.
-std::vector<std::size_t> findQuadsInOldOrder(const std::vector<std::size_t>& oldIndices) {
-    // For each quad: the length of the longest increasing sequence that ends with this quad.
-    std::vector<std::size_t> lengths(oldIndices.size());
-    // For each length, starting with 1: the smallest old index with which a sequence of this length can end.
-    std::vector<std::size_t> smallestEnds;
-    for (std::size_t i = 0; i < oldIndices.size(); ++i) {
-        if (oldIndices[i] == none) continue;
-        // The quad can continue all sequences that end with a smaller old index.
-        const auto firstLargerEnd = std::ranges::lower_bound(smallestEnds, oldIndices[i]);
-        lengths[i] = std::size_t(firstLargerEnd - smallestEnds.begin()) + 1;
-        if (firstLargerEnd == smallestEnds.end())
-            smallestEnds.push_back(oldIndices[i]);
-        else
-            *firstLargerEnd = oldIndices[i];
+// Uses the standard algorithm for the longest increasing subsequence.
+std::vector<bool> findQuadsInOldOrder(const std::vector<std::size_t>& oldIndices) {
+    // Forms sequences of quads with increasing old indices. lastQuads[n] is the last quad of a sequence of n quads. If there are
+    // several such sequences, keeps the one that ends with the smallest old index, because it is the easiest to continue.
+    std::vector<std::size_t> lastQuads{none};                        // a sequence of 0 quads has no last quad
+    std::vector<std::size_t> previousQuads(oldIndices.size(), none); // for each quad, the quad before it in its sequence
+    for (std::size_t quad = 0; quad < oldIndices.size(); ++quad) {
+        if (oldIndices[quad] == none) continue;
+        // Append the quad to the longest sequence that it can continue.
+        const auto canFollow = [&](std::size_t last) { return last == none || oldIndices[last] < oldIndices[quad]; };
+        const auto newLength = std::size_t(std::ranges::partition_point(lastQuads, canFollow) - lastQuads.begin());
+        previousQuads[quad] = lastQuads[newLength - 1];
+        if (newLength == lastQuads.size()) lastQuads.emplace_back();
+        lastQuads[newLength] = quad;
     }
 
-    // Collect the longest sequence from its last quad to its first quad.
-    std::vector<std::size_t> selectedQuads;
-    std::size_t wantedLength = smallestEnds.size(), i = oldIndices.size();
-    while (wantedLength > 0) {
-        --i;
-        if (lengths[i] != wantedLength) continue;
-        selectedQuads.push_back(i);
-        --wantedLength;
-    }
-    return selectedQuads;
+    // Select the quads of the longest sequence, starting with its last quad.
+    std::vector<bool> isSelected(oldIndices.size());
+    for (std::size_t quad = lastQuads.back(); quad != none; quad = previousQuads[quad]) isSelected[quad] = true;
+    return isSelected;
 }
 
 // Returns the boxes of all quads that were added, removed or changed, or that moved in the drawing order.
@@ -133,12 +126,10 @@ std::vector<Canvas::PixelBox> changedBoxes(std::span<const Fingerprint> oldQuads
     const std::vector<std::size_t> oldIndices = findOldIndices(oldQuads, newQuads);
     // A quad also counts as changed if it was moved in front of other quads or behind them. For example, if the frame A, B, C
     // becomes B, C, A, only B and C are unchanged.
-    const std::vector<std::size_t> unchangedQuads = findQuadsInOldOrder(oldIndices); // indices in `newQuads`
-    std::vector<bool> isOldQuadUnchanged(oldQuads.size()), isNewQuadUnchanged(newQuads.size());
-    for (const std::size_t newIndex : unchangedQuads) {
-        isNewQuadUnchanged[newIndex] = true;
-        isOldQuadUnchanged[oldIndices[newIndex]] = true;
-    }
+    const std::vector<bool> isNewQuadUnchanged = findQuadsInOldOrder(oldIndices);
+    std::vector<bool> isOldQuadUnchanged(oldQuads.size());
+    for (std::size_t i = 0; i < newQuads.size(); ++i)
+        if (isNewQuadUnchanged[i]) isOldQuadUnchanged[oldIndices[i]] = true;
     std::vector<Canvas::PixelBox> boxes;
     for (std::size_t i = 0; i < oldQuads.size(); ++i)
         if (!isOldQuadUnchanged[i]) boxes.push_back(oldQuads[i].box);
@@ -225,7 +216,7 @@ std::vector<Canvas::QuadFingerprint> Canvas::fingerprintsOf(const Pass& pass) co
 // anything in the group changes, this quad must be drawn again. So fingerprintsOf() uses a hash of the whole group, which is
 // calculated here.
 void Canvas::updateGroupHashes() {
-    for (const Pass& pass : passes_) { // inner groups come first, because the hash of an outer group contains their hashes
+    for (const Pass& pass : texturePasses_) { // inner groups come first, because the hash of an outer group contains their hashes
         const bool drawsGroup = pass.offscreenTarget != nullptr;
         if (!drawsGroup) continue;
         std::uint64_t hash = combinedHash(std::uint64_t(pass.targetArea.left), std::uint64_t(pass.targetArea.top));
@@ -258,27 +249,24 @@ std::vector<Canvas::PixelBox> Canvas::changedParts(const Pass& pass) {
     return parts;
 }
 
-// Keeps the large quads of a pass, such as a background, from drawing in the area `hidden`. Must be called before the opaque quad
-// that hides this area is added.
-void Canvas::cutOutHiddenArea(const PixelBox& hidden, Pass& pass) {
-    for (const DrawCall& call : std::exchange(pass.calls, {})) {
-        const std::span firstQuad(&pass.vertices[call.firstQuadInPass * 4], 4);
-        const PixelBox box = boxOf(firstQuad).intersected(call.clip).intersected(pass.clip);
-        const PixelBox gap = box.intersected(hidden);
-        const bool isSingleQuad = call.quadCount == 1;             // a large quad usually has its own draw call
-        const bool savesTime = gap.area() >= 4 * partCostInPixels; // instead of one draw call, there can be four
-        if (!isSingleQuad || !savesTime) {
-            pass.calls.push_back(call);
-            continue;
-        }
-        // Draw the quad once for each side of the gap.
-        const PixelBox above{box.left, box.top, box.right, gap.top}, below{box.left, gap.bottom, box.right, box.bottom},
-            leftOf{box.left, gap.top, gap.left, gap.bottom}, rightOf{gap.right, gap.top, box.right, gap.bottom};
-        for (const PixelBox& visiblePart : {above, below, leftOf, rightOf}) {
-            if (visiblePart.empty()) continue;
-            pass.calls.push_back(call);
-            pass.calls.back().clip = visiblePart;
-        }
+// Adds a draw call to a pass. If it draws a large quad, such as a background, keeps it from drawing in the area `hidden`.
+void Canvas::addAroundHiddenArea(const DrawCall& call, const PixelBox& hidden, Pass& pass) {
+    const std::span firstQuad(&pass.vertices[call.firstQuadInPass * 4], 4);
+    const PixelBox box = boxOf(firstQuad).intersected(call.clip).intersected(pass.clip);
+    const PixelBox gap = box.intersected(hidden);
+    const bool isSingleQuad = call.quadCount == 1;             // a large quad usually has its own draw call
+    const bool savesTime = gap.area() >= 4 * partCostInPixels; // instead of one draw call, there can be four
+    if (!isSingleQuad || !savesTime) {
+        pass.calls.push_back(call);
+        return;
+    }
+    // Draw the quad once for each side of the gap.
+    const PixelBox above{box.left, box.top, box.right, gap.top}, below{box.left, gap.bottom, box.right, box.bottom},
+        leftOf{box.left, gap.top, gap.left, gap.bottom}, rightOf{gap.right, gap.top, box.right, gap.bottom};
+    for (const PixelBox& visiblePart : {above, below, leftOf, rightOf}) {
+        if (visiblePart.empty()) continue;
+        pass.calls.push_back(call);
+        pass.calls.back().clip = visiblePart;
     }
 }
 
@@ -295,8 +283,8 @@ std::optional<std::size_t> Canvas::findQuadThatFills(const PixelBox& part, const
 }
 
 // Copies the draw call `call` from the pass `from` to the pass `to`, with only those quads that are visible there. Leaves out all
-// quads before `firstQuad`.
-void Canvas::copyVisibleQuads(const DrawCall& call, const Pass& from, std::size_t firstQuad, Pass& to) {
+// quads before `firstQuad`. Large quads do not draw in the area `hidden`.
+void Canvas::copyVisibleQuads(const DrawCall& call, const Pass& from, std::size_t firstQuad, const PixelBox& hidden, Pass& to) {
     DrawCall copy = call;
     copy.firstQuadInPass = to.vertices.size() / 4;
     copy.quadCount = 0;
@@ -308,7 +296,7 @@ void Canvas::copyVisibleQuads(const DrawCall& call, const Pass& from, std::size_
         to.vertices.insert(to.vertices.end(), corners.begin(), corners.end());
         ++copy.quadCount;
     }
-    if (copy.quadCount > 0) to.calls.push_back(copy);
+    if (copy.quadCount > 0) addAroundHiddenArea(copy, hidden, to);
 }
 
 // Returns a pass that draws only the rectangle `part` of the pass `whole`. To save time, leaves out what is hidden behind opaque
@@ -326,10 +314,9 @@ Canvas::Pass Canvas::croppedPass(const Pass& whole, const PixelBox& part) {
     if (fillingQuad) cropped.background.keepsOldPixels = true; // the background need not be drawn
 
     for (const DrawCall& call : whole.calls) {
-        // `cropped` now contains the quads behind this draw call. Do not draw them where the largest opaque quad hides them.
-        const bool containsLargestOpaqueQuad = call.contains(whole.opaqueQuadIndex);
-        if (containsLargestOpaqueQuad) cutOutHiddenArea(whole.opaqueArea, cropped);
-        copyVisibleQuads(call, whole, firstQuad, cropped);
+        // An opaque quad can also hide only a part of the rectangle. The quads behind it need not be drawn in this part.
+        const PixelBox hiddenArea = call.isBehind(whole.opaqueQuadIndex) ? whole.opaqueArea : PixelBox{};
+        copyVisibleQuads(call, whole, firstQuad, hiddenArea, cropped);
     }
     return cropped;
 }

@@ -26,9 +26,10 @@ public:
                           bool smooth = true) = 0;
     virtual void drawQuad(const Texture& texture, const Matrix& place, Color color, double alpha) = 0;
     virtual void drawRect(const Rect& area, Color color, double alpha = 1) = 0;
-    // Draws the output of `paint` into a texture, if possible into the texture `last`. Sets `area` to the rectangle that the
-    // texture covers. Returns null if `paint` draws nothing.
-    virtual TexturePtr paintToTexture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& last) = 0;
+    // Draws the output of `paint` into a texture, if possible into `oldTexture`. Sets `area` to the rectangle that the texture
+    // covers. Returns null if `paint` draws nothing.
+    virtual TexturePtr paintToTexture(const std::function<void()>& paint, double scale, Rect& area,
+                                      const TexturePtr& oldTexture) = 0;
     // Returns the size of one unit of the current object's coordinates, in pixels of the render target. Texts and sprites with
     // cacheAsTexture() are rendered at this resolution.
     virtual double pixelsPerUnit() const = 0;
