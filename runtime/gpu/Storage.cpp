@@ -23,7 +23,8 @@ BitWord bitRange(int first, int count) { return count == bitsPerWord ? ~BitWord{
 
 // Replaces `count` bits of a word, starting with the bit `first`, by the lowest bits of `newBits`.
 void replaceBits(BitWord& word, int first, int count, BitWord newBits) {
-    word = (word & ~bitRange(first, count)) | newBits << first;
+    const BitWord range = bitRange(first, count);
+    word = (word & ~range) | (newBits << first & range);
 }
 
 // Returns a word with one bit for each pixel, starting with the lowest bit: 1 if the pixel is opaque. `count` is at most 64.

@@ -61,16 +61,20 @@ TexturePtr Texture::fromAstc(std::string_view data, double scale) {
     return TexturePtr(new Texture(storage, header->width / scale, header->height / scale));
 }
 
-// Returns the rectangle `area` of the texture `parent` as a texture of its own. `frame` is the rectangle with its transparent
-// margins, relative to `area`; empty: there are no margins. With a density of 2, the new texture is shown in half the size, so it
-// looks sharper.
-TexturePtr Texture::region(TexturePtr parent, const Rect& area, const Rect& frame, double density) {
+// Returns the rectangle `area` of the texture `parent` as a texture of its own. `untrimmedFrame` is the rectangle before its
+// transparent margins were trimmed; empty: it had no margins. With a density of 2, the new texture is shown in half the size, so
+// it looks sharper.
+TexturePtr Texture::region(TexturePtr parent, const Rect& area, Rect untrimmedFrame, double density) {
     if (!parent) return {};
     const Rect visibleArea = area.intersected(parent->trimmedFrame()); // without parts that lie outside the parent
-    const Rect withMargins = frame.empty() ? Rect{0, 0, area.width, area.height} : frame;
-    const Bounds bounds{.trimmedFrame = {0, 0, visibleArea.width / density, visibleArea.height / density},
-                        .untrimmedFrame = {withMargins.x / density, withMargins.y / density, withMargins.width / density,
-                                           withMargins.height / density},
+    if (untrimmedFrame.empty()) untrimmedFrame = {0, 0, area.width, area.height};
+
+    // Both frames are relative to the upper left corner of the new texture, and not to the parent.
+    const auto dividedByDensity = [&](const Rect& r) {
+        return Rect{r.x / density, r.y / density, r.width / density, r.height / density};
+    };
+    const Bounds bounds{.trimmedFrame = dividedByDensity({0, 0, visibleArea.width, visibleArea.height}),
+                        .untrimmedFrame = dividedByDensity(untrimmedFrame),
                         .pixelArea = toPixels(visibleArea, *parent)};
     return TexturePtr(new Texture(parent->storage_, bounds));
 }

@@ -28,11 +28,11 @@ public:
     static TexturePtr fromAstc(std::string_view data, double scale = 1);
     // Returns a rectangle of a texture as a separate region.
     // - area: the rectangle, in logical units
-    // - frame: the rectangle that the region had before its transparent margins were trimmed. x and y are relative to the upper
-    //   left corner of `area`, so they are 0 or negative. Empty: nothing was trimmed.
+    // - untrimmedFrame: the rectangle that the region had before its transparent margins were trimmed. x and y are relative to
+    //   the upper left corner of `area`, so they are 0 or negative. Empty: nothing was trimmed.
     // - density: the region's number of pixels per logical unit, divided by scale(). With 2, the region looks sharper. With 0.5,
     //   it needs less space on the texture.
-    static TexturePtr region(TexturePtr parent, const Rect& area, const Rect& frame = {}, double density = 1);
+    static TexturePtr region(TexturePtr parent, const Rect& area, Rect untrimmedFrame = {}, double density = 1);
     // Returns a transparent texture. Draw into it with paintInto (gpu/Painter.h).
     static TexturePtr renderTarget(double width, double height, double scale = 1);
 
