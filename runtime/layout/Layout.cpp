@@ -428,6 +428,54 @@ std::vector<std::function<void()>>& cacheClearedActions() {
     return actions;
 }
 
+// The folder with pictures of drawings that would take too long to render in the game, because they have soft shadows or other
+// SVG filters.
+class PrerenderedPictures {
+public:
+    explicit PrerenderedPictures(bool renderAllAgain) : renderAllAgain_(renderAllAgain) {}
+
+    void addIfSlow(const svg::File& drawing) {
+        const std::string name = svg::prerenderedPictureName(drawing);
+        const bool isSlow = !name.empty();
+        if (isSlow) add(name, [&] { return svg::renderPicture(drawing); });
+    }
+    void add(const svg::Drawing::SlowPart& part) {
+        add(part.pictureName, [&] { return part.render(); });
+    }
+
+    // Removes old pictures that were not added again.
+    void removeUnneeded() {
+        for (const std::string& picture : folder_.list(""))
+            if (!neededPictures_.contains(picture)) folder_.remove(picture);
+    }
+
+    int renderedCount() const { return renderedCount_; }
+
+private:
+    // Renders a picture, unless the folder already contains it.
+    void add(const std::string& name, const std::function<Bitmap()>& render) {
+        const bool isHandled = !neededPictures_.insert(name).second;
+        if (isHandled || (!renderAllAgain_ && folder_.exists(name))) return;
+        if (!folder_.write(name, render().png())) throw std::runtime_error("A picture for layouts cannot be written");
+        ++renderedCount_;
+    }
+
+    Files folder_{prerenderedFolder(layoutFolder())};
+    bool renderAllAgain_;
+    std::set<std::string> neededPictures_;
+    int renderedCount_ = 0;
+};
+
+std::vector<svg::FilePtr> openLayoutFiles() {
+    std::vector<svg::FilePtr> files;
+    std::error_code error;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(layoutFolder(), error)) {
+        if (entry.path().extension() != ".svg") continue;
+        if (const svg::FilePtr file = svg::File::open(entry.path().string())) files.push_back(file);
+    }
+    return files;
+}
+
 // Calls `visit` for each SVG file to which an <image> element inside `node` links.
 void forEachLinkedFile(const svg::File& file, pugi::xml_node node, const std::function<void(const svg::File&)>& visit) {
     if (std::string_view(node.name()) == "image")
@@ -464,40 +512,20 @@ void clearLayoutCache() {
 
 void onLayoutCacheCleared(std::function<void()> action) { cacheClearedActions().push_back(std::move(action)); }
 
+// Parts of a layout with soft shadows or other SVG filters would take too long to render in the game. The asset compiler calls
+// this function to render their pictures in advance. Returns the number of rendered pictures.
 int prerenderSlowParts(bool renderAllAgain) {
-    Files pictures(prerenderedFolder(layoutFolder()));
-    int renderedCount = 0;
-    std::set<std::string> neededPictures;
-    const auto prerender = [&](const std::string& name, const std::function<Bitmap()>& render) {
-        const bool isHandled = !neededPictures.insert(name).second;
-        if (isHandled || (!renderAllAgain && pictures.exists(name))) return;
-        if (!pictures.write(name, render().png())) throw std::runtime_error("A picture for layouts cannot be written");
-        ++renderedCount;
-    };
-
-    std::vector<svg::FilePtr> files;
-    std::error_code error;
-    for (const auto& entry : std::filesystem::recursive_directory_iterator(layoutFolder(), error)) {
-        if (entry.path().extension() != ".svg") continue;
-        if (const svg::FilePtr file = svg::File::open(entry.path().string())) files.push_back(file);
-    }
-    // Render the linked drawings first, so that the layouts that contain a linked drawing can reuse its finished picture.
+    PrerenderedPictures pictures(renderAllAgain);
+    const std::vector<svg::FilePtr> files = openLayoutFiles();
+    // Start with the drawings to which the layouts link, because the layouts then use the finished pictures of these drawings.
     for (const svg::FilePtr& file : files)
-        forEachLinkedFile(*file, file->root(), [&](const svg::File& linked) {
-            const std::string name = svg::prerenderedPictureName(linked);
-            if (!name.empty()) prerender(name, [&] { return svg::renderPicture(linked); });
-        });
-    const auto prerenderPart = [&](const svg::Drawing::SlowPart& part) {
-        prerender(part.pictureName, [&] { return part.render(); });
-    };
+        forEachLinkedFile(*file, file->root(), [&](const svg::File& drawing) { pictures.addIfSlow(drawing); });
+    // Then render the slow parts of the layouts themselves.
     for (const svg::FilePtr& file : files)
         if (const auto layout = std::dynamic_pointer_cast<const SvgLayout>(layoutOf(file)))
-            layout->forEachSlowPart(prerenderPart);
-
-    // Remove old pictures that no drawing needs any more.
-    for (const std::string& picture : pictures.list(""))
-        if (!neededPictures.contains(picture)) pictures.remove(picture);
-    return renderedCount;
+            layout->forEachSlowPart([&](const svg::Drawing::SlowPart& part) { pictures.add(part); });
+    pictures.removeUnneeded();
+    return pictures.renderedCount();
 }
 
 } // namespace rt
