@@ -15,8 +15,8 @@ constexpr int margin = 2, blockSide = 4;
 
 } // namespace
 
-AtlasPicture::AtlasPicture(std::string name, rt::Bitmap pixels, double width, double height, double density)
-    : name_(std::move(name)), pixels_(std::move(pixels)), width_(width), height_(height), density_(density) {}
+AtlasPicture::AtlasPicture(std::string name, rt::Bitmap pixels, double width, double height)
+    : name_(std::move(name)), pixels_(std::move(pixels)), width_(width), height_(height) {}
 
 void AtlasPicture::trim() {
     // Pixels with this alpha or less count as transparent. Otherwise, the invisible edge of a blur would take space on the

@@ -11,10 +11,10 @@ namespace assetc {
 // A picture that becomes a region of an atlas texture. All lengths are in pixels.
 class AtlasPicture {
 public:
-    // `width` and `height` are the exact size, before rounding up to whole pixels. `density` 2 means twice as many pixels per
-    // game unit as usual.
-    AtlasPicture(std::string name, rt::Bitmap pixels, double width, double height, double density = 1);
+    // `width` and `height` are the exact size, before rounding up to whole pixels.
+    AtlasPicture(std::string name, rt::Bitmap pixels, double width, double height);
 
+    void setDensity(double density) { density_ = density; } // 2 means twice as many pixels per game unit as usual
     // Removes the transparent borders. The atlas's XML file still contains the original size.
     void trim();
     bool empty() const { return empty_; } // true if trim() has found no visible pixel
@@ -28,7 +28,7 @@ private:
     rt::Bitmap pixels_;
     int trimmedLeft_ = 0, trimmedTop_ = 0; // number of pixel columns and rows that trim() has removed at the left and at the top
     bool empty_ = false;
-    double width_, height_, density_;
+    double width_, height_, density_ = 1;
 };
 
 } // namespace assetc

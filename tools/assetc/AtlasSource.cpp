@@ -115,15 +115,12 @@ AtlasSource::AtlasSource(const fs::path& folder, const std::vector<const FontRec
     if (isEmpty) regions_.push_back({.name = name_, .drawing = std::make_shared<const Drawing>(placeholder)});
 }
 
-// Draws a region with `scale * density` pixels per game unit. The atlas will also contain the number `density`, so that the game
-// shows the region in the same size with any density.
-AtlasPicture AtlasSource::drawRegion(const Region& region, double scale, double density) {
+AtlasPicture AtlasSource::drawRegion(const Region& region, double pixelsPerUnit) {
     const Drawing& drawing = *region.drawing;
-    const double pixelsPerUnit = density * scale;
     AtlasPicture picture(region.name,
                          region.clip ? drawing.render(pixelsPerUnit, *region.clip, region.frame) : drawing.render(pixelsPerUnit),
-                         drawing.width() * pixelsPerUnit, drawing.height() * pixelsPerUnit, density);
-    picture.trim();
+                         drawing.width() * pixelsPerUnit, drawing.height() * pixelsPerUnit);
+    picture.trim(); // removes the transparent borders
     return picture;
 }
 
@@ -132,8 +129,11 @@ AtlasPicture AtlasSource::drawRegion(const Region& region, double scale, double 
 std::vector<AtlasPicture> AtlasSource::drawRegions(double scale, double shrinkFactor) const {
     std::vector<std::optional<AtlasPicture>> drawn(regions_.size());
     runInParallel(regions_.size(), [&](std::size_t i) {
-        // The density is usually 1. A region with density 2 gets twice as many pixels per game unit.
-        drawn[i] = drawRegion(regions_[i], scale, regions_[i].density * shrinkFactor);
+        // A region with density 2 gets twice as many pixels per game unit as usual. The atlas also contains each region's
+        // density, so that the game shows the region in its normal size.
+        const double density = regions_[i].density * shrinkFactor;
+        drawn[i] = drawRegion(regions_[i], density * scale);
+        drawn[i]->setDensity(density);
     });
     // An animated drawing has one region (a picture in the atlas) for each frame. Some of these regions may be empty, but not
     // all. So collect the drawings that are visible in at least one region.

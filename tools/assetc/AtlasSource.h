@@ -35,7 +35,7 @@ private:
     };
 
     static std::vector<Region> regionsOf(const std::shared_ptr<const Drawing>& drawing, const std::string& name, double density);
-    static AtlasPicture drawRegion(const Region& region, double scale, double density);
+    static AtlasPicture drawRegion(const Region& region, double pixelsPerUnit);
     std::vector<AtlasPicture> drawRegions(double scale, double shrinkFactor) const;
     std::vector<AtlasPicture> drawPictures(double scale, double shrinkFactor) const;
 
