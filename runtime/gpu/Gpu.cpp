@@ -27,13 +27,17 @@ std::vector<std::uint32_t> swappedRedAndBlue(const std::uint32_t* pixels, std::s
     return swapped;
 }
 
-// Returns the average colour of four pixels.
+// Returns the average colour of four pixels. Calculates two colour channels at once to save time, because large textures have
+// millions of pixels.
 std::uint32_t averagePixel(std::uint32_t a, std::uint32_t b, std::uint32_t c, std::uint32_t d) {
-    const auto channel = [&](int shift) {
-        const std::uint32_t sum = (a >> shift & 0xff) + (b >> shift & 0xff) + (c >> shift & 0xff) + (d >> shift & 0xff);
-        return (sum + 2) / 4 << shift; // adds 2 to round to the nearest number
+    const auto averageTwoChannels = [&](int shift) {
+        constexpr std::uint32_t channels = 0xff00ff; // the 8 bits above each of the two channels are free for its sum
+        constexpr std::uint32_t rounding = 0x20002;  // adds 2 to each sum, because both sums are then divided by 4
+        const std::uint32_t sums =
+            (a >> shift & channels) + (b >> shift & channels) + (c >> shift & channels) + (d >> shift & channels) + rounding;
+        return (sums / 4 & channels) << shift;
     };
-    return channel(24) | channel(16) | channel(8) | channel(0);
+    return averageTwoChannels(8) | averageTwoChannels(0);
 }
 
 // Returns a picture of half the size. Each new pixel is the average of four old pixels.
