@@ -133,8 +133,7 @@ Sampling chooseSampling(Texture::Storage& storage, const Placement& placement, b
     // If a texture is drawn at less than half its size, Smooth would leave out some of its pixels.
     const bool needsSmallerCopy = smooth && placement.isBelowHalfSize() && storage.hasMipmaps();
     if (!needsSmallerCopy) return Sampling::Smooth;
-    // HalfSize leaves out pixels too if the scale is below 0.25. But down to 0.21, it still looks better than QuarterSize, which
-    // is more blurred.
+    // QuarterSize looks more blurred, so use it only at scales at which HalfSize would clearly leave out pixels.
     constexpr double minHalfSizeScale = 0.21;
     const bool isTooSmallForHalfSize = std::max(placement.scaleX(), placement.scaleY()) < minHalfSizeScale;
     return isTooSmallForHalfSize ? Sampling::QuarterSize : Sampling::HalfSize;

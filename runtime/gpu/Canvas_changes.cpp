@@ -216,7 +216,7 @@ std::vector<Canvas::QuadFingerprint> Canvas::fingerprintsOf(const Pass& pass) co
 // anything in the group changes, this quad must be drawn again. So fingerprintsOf() uses a hash of the whole group, which is
 // calculated here.
 void Canvas::updateGroupHashes() {
-    for (const Pass& pass : texturePasses_) { // inner groups come first, because the hash of an outer group contains their hashes
+    for (const Pass& pass : texturePasses_) { // inner groups come first, so their hashes are ready for the outer group
         const bool drawsGroup = pass.offscreenTarget != nullptr;
         if (!drawsGroup) continue;
         std::uint64_t hash = combinedHash(std::uint64_t(pass.targetArea.left), std::uint64_t(pass.targetArea.top));

@@ -162,7 +162,7 @@ bool FieldAnalysis::isTargetCreated(int target) const {
     const auto isOnField = [&](int animal) {
         return countCells([&](int row, int column) { return overlay(row, column).code == animal; }) > 0;
     };
-    // In some levels, the spiders never throw webs (the period is 0).
+    // A spider with the period 0 never throws webs.
     const bool spidersThrowWebs =
         std::ranges::any_of(level_.spiders, [](const auto& spider) { return spider.periodInMoves != 0; });
     switch (target) {

@@ -62,7 +62,7 @@ void writeMp3(const std::filesystem::path& file, const Audio& audio, std::uint64
     std::filesystem::rename(fresh, file);
 }
 
-// Returns the hash of the notes from which writeMp3() has made this file, so that the build can skip sounds that have not
+// Returns the hash of the notes and settings from which this file was made, so that the build can skip sounds that have not
 // changed. writeMp3() has stored the hash in the comment of the file's ID3 tag.
 std::optional<std::uint64_t> storedSoundHash(const std::filesystem::path& file) {
     std::ifstream in(file, std::ios::binary);

@@ -71,7 +71,6 @@ WebKitWebView* makeWebView() {
     WebKitWebContext* const context = webkit_web_context_new_ephemeral(); // saves no cookies or history on the disk
     webkit_web_context_set_sandbox_enabled(context, true);
     WebKitWebView* const view = WEBKIT_WEB_VIEW(webkit_web_view_new_with_context(context));
-    // Do not use the graphics card, because the game only shows simple pages such as logins.
     webkit_settings_set_hardware_acceleration_policy(webkit_web_view_get_settings(view),
                                                      WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
     return view;
