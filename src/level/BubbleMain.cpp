@@ -55,6 +55,30 @@ constexpr MovesBonus movesBonuses[] = {
 };
 constexpr int subscriptionBonusMoves = 2;
 
+// Closes the previous level. From now on, BubbleMain::getInstance() returns `level`.
+void replaceLatestLevel(std::shared_ptr<BubbleMain> level) {
+    if (latestLevel()) latestLevel()->dispose(); // does nothing if the previous level has already been closed
+    latestLevel() = std::move(level);
+    LevelState::reset(); // removes objects that the dialogs between the two levels may have created
+}
+
+// The game compares the player's score with the two friends who have the highest scores on this level. Forgets these two friends
+// if they were chosen for another level.
+void forgetTopFriendsOfOtherLevel(int level) {
+    if (BubbleMain::levelOfFriendScores == level) return;
+    BubbleMain::friendMaxScoreOnCurrentLevel = BubbleMain::friendBeforeTheTopCurrentLevel = nullptr;
+}
+
+// Marks the level as played: counts how often the player has started it.
+void markAsPlayed(int level) {
+    try {
+        Main::player.addLevelToPlayed(level);
+    } catch (const std::exception& error) { // the level must start even if the number cannot be stored
+        Log::e("Mark level outside of BubbleMain", error);
+        Log::processCrashLog();
+    }
+}
+
 } // namespace
 
 BubbleMain::BubbleMain(rt::Value start) : startData_(std::move(start)) {}
@@ -66,75 +90,83 @@ rt::Clock& BubbleMain::levelClock() {
 }
 
 void BubbleMain::onCreated() {
-    if (latestLevel()) latestLevel()->dispose(); // does nothing if the previous level has already been closed
-    latestLevel() = sharedPointer<BubbleMain>();
-    LevelState::reset();
+    replaceLatestLevel(sharedPointer<BubbleMain>()); // closes the previous level
+
+    // The state of the level
     levelClock_ = std::make_shared<rt::Clock>();
     rt::clock().add(std::static_pointer_cast<rt::Animatable>(levelClock_));
     gameState = std::make_shared<Game>(startData_);
     levelTargets().start(*gameState);
     levelTargets().onTargetsMet = [this] { onTargetsMet(); };
-    // Forget the two friends with the highest scores if these scores belong to another level.
-    if (levelOfFriendScores != gameState->level) friendMaxScoreOnCurrentLevel = friendBeforeTheTopCurrentLevel = nullptr;
-    try {
-        Main::player.addLevelToPlayed(gameState->level); // counts how often the player has played this level
-    } catch (const std::exception& error) {              // start the level even if the number cannot be stored
-        Log::e("Mark level outside of BubbleMain", error);
-        Log::processCrashLog();
-    }
+    markAsPlayed(gameState->level);
+    forgetTopFriendsOfOtherLevel(gameState->level);
+
+    // The field and everything else that shows this state
     createLayers();
-    // createLayers() must be called first, because the field that it creates must receive these events before BubbleMain.
-    dispatcher.on(BubbleEvent::ADD_MOVES, this, &BubbleMain::onAddMoves);
-    dispatcher.on(BubbleEvent::ADD_TIME, this, &BubbleMain::onAddTime);
-    on(REMOVED_FROM_STAGE, this, &BubbleMain::dispose);
+    listenToEvents();
     Log::i("BubbleMain  constructor complete");
 }
 
 // Creates the layers of the level, from back to front.
 void BubbleMain::createLayers() {
-    const auto locationPicture = rt::make<BubbleFieldMask>(gameState->groundMap);
-    bgFieldMask = locationPicture;
-    // Not a child of this sprite, because the picture must also lie behind the panel.
-    if (Root3d::instance) Root3d::instance->gameContainer().add(locationPicture);
-
-    const rt::SpritePtr tilesBehindCells = locationPicture->fieldBG;
-    add(tilesBehindCells);
-
-    const auto boosterFlashes = add(rt::make<BubbleBackground>(gameState->groundMap)); // shown when a booster is selected
-    fieldBackground = boosterFlashes;
-    boosterFlashes->setTouchable(false);
-    boosterFlashes->setPosition(FIELD_X, FIELD_Y);
-
-    field_ = rt::make<BubbleField>(*gameState);
-    field_->dispatcher.on(BubbleEvent::FIN_DO_STEP, this, &BubbleMain::onStepsFinished);
-    field_->dispatcher.on(BubbleEvent::NO_MOVES, this, &BubbleMain::onNoMoves);
-    add(field_);
-    field_->setPosition(FIELD_X, FIELD_Y);
-
+    createLocationAndTiles();
+    fieldBackground = add(rt::make<BubbleBackground>(gameState->groundMap)); // flashes when the player selects a booster
+    fieldBackground->setTouchable(false);
+    field_ = add(rt::make<BubbleField>(*gameState));
     floatingWords = add(rt::make<FloatingWordsLayer>());
+    fieldBackground->setPosition(FIELD_X, FIELD_Y);
+    field_->setPosition(FIELD_X, FIELD_Y);
     floatingWords->setPosition(FIELD_X, FIELD_Y);
     setTouchable(false); // the level ignores touches until showGameTypeMessage() is called
 }
 
-void BubbleMain::init() {
-    applyAmulets();
+// Creates the picture of the location, and the tiles that lie behind the cells of the field.
+void BubbleMain::createLocationAndTiles() {
+    const auto location = rt::make<BubbleFieldMask>(gameState->groundMap); // also creates the tiles
+    bgFieldMask = location;
+    // The picture covers the whole screen, also behind the panel. So it is not part of this sprite, which moves with the field.
+    if (Root3d::instance) Root3d::instance->gameContainer().add(location);
+    const rt::SpritePtr tiles = location->fieldBG;
+    add(tiles);
+}
+
+// Must be called after the field has been created. The field also listens to ADD_MOVES and ADD_TIME, and must receive them first.
+void BubbleMain::listenToEvents() {
+    dispatcher.on(BubbleEvent::ADD_MOVES, this, &BubbleMain::onAddMoves);
+    dispatcher.on(BubbleEvent::ADD_TIME, this, &BubbleMain::onAddTime);
     field_->dispatcher.on(BubbleEvent::DO_MOVE, this, &BubbleMain::onDoMove);
+    field_->dispatcher.on(BubbleEvent::FIN_DO_STEP, this, &BubbleMain::onStepsFinished);
+    field_->dispatcher.on(BubbleEvent::NO_MOVES, this, &BubbleMain::onNoMoves);
     BubbleAnimator::dispatcher().on(BubbleEvent::INGRIDIENT_FALL_COMPLETE, this, &BubbleMain::onIngredientFallComplete);
+    BubbleAnimator::dispatcher().on(BubbleEvent::SWAMP_DESTROYED, this, &BubbleMain::onSwampDestroyed);
+    on(REMOVED_FROM_STAGE, this, &BubbleMain::dispose);
+}
+
+// Prepares the level for the player. The following groups are independent of each other.
+void BubbleMain::init() {
+    // The number of moves or seconds
+    applyAmulets(); // some amulets give the player more moves or seconds
     initMoveOrTimeLimit();
+
+    // Creatures and machines that act after each move. Each function does nothing if the level does not need it.
     gameState->initSandWorm();
     gameState->initSnowballMachine();
     gameState->initSpiderManager();
     gameState->initSnailsManager();
-    // Discard quest progress that an earlier level has queued but not sent.
-    QuestManager::instance().clearQueues();
-    awaitTutorial();
+
+    // Remains of the previous level
+    QuestManager::instance().clearQueues(); // quest progress that was never reported
     LeaveLevelDialog::hideAnyOpen();
-    BubbleAnimator::dispatcher().on(BubbleEvent::SWAMP_DESTROYED, this, &BubbleMain::onSwampDestroyed);
-    SelectionCells::init();
-    // An easement helps a player who has difficulties with the level: some types of pieces fall more often.
-    if (EasementData::isEnabled && Main::player.level() == gameState->level)
-        EasementManager::instance().checkStartData(*gameState);
-    field_->addExtraValueHerbalField(); // vegetables on rich soil count as several vegetables
+
+    // Pieces that help the player
+    useAmuletOfDestructionAfterTutorial(); // turns a vegetable into a super vegetable
+    field_->addExtraValueHerbalField();    // vegetables on rich soil count as several vegetables
+    const bool isHighestLevelOfPlayer = Main::player.level() == gameState->level;
+    if (EasementData::isEnabled && isHighestLevelOfPlayer)
+        EasementManager::instance().checkStartData(*gameState); // useful pieces fall more often if the player has difficulties
+
+    // The screen
+    SelectionCells::init(); // creates the layer on which cells are highlighted
     if (parent())
         hideLoadingPanel();
     else
@@ -175,7 +207,7 @@ void BubbleMain::initMoveOrTimeLimit() {
 
 // Uses the amulet of destruction now or, if the level has a tutorial, after the tutorial. The amulet changes a piece, which the
 // tutorial may have to explain.
-void BubbleMain::awaitTutorial() {
+void BubbleMain::useAmuletOfDestructionAfterTutorial() {
     const bool hasTutorial = !HelperHF::absenceHelper(*gameState);
     if (!hasTutorial) return useAmuletOfDestruction();
     amuletWaitsForTutorial_ = true;
@@ -210,25 +242,29 @@ void BubbleMain::hideLoadingPanel() {
 
 // Lets the player begin, and shows the level's first message: a friend's help, the tutorial, or the time limit of a timed level.
 void BubbleMain::showGameTypeMessage() {
+    // Let the player begin.
     Display::dispEvent(GuiEvent::UI_SHOW_BTN_CLOSE);
     startCountdown();
     setTouchable(true);
-    // This call restarts the time until an idle player sees a hint. The tutorial then shortens this time, so it must start later.
-    letPlayerMove();
+    letPlayerMove(); // before the tutorial starts, because this call would delay the tutorial's hint
+
     const bool hasFriendSentHelp = !Main::player.haveHelpOnJammedLevel.empty() && Main::player.level() == gameState->level;
     const bool isTimed = gameState->type == Game::ON_TIME; // a timed level shows the friend's help after the first pause
     if (hasFriendSentHelp && !isTimed)
-        checkJammed(); // shows the friend's help
+        showFriendsHelp();
     else
-        checkHelper(); // shows the tutorial or the time limit
-
-    // The amulet must not change a piece that the tutorial explains. If no tutorial has started, use the amulet now.
-    const bool hasTutorialStarted = HelperHF::onScreenSessionHelper;
-    if (amuletWaitsForTutorial_ && !hasTutorialStarted) {
-        stopAwaitingTutorial();
-        useAmuletOfDestruction();
-    }
+        showTutorialOrTimeLimit();
+    useAmuletUnlessTutorialIsRunning();
     Display::dispEvent(GuiEvent::UI_UPDATE_DIALOG);
+}
+
+// The amulet of destruction must not change a piece that the tutorial explains. So it waits for the end of the tutorial. If no
+// tutorial has started, uses the amulet now.
+void BubbleMain::useAmuletUnlessTutorialIsRunning() {
+    const bool isTutorialRunning = HelperHF::onScreenSessionHelper;
+    if (!amuletWaitsForTutorial_ || isTutorialRunning) return;
+    stopAwaitingTutorial();
+    useAmuletOfDestruction();
 }
 
 // The player has made a valid swap.

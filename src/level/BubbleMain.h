@@ -81,17 +81,14 @@ public:
     void pauseTimeForHelper(bool on = true); // true: calls stopCountdown(); false: calls resumeCountdown()
     void addExtraTime(int seconds);
     bool isAvailableForExtraTime() const;
-    void checkJammed();
-    void checkHelper();
+    void checkJammed() { showFriendsHelp(); }
+    void checkHelper() { showTutorialOrTimeLimit(); }
     void redrawBubbleFieldMask();
 
     // -- BubbleMain_end.cpp: the end of the level
     void checkEndGame(int code = 0);
-    // What happens when a level is won, before the next dialog opens. `Play`: the remaining special pieces explode, and then the
-    // banner "level completed" appears. `Skip`: nothing, because this has already happened, or because the player leaves the
-    // level.
-    enum class Celebration { Play, Skip };
-    void endGame(int code = END_GAME_LOSE_MOVE, Celebration celebration = Celebration::Play);
+    void endGame(int code = END_GAME_LOSE_MOVE);
+    void showResultsOfWin();
     void convertMoveToScore();
     void convertTimeToScore();
     void reportSurrender();
@@ -104,10 +101,13 @@ protected:
 
 private:
     void createLayers();
+    void createLocationAndTiles();
+    void listenToEvents();
     void closeLevel();
     void applyAmulets();
     void initMoveOrTimeLimit();
-    void awaitTutorial();
+    void useAmuletOfDestructionAfterTutorial();
+    void useAmuletUnlessTutorialIsRunning();
     void stopAwaitingTutorial();
     void letPlayerMove(); // if no move is possible, shuffles the pieces first
     void useAmuletOfDestruction();
@@ -127,12 +127,17 @@ private:
     void onAddTime(rt::Event& event);
     void resumeCountdown();
     void continueLevel(int cherryBombTurns, bool couldNotMove);
+    void showFriendsHelp();
+    void showTutorialOrTimeLimit();
 
     // -- BubbleMain_end.cpp
     bool isOutOfMovesOrTime() const; // true if the player has no moves left, or no time left on a timed level
     bool conditionForWinner();
     bool conditionForLoser();
-    void endWonLevel(int code, Celebration celebration);
+    void endLevelOrContinue();
+    void finishWonLevel();
+    void startNextTurn();
+    void endWonLevel(int code);
     void stopLevel(int code);
     void endGameMobile();
     void showLevelCompleteNormal();

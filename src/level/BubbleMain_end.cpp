@@ -52,23 +52,42 @@ void BubbleMain::checkEndGame(int code) {
         return;
     }
     if (field_->isGameFinished()) return;
-    if (code == END_GAME_NO_POSSIBLES) return endGame(END_GAME_NO_POSSIBLES);
+    if (code == END_GAME_NO_POSSIBLES)
+        endGame(END_GAME_NO_POSSIBLES);
+    else
+        endLevelOrContinue();
+}
 
+// Decides after a turn whether the level is won, is lost or continues.
+void BubbleMain::endLevelOrContinue() {
     if (gameState->type == Game::ON_BOSS) Display::dispEvent(GuiEvent::UPDATE_MOVES); // updates the level's panel
     if (conditionForWinner()) {
-        EndGameDialogManager::saveWin(); // save the win again after each turn, because the score may be higher now
-        const bool isFirstLevel = gameState->level == 1 && gameState->type != Game::ON_TIME; // it has no bonus round
-        if (isOutOfMovesOrTime() || isFirstLevel) return endGame(END_GAME_WIN);
-        if (hasBonusRound(*gameState)) return MegaHarvest::getInstance().startOrContinue();
-        // Without a bonus round, the player keeps playing until the time is up.
-    }
-    if (conditionForLoser()) {
+        finishWonLevel();
+    } else if (conditionForLoser()) {
         // The next dialog offers extra moves, unless the end code says that no swap is possible.
         const bool canUseExtraMoves = field_->checkForPossibleMoves();
-        return endGame(canUseExtraMoves ? endCodeOfLoss(gameState->type) : END_GAME_NO_POSSIBLES);
+        endGame(canUseExtraMoves ? endCodeOfLoss(gameState->type) : END_GAME_NO_POSSIBLES);
+    } else {
+        startNextTurn();
     }
-    if (field_->hasExpiredCherryBomb()) return endGame(END_GAME_CHERRY_BOOM);
+}
 
+// Called after each turn while the targets are met. Ends the level if no moves or time are left. Otherwise, the bonus round turns
+// the remaining moves or seconds into points. If the level has no bonus round, the player keeps playing until the time is up.
+void BubbleMain::finishWonLevel() {
+    EndGameDialogManager::saveWin(); // save the win again after each turn, because the score may be higher now
+    const bool isFirstLevel = gameState->level == 1 && gameState->type != Game::ON_TIME; // it ends immediately
+    if (isOutOfMovesOrTime() || isFirstLevel)
+        endGame(END_GAME_WIN);
+    else if (hasBonusRound(*gameState))
+        MegaHarvest::getInstance().startOrContinue();
+    else
+        startNextTurn();
+}
+
+// Lets the player make the next move, unless the time of a cherry bomb is up.
+void BubbleMain::startNextTurn() {
+    if (field_->hasExpiredCherryBomb()) return endGame(END_GAME_CHERRY_BOOM);
     const bool isBonusRound = MegaHarvest::isActive(); // the player cannot make moves in this round
     if (!isBonusRound) letPlayerMove();
 }
@@ -83,17 +102,15 @@ bool BubbleMain::conditionForWinner() {
 bool BubbleMain::conditionForLoser() { return isOutOfMovesOrTime() && !levelTargets().checkTargets(); }
 
 // Ends the level as won or lost. `code`: the reason, as a constant END_GAME_...
-void BubbleMain::endGame(int code, Celebration celebration) {
+void BubbleMain::endGame(int code) {
     if (!field_) return;
     Log::i("endGame:", code);
-    // When the celebration of a win is over, this function is called again with Celebration::Skip, to open the dialogs. Ignore
-    // all other calls after the end of the level.
-    if (field_->isGameFinished() && celebration != Celebration::Skip) return;
+    if (field_->isGameFinished()) return;
 
     // If the targets are met, the player also wins if a cherry bomb's time is up, or if no swap is possible.
     const bool canStillBeWon = code == END_GAME_CHERRY_BOOM || code == END_GAME_NO_POSSIBLES;
     const bool isWon = code == END_GAME_WIN || (canStillBeWon && levelTargets().checkTargets());
-    if (isWon) return endWonLevel(code, celebration);
+    if (isWon) return endWonLevel(code);
 
     const bool canWinWithLastPotion = field_->openForLastPotion(); // the player can now pour the potion of a full cauldron
     if (canWinWithLastPotion) return;
@@ -101,20 +118,26 @@ void BubbleMain::endGame(int code, Celebration celebration) {
     endGameMobile(); // opens the dialogs about the lost level
 }
 
-// Celebrates the win with explosions and a banner. Then opens the dialogs with the results.
-void BubbleMain::endWonLevel(int code, Celebration celebration) {
-    const bool celebrates = celebration == Celebration::Play;
+// Lets the remaining special pieces explode. If there are none, shows a banner, and then the dialogs with the results.
+void BubbleMain::endWonLevel(int code) {
     // If no swap is possible, do not let the special pieces explode. New pieces would fall, and the level could continue.
-    const bool mayExplode = celebrates && code != END_GAME_NO_POSSIBLES;
-    if (mayExplode && field_->explodeBombsOnField()) return; // checkEndGame() calls endGame() again after the explosions
+    const bool mayExplode = code != END_GAME_NO_POSSIBLES;
+    const bool hasStartedExplosions = mayExplode && field_->explodeBombsOnField();
+    if (hasStartedExplosions) return; // this function is called again when all pieces have come to rest
 
     stopLevel(END_GAME_WIN);
     if (gameState->type == Game::ON_BOSS)
-        showLevelCompleteBoss(); // when this banner has closed, the dialogs open
-    else if (celebrates)
-        showLevelCompleteNormal(); // when this banner has closed, endGame() is called again with Celebration::Skip
+        showLevelCompleteBoss();
     else
-        endGameMobile(); // opens the dialogs
+        showLevelCompleteNormal();
+}
+
+// Ends a won level without explosions and without a banner. Called after the banner, or when the player leaves a won level.
+void BubbleMain::showResultsOfWin() {
+    if (!field_) return;
+    Log::i("endGame:", END_GAME_WIN);
+    stopLevel(END_GAME_WIN);
+    endGameMobile(); // opens the dialogs with the results
 }
 
 void BubbleMain::stopLevel(int code) {
@@ -148,7 +171,7 @@ void BubbleMain::showLevelCompleteNormal() {
 
 void BubbleMain::onHideLevelComplete() {
     if (GamePanel::instance) GamePanel::instance->destroySettingsUI();
-    CookCollectsVegetables::getInstance().show(); // calls endGame() again
+    CookCollectsVegetables::getInstance().show(); // calls showResultsOfWin()
 }
 
 void BubbleMain::showLevelCompleteBoss() {

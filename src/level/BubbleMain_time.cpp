@@ -154,22 +154,22 @@ void BubbleMain::onAddTime(rt::Event& event) {
     startCountdown();
 }
 
-// Lets the player move again after they have received extra moves or time. `couldNotMove`: true if no moves were left, or if the
-// time of a cherry bomb was up.
+// The player has received extra moves or time. Lets them move again if they could not. `couldNotMove`: true if no moves were
+// left, or if the time of a cherry bomb was up.
 void BubbleMain::continueLevel(int cherryBombTurns, bool couldNotMove) {
     const bool wasLost = typeEndGame_ >= 0; // -1 means that the level is running
     typeEndGame_ = -1;
     SoundManager::playMusic(MSound::getGamePlayTrackName());
     field_->addTimeToCherryBombs(cherryBombTurns);
-    // If no moves were left, the field may accept touches on full cauldrons only. letPlayerMove() unlocks all pieces again.
-    const bool couldOnlyPourPotion = couldNotMove && field_->acceptsInput();
-    if (wasLost || couldOnlyPourPotion) letPlayerMove();
-    // Otherwise, the player can move already, or will be able to move when the running turn ends.
+
+    if (wasLost) return letPlayerMove();
+    const bool isTurnRunning = !field_->acceptsInput(); // when the turn ends, the player can move anyway
+    if (couldNotMove && !isTurnRunning) letPlayerMove();
 }
 
 // A friend can send extra moves or extra time to a player who is stuck ("jammed") on a level. If this has happened, shows the
 // dialog in which the player receives the help.
-void BubbleMain::checkJammed() {
+void BubbleMain::showFriendsHelp() {
     runAndLogErrors("ERROR checkJammed", [this] {
         std::string& friendId = Main::player.haveHelpOnJammedLevel;
         if (!gameState || friendId.empty() || Main::player.level() != gameState->level) return;
@@ -185,7 +185,7 @@ void BubbleMain::checkJammed() {
 }
 
 // Starts the level's lesson of the tutorial, if there is one. If not, opens the first dialog of a timed level.
-void BubbleMain::checkHelper() {
+void BubbleMain::showTutorialOrTimeLimit() {
     runAndLogErrors("ERROR INIT HELPER", [this] {
         const int level = gameState->level;
         const bool isDebuggingTutorial = HelperHF::seeHelper(); // true: show every lesson, but do not mark it as seen
