@@ -77,6 +77,8 @@ EndedLevel endedLevel;
 rt::Owner listenerOwner;
 
 QuestManager& quests() { return QuestManager::instance(); }
+// Some quest progress only counts if the player wins the level. Applies all other progress, which counts even in a lost level.
+void applyQuestProgressOfLostLevel() { quests().SendQueue(); }
 bool wasLevelWon() { return endedLevel.code == BubbleMain::END_GAME_WIN; }
 std::string currentPlayerId() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
 
@@ -332,9 +334,7 @@ void EndGameDialogManager::endGameDialogsMobile() {
     // After a win, the quest progress is applied later, when the win is reported to the server.
     if (wasLevelWon()) return LevelLoadingPanel::getInstance().show(&showDialogsOfResult, screenDelayFrames);
     showDialogsOfResult();
-    // Apply the quest progress that also counts in a lost level. Progress that requires a win stays queued, because extra moves
-    // may still lead to a win.
-    quests().SendQueue();
+    applyQuestProgressOfLostLevel();
 }
 
 void EndGameDialogManager::onBossLevelFailedLastChanceDialogClosed() {

@@ -63,29 +63,33 @@ double positionOnLongSide(const LevelLayout::Screen& screen, double scorePanelSt
     return positionInPixels / screen.pixelsPerUnit;
 }
 
+// Returns the position of the field's upper left corner, in interface units. Centres the visible cells, because rows and columns
+// at the edges of the field can be empty. On the long side of the screen, the cells lie between the score panel and the boosters.
+rt::Point positionOfField(const LevelLayout::Screen& screen, const LevelLayout::Level& level, double scale) {
+    const rt::Point middle = middleOfVisibleCells(level); // in cells from the field's upper left corner
+    if (screen.hasPortraitFormat)
+        return {positionOnShortSide(screen.widthInUnits, middle.x, scale),
+                positionOnLongSide(screen, level.scorePanelPosition, middle.y, scale)};
+    return {positionOnLongSide(screen, level.scorePanelPosition, middle.x, scale),
+            positionOnShortSide(screen.heightInUnits, middle.y, scale)};
+}
+
 } // namespace
 
-// The short side of the screen decides how large the level is.
+// The field fills the short side of the screen. If the screen is nearly square, the field is smaller, so that the score panel and
+// the boosters fit beside it.
 LevelLayout LevelLayout::of(const Screen& screen, const Level& level) {
-    const bool isPortrait = screen.hasPortraitFormat;
-    const int shortSide = isPortrait ? screen.widthInUnits : screen.heightInUnits;
-    const double shrink = std::min(1.0, screen.fitScale); // less than 1 if the screen is nearly square
+    const double shortSide = screen.hasPortraitFormat ? screen.widthInUnits : screen.heightInUnits;
+    const double sideOfFrame = screen.hasPortraitFormat ? level.frameWidth : level.frameHeight; // the frame around the field
+    const double filledShare = std::min(1.0, screen.fitScale); // less than 1 if the screen is nearly square
     LevelLayout result;
-    result.panelScale = shortSide / designedShortSide * shrink;
-    result.scale = shortSide / (isPortrait ? level.frameWidth : level.frameHeight) * shrink;
+    result.scale = shortSide / sideOfFrame * filledShare;
+    result.panelScale = shortSide / designedShortSide * filledShare;
 
-    const rt::Point cellsToMiddle = middleOfVisibleCells(level);
-    double fieldX = 0, fieldY = 0;
-    if (isPortrait) {
-        fieldX = positionOnShortSide(shortSide, cellsToMiddle.x, result.scale);
-        fieldY = positionOnLongSide(screen, level.scorePanelPosition, cellsToMiddle.y, result.scale);
-    } else {
-        fieldX = positionOnLongSide(screen, level.scorePanelPosition, cellsToMiddle.x, result.scale);
-        fieldY = positionOnShortSide(shortSide, cellsToMiddle.y, result.scale);
-    }
     // The field does not begin at the upper left corner of the level, so subtract its distance from this corner.
-    result.x = fieldX - BubbleMain::FIELD_X * result.scale;
-    result.y = fieldY - BubbleMain::FIELD_Y * result.scale;
+    const rt::Point field = positionOfField(screen, level, result.scale);
+    result.x = field.x - BubbleMain::FIELD_X * result.scale;
+    result.y = field.y - BubbleMain::FIELD_Y * result.scale;
     return result;
 }
 

@@ -25,6 +25,8 @@ void LevelPart::stopAndRelease() {
 
 LevelState& LevelState::current() { return *currentState(); }
 
+// Ends all parts of the old level, such as the object that lets the spiders act. Then creates the state of the next level.
+// releaseLater() destroys an object only after the current game step, because one of its functions may still be running.
 void LevelState::reset() {
     const std::shared_ptr<LevelState> old = currentState();
     old->dispatch(END);
@@ -32,10 +34,10 @@ void LevelState::reset() {
         const std::shared_ptr<LevelPart> part = std::move(old->parts_.back());
         old->parts_.pop_back();
         part->stopAndRelease(); // ends the part's timers and listeners
-        rt::releaseLater(part); // do not destroy the part immediately, because one of its functions may still be running
+        rt::releaseLater(part);
     }
+    rt::releaseLater(old);
     currentState() = std::make_shared<LevelState>();
-    rt::releaseLater(old); // not immediately either, because `old->singleParts_` also owns some of these parts
 }
 
 void LevelState::addPart(std::shared_ptr<LevelPart> part) { parts_.push_back(std::move(part)); }

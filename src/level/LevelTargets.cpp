@@ -92,15 +92,23 @@ void LevelTargets::start(Game& game) {
     requiredItems_ = game.questRequirements;
     for (const RequiredItemVO& item : requiredItems_) {
         requiredTotal_ += item.requiredCount;
-        if (!item.ballPrimeType) continue; // the player must remove glass or an overlay, not collect pieces
-        const int type = item.ballPrimeType->type, subtype = item.ballPrimeType->subtype; // for example "tomato" and "L bomb"
-        const bool isBug = subtype == BallSubtype::BUG_BALL;
-        if (!isBug) requiredTypes_.insert(type); // the type of a bug is the vegetable below it, which is not required
-        const bool isPlainVegetable = BallType::isBaseType(type) && subtype == BallSubtype::DEFAULT;
-        if (isPlainVegetable) requiredVegetableTypes_.push_back(type);
+        const bool mustCollectPieces = item.ballPrimeType.has_value(); // if not, the player must remove glass or obstacles
+        if (mustCollectPieces) addRequiredPiece(*item.ballPrimeType);
     }
     std::ranges::stable_sort(requiredItems_, {}, &RequiredItemVO::primeType); // the screen shows the targets in this order
-    for (const RequiredItemVO& item : requiredItems_) game.updateElement(item.primeType, item.requiredCount, 0); // for statistics
+    constexpr int collectedCount = 0;
+    for (const RequiredItemVO& item : requiredItems_)
+        game.updateElement(item.primeType, item.requiredCount, collectedCount); // for the statistics
+}
+
+// Remembers that this kind of piece is a target of the level. For example, a bug on a tomato has the type "tomato" and the
+// subtype "bug".
+void LevelTargets::addRequiredPiece(const BallPrimeType& piece) {
+    const bool isBug = piece.subtype == BallSubtype::BUG_BALL;
+    if (isBug) return; // the player must collect the bug, not the tomato
+    requiredTypes_.insert(piece.type);
+    const bool isPlainVegetable = BallType::isBaseType(piece.type) && piece.subtype == BallSubtype::DEFAULT;
+    if (isPlainVegetable) requiredVegetableTypes_.push_back(piece.type);
 }
 
 // -- Flying items

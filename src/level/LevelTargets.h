@@ -80,6 +80,7 @@ public:
     static void trackCollectedPiece(const BaseBall& piece, int type, int amount);
 
 private:
+    void addRequiredPiece(const BallPrimeType& piece);
     bool isFlying(const rt::OwnerRef& item) const;
     void markArrived(const rt::OwnerRef& item);
     void addCollectedTarget(BaseBall& piece, int type);
@@ -91,7 +92,7 @@ private:
     rt::Weak<View> view_;
     bool isBossMode_ = false;
     std::vector<RequiredItemVO> requiredItems_;
-    std::set<int> requiredTypes_;
+    std::set<int> requiredTypes_;                // types of all pieces that are targets of the level, except bugs
     std::vector<int> requiredVegetableTypes_;    // types of the plain vegetables that are targets of the level
     int requiredTotal_ = 0, collectedTotal_ = 0; // items to collect and items already collected, summed over all targets
     double bonusScore_ = 0;                      // part of the score that was added by addingScore()
