@@ -129,11 +129,12 @@ void BoosterCursor::notifyTutorial() {
         HelperHF::addHintToAcceptBoosterBtn();
         lesson->markAsShown();
     }
+
     const bool isTutorialVisible = HelperHF::onScreen;
-    // The lesson about the cat is about several cells. Only the first one is chosen for the player, who can then choose another.
-    const bool isCat = boosterNumber_ == ShopListItems::BOOST_CAT;
-    const bool choosesCell = isTutorialVisible && (isFirstTime || !isCat);
-    if (choosesCell && GamePanel::instance) GamePanel::instance->markBoosterTarget(*chosenCell_);
+    if (!isTutorialVisible || !GamePanel::instance) return;
+    // The lesson about the cat accepts several cells, so the player can choose another cell after the first one.
+    const bool letsPlayerChoose = boosterNumber_ == ShopListItems::BOOST_CAT && !isFirstTime;
+    if (!letsPlayerChoose) GamePanel::instance->markBoosterTarget(*chosenCell_);
 }
 
 void BoosterCursor::glideToCell() {

@@ -125,9 +125,10 @@ void BoosterHand::finishGrab() {
     hand_->goToFrame(holdingFrame);
 }
 
-// Over the field, the hand moves from cell to cell. Outside the field, it follows the finger exactly.
+// Over the field, the hand glides to the cell under the finger. Outside the field, it glides to the finger itself.
 void BoosterHand::followFinger(rt::TouchEvent& event) {
-    if (isBusy_ || secondCell_) return;
+    const bool isGrabbingPiece = isBusy_, areBothCellsChosen = secondCell_ != nullptr;
+    if (isGrabbingPiece || areBothCellsChosen) return;
     const BubbleCell* cell = BubbleField::getInstance()->getCellByCoords(event.touch.globalPosition);
     if (cell && cell->isClosed()) cell = nullptr;
     const bool isStillInSameCell = cell && cell == cellUnderFinger_;

@@ -57,7 +57,6 @@ public:
 
 private:
     void usePlusOne();
-    void useFiveMoves();
     void useOrSelect(const ShopListItems::Item& booster);
     void selectBooster();
     void listenToTouches();
@@ -90,7 +89,7 @@ void BoosterSelection::proceedTouch(const ShopListItems::Item& booster) {
     useOrSelect(booster);
 }
 
-// Some boosters need no cell and are used immediately. All others are selected, so that the player can choose a cell.
+// The booster "plus one" needs no cell and is used immediately. All others are selected, so that the player can choose a cell.
 void BoosterSelection::useOrSelect(const ShopListItems::Item& booster) {
     field().resetSelectBeforeUseBooster(); // deselects the piece that the player has selected
     mustBuy_ = UserBoosters::getCountById(booster->numericId()) < 1;
@@ -100,14 +99,11 @@ void BoosterSelection::useOrSelect(const ShopListItems::Item& booster) {
         if (!hasEnoughGold) return;
     }
     selectedBooster_ = booster;
-    const bool isPlusOne = booster->numericId() == ShopListItems::BOOST_PLUS_1;
-    const bool isFiveMoves = booster->numericId() == ShopListItems::FIVE_MOVES;
-    if (isPlusOne)
-        usePlusOne(); // buys the booster first if necessary
-    else if (isFiveMoves && !mustBuy_)
-        useFiveMoves();
+    const bool needsCell = booster->numericId() != ShopListItems::BOOST_PLUS_1;
+    if (needsCell)
+        selectBooster();
     else
-        selectBooster(); // a booster that must be bought, even "five moves", is bought when the player taps a cell
+        usePlusOne();
 }
 
 // Raises the value of all suitable pieces. If there are none, the player keeps the booster.
@@ -121,13 +117,6 @@ void BoosterSelection::usePlusOne() {
         BoosterUse::applyPlusOneBooster();
         useBoosterComplete();
     });
-}
-
-void BoosterSelection::useFiveMoves() {
-    const int boosterNumber = selectedBooster_->numericId();
-    BoosterUse::giveFiveMoves();
-    selectedBooster_ = nullptr; // deselectBooster() is not needed, because selectBooster() has not shown the cursor yet
-    Connection::updateBooster(boosterNumber, updateDoneCallback());
 }
 
 // Shows the cursor of the booster and waits until the player chooses a cell.
@@ -171,18 +160,20 @@ void BoosterSelection::onTouch(rt::TouchEvent& event) {
     if (field().checkUseBooster(*cell)) buyIfNeededAndUse([this, cell] { useOnCell(*cell); });
 }
 
-// Handles a tap for the hand, the only booster that needs several cells. Returns true when the player has chosen both cells.
+// Handles a tap for the hand, which swaps the pieces of two cells. Returns true when the player has chosen both cells.
 bool BoosterSelection::chooseCell(BubbleCell& cell) {
     if (!severalStepBooster) severalStepBooster = makeLevelPart<BoosterHand>().get();
     auto& hand = static_cast<BoosterHand&>(*severalStepBooster.get());
-    if (hand.isBusy()) return false;
-    const bool isFirstCellEmpty = !hand.firstCell() && cell.isEmpty(); // the hand needs a piece that it can grab
-    if (field().checkUseBooster(cell) && !isFirstCellEmpty) hand.chooseNextCell(cell, cursor.get());
+    const bool isGrabbingPiece = hand.isBusy();
+    if (isGrabbingPiece) return false;
+    const bool isCellAllowed = field().checkUseBooster(cell);
+    const bool hasNothingToGrab = !hand.firstCell() && cell.isEmpty(); // only the second cell can be empty
+    if (isCellAllowed && !hasNothingToGrab) hand.chooseNextCell(cell, cursor.get());
     Log::add("BoosterManager.onBoosterUpSeveralStep", hand.stateName());
-    const bool wasCancelled = hand.currentState() == SeveralStepBooster::STATE_NEED_DEACTIVATE;
-    const bool isReady = hand.currentState() == SeveralStepBooster::STATE_READY_TO_USE;
-    if (wasCancelled) BoosterManager::deactivateManualBooster();
-    return isReady;
+    const bool wasSameCellTappedTwice = hand.currentState() == SeveralStepBooster::STATE_NEED_DEACTIVATE;
+    const bool areBothCellsChosen = hand.currentState() == SeveralStepBooster::STATE_READY_TO_USE;
+    if (wasSameCellTappedTwice) BoosterManager::deactivateManualBooster(); // the player does not want to use the hand
+    return areBothCellsChosen;
 }
 
 // If the field is locked after the purchase, `use` is not called, and the player keeps the booster.
@@ -240,13 +231,12 @@ void BoosterSelection::deselectBooster() {
 // again. The player must tap the booster again later.
 void BoosterManager::refreshLastUseBooster() {
     Log::add("BoosterManager.refreshLastUseBooster");
-    const bool canServerStillAnswer = reportPauseTimer != nullptr; // the first report was sent less than five seconds ago
-    if (canServerStillAnswer) return;
+    const bool wasJustReported = reportPauseTimer != nullptr; // this timer runs for five seconds after the use of a booster
+    if (wasJustReported) return;                              // the server may still answer
     if (lastUsedBooster == noBooster)
         onUpdateDone(); // there is nothing to report, so the player can use boosters again
     else
         Connection::reportBoosterUseAgain(lastUsedBooster, &BoosterManager::onUpdateDone);
-    Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0); // 0: no booster is selected
 }
 
 void BoosterManager::startTimerWait() {

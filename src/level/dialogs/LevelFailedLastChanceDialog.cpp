@@ -152,9 +152,10 @@ void LevelFailedLastChanceDialog::onAsk() {
     nextAskTime_ = rt::gameMilliseconds() + askPauseMilliseconds;
     using Ids = SocApiNetwork::Ids;
     const auto onSent = [this, id = friendToAsk_->network_id](const Ids&) { onRequestSent(id); };
-    const auto onFailed = [this](const Ids&) { // the player gets no second try, and closing the dialog ends the level as lost
-        ++nextFriendIndex_;
-        if (!isTakingItem_) hide(); // during a purchase, the dialog must stay open until the purchase ends
+    const auto onFailed = [this](const Ids&) {
+        ++nextFriendIndex_; // if the dialog stays open, it must not suggest the same friend again
+        const bool isBuyingMoves = isTakingItem_;
+        if (!isBuyingMoves) hide(); // this ends the level as lost
     };
     const auto onCancelled = [this](const Ids&) { // the player does not want to ask this friend, so suggest another friend
         ++nextFriendIndex_;

@@ -117,6 +117,8 @@ private:
     void buyBooster(const std::shared_ptr<Booster>& booster);
     bool tryUseInstantBooster(const Booster& booster);
     void selectBooster(const std::shared_ptr<Booster>& booster);
+    void endPurchase(Booster& booster);
+    void listenToAiming();
     void onAimingTouch(rt::TouchEvent& event);
     void acceptBooster();
     void declineBooster();

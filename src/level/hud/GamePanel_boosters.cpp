@@ -47,6 +47,12 @@ constexpr double doubleClickMilliseconds = 500; // longest time between the two 
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
+// Hides the spinner, which is shown during a request to the server and blocks all touches.
+void hideSpinner() {
+    const bool isSpinnerShown = LevelLoadingPanel::shownWithoutCook;
+    if (isSpinnerShown) LevelLoadingPanel::getInstance().hideWithoutCook();
+}
+
 // Deselects the piece that the player touched in order to choose a cell for a booster. Otherwise, the player's next touch could
 // swap this piece.
 void deselectTouchedPiece() {
@@ -163,13 +169,8 @@ void GamePanel::spendBooster(const Booster& booster) {
 void GamePanel::selectBooster(const std::shared_ptr<Booster>& booster) {
     selectedBooster_ = booster;
     SoundManager::playSound(MSound::SELECT_BOOSTER);
-    const bool wasJustBought = booster->isLevelBooster;
-    if (wasJustBought) {
-        booster->isLevelBooster = false; // true only during the purchase of a single booster
-        updateBoosters();
-    }
-    const bool isSpinnerShown = LevelLoadingPanel::shownWithoutCook;
-    if (isSpinnerShown) LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner
+    endPurchase(*booster); // if the player has just bought the booster
+    hideSpinner();         // so that the player can touch the field
     Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, booster->id);
 
     // Show that the booster is selected.
@@ -179,16 +180,28 @@ void GamePanel::selectBooster(const std::shared_ptr<Booster>& booster) {
     BubbleMain::getInstance()->fieldBackground->doLightAnim2(); // a wave of light over the field
     BoosterUse::hideTutorialGuide();
 
-    // Listen for touches on the field, but not yet for the tap that has selected the booster. The timers and the listener end
-    // with `aimingOwner_` when the booster is deselected.
+    // All timers and listeners of `aimingOwner_` end when the booster is deselected.
     aimingOwner_ = std::make_unique<rt::Owner>();
+    listenToAiming();
+    rt::timers().afterMilliseconds(boosterNameDelayMilliseconds, aimingOwner_.get(),
+                                   [booster] { FloatingWordsLayer::showBigText("booster_name_" + booster->id); });
+}
+
+// Called when a booster is selected. If the player has just bought the booster, shows the new number of boosters.
+void GamePanel::endPurchase(Booster& booster) {
+    const bool wasJustBought = booster.isLevelBooster; // true until the purchase window has disappeared
+    if (!wasJustBought) return;
+    booster.isLevelBooster = false;
+    updateBoosters();
+}
+
+// Listens for touches on the field. Waits a moment, so that the tap that has selected the booster does not also choose a cell.
+void GamePanel::listenToAiming() {
     aimingTouchBegan_ = false;
     rt::timers().afterMilliseconds(aimingDelayMilliseconds, aimingOwner_.get(), [this] {
         boosterLayer().on(TOUCH, aimingOwner_.get(),
                           [this](rt::Event& event) { onAimingTouch(static_cast<rt::TouchEvent&>(event)); });
     });
-    rt::timers().afterMilliseconds(boosterNameDelayMilliseconds, aimingOwner_.get(),
-                                   [booster] { FloatingWordsLayer::showBigText("booster_name_" + booster->id); });
 }
 
 // If `on` is true, shows only the button of the selected booster, between the buttons "decline" and "accept". Otherwise, shows

@@ -66,16 +66,15 @@ void MegaHarvesterPanel::hide() {
     rt::clock().tween(this, fallSeconds, rt::Ease::InQuad).alphaTo(0);
 }
 
+// Starts the bonus round. Before the player's first bonus round, the tutorial explains what happens in it.
 void MegaHarvesterPanel::onHideCompleteHandler() {
     BubbleMain* const level = BubbleMain::getInstance();
     Dialog::onHideCompleteHandler(); // destroys this panel, so do not use its members after this line
     if (!level || !level->field()) return;
     MegaHarvest::getInstance().megaHarvester = true; // from now on, MegaHarvest::isActive() returns true
-    // If this is the player's first bonus round, onHarvestMode() opens a lesson that explains it, and then starts the bonus
-    // round.
-    const bool hasOpenedLesson = HelperHF::onHarvestMode();
-    if (hasOpenedLesson) return;
-    HelperHF::endLesson(); // ends the level's own lesson, if it is still running
+    const bool hasOpenedExplanation = HelperHF::onHarvestMode();
+    if (hasOpenedExplanation) return; // when the explanation has closed, the tutorial starts the bonus round
+    HelperHF::endLesson();            // closes the level's tutorial, which may still be open
     TimeoutUtil::callAfterFrames(level, HARVEST_ACTIVATE_TIME_OUT_FRAMES, [] { MegaHarvest::getInstance().startOrContinue(); });
 }
 

@@ -7,13 +7,16 @@
 namespace hollyfen {
 
 void QuestCondition::setData(const QuestConditionsData& data) {
+    constexpr const char* gapAtRightEdge = " "; // the number is right-aligned
+    setTextOf("count", std::to_string(data.item.requiredCount) + gapAtRightEdge);
+    // These two texts are only shown after the level has ended.
     setTextOf("ready", "");
     setTextOf("curr_count", "");
-    setTextOf("count", std::to_string(data.item.requiredCount) + " ");
+
     const rt::SpritePtr icon = makeTargetIcon(data.item);
     rt::Sprite& box = getChild<rt::Sprite>("icon");
     const rt::Point middle = box.localBounds().centre();
-    UIParser::fitIn(icon, box);
+    UIParser::fitIn(icon, box); // scales the icon and adds it to the box
     icon->setPosition(middle.x, middle.y);
 }
 
