@@ -79,6 +79,14 @@ bool isInsideHole(const rt::Rect& item, const rt::Rect& hole) {
 // visible.
 bool isWindowOpeningOnMap() { return MainPanel::instance && !MainPanel::instance->isTouchable(); }
 
+// Tells the advertising network that the player has finished the tutorial. Does this only once.
+void trackEndOfTutorial() {
+    static bool wasTracked = false;
+    if (wasTracked || Main::player.level() != levelAfterLastLesson) return;
+    wasTracked = true;
+    AttributionTrackerData::track(AttributionTrackerData::tutorFinish);
+}
+
 } // namespace
 
 // -- Lifetime
@@ -194,23 +202,24 @@ void HelperHF::clearStep() {
     step_.reset();
 }
 
-// Called when a lesson ends, in a level or on the map.
+// Called when a lesson ends, and also when a level begins without a lesson.
 void HelperHF::finishLesson() {
-    bool needsCompleteEvent = false;
-    if (HelperHF* const self = existingInstance()) {
-        needsCompleteEvent = self->needDispatchEvent_; // true if the lesson was shown in a level
-        if (self->isOnMap() && MainPanel::instance) MainPanel::instance->addListenerFromBtn(); // enables its buttons again
-        setCookOnPanelVisible(true);
-        self->dispose(); // before the event is dispatched, so that its listeners find no overlay
-    }
-    static bool wasLastLessonTracked = false;
-    if (Main::player.level() == levelAfterLastLesson && !wasLastLessonTracked) {
-        wasLastLessonTracked = true;
-        AttributionTrackerData::track(AttributionTrackerData::tutorFinish);
-    }
-    markLevelLessonDone(); // does nothing if no level's lesson was due
-    if (needsCompleteEvent) Display::dispEvent(GuiEvent::TUTORIAL_COMPLETE);
+    HelperHF* const overlay = existingInstance();
+    const bool wasLessonInLevel = overlay && overlay->hasStartedLevelLesson_;
+    if (overlay) overlay->removeFromScreen();
+
+    // Tell the rest of the game and the statistics.
+    trackEndOfTutorial();
+    markLevelLessonDone(); // the player will not see this lesson again
+    if (wasLessonInLevel) Display::dispEvent(GuiEvent::TUTORIAL_COMPLETE);
     FBMNetwork::AppEvent_EVENT_NAME_COMPLETED_TUTORIAL(); // Facebook counts every lesson, not only the last one
+}
+
+// Destroys the overlay, and shows or enables again what the lesson has hidden or disabled.
+void HelperHF::removeFromScreen() {
+    if (isOnMap() && MainPanel::instance) MainPanel::instance->addListenerFromBtn(); // enables its buttons again
+    setCookOnPanelVisible(true);
+    dispose();
 }
 
 // -- Drawing
@@ -232,17 +241,16 @@ void HelperHF::onFrame() {
     try {
         // A lesson on the map highlights one button or icon. End the lesson if this object is no longer on the screen.
         if (isOnMap() && !areaOf(hotItems_.front())) return endLesson();
-        if (isQuestLesson() && isWindowOpeningOnMap()) {
-            endLesson();                  // lets the window appear
-            return onQuestAppearHelper(); // shows the lesson again when the window has closed
-        }
-        const bool areHolesUpToDate = drawnHoles_ && std::ranges::equal(holes(), *drawnHoles_, isInsideHole);
-        if (!areHolesUpToDate) redraw();
+        if (isQuestLesson() && isWindowOpeningOnMap()) return postponeQuestLesson();
+        if (!drawnHoles_ || haveHighlightsMoved()) redraw();
     } catch (const std::exception& error) { // the player must be able to continue even if a lesson cannot be drawn
         Log::e("[HelperHF] redraw ERROR", error);
         endLesson();
     }
 }
+
+// Returns true if a highlighted object has disappeared, or has moved out of its hole in the overlay.
+bool HelperHF::haveHighlightsMoved() const { return !std::ranges::equal(holes(), *drawnHoles_, isInsideHole); }
 
 // Draws the dark overlay with its holes, and places the cook and the arrow.
 void HelperHF::redraw() {

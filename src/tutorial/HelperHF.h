@@ -112,12 +112,14 @@ private:
     static HelperHF& createNew(); // ends the current lesson, and returns a new overlay for the next lesson
     static void destroyHelper(bool skipTutor = false);
     static void finishLesson();
+    void removeFromScreen();
     void show();
     void fadeOut();
     void onHidden();
     void clearStep();
     void onFrame();
     void redraw();
+    bool haveHighlightsMoved() const;
     std::optional<rt::Rect> areaOf(const HotItem& item) const; // returns an empty value if the object is not on the stage
     std::vector<rt::Rect> holes() const;
     std::optional<rt::Rect> aimBigArrow();
@@ -139,19 +141,24 @@ private:
     void moveBallHandler();
     void updateLevelLesson();
     rt::Rect areaOf(const rt::Rect& inField) const;
+    rt::Rect areaOf(const LessonStep::Cell& cell) const { return areaOf(cell.area()); }
     std::vector<LessonStep::Cell> piecesToTouch() const; // the pieces that the player must touch in this step
-    std::vector<rt::Point> positionsToTouch() const;
+    rt::Point averagePositionOf(const std::vector<LessonStep::Cell>& pieces) const;
     void placeCookInLevel(const std::vector<rt::Rect>& keepFree);
     void showSwipe();
 
     // HelperHF_boosters.cpp
     static bool wasBoosterTaught(int level);
     static bool startsWithBoosterInsteadOfCell(int level);
+    void explainAcceptButton();
+    void letPlayerTouchHighlights();
+    void showBigArrowSoon();
 
     // HelperHF_map.cpp
     void startLessonOnMap(const char* hint, HotItem item, Overlay overlay, CookPosition cook);
     void placeCookOnMap(const std::vector<rt::Rect>& keepFree);
     void onStepEndedOnMap();
+    static void postponeQuestLesson();
 
     ShadowMask* mask_ = nullptr;
     HelperPopup* popup_ = nullptr;
@@ -174,7 +181,7 @@ private:
     rt::Weak<BubbleField> field_; // the field of the level; null if the lesson is shown on the map or explains the bonus round
     bool omMap_ = false;          // true if the lesson is shown on the map
     std::optional<LessonStep> step_;
-    bool needDispatchEvent_ = false; // true if TUTORIAL_COMPLETE must be dispatched when the lesson ends
+    bool hasStartedLevelLesson_ = false; // true if TUTORIAL_COMPLETE must be dispatched when the lesson ends
 };
 
 } // namespace hollyfen

@@ -84,23 +84,36 @@ bool HelperHF::startsWithBoosterInsteadOfCell(int level) {
     return hint && hint->booster != ShopListItems::BOOST_PICK;
 }
 
-// Called when the player has moved the booster to the right cell. Now the lesson explains how to use the booster: the big arrow
-// points at the "accept" button.
+// Called when the player has moved the booster to the right cell.
 void HelperHF::addHintToAcceptBoosterBtn() {
     if (GamePanel::instance) GamePanel::instance->acceptBoosterBtnAvailable = true;
     HelperHF* const self = existingInstance();
-    if (!self || self->state_ != State::Shown || !self->step_) return;
+    const bool isLessonVisible = self && self->state_ == State::Shown && self->step_;
+    if (isLessonVisible) self->explainAcceptButton();
+}
 
-    self->step_->cells = cellsAllowedForBooster(*self->field_.get());
-    self->hotItems_ = {{.findObject = GamePanel::returnAcceptBoosterBtn, .active = true, .hasBigArrow = true}};
-    self->cookPosition_ = CookPosition::Hidden;
-    self->passesTouches_ = true; // the player can touch the highlighted cells and the button
-    self->setTouchable(true);
-    self->drawnHoles_.reset();      // the overlay must be drawn again
-    self->mayShowBigArrow_ = false; // until the overlay has been drawn; the big arrow appears a moment later
-    TimeoutUtil::callAfterFrames(self->stepOwner_.get(), framesUntilArrow, [self] {
-        self->mayShowBigArrow_ = true;
-        self->aimBigArrow();
+// Highlights the button that uses the booster, and the cells on which the player can use the booster.
+void HelperHF::explainAcceptButton() {
+    step_->cells = cellsAllowedForBooster(*field_.get());
+    hotItems_ = {{.findObject = GamePanel::returnAcceptBoosterBtn, .active = true, .hasBigArrow = true}};
+    cookPosition_ = CookPosition::Hidden;
+    letPlayerTouchHighlights();
+    drawnHoles_.reset(); // lets onFrame() draw the overlay again
+    showBigArrowSoon();
+}
+
+// From now on, the player can touch the highlighted cells and buttons, but nothing else.
+void HelperHF::letPlayerTouchHighlights() {
+    setTouchable(true);    // the overlay blocks touches...
+    passesTouches_ = true; // ...except on the highlighted cells and buttons
+}
+
+// Lets the big arrow appear a moment later, when the new overlay has been drawn.
+void HelperHF::showBigArrowSoon() {
+    mayShowBigArrow_ = false;
+    TimeoutUtil::callAfterFrames(stepOwner_.get(), framesUntilArrow, [this] {
+        mayShowBigArrow_ = true;
+        aimBigArrow();
     });
 }
 

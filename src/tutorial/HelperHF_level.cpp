@@ -87,17 +87,6 @@ HelperPopup::Placement placementOpposite(rt::Point pieces, int corner) {
     return {.centre = centre, .mirrored = isCookOnLeft, .pose = isCookAbove ? Pose::Above : Pose::Below};
 }
 
-// One level has a special rule: its swipe is always shown to the right.
-bool isSwipeToRight(const LessonStep::Cell& first, const LessonStep::Cell& second, int level) {
-    return first.row == second.row || level == levelWithSwipeToRight;
-}
-
-rt::Point averageOf(const std::vector<rt::Point>& points) {
-    rt::Point sum;
-    for (const rt::Point& point : points) sum = sum + point;
-    return sum * (1.0 / double(points.size()));
-}
-
 // In a few steps, the cook has a fixed place or pose.
 void adjustForSpecialSteps(HelperPopup::Placement& placement, int level, int step) {
     if (level == firstLevel && step == 1) placement.pose = Pose::Plain;
@@ -181,8 +170,8 @@ bool HelperHF::startLevelLesson(BubbleField& field) {
     self.numSteps_ = LessonStep::countSteps(field);
     const bool hasStepToShow = self.prepareNextStep();
     if (!hasStepToShow) return refuseLesson();
-    onScreenSessionHelper = true;   // the level's lesson has started
-    self.needDispatchEvent_ = true; // TUTORIAL_COMPLETE must be dispatched when the lesson ends
+    onScreenSessionHelper = true; // the level's lesson has started
+    self.hasStartedLevelLesson_ = true;
     LevelState::current().on(LevelState::END, &self, [] { endLesson(); });
 
     const bool mustWaitForDialog = Dialog::isAnyOpenOrQueued();
@@ -324,45 +313,45 @@ std::vector<LessonStep::Cell> HelperHF::piecesToTouch() const {
     return pieces;
 }
 
-// Returns the positions of everything that the player must touch in this step. Only pieces have a real position. Boosters and
-// empty cells count as the upper left corner, so that the cook, who stands opposite, explains boosters at the lower right.
-std::vector<rt::Point> HelperHF::positionsToTouch() const {
-    constexpr rt::Point upperLeftCorner{0, 0};
-    std::vector<rt::Point> positions;
-    for (const LessonStep::Cell& cell : step_->cells) {
-        if (!cell.active) continue;
-        const bool hasPiece = field_->getBallByPosition(cell.column, cell.row) != nullptr;
-        const rt::Rect area = areaOf(cell.area());
-        positions.push_back(hasPiece ? rt::Point{area.x, area.y} : upperLeftCorner);
+rt::Point HelperHF::averagePositionOf(const std::vector<LessonStep::Cell>& pieces) const {
+    rt::Point sum;
+    for (const LessonStep::Cell& piece : pieces) {
+        const rt::Rect area = areaOf(piece);
+        sum = sum + rt::Point{area.x, area.y};
     }
-    for (const HotItem& item : hotItems_)
-        if (item.active) positions.push_back(upperLeftCorner); // a booster's button
-    return positions;
+    return sum * (1.0 / double(pieces.size()));
 }
 
-// Lets the cook stand opposite the things that the player must touch, and shows the hand that swaps two pieces. The cook must not
+// Lets the cook stand opposite the pieces that the player must touch, and shows the hand that swaps two pieces. The cook must not
 // cover the areas `keepFree`.
 void HelperHF::placeCookInLevel(const std::vector<rt::Rect>& keepFree) {
     constexpr double defaultX = 530, defaultY = 285; // on a screen of 760 by 650 units
     HelperPopup::Placement placement{.centre = HelperPopup::designToScreen(defaultX, defaultY)};
-    const std::vector<rt::Point> positions = positionsToTouch();
-    if (!positions.empty()) placement = placementOpposite(averageOf(positions), step_->cookCorner);
+    const std::vector<LessonStep::Cell> pieces = piecesToTouch();
+    const bool mustTapBooster = std::ranges::any_of(hotItems_, &HotItem::active);
+    constexpr rt::Point upperLeftCorner{0, 0};
+    if (mustTapBooster)
+        placement = placementOpposite(upperLeftCorner, step_->cookCorner); // so she explains boosters at the lower right
+    else if (!pieces.empty())
+        placement = placementOpposite(averagePositionOf(pieces), step_->cookCorner);
     adjustForSpecialSteps(placement, field_->gameData.level, currentStep_); // a few steps need another place or pose
     popup_->positionHelper(placement, keepFree);
     showSwipe();
 }
 
-// If the player must swap two pieces, shows a hand that moves from the first piece to the second piece. The pieces are sorted, so
-// the hand moves to the right or down.
+// If the player must swap two pieces, shows a hand that moves from the first piece to the second piece. The first piece is always
+// the left or the upper piece.
 void HelperHF::showSwipe() {
     popup_->hideSwipe();
     const std::vector<LessonStep::Cell> pieces = piecesToTouch();
     if (pieces.size() != 2) return;
-    const bool movesRight = isSwipeToRight(pieces[0], pieces[1], field_->gameData.level);
-    const bool movesDown = !movesRight && pieces[0].column == pieces[1].column;
+    const LessonStep::Cell &first = pieces[0], &second = pieces[1];
+    const bool mustMoveRight = field_->gameData.level == levelWithSwipeToRight; // a special rule for a single level
+    const bool movesRight = first.row == second.row || mustMoveRight, movesDown = first.column == second.column;
     if (!movesRight && !movesDown) return; // the hand cannot show a diagonal move
-    const rt::Rect firstPiece = areaOf(pieces[0].area());
-    const double scale = firstPiece.width / BubbleCell::CELL_SIZE;
+
+    const rt::Rect firstPiece = areaOf(first);
+    const double scale = firstPiece.width / BubbleCell::CELL_SIZE; // screen pixels for each pixel of the field
     const rt::Point direction = (movesRight ? rt::Point{1, 0} : rt::Point{0, 1}) * scale;
     const rt::Point start = firstPiece.centre() + direction * swipeStartOffset;
     popup_->showSwipe(start, direction * (BubbleCell::CELL_SIZE - swipeStartOffset), scale);

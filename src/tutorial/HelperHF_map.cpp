@@ -108,6 +108,12 @@ void HelperHF::onQuestAppearHelper() {
                                      CookPosition::AtQuest);
 }
 
+// Ends the lesson about quests, so that a window can appear. When the window has closed, the lesson starts again.
+void HelperHF::postponeQuestLesson() {
+    endLesson();
+    onQuestAppearHelper(); // waits until no window covers the map
+}
+
 void HelperHF::onStepEndedOnMap() {
     SoundManager::playSound(MSound::CLICK);
     if (isQuestLesson()) storeSetting(questLessonKey); // the player has followed this lesson

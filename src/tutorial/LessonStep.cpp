@@ -13,10 +13,8 @@ namespace hollyfen {
 namespace {
 
 constexpr int fieldSize = BubbleField::FIELD_SIZE;
-// Level 5 explains a booster that clears a whole row. So its lesson highlights a row, instead of the cells from the level's data.
-constexpr int levelWithHighlightedRow = 5, highlightedRow = 3;
-// In the lesson of level 35, the player can move almost every piece. So no cells are highlighted.
-constexpr int levelWithoutHighlights = 35;
+constexpr int levelAboutRowBooster = 5, highlightedRow = 3;
+constexpr int levelWithFreeMoves = 35;
 
 struct PartOfPanel {
     std::string_view element;
@@ -89,20 +87,25 @@ rt::Rect LessonStep::Cell::area() const {
 LessonStep::LessonStep(const BubbleField& field, int number) : field_(&field) {
     const Game& level = field.gameData;
     const auto index = std::size_t(number - 1);
-    cellMap_ = level.helperCellMaps[index] ? &*level.helperCellMaps[index] : nullptr;
     textKey = level.helperTexts[index].value_or("");
     elements = level.helper_elementsGUI[index];
     cookCorner = level.helper_cat[index]; // some names in the code call the cook "cat"
-    highlightsCells_ = cellMap_ && level.level != levelWithoutHighlights;
+    // The map tells for each cell whether the step highlights the cell, and whether the player can move its piece.
+    const auto& cellMap = level.helperCellMaps[index];
+    cellMap_ = cellMap ? &*cellMap : nullptr;
+
+    const bool canMoveAlmostAnyPiece = level.level == levelWithFreeMoves; // highlighted cells would not help the player
+    highlightsCells_ = cellMap_ && !canMoveAlmostAnyPiece;
     if (!highlightsCells_) return;
-    if (level.level == levelWithHighlightedRow)
+    const bool explainsRowBooster = level.level == levelAboutRowBooster; // this booster clears a whole row
+    if (explainsRowBooster)
         cells = piecesOfRow(field, highlightedRow);
     else
-        readCellMap();
+        highlightCellsOfMap();
 }
 
-// Reads which cells the step highlights. The map in the level's data contains one of the HINT_CELL constants for each cell.
-void LessonStep::readCellMap() {
+// The map in the level's data contains one of the HINT_CELL constants for each cell.
+void LessonStep::highlightCellsOfMap() {
     for (int row = 0; row < fieldSize; ++row) {
         for (int column = 0; column < fieldSize; ++column) {
             const int code = (*cellMap_)[std::size_t(row)][std::size_t(column)];

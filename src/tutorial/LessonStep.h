@@ -56,7 +56,7 @@ struct LessonStep {
     int cookCorner = 0;
 
 private:
-    void readCellMap();
+    void highlightCellsOfMap();
 
     const BubbleField* field_;
     const std::vector<std::vector<int>>* cellMap_;
