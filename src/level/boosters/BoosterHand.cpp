@@ -26,8 +26,8 @@ constexpr double carriedScale = 1.1, superScale = 1.2, leftBehindAlpha = 0.5;
 constexpr double shrinkSeconds = 0.3, growSeconds = 0.2, settleSeconds = 0.1; // the steps of lifting a piece
 constexpr double pulseScale = 1.1, pulseSeconds = 0.8;
 
-struct ReadyHand : LevelPart {
-    rt::Weak<BoosterHand> hand;
+struct ReadyBooster : LevelPart {
+    rt::Weak<BoosterHand> booster;
 };
 
 rt::Clock& levelClock() { return BubbleMain::levelClock(); }
@@ -48,26 +48,26 @@ BallPtr copyPiece(const BaseBall& piece) {
 
 } // namespace
 
-rt::Weak<BoosterHand>& BoosterHand::readyBooster() { return levelPart<ReadyHand>().hand; }
-
+// The player has tapped a cell. This booster swaps the pieces of two cells, so the player must tap two different cells. A second
+// tap on the same cell cancels the booster.
 void BoosterHand::chooseNextCell(BubbleCell& cell, BoosterCursor* cursor) {
     Log::add("BoosterHand.step", stateName());
     if (!firstCell_) {
         firstCell_ = &cell;
-        isBusy_ = true; // until the hand has lifted the piece
         grab();
-        if (cursor) cursor->setVisible(false); // hide the hand of the cursor, because grab() shows an animated hand
+        if (cursor) cursor->setVisible(false); // grab() shows an animated hand instead
     } else if (&cell == firstCell_) {
-        state_ = STATE_NEED_DEACTIVATE; // a second tap on the same piece cancels the booster
+        state_ = STATE_NEED_DEACTIVATE; // the caller then deselects the booster
     } else {
-        levelPart<ReadyHand>().hand = this; // lets BubbleField use this hand
         secondCell_ = &cell;
-        state_ = STATE_READY_TO_USE;
+        state_ = STATE_READY_TO_USE; // the caller then uses the booster...
+        readyBooster() = this;       // ...and BubbleField swaps the pieces of its two cells
     }
 }
 
 // Shows a hand that closes over the first cell and lifts its piece. From then on, the hand follows the finger.
 void BoosterHand::grab() {
+    isBusy_ = true; // finishGrab() ends this state
     holder_ = boosterLayer().add(rt::make<rt::Sprite>());
     holder_->setTouchable(false);
     holder_->setPosition(pointInBoosterLayer(*firstCell_).x, pointInBoosterLayer(*firstCell_).y);
@@ -152,6 +152,8 @@ void BoosterHand::applyToCell(BubbleCell*) {
         finish();
     });
 }
+
+rt::Weak<BoosterHand>& BoosterHand::readyBooster() { return levelPart<ReadyBooster>().booster; }
 
 void BoosterHand::upCursor() {
     if (holder_) boosterLayer().add(holder_);

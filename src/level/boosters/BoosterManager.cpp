@@ -57,6 +57,7 @@ public:
 
 private:
     void usePlusOne();
+    void useFiveMoves();
     void useOrSelect(const ShopListItems::Item& booster);
     void selectBooster();
     void listenToTouches();
@@ -89,7 +90,7 @@ void BoosterSelection::proceedTouch(const ShopListItems::Item& booster) {
     useOrSelect(booster);
 }
 
-// The booster "plus one" needs no cell and is used immediately. All others are selected, so that the player can choose a cell.
+// Some boosters need no cell and are used immediately. All others are selected, so that the player can choose a cell.
 void BoosterSelection::useOrSelect(const ShopListItems::Item& booster) {
     field().resetSelectBeforeUseBooster(); // deselects the piece that the player has selected
     mustBuy_ = UserBoosters::getCountById(booster->numericId()) < 1;
@@ -99,11 +100,14 @@ void BoosterSelection::useOrSelect(const ShopListItems::Item& booster) {
         if (!hasEnoughGold) return;
     }
     selectedBooster_ = booster;
-    const bool needsCell = booster->numericId() != ShopListItems::BOOST_PLUS_1;
-    if (needsCell)
-        selectBooster();
+    const bool isPlusOne = booster->numericId() == ShopListItems::BOOST_PLUS_1;
+    const bool ownsFiveMoves = booster->numericId() == ShopListItems::FIVE_MOVES && !mustBuy_;
+    if (isPlusOne)
+        usePlusOne(); // buys the booster first if necessary
+    else if (ownsFiveMoves)
+        useFiveMoves();
     else
-        usePlusOne();
+        selectBooster(); // the player must tap a cell; this tap also buys the booster if necessary
 }
 
 // Raises the value of all suitable pieces. If there are none, the player keeps the booster.
@@ -117,6 +121,13 @@ void BoosterSelection::usePlusOne() {
         BoosterUse::applyPlusOneBooster();
         useBoosterComplete();
     });
+}
+
+void BoosterSelection::useFiveMoves() {
+    const int boosterNumber = selectedBooster_->numericId();
+    BoosterUse::giveFiveMoves();
+    selectedBooster_ = nullptr; // deselectBooster() is not needed, because selectBooster() has not shown the cursor yet
+    Connection::updateBooster(boosterNumber, updateDoneCallback());
 }
 
 // Shows the cursor of the booster and waits until the player chooses a cell.
@@ -160,20 +171,24 @@ void BoosterSelection::onTouch(rt::TouchEvent& event) {
     if (field().checkUseBooster(*cell)) buyIfNeededAndUse([this, cell] { useOnCell(*cell); });
 }
 
-// Handles a tap for the hand, which swaps the pieces of two cells. Returns true when the player has chosen both cells.
+// Handles a tap for the booster "hand", which swaps the pieces of two cells. Returns true when the player has tapped both cells.
 bool BoosterSelection::chooseCell(BubbleCell& cell) {
     if (!severalStepBooster) severalStepBooster = makeLevelPart<BoosterHand>().get();
     auto& hand = static_cast<BoosterHand&>(*severalStepBooster.get());
     const bool isGrabbingPiece = hand.isBusy();
     if (isGrabbingPiece) return false;
+
     const bool isCellAllowed = field().checkUseBooster(cell);
     const bool hasNothingToGrab = !hand.firstCell() && cell.isEmpty(); // only the second cell can be empty
     if (isCellAllowed && !hasNothingToGrab) hand.chooseNextCell(cell, cursor.get());
     Log::add("BoosterManager.onBoosterUpSeveralStep", hand.stateName());
-    const bool wasSameCellTappedTwice = hand.currentState() == SeveralStepBooster::STATE_NEED_DEACTIVATE;
-    const bool areBothCellsChosen = hand.currentState() == SeveralStepBooster::STATE_READY_TO_USE;
-    if (wasSameCellTappedTwice) BoosterManager::deactivateManualBooster(); // the player does not want to use the hand
-    return areBothCellsChosen;
+    switch (hand.currentState()) {
+    case SeveralStepBooster::STATE_NOT_READY: return false;   // the player must tap another cell
+    case SeveralStepBooster::STATE_READY_TO_USE: return true; // the player has tapped two different cells
+    case SeveralStepBooster::STATE_NEED_DEACTIVATE: break;    // the player has tapped the same cell twice, to cancel the booster
+    }
+    BoosterManager::deactivateManualBooster();
+    return false;
 }
 
 // If the field is locked after the purchase, `use` is not called, and the player keeps the booster.
@@ -232,11 +247,12 @@ void BoosterSelection::deselectBooster() {
 void BoosterManager::refreshLastUseBooster() {
     Log::add("BoosterManager.refreshLastUseBooster");
     const bool wasJustReported = reportPauseTimer != nullptr; // this timer runs for five seconds after the use of a booster
-    if (wasJustReported) return;                              // the server may still answer
+    if (wasJustReported) return;                              // the server may still answer, so change nothing yet
     if (lastUsedBooster == noBooster)
         onUpdateDone(); // there is nothing to report, so the player can use boosters again
     else
         Connection::reportBoosterUseAgain(lastUsedBooster, &BoosterManager::onUpdateDone);
+    Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0); // 0: no booster is selected, so the player must select one again
 }
 
 void BoosterManager::startTimerWait() {
