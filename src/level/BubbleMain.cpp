@@ -251,9 +251,9 @@ void BubbleMain::showGameTypeMessage() {
     const bool hasFriendSentHelp = !Main::player.haveHelpOnJammedLevel.empty() && Main::player.level() == gameState->level;
     const bool isTimed = gameState->type == Game::ON_TIME; // a timed level shows the friend's help after the first pause
     if (hasFriendSentHelp && !isTimed)
-        showFriendsHelp();
+        checkJammed(); // shows the friend's help
     else
-        showTutorialOrTimeLimit();
+        checkHelper(); // shows the tutorial or the time limit
     useAmuletUnlessTutorialIsRunning();
     Display::dispEvent(GuiEvent::UI_UPDATE_DIALOG);
 }

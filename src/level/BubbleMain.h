@@ -81,8 +81,8 @@ public:
     void pauseTimeForHelper(bool on = true); // true: calls stopCountdown(); false: calls resumeCountdown()
     void addExtraTime(int seconds);
     bool isAvailableForExtraTime() const;
-    void checkJammed() { showFriendsHelp(); }
-    void checkHelper() { showTutorialOrTimeLimit(); }
+    void checkJammed();
+    void checkHelper();
     void redrawBubbleFieldMask();
 
     // -- BubbleMain_end.cpp: the end of the level
@@ -93,6 +93,7 @@ public:
     void convertTimeToScore();
     void reportSurrender();
     int endCode() const { return typeEndGame_; } // -1 while the level is running
+    bool hasEnded() const { return typeEndGame_ >= 0; }
 
     std::string getDump() const;
 
@@ -127,8 +128,6 @@ private:
     void onAddTime(rt::Event& event);
     void resumeCountdown();
     void continueLevel(int cherryBombTurns, bool couldNotMove);
-    void showFriendsHelp();
-    void showTutorialOrTimeLimit();
 
     // -- BubbleMain_end.cpp
     bool isOutOfMovesOrTime() const; // true if the player has no moves left, or no time left on a timed level

@@ -139,7 +139,7 @@ void BubbleMain::addExtraTime(int seconds) {
 }
 
 void BubbleMain::onAddMoves(rt::Event& event) {
-    const bool couldNotMove = gameState->movesLeft() == 0 || field_->hasExpiredCherryBomb();
+    const bool couldNotMove = hasEnded() || gameState->movesLeft() == 0 || field_->hasExpiredCherryBomb();
     const ExtraMovesOrTime extra = readExtraMovesOrTime(event.data, "Moves");
     gameState->movesUsed -= extra.amount;
     Display::dispEvent(GuiEvent::UPDATE_MOVES);
@@ -154,22 +154,19 @@ void BubbleMain::onAddTime(rt::Event& event) {
     startCountdown();
 }
 
-// The player has received extra moves or time. Lets them move again if they could not. `couldNotMove`: true if no moves were
-// left, or if the time of a cherry bomb was up.
+// Continues the level after the player has received extra moves or time. `couldNotMove`: true if the player could not make
+// another move before that.
 void BubbleMain::continueLevel(int cherryBombTurns, bool couldNotMove) {
-    const bool wasLost = typeEndGame_ >= 0; // -1 means that the level is running
-    typeEndGame_ = -1;
+    const bool isTurnRunning = !hasEnded() && !field_->acceptsInput();
+    typeEndGame_ = -1; // from now on, hasEnded() returns false
     SoundManager::playMusic(MSound::getGamePlayTrackName());
     field_->addTimeToCherryBombs(cherryBombTurns);
-
-    if (wasLost) return letPlayerMove();
-    const bool isTurnRunning = !field_->acceptsInput(); // when the turn ends, the player can move anyway
-    if (couldNotMove && !isTurnRunning) letPlayerMove();
+    if (couldNotMove && !isTurnRunning) letPlayerMove(); // a running turn does this itself when it ends
 }
 
 // A friend can send extra moves or extra time to a player who is stuck ("jammed") on a level. If this has happened, shows the
 // dialog in which the player receives the help.
-void BubbleMain::showFriendsHelp() {
+void BubbleMain::checkJammed() {
     runAndLogErrors("ERROR checkJammed", [this] {
         std::string& friendId = Main::player.haveHelpOnJammedLevel;
         if (!gameState || friendId.empty() || Main::player.level() != gameState->level) return;
@@ -185,7 +182,7 @@ void BubbleMain::showFriendsHelp() {
 }
 
 // Starts the level's lesson of the tutorial, if there is one. If not, opens the first dialog of a timed level.
-void BubbleMain::showTutorialOrTimeLimit() {
+void BubbleMain::checkHelper() {
     runAndLogErrors("ERROR INIT HELPER", [this] {
         const int level = gameState->level;
         const bool isDebuggingTutorial = HelperHF::seeHelper(); // true: show every lesson, but do not mark it as seen
