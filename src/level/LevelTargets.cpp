@@ -162,6 +162,8 @@ int LevelTargets::missingCount(const std::string& key) const {
     return std::max(0, item->requiredCount - item->collectedCount);
 }
 
+bool LevelTargets::isTarget(int type) const { return checkKeyRequiredForQuest(getQuestBallKey(type)); }
+
 bool LevelTargets::checkKeyRequiredForQuest(const std::string& key) const {
     return std::ranges::find(requiredItems_, key, &RequiredItemVO::key) != requiredItems_.end();
 }
@@ -176,7 +178,7 @@ bool LevelTargets::checkElementForExtraValue(const BaseBall& piece) const {
 
 bool LevelTargets::checkTypeForExtraValue(int type, int subtype) const {
     if (subtype == BallSubtype::CHERRY_BOMB || subtype == BallSubtype::BUG_BALL) return false;
-    return PieceCode::hasTrait(type, PieceCode::GAINS_EXTRA_VALUE) && checkKeyRequiredForQuest(getQuestBallKey(type));
+    return PieceCode::hasTrait(type, PieceCode::GAINS_EXTRA_VALUE) && isTarget(type);
 }
 
 bool LevelTargets::hasAnyQuestVegetableIncomplete() const {
@@ -200,16 +202,18 @@ int LevelTargets::getRandomTransformColorForGreenFlask() const {
 
 // Counts a collected piece for the level's targets. The functions called "track..." count it for the player's quests.
 void LevelTargets::addCollectedItem(BaseBall& piece) {
-    if (piece.isShivers()) { // a shard of a flask; the level's target was already updated when the flask broke
-        trackFlaskShard(piece);
-        return unregisterFlyingToCounterElement(piece);
-    }
-    const bool isBonusRound = MegaHarvest::isActive();
+    const bool isBrokenFlask = piece.isShivers(); // "shivers" are the shards of a flask
+    if (isBrokenFlask) return addBrokenFlask(piece);
+    const bool isBonusRound = MegaHarvest::isActive(); // in this round, the game itself creates the special pieces
     if (!isBonusRound) trackSpecialPiece(piece);
     const int type = targetCodeOf(piece);
-    const std::string targetKey = getQuestBallKey(type);
-    const bool isTarget = checkKeyRequiredForQuest(targetKey); // "quest" in the function's name means the level's targets
-    if (isTarget) addCollectedTarget(piece, type);
+    if (isTarget(type)) addCollectedTarget(piece, type);
+}
+
+// Counts the flask only for the player's quests. For the level's targets, it was already counted when it broke.
+void LevelTargets::addBrokenFlask(BaseBall& shards) {
+    trackFlaskShard(shards);
+    unregisterFlyingToCounterElement(shards); // the turn no longer waits for the shards
 }
 
 // Counts a piece that is a target of the level and has arrived at its counter.

@@ -83,6 +83,8 @@ private:
     void addRequiredPiece(const BallPrimeType& piece);
     bool isFlying(const rt::OwnerRef& item) const;
     void markArrived(const rt::OwnerRef& item);
+    bool isTarget(int type) const; // true if the level has a target for pieces of this type
+    void addBrokenFlask(BaseBall& shards);
     void addCollectedTarget(BaseBall& piece, int type);
     void addCollectedOverlay(rt::DisplayObject& view, int target);
     void addCollectedCount(const std::string& key, int amount);

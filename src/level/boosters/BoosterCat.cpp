@@ -48,13 +48,15 @@ void BoosterCat::jump() {
     SoundManager::playSound(MSound::BOOSTER_CAT);
 }
 
+// Called when the cat has landed. The booster collects all pieces of the chosen kind. Before that, lets them fall, except those
+// that explode when they are collected.
 void BoosterCat::dropPieces() {
     for (const BubbleCell* const affected : affectedCells_) {
         const BallPtr& piece = affected->ball();
         if (!piece || affected->isFrozen()) continue;
         piece->affectedBySuperPower = piece->affectedByCatBooster = true; // keeps other effects away from this piece
-        const bool falls = piece->isPrimitive() || piece->isCherryBomb() || piece->hasHitPoints() || piece->isBug();
-        if (falls) dropPiece(*piece);
+        const bool explodesInItsCell = piece->canBeActivated();           // true for L bombs, T bombs and super vegetables
+        if (!explodesInItsCell) dropPiece(*piece);
     }
     if (fallingPieceCount_ == 0) onPiecesLanded();
 }

@@ -26,10 +26,35 @@ constexpr double secondsBetweenTrailParticles = 0.1, trailLifeSeconds = 2; // se
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
+// Returns the name of the atlas that contains the booster's pictures. For the cat, the catalogue may still contain the atlas's
+// old name, without "_new".
+std::string atlasOf(const Booster& booster) {
+    const bool hasOldName = booster.numericId() == ShopListItems::BOOST_CAT && !booster.atlasName.ends_with("_new");
+    return hasOldName ? booster.atlasName + "_new" : booster.atlasName;
+}
+
+// Returns the point of the cursor's picture that lies on the chosen cell.
+rt::Point tipOf(const rt::FrameClip& picture, int booster) {
+    const double width = picture.width(), height = picture.height();
+    if (booster == ShopListItems::BOOST_HAND) return {width / 3, height / 3}; // near the fingers
+    if (booster == ShopListItems::BOOST_CAT) return {width / 2, height / 3};
+    return {width / 2, height / 2};
+}
+
+// Returns the particles that the booster's cursor leaves behind; null: none.
+const char* trailParticlesOf(int booster) {
+    switch (booster) {
+    case ShopListItems::BOOST_HAND:
+    case ShopListItems::BOOST_LOCUST: return nullptr;
+    case ShopListItems::BOOST_CAT: return ParticlesPreset::BOOSTER_CURSOR_FISH; // the cursor of the cat is a fish
+    default: return ParticlesPreset::BOOSTER_CURSOR_DUST;
+    }
+}
+
 } // namespace
 
 BoosterCursor::BoosterCursor(const Booster& booster, double framesPerSecond)
-    : boosterNumber_(booster.numericId()), atlas_(booster.atlasName), framesPerSecond_(framesPerSecond) {}
+    : boosterNumber_(booster.numericId()), atlas_(atlasOf(booster)), framesPerSecond_(framesPerSecond) {}
 
 void BoosterCursor::onCreated() {
     setTouchable(false);
@@ -41,46 +66,50 @@ void BoosterCursor::onCreated() {
     pointAt(nullptr); // null: start near the middle of the top row
 }
 
+// Returns the picture of the cursor: an animated figure for the magic wand and the locust, a clip for all other boosters.
 rt::DisplayPtr BoosterCursor::makePicture() const {
     const double scale = pictureScale / Booster::atlasScale(boosterNumber_);
-    if (const rt::SpritePtr figure = BoosterCursorView::makeFigure(boosterNumber_)) { // only for the magic wand and the locust
-        figure->setScale(scale * (boosterNumber_ == ShopListItems::BOOST_LOCUST ? locustScale : 1));
+    if (const rt::SpritePtr figure = BoosterCursorView::makeFigure(boosterNumber_)) { // null for the other boosters
+        const bool isLocust = boosterNumber_ == ShopListItems::BOOST_LOCUST;
+        figure->setScale(isLocust ? scale * locustScale : scale);
         return figure;
     }
-    const bool isCat = boosterNumber_ == ShopListItems::BOOST_CAT, isHand = boosterNumber_ == ShopListItems::BOOST_HAND;
-    // The catalogue may contain the old name of the cat's atlas, without "_new".
-    const std::string atlas = isCat && !atlas_.ends_with("_new") ? atlas_ + "_new" : atlas_;
-    const char* const pictures = isCat ? "Fish" : "cursor"; // the cursor of the cat is a fish, which lures the cat
-    const auto clip = rt::make<rt::FrameClip>(framesOf(atlas, pictures), framesPerSecond_);
+    const bool isCat = boosterNumber_ == ShopListItems::BOOST_CAT;
+    const char* const pictures = isCat ? "Fish" : "cursor"; // the fish lures the cat
+    const auto clip = rt::make<rt::FrameClip>(framesOf(atlas_, pictures), framesPerSecond_);
     clip->setScale(scale);
-    // The point of the picture that lies on the chosen cell. For the hand, this point is near the fingers.
-    const rt::Point tip{clip->width() / (isHand ? 3 : 2), clip->height() / (isHand || isCat ? 3 : 2)};
+    const rt::Point tip = tipOf(*clip, boosterNumber_); // must lie on the chosen cell
     clip->setPosition(-tip.x, -tip.y);
     rt::clock().add(*clip);
     return clip;
 }
 
-// Creates the particles that the cursor leaves behind. They have their own layer, so that they can fade after the cursor has been
-// removed.
+// Lets the cursor leave particles behind. Called when the cursor appears.
 void BoosterCursor::leaveTrail() {
-    off(ADDED_TO_STAGE, this, &BoosterCursor::leaveTrail);
-    const bool isHand = boosterNumber_ == ShopListItems::BOOST_HAND, isLocust = boosterNumber_ == ShopListItems::BOOST_LOCUST;
-    if (isHand) Log::n("CookCollectsVegetables.createParticleEmitter"); // a debug message without further meaning
-    if (isHand || isLocust) return;                                     // these two cursors leave no particles behind
-
-    const auto trail = rt::make<rt::Sprite>();
-    trail->setTouchable(false);
-    const bool isWand = boosterNumber_ == ShopListItems::BOOST_PICK;
-    if (isWand) trail->setPosition(cellSize / 2, cellSize / 2); // the dust falls from the wand's stick, not from its star
-    parent()->addAt(trail, parent()->indexOf(*this));
-    LevelState::current().on(LevelState::END, trail.get(), &rt::Sprite::dispose);
-    const char* const preset =
-        boosterNumber_ == ShopListItems::BOOST_CAT ? ParticlesPreset::BOOSTER_CURSOR_FISH : ParticlesPreset::BOOSTER_CURSOR_DUST;
+    off(ADDED_TO_STAGE, this, &BoosterCursor::leaveTrail); // once is enough
+    const bool isHand = boosterNumber_ == ShopListItems::BOOST_HAND;
+    if (isHand) Log::n("CookCollectsVegetables.createParticleEmitter"); // only a debug message
+    const char* const particles = trailParticlesOf(boosterNumber_);
+    if (!particles) return; // some cursors leave no particles behind
+    const rt::SpritePtr layer = addTrailLayer();
     rt::clock().everySeconds(secondsBetweenTrailParticles, this,
-                             [this, trail, preset] { ParticleManager::createParticles(*trail, preset, x(), y()); });
-    on(REMOVED, trail.get(), [trail = trail.get()] { // the cursor is gone, but its last particles are still fading
-        rt::clock().afterSeconds(trailLifeSeconds, trail, [trail] { trail->dispose(); });
-    });
+                             [this, layer, particles] { ParticleManager::createParticles(*layer, particles, x(), y()); });
+}
+
+// Adds a layer for the particles behind the cursor. When the cursor has been removed, the layer stays until the last particles
+// have faded. Then it removes itself.
+rt::SpritePtr BoosterCursor::addTrailLayer() {
+    const auto layer = rt::make<rt::Sprite>();
+    layer->setTouchable(false);
+    const bool isWand = boosterNumber_ == ShopListItems::BOOST_PICK; // the "pick" looks like a magic wand
+    if (isWand) layer->setPosition(cellSize / 2, cellSize / 2);      // the dust falls from the wand's stick, not from its star
+    parent()->addAt(layer, parent()->indexOf(*this));
+    const auto removeLater = [layer = layer.get()] {
+        rt::clock().afterSeconds(trailLifeSeconds, layer, [layer] { layer->dispose(); });
+    };
+    on(REMOVED, layer.get(), removeLater);
+    LevelState::current().on(LevelState::END, layer.get(), &rt::Sprite::dispose);
+    return layer;
 }
 
 void BoosterCursor::show() {
@@ -125,16 +154,14 @@ void BoosterCursor::notifyTutorial() {
     if (!isAtLessonCell) return;
     const bool isFirstTime = !lesson->wasShown;
     if (isFirstTime) {
-        lesson->keepCursorInPlace(); // from now on, the player cannot drag the cursor to another cell
+        lesson->keepCursorInPlace(); // from now on, the cursor follows the player's taps, but not a dragged finger
         HelperHF::addHintToAcceptBoosterBtn();
         lesson->markAsShown();
+    } else if (boosterNumber_ == ShopListItems::BOOST_CAT) {
+        return; // this lesson is about several cells, and the player has already chosen one of them with a tap
     }
-
     const bool isTutorialVisible = HelperHF::onScreen;
-    if (!isTutorialVisible || !GamePanel::instance) return;
-    // The lesson about the cat accepts several cells, so the player can choose another cell after the first one.
-    const bool letsPlayerChoose = boosterNumber_ == ShopListItems::BOOST_CAT && !isFirstTime;
-    if (!letsPlayerChoose) GamePanel::instance->markBoosterTarget(*chosenCell_);
+    if (isTutorialVisible && GamePanel::instance) GamePanel::instance->markBoosterTarget(*chosenCell_); // chooses the cell
 }
 
 void BoosterCursor::glideToCell() {

@@ -25,6 +25,7 @@ private:
     rt::DisplayPtr makePicture() const;
     BubbleCell* firstCell() const;
     void leaveTrail();
+    rt::SpritePtr addTrailLayer();
     void notifyTutorial();
     void glideToCell();
     void onShown();
