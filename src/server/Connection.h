@@ -256,7 +256,6 @@ public:
     // Accepts a friend's request from the player's mail. `onEnded` is called when the command has ended, but before the server's
     // answer is written to the save. The argument of `onEnded` is true if the server has answered.
     static void acceptRequest(const rt::Value& mail, OwnedCallback<bool> onEnded = {});
-    static void askFriendFor3Moves(const std::string& friendId);
     static void getSocialMail();
     static void sendPostingToWall(const std::string& name);
     static void useViralHelp(int level, OwnedCallback<bool> callback = {});

@@ -168,8 +168,6 @@ void Connection::acceptRequest(const rt::Value& mail, OwnedCallback<bool> onEnde
         {.onAnswer = answered, .onRefused = [onEnded] { onEnded(hasAnswer); }, .onFailed = [onEnded] { onEnded(hasNoAnswer); }});
 }
 
-void Connection::askFriendFor3Moves(const std::string& friendId) { addLock({friendId}, FRIEND_ASK_3_MOVES); }
-
 void Connection::getSocialMail() {
     if (isOnline() && !PellSocApi::isNO()) sendCommand(COMMAND_CHECK_MAIL_IN);
 }

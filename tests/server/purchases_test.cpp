@@ -57,7 +57,7 @@ TEST_F(GameServerRequests, EveryCommandIsSentWithItsParameters) {
          R"(request_friends {"uids":"100001","message":"","request_id":1003,"value":1})"},
         {[] { C::friendRequestDailyBonus("100001", 1001, 2); },
          R"(request_friend {"friend_id":"100001","request_id":1001,"value":2})"},
-        {[] { C::askFriendFor3Moves("100001"); }, R"(addLock {"request_id":9,"to_id":"100001"})"},
+        {[] { C::addLock({"100001"}, C::FRIEND_ASK_3_MOVES); }, R"(addLock {"request_id":9,"to_id":"100001"})"},
         {[] { C::acceptRequest(parseJson(R"({"user_id":"100002","request_id":6,"value":1})")); },
          R"(accept {"friend_id":"100002","request_id":6,"value":1})"},
         {[] {

@@ -69,9 +69,9 @@ void HelpJammedFriend::addMovesOrTime() {
             game->setAdditionalTime(extraSeconds);
         else
             game->setAdditionalMoves(extraMoves);
-        // In the phase LastPotion, the player cannot swap pieces, because no moves are left. Now there are moves again, so let
-        // checkEndGame() unlock all pieces.
-        if (level->field()->phase() == BubbleField::Phase::LastPotion) level->checkEndGame();
+        // If no moves were left, the player could only use a last potion. Now they can make a move again.
+        const bool couldOnlyUsePotion = level->field()->phase() == BubbleField::Phase::LastPotion;
+        if (couldOnlyUsePotion) level->checkEndGame(); // finds that the level has not ended, and starts the next turn
     }
     getChild(iconName()).setVisible(false);
     hide();

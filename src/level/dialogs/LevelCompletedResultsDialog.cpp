@@ -68,19 +68,22 @@ void LevelCompletedResultsDialog::beforeShow() {
 
 void LevelCompletedResultsDialog::onShowCompleteHandler() {
     startRevealingStars();
-    if (const auto reportWin = std::exchange(onComplete, nullptr)) {
-        const auto reportWinAndStartTutorial = [reportWin, level = game_->level] {
-            reportWin();
-            // The map tutorial needs the next level, which reportWin() has just unlocked. If the player closed the dialog before
-            // this report, the tutorial could not start at that time, so start it now.
-            if (!hasAnyDialog()) EndGameDialogManager::showMapTutorialAfterFirstWin(level);
-        };
-        // This timer must not end with the dialog, because every win must be reported. So the owner of the timer is
-        // rt::permanentOwner().
-        const double delay = reportDelayMilliseconds + SHOW_STAR_INTERVAL * (starCount_ + 1);
-        rt::timers().afterMilliseconds(delay, rt::permanentOwner(), reportWinAndStartTutorial);
-    }
+    if (onComplete) reportWinAfterStars();
     TopFriendsDialog::onShowCompleteHandler();
+}
+
+// Reports the win when the last star has appeared, because the report can open other windows. The report also unlocks the next
+// level.
+void LevelCompletedResultsDialog::reportWinAfterStars() {
+    const auto report = [reportWin = std::exchange(onComplete, nullptr), level = game_->level] {
+        reportWin();
+        // When this dialog closes, it starts the tutorial on the map. This fails while the next level is locked. So if the dialog
+        // has already closed, start the tutorial now.
+        const bool hasDialogClosed = !hasAnyDialog();
+        if (hasDialogClosed) EndGameDialogManager::showMapTutorialAfterFirstWin(level);
+    };
+    const double delay = SHOW_STAR_INTERVAL * (starCount_ + 1) + reportDelayMilliseconds;
+    rt::timers().afterMilliseconds(delay, rt::permanentOwner(), report); // permanentOwner(): even if the dialog has closed
 }
 
 // Shows the first star immediately, and the others one after the other.

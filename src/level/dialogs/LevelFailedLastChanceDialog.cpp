@@ -152,35 +152,42 @@ void LevelFailedLastChanceDialog::onAsk() {
     nextAskTime_ = rt::gameMilliseconds() + askPauseMilliseconds;
     using Ids = SocApiNetwork::Ids;
     const auto onSent = [this, id = friendToAsk_->network_id](const Ids&) { onRequestSent(id); };
-    const auto onFailed = [this](const Ids&) {
-        ++nextFriendIndex_; // if the dialog stays open, it must not suggest the same friend again
-        const bool isBuyingMoves = isTakingItem_;
-        if (!isBuyingMoves) hide(); // this ends the level as lost
-    };
-    const auto onCancelled = [this](const Ids&) { // the player does not want to ask this friend, so suggest another friend
-        ++nextFriendIndex_;
-        nextAskTime_ = 0; // the player can press the button again immediately
-        showSidePanel(SidePanel::Friend);
-    };
+    const auto onFailed = [this](const Ids&) { onRequestFailed(); };
+    const auto onCancelled = [this](const Ids&) { onRequestCancelled(); };
     const std::string& recipient = friendToAsk_->needsInviteToken ? friendToAsk_->inviteToken : friendToAsk_->network_id;
     PellSocApi::api->sendRequest(randomRequestText(), {recipient}, {this, onSent}, {this, onFailed}, {this, onCancelled});
 }
 
-// The social network has sent the request to the friend. Now tell the game server.
+// The social network has sent the request to the friend.
 void LevelFailedLastChanceDialog::onRequestSent(const std::string& friendId) {
     const int level = game_->level;
     PellStatistics::trackCustom("friends_help", 0, std::to_string(level));
     PellStatistics::trackRequest(Main::player.user_id, friendId);
 
-    // The friend gets a random booster as a gift.
+    // The friend gets a random booster as a gift. The player gets extra moves or seconds when the server has answered.
     const int gift = giftsForHelper[rt::visualRandom().integerBelow(int(std::size(giftsForHelper)))];
     Connection::friendRequestDailyBonus(friendId, Connection::FRIEND_REQUEST_DAILY, gift);
-    // The player gets extra moves or seconds when the server has answered.
     Connection::useViralHelp(level, {this, [this](bool) { onHelpGranted(); }});
-    // Despite its name, this function sends nothing. It keeps the player from asking the same friend again for some time.
-    Connection::askFriendFor3Moves(friendId);
+
+    // The player cannot ask the same friend again for some time, and cannot ask any other friend on this level.
+    Connection::addLock({friendId}, Connection::FRIEND_ASK_3_MOVES);
     enableAskButton(false);
     AskFriendsManager::askedFriendOnLevel(level);
+}
+
+// The player does not want to ask this friend, so suggests another friend.
+void LevelFailedLastChanceDialog::onRequestCancelled() {
+    ++nextFriendIndex_;
+    nextAskTime_ = 0; // the player can press the button again immediately
+    showSidePanel(SidePanel::Friend);
+}
+
+// The player has only one try: if the request could not be sent, closes the dialog, which ends the level as lost. But if the
+// player is just buying extra moves, the dialog must stay open until the purchase ends.
+void LevelFailedLastChanceDialog::onRequestFailed() {
+    ++nextFriendIndex_;
+    const bool isBuyingMoves = isTakingItem_;
+    if (!isBuyingMoves) hide();
 }
 
 // Gives the player extra moves or seconds as a reward for asking a friend. If a purchase is in progress, onItemTaken() or

@@ -33,6 +33,8 @@ private:
     void enableAskButton(bool on);
     void onAsk();
     void onRequestSent(const std::string& friendId);
+    void onRequestCancelled();
+    void onRequestFailed();
     void onHelpGranted();
     void onAllow();
     void onPublishGranted();

@@ -60,8 +60,8 @@ void NoMoreLivesDialog::fillLayout() {
     setTextOf("desc_text_2", LangManager::get(canAskFriends ? "why_buy_lives" : "why_buy_lives_alone"));
     onPress("ask_button", LangManager::get("button_ask_friends"), [this] { onAsk(); }).setVisible(canAskFriends);
     fillOffer();
-    livesAreFull_ = false; // the buttons of a new layout are enabled; showLives() disables them again if necessary
-    showLives();
+    areButtonsDisabled_ = false; // this layout has new buttons, which are enabled
+    showLives();                 // also disables the buttons if the player has all lives
 }
 
 // Shows the player's lives as a row of five hearts. If the player can have more than five lives, a heart stands for several
@@ -74,10 +74,10 @@ void NoMoreLivesDialog::showLives() {
         const bool isFilled = (life - 1) * (heartCount - 1) >= (heart - 1) * (maxLife - 1);
         getChild("life" + std::to_string(heart)).setVisible(isFilled);
     }
-    const bool wereFull = livesAreFull_;
-    livesAreFull_ = !hasFewerThanMaxLives();
-    if (livesAreFull_ == wereFull) return;
-    for (const char* const name : {"buy_button", "ask_button"}) getChild<Button>(name).setDisabled(livesAreFull_);
+    const bool hasAllLives = !hasFewerThanMaxLives();
+    if (hasAllLives == areButtonsDisabled_) return;
+    areButtonsDisabled_ = hasAllLives;
+    for (const char* const name : {"buy_button", "ask_button"}) getChild<Button>(name).setDisabled(hasAllLives);
 }
 
 // Offers the amulet of life, which gives the player endless lives for some time.

@@ -42,8 +42,8 @@ private:
     std::string level_; // the level that the player wants to play; empty: none
     int openedFrom_ = LIFE_PANEL;
     bool wasFilledBefore_ = false, hasPurchased_ = false;
-    bool livesAreFull_ = false;  // true if the buttons are disabled because the player has all lives
-    bool wasAskPressed_ = false; // if true, the next dialog lists the friends
+    bool areButtonsDisabled_ = false; // true if the player has all lives, so that they need neither button
+    bool wasAskPressed_ = false;      // if true, the next dialog lists the friends
 };
 
 } // namespace hollyfen

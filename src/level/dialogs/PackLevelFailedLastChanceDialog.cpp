@@ -39,12 +39,13 @@ void PackLevelFailedLastChanceDialog::fillLayout() {
     keepPriceUpdated(*this, "buy_button", item_);
 }
 
-// The player has bought the pack.
+// The player has bought the pack. Reports this for the statistics, and continues the level with the contents of the pack.
 void PackLevelFailedLastChanceDialog::onItemTaken() {
-    // Tell the server which discounts the player has used. The pack with 50 % discount also counts as a pack with 40 %.
-    if (!PackManager::isBuyPack40) PackManager::saveUserActions("pack_40");
-    if (discount_ == 50 && !PackManager::isBuyPack50) PackManager::saveUserActions("pack_50");
-    PackManager::instance().update_pack_status("FailsCount", game_->level, 0); // 0: not lost; 1: lost without buying the pack
+    PackManager::saveUserActions("pack_40"); // means a discount of at least 40 %
+    if (discount_ == 50) PackManager::saveUserActions("pack_50");
+    constexpr int notFailed = 0; // the value is 1 if the player has lost the level without buying the pack
+    PackManager::instance().update_pack_status("FailsCount", game_->level, notFailed);
+
     const Booster::PackContents pack = contentsOf(item_);
     resumeLevel(rt::Value::record({{isTimed() ? "Time" : "Moves", isTimed() ? pack.extraSeconds : pack.extraMoves},
                                    {"CherryBombs", pack.extraCherryBombMoves}}));
