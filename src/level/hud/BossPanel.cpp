@@ -138,21 +138,23 @@ void BossPanel::shoot() {
     rt::stage().on(rt::DisplayObject::FRAME, this, &BossPanel::showNextShootFrame);
 }
 
-// Shows the next picture of the boss's swinging arm. After the last picture, the arm rests. Then the animation runs backwards.
+// Called in every frame after shoot(). The boss swings his arm, holds it still, and swings it back.
 void BossPanel::showNextShootFrame() {
-    const int lastPicture = std::max(0, shootClip_->frameCount() - 1);
-    const int lastStep = lastPicture + armHoldFrames + lastPicture;
-    const int step = ++shootFrame_;
-    if (step > lastStep) {
+    const int swingFrames = std::max(0, shootClip_->frameCount() - 1); // shoot() has already shown the first picture
+    const int endOfHold = swingFrames + armHoldFrames, endOfSwingBack = endOfHold + swingFrames;
+    const int frame = ++shootFrame_; // number of frames since shoot() was called
+    if (frame <= swingFrames) {
+        shootClip_->goToFrame(frame);
+    } else if (frame <= endOfHold) {
+        const bool hasArmJustStopped = frame == swingFrames + 1;
+        if (hasArmJustStopped) BossHitManager::startShootAnimate(); // launches the shot
+    } else if (frame <= endOfSwingBack) {
+        shootClip_->goToFrame(endOfSwingBack - frame); // the same pictures in reverse order
+    } else {
         rt::stage().off(rt::DisplayObject::FRAME, this, &BossPanel::showNextShootFrame);
         shootClip_->setVisible(false);
-        return updateMoodClipVisibility();
+        updateMoodClipVisibility(); // shows the boss as before the shot
     }
-    const int stepsLeft = lastStep - step;
-    const bool isSwingingBack = stepsLeft < lastPicture;
-    shootClip_->goToFrame(isSwingingBack ? stepsLeft : std::min(step, lastPicture));
-    const bool hasArmJustStopped = step == lastPicture + 1;
-    if (hasArmJustStopped) BossHitManager::startShootAnimate();
 }
 
 // -- Positions

@@ -105,10 +105,12 @@ void GamePanel::updateBoosters() {
 void GamePanel::proceedTouch(const std::shared_ptr<Booster>& booster) {
     if (!BoosterUse::canUse(*booster)) return;
     if (Connection::updBoosterIsProcessing_) return postponeTouch(booster);
-    const bool wasAlreadySelected = selectedBooster_ == booster;
-    deactivateManualBooster();
-    if (wasAlreadySelected) return; // the second tap on a booster only deselects the booster
-    if (selectedBooster_) return;   // the tutorial does not let the player deselect the booster
+    const std::shared_ptr<Booster> previous = selectedBooster_;
+    deactivateManualBooster(); // deselects the previous booster, except during the tutorial
+    const bool isPreviousStillSelected = selectedBooster_ != nullptr;
+    const bool isSecondTap = previous == booster; // the second tap on a booster only deselects it
+    if (isPreviousStillSelected || isSecondTap) return;
+
     if (booster->numericId() == ShopListItems::BOOST_PLUS_1 && !BoosterUse::checkPiecesForPlusOne()) return;
     if (UserBoosters::getCountById(booster->numericId()) < 1) return buyBooster(booster);
     if (!tryUseInstantBooster(*booster)) selectBooster(booster);
@@ -126,19 +128,24 @@ void GamePanel::postponeTouch(const std::shared_ptr<Booster>& booster) {
     LevelLoadingPanel::getInstance().showSuperImmortalSpinner(); // this spinner has no timeout
 }
 
+// Opens a window in which the player can buy the booster that they have tapped.
 void GamePanel::buyBooster(const std::shared_ptr<Booster>& booster) {
     BubbleMain::getInstance()->stopCountdown();
     SoundManager::playSound(MSound::SELECT_BOOSTER);
-    booster->isLevelBooster = true; // during a level, the shop sells a single booster instead of a pack
+    booster->isLevelBooster = true; // the window sells a single booster instead of a pack; it resets this flag when it closes
     KontagentApiWrapperMobile::instance().trackEvent("shop/ingame_booster_popup");
     const auto onBought = [this, booster] {
-        if (UserBoosters::getCountById(booster->numericId()) > 0) boughtBooster_ = booster;
+        const bool wasDelivered = UserBoosters::getCountById(booster->numericId()) > 0;
+        if (wasDelivered) boughtBooster_ = booster; // until the player uses or deselects the booster
         updateBoosters();
         // Handle the player's tap again. Now the player owns the booster and can use it.
         rt::clock().afterSeconds(secondsAfterPurchase, this, [this, booster] { proceedTouch(booster); });
     };
+    // Called when the window has closed, with or without a purchase. The countdown must stand still while a booster's animation
+    // plays.
     const auto onClosed = [] {
-        if (!BoosterEffect::boosterPlay()) BubbleMain::getInstance()->startCountdown();
+        const bool isAnimationPlaying = BoosterEffect::boosterPlay();
+        if (!isAnimationPlaying) BubbleMain::getInstance()->startCountdown();
     };
     PurchaseProofPopUp::getInstance().askToBuy(*booster, {this, onBought}, {this, onClosed});
 }

@@ -7,19 +7,17 @@
 namespace hollyfen {
 
 namespace {
-enum Plate { FourTargets, ThreeTargets, TwoTargets, OneTarget, Wide };
+enum Plate { FourRows, ThreeRows, TwoRows, OneRow, Wide };
 constexpr const char* plateTextureNames[] = {"veg_bg_4", "veg_bg_3", "veg_bg_2", "veg_bg_1", "bg_hor"};
 
 Plate plateFor(int targetCount, bool isBossLevel) {
-    // On boss levels, a portrait screen shows all targets in one row. A landscape screen shows two targets in each row. So up to
-    // four targets need a plate that is as high as for two targets below each other.
-    if (isBossLevel && Dim::isPortrait()) return Wide;
-    if (isBossLevel) return targetCount > 2 ? TwoTargets : OneTarget;
-    switch (targetCount) {
-    case 1: return OneTarget;
-    case 2: return TwoTargets;
-    case 3: return ThreeTargets;
-    default: return FourTargets;
+    if (isBossLevel && Dim::isPortrait()) return Wide;          // all targets are in one row
+    if (isBossLevel) return targetCount > 2 ? TwoRows : OneRow; // each row has two targets
+    switch (targetCount) {                                      // each row has one target
+    case 1: return OneRow;
+    case 2: return TwoRows;
+    case 3: return ThreeRows;
+    default: return FourRows;
     }
 }
 } // namespace
@@ -29,7 +27,7 @@ void VegetablesPanel::onCreated() {
         bgImagesArr.push_back(add(rt::make<rt::Picture>(textureOf(Root3dAsset::POPUP_BACK, name))));
         bgImagesArr.back()->setVisible(false);
     }
-    currBGImage = bgImagesArr[FourTargets];
+    currBGImage = bgImagesArr[FourRows];
     currBGImage->setVisible(true);
 }
 
