@@ -32,10 +32,8 @@ namespace hollyfen {
 namespace {
 
 constexpr double showSeconds = 0.3, hideSeconds = 0.4;
-// For this time, in units of 1/30 s, a tap cannot close a new step of the tutorial. Otherwise the player could close the step by
-// accident before reading it.
-constexpr int framesUntilTapCounts = 15;
-constexpr double cellMargin = 3;      // margin around a highlighted cell, in the coordinates of the field
+constexpr int framesUntilTapCounts = 15; // delay in units of 1/30 s until a tap can close a new step
+constexpr double cellMargin = 3;         // margin around a highlighted cell, in the coordinates of the field
 constexpr double maxIgnoredShift = 2; // the overlay is redrawn only if a highlighted object has moved farther than this distance
 constexpr int levelAfterLastLesson = 15;
 constexpr double fieldSide = BubbleField::FIELD_SIZE * BubbleCell::CELL_SIZE;
@@ -79,8 +77,8 @@ bool isInsideHole(const rt::Rect& item, const rt::Rect& hole) {
 // visible.
 bool isWindowOpeningOnMap() { return MainPanel::instance && !MainPanel::instance->isTouchable(); }
 
-// Tells the advertising network that the player has finished the tutorial. Does this only once.
-void trackEndOfTutorial() {
+// If the player has finished the last lesson of the tutorial, tells the advertising network. Does this only once.
+void trackEndOfLastLesson() {
     static bool wasTracked = false;
     if (wasTracked || Main::player.level() != levelAfterLastLesson) return;
     wasTracked = true;
@@ -127,28 +125,38 @@ void HelperHF::dispose() {
 // Lets the current step appear.
 void HelperHF::show() {
     state_ = State::Shown;
-    onScreen = true;
-    if (isInLevel()) BubbleMain::getInstance()->pauseTimeForHelper(true);
-    setCookOnPanelVisible(false);
+    onScreen = true;                                                      // the rest of the game reads this flag
+    if (isInLevel()) BubbleMain::getInstance()->pauseTimeForHelper(true); // stops the countdown of a timed level
+    setCookOnPanelVisible(false);                                         // the cook appears on the overlay instead
+    moveToFront();
+    popup_->createHint(LangManager::get(currentHint_)); // the text that the cook says
+    fadeIn();
+    KontagentApiWrapperMobile::instance().trackEvent("tutorial/step" + std::to_string(currentStep_));
+}
 
-    // Move the overlay in front of everything except the loading screen.
+// Moves the overlay in front of everything except the loading screen.
+void HelperHF::moveToFront() {
     Root3d::instance->add(sharedPointer());
     LevelLoadingPanel& loadingPanel = LevelLoadingPanel::getInstance();
     if (loadingPanel.isOnStage()) Root3d::instance->add(loadingPanel.sharedPointer());
+}
 
-    popup_->createHint(LangManager::get(currentHint_));
+void HelperHF::fadeIn() {
     drawnHoles_.reset(); // lets onFrame() draw the overlay
     setVisible(true);
     setTouchable(true);
     setAlpha(0);
     rt::clock().tween(this, showSeconds, rt::Ease::OutQuad).alphaTo(1).onComplete(stepOwner_.get(), [this] {
         const bool doesTapCloseStep = needListenerClick_;
-        if (!doesTapCloseStep) return;
-        const auto listenForTap = [this] { addListenerAfterTimeout(); };
-        constexpr auto always = TimeoutUtil::OnClear::Keep; // even if all other delayed calls are cancelled
-        TimeoutUtil::callAfterFrames(stepOwner_.get(), framesUntilTapCounts, listenForTap, always);
+        if (doesTapCloseStep) listenForTapSoon();
     });
-    KontagentApiWrapperMobile::instance().trackEvent("tutorial/step" + std::to_string(currentStep_));
+}
+
+// Waits a moment, so that the player does not close the step by accident before reading it.
+void HelperHF::listenForTapSoon() {
+    constexpr auto always = TimeoutUtil::OnClear::Keep; // even if all other delayed calls are cancelled
+    TimeoutUtil::callAfterFrames(
+        stepOwner_.get(), framesUntilTapCounts, [this] { addListenerAfterTimeout(); }, always);
 }
 
 // Lets the current step disappear. If the lesson has another step, that step appears later.
@@ -202,17 +210,17 @@ void HelperHF::clearStep() {
     step_.reset();
 }
 
-// Called when a lesson ends, and also when a level begins without a lesson.
+// The lesson has ended, or the level has no lesson. Removes the overlay, if there is one, and reports that nothing is left to
+// teach.
 void HelperHF::finishLesson() {
     HelperHF* const overlay = existingInstance();
     const bool wasLessonInLevel = overlay && overlay->hasStartedLevelLesson_;
     if (overlay) overlay->removeFromScreen();
 
-    // Tell the rest of the game and the statistics.
-    trackEndOfTutorial();
-    markLevelLessonDone(); // the player will not see this lesson again
+    trackEndOfLastLesson();
+    markLevelLessonDone(); // if the level had a lesson, the player will not see it again
     if (wasLessonInLevel) Display::dispEvent(GuiEvent::TUTORIAL_COMPLETE);
-    FBMNetwork::AppEvent_EVENT_NAME_COMPLETED_TUTORIAL(); // Facebook counts every lesson, not only the last one
+    FBMNetwork::AppEvent_EVENT_NAME_COMPLETED_TUTORIAL(); // Facebook's statistics also count levels without a lesson
 }
 
 // Destroys the overlay, and shows or enables again what the lesson has hidden or disabled.

@@ -114,6 +114,9 @@ private:
     static void finishLesson();
     void removeFromScreen();
     void show();
+    void moveToFront();
+    void fadeIn();
+    void listenForTapSoon();
     void fadeOut();
     void onHidden();
     void clearStep();
@@ -133,6 +136,7 @@ private:
     static bool startLevelLesson(BubbleField& field);
     static void markLevelLessonDone();
     bool prepareNextStep();
+    void postponeFirstStep();
     void showStep();
     void letPlayerEndStep();
     void ignoreFirstTouches();
@@ -144,7 +148,9 @@ private:
     rt::Rect areaOf(const LessonStep::Cell& cell) const { return areaOf(cell.area()); }
     std::vector<LessonStep::Cell> piecesToTouch() const; // the pieces that the player must touch in this step
     rt::Point averagePositionOf(const std::vector<LessonStep::Cell>& pieces) const;
+    int chooseCookCorner() const;
     void placeCookInLevel(const std::vector<rt::Rect>& keepFree);
+    std::optional<rt::Point> swapDirection(const LessonStep::Cell& first, const LessonStep::Cell& second) const;
     void showSwipe();
 
     // HelperHF_boosters.cpp
@@ -159,6 +165,7 @@ private:
     void placeCookOnMap(const std::vector<rt::Rect>& keepFree);
     void onStepEndedOnMap();
     static void postponeQuestLesson();
+    static void letOtherWindowsAppear() { onScreen = false; } // windows wait while this flag is true
 
     ShadowMask* mask_ = nullptr;
     HelperPopup* popup_ = nullptr;

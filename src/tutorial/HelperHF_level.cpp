@@ -41,7 +41,9 @@ constexpr int levelAlwaysTaught = 5;      // its lesson is shown again until the
 constexpr int levelNeverTaught = 10;      // the first boss level
 constexpr int levelWithLowCook = 35;      // the cook stands in the lower right part of the screen
 constexpr int levelWithImmediateTap = 46; // a tap closes its lesson at once, without the usual short delay
-constexpr int levelWithSwipeToRight = 50; // the hand always moves to the right, never down
+constexpr int levelWithSwapToRight = 50;  // the two pieces of its lesson are always swapped to the right, never down
+
+constexpr int noCorner = 0;
 
 int levelToMarkAsTaught = 0; // when the present lesson ends, this level is marked as taught; 0: none
 
@@ -63,31 +65,36 @@ bool isLessonDue(int level) {
     return !wasTaught(level) || (level == levelAlwaysTaught && !player.isLevelPlayed(level));
 }
 
+// Returns true if the level's data contains a lesson.
+bool hasLesson(const Game& level) { return level.helperCellMaps[0].has_value(); } // the cells that the first step highlights
+
 // Returns false, so that learnGame() can return the result of this function.
-bool refuseLesson(const char* reason = nullptr) {
+bool refuseLesson(const char* reason) {
     HelperHF::endLesson();
-    if (reason) Log::i(reason);
+    Log::i(reason);
     return false;
 }
 
-// Returns the cook's position: opposite the pieces that the player must move, or in the corner that the level's data specifies.
-// `corner`: a CAT_POSITION constant; 0: none.
-HelperPopup::Placement placementOpposite(rt::Point pieces, int corner) {
-    using Step = LessonStep;
-    constexpr double tolerance = 5; // pieces in the middle of the screen count as pieces in the lower half
-    const bool arePiecesOnRight = pieces.x > Dim::W_S / 2.0;
-    const bool arePiecesBelow = pieces.y + tolerance > Dim::H_S / 2.0;
-    bool isCookOnLeft = arePiecesOnRight, isCookAbove = arePiecesBelow;
-    if (corner != 0) {
-        isCookOnLeft = corner == Step::CAT_POSITION_TOP_LEFT || corner == Step::CAT_POSITION_BOTTOM_LEFT;
-        isCookAbove = corner == Step::CAT_POSITION_TOP_LEFT || corner == Step::CAT_POSITION_TOP_RIGHT;
-    }
+// Returns the corner of the screen that lies opposite this point, as a CAT_POSITION constant.
+int cornerOpposite(rt::Point point) {
+    constexpr double tolerance = 5; // a point in the middle of the screen counts as a point in the lower half
+    const bool isPointOnRight = point.x > Dim::W_S / 2.0;
+    const bool isPointBelow = point.y + tolerance > Dim::H_S / 2.0;
+    if (isPointBelow) return isPointOnRight ? LessonStep::CAT_POSITION_TOP_LEFT : LessonStep::CAT_POSITION_TOP_RIGHT;
+    return isPointOnRight ? LessonStep::CAT_POSITION_BOTTOM_LEFT : LessonStep::CAT_POSITION_BOTTOM_RIGHT;
+}
+
+// Returns the place and the pose of the cook. `corner`: a CAT_POSITION constant; `noCorner`: near the middle of the screen.
+HelperPopup::Placement placementInCorner(int corner) {
+    if (corner == noCorner) return {.centre = HelperPopup::designToScreen(530, 285)};
+    const bool isCookOnLeft = corner == LessonStep::CAT_POSITION_TOP_LEFT || corner == LessonStep::CAT_POSITION_BOTTOM_LEFT;
+    const bool isCookAbove = corner == LessonStep::CAT_POSITION_TOP_LEFT || corner == LessonStep::CAT_POSITION_TOP_RIGHT;
     constexpr double leftX = 250, rightX = 560, upperY = 150, lowerY = 495; // on a screen of 760 by 650 units
     const rt::Point centre = HelperPopup::designToScreen(isCookOnLeft ? leftX : rightX, isCookAbove ? upperY : lowerY);
     return {.centre = centre, .mirrored = isCookOnLeft, .pose = isCookAbove ? Pose::Above : Pose::Below};
 }
 
-// In a few steps, the cook has a fixed place or pose.
+// In three steps, the cook has a different place or pose.
 void adjustForSpecialSteps(HelperPopup::Placement& placement, int level, int step) {
     if (level == firstLevel && step == 1) placement.pose = Pose::Plain;
     if (level == firstLevel && step == stepWithCookBesideField) {
@@ -104,19 +111,19 @@ void adjustForSpecialSteps(HelperPopup::Placement& placement, int level, int ste
 bool HelperHF::willShowLesson(const Game& level) {
     const BubbleField* const field = BubbleField::getInstance();
     const bool isDue = seeHelperNow || isLessonDue(level.level); // seeHelperNow: shows all lessons, for debugging
-    const bool hasLesson = level.helperCellMaps[0].has_value();  // the cells that the lesson's first step highlights
-    if (!isDue || !field || !hasLesson) return false;
+    if (!isDue || !field || !hasLesson(level)) return false;
+    // The first step must ask the player to touch a piece or to tap a booster. The player must own this booster.
     const LessonStep firstStep(*field, 1);
-    const bool mustTouchCell = firstStep.hasActiveCell(), mustTapBooster = startsWithBoosterInsteadOfCell(level.level);
-    return (mustTouchCell || mustTapBooster) && !firstStep.lacksBooster();
+    const bool asksForPiece = firstStep.hasActiveCell(), asksForBooster = startsWithBoosterInsteadOfCell(level.level);
+    return (asksForPiece || asksForBooster) && !firstStep.lacksBooster();
 }
 
 // Returns true if it is certain that the level will not show a lesson. In this case, also ends any previous lesson.
 bool HelperHF::absenceHelper(const Game& level) {
     try {
-        const bool hasLesson = willShowLesson(level);
-        if (!hasLesson) endLesson();
-        return !hasLesson;
+        const bool willShow = willShowLesson(level);
+        if (!willShow) endLesson();
+        return !willShow;
     } catch (const std::exception& error) { // the player must be able to play the level even if the tutorial fails
         Log::e("Error absenceHelper", error);
         return false; // a lesson may still start
@@ -148,8 +155,7 @@ bool HelperHF::learnGame(BubbleField& field, const Game& level) {
         Log::i("Already was shown");
         return false;
     }
-    const bool hasLesson = level.helperCellMaps[0].has_value();
-    if (!hasLesson) return refuseLesson("suggestCord_step1 == null > exit");
+    if (!hasLesson(level)) return refuseLesson("suggestCord_step1 == null > exit");
     if (LessonStep(field, 1).lacksBooster()) return refuseLesson("No booster > Exit");
     return startLevelLesson(field);
 }
@@ -169,21 +175,25 @@ bool HelperHF::startLevelLesson(BubbleField& field) {
     self.field_ = &field;
     self.numSteps_ = LessonStep::countSteps(field);
     const bool hasStepToShow = self.prepareNextStep();
-    if (!hasStepToShow) return refuseLesson();
-    onScreenSessionHelper = true; // the level's lesson has started
-    self.hasStartedLevelLesson_ = true;
-    LevelState::current().on(LevelState::END, &self, [] { endLesson(); });
-
-    const bool mustWaitForDialog = Dialog::isAnyOpenOrQueued();
-    if (mustWaitForDialog) {
-        // Until now, the first step was only prepared to check whether there is one. updateLevelLesson() prepares and shows it
-        // when all dialogs are closed.
-        self.currentStep_ = 0;
-        self.step_.reset();
-    } else {
-        self.showStep();
+    if (!hasStepToShow) {
+        endLesson();
+        return false;
     }
+    self.hasStartedLevelLesson_ = true;
+    onScreenSessionHelper = true; // tells the rest of the game that a lesson is running
+    LevelState::current().on(LevelState::END, &self, [] { endLesson(); });
+    const bool mustWaitForDialog = Dialog::isAnyOpenOrQueued();
+    if (mustWaitForDialog)
+        self.postponeFirstStep();
+    else
+        self.showStep();
     return true;
+}
+
+// Forgets the prepared step. When all dialogs are closed, updateLevelLesson() prepares and shows it again.
+void HelperHF::postponeFirstStep() {
+    currentStep_ = 0;
+    step_.reset();
 }
 
 // -- Steps of a lesson
@@ -322,21 +332,35 @@ rt::Point HelperHF::averagePositionOf(const std::vector<LessonStep::Cell>& piece
     return sum * (1.0 / double(pieces.size()));
 }
 
-// Lets the cook stand opposite the pieces that the player must touch, and shows the hand that swaps two pieces. The cook must not
-// cover the areas `keepFree`.
-void HelperHF::placeCookInLevel(const std::vector<rt::Rect>& keepFree) {
-    constexpr double defaultX = 530, defaultY = 285; // on a screen of 760 by 650 units
-    HelperPopup::Placement placement{.centre = HelperPopup::designToScreen(defaultX, defaultY)};
+// Returns the corner of the screen in which the cook explains the step, as a CAT_POSITION constant.
+int HelperHF::chooseCookCorner() const {
     const std::vector<LessonStep::Cell> pieces = piecesToTouch();
     const bool mustTapBooster = std::ranges::any_of(hotItems_, &HotItem::active);
-    constexpr rt::Point upperLeftCorner{0, 0};
-    if (mustTapBooster)
-        placement = placementOpposite(upperLeftCorner, step_->cookCorner); // so she explains boosters at the lower right
-    else if (!pieces.empty())
-        placement = placementOpposite(averagePositionOf(pieces), step_->cookCorner);
-    adjustForSpecialSteps(placement, field_->gameData.level, currentStep_); // a few steps need another place or pose
-    popup_->positionHelper(placement, keepFree);
+    const bool mustTouchNothing = pieces.empty() && !mustTapBooster; // the step only explains something
+    if (mustTouchNothing) return noCorner;
+    const bool doesLevelSpecifyCorner = step_->cookCorner != noCorner;
+    if (doesLevelSpecifyCorner) return step_->cookCorner;
+    if (mustTapBooster) return LessonStep::CAT_POSITION_BOTTOM_RIGHT;
+    return cornerOpposite(averagePositionOf(pieces)); // so that the cook does not cover the pieces
+}
+
+// Shows the cook and, if the player must swap two pieces, a hand that shows the swap. The cook must not cover the areas
+// `keepFree`.
+void HelperHF::placeCookInLevel(const std::vector<rt::Rect>& keepFree) {
+    HelperPopup::Placement cook = placementInCorner(chooseCookCorner());
+    adjustForSpecialSteps(cook, field_->gameData.level, currentStep_); // three steps need a different place or pose
+    popup_->positionHelper(cook, keepFree);
     showSwipe();
+}
+
+// Returns the direction in which the player must swap the two pieces: to the right or down. Returns an empty value if the pieces
+// lie diagonally.
+std::optional<rt::Point> HelperHF::swapDirection(const LessonStep::Cell& first, const LessonStep::Cell& second) const {
+    constexpr rt::Point right{1, 0}, down{0, 1};
+    const bool isAlwaysToRight = field_->gameData.level == levelWithSwapToRight;
+    if (isAlwaysToRight || first.row == second.row) return right;
+    if (first.column == second.column) return down;
+    return std::nullopt;
 }
 
 // If the player must swap two pieces, shows a hand that moves from the first piece to the second piece. The first piece is always
@@ -345,14 +369,11 @@ void HelperHF::showSwipe() {
     popup_->hideSwipe();
     const std::vector<LessonStep::Cell> pieces = piecesToTouch();
     if (pieces.size() != 2) return;
-    const LessonStep::Cell &first = pieces[0], &second = pieces[1];
-    const bool mustMoveRight = field_->gameData.level == levelWithSwipeToRight; // a special rule for a single level
-    const bool movesRight = first.row == second.row || mustMoveRight, movesDown = first.column == second.column;
-    if (!movesRight && !movesDown) return; // the hand cannot show a diagonal move
-
-    const rt::Rect firstPiece = areaOf(first);
+    const std::optional<rt::Point> swap = swapDirection(pieces[0], pieces[1]);
+    if (!swap) return; // the hand cannot show a diagonal move
+    const rt::Rect firstPiece = areaOf(pieces[0]);
     const double scale = firstPiece.width / BubbleCell::CELL_SIZE; // screen pixels for each pixel of the field
-    const rt::Point direction = (movesRight ? rt::Point{1, 0} : rt::Point{0, 1}) * scale;
+    const rt::Point direction = *swap * scale;
     const rt::Point start = firstPiece.centre() + direction * swipeStartOffset;
     popup_->showSwipe(start, direction * (BubbleCell::CELL_SIZE - swipeStartOffset), scale);
 }

@@ -127,8 +127,7 @@ void HelperHF::onQuestWindowAppearHelper(rt::DisplayObject& beginButton) {
     const auto findButton = [button = rt::Weak<rt::DisplayObject>(&beginButton)] { return button.get(); };
     self.startLessonOnMap("helper_quest"_text, {.findObject = findButton, .active = true, .hasBigArrow = true}, Overlay::None,
                           CookPosition::Hidden);
-    // Other windows cannot appear while `onScreen` is true. Let them appear, although the tutorial's big arrow is visible.
-    onScreen = false;
+    letOtherWindowsAppear(); // this lesson only shows an arrow, so other windows do not have to wait for its end
     beginButton.on(Button::TRIGGERED, self.stepOwner_.get(), [] { animateHide(); });
 }
 

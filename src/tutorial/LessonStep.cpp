@@ -87,19 +87,24 @@ rt::Rect LessonStep::Cell::area() const {
 LessonStep::LessonStep(const BubbleField& field, int number) : field_(&field) {
     const Game& level = field.gameData;
     const auto index = std::size_t(number - 1);
-    textKey = level.helperTexts[index].value_or("");
-    elements = level.helper_elementsGUI[index];
-    cookCorner = level.helper_cat[index]; // some names in the code call the cook "cat"
+    textKey = level.helperTexts[index].value_or(""); // the text that the cook says
+    elements = level.helper_elementsGUI[index];      // the highlighted parts of the panel beside the field
+    cookCorner = level.helper_cat[index];            // the corner in which the cook stands
     // The map tells for each cell whether the step highlights the cell, and whether the player can move its piece.
     const auto& cellMap = level.helperCellMaps[index];
     cellMap_ = cellMap ? &*cellMap : nullptr;
+    if (!acceptsAnyMove()) highlightCells();
+}
 
-    const bool canMoveAlmostAnyPiece = level.level == levelWithFreeMoves; // highlighted cells would not help the player
-    highlightsCells_ = cellMap_ && !canMoveAlmostAnyPiece;
-    if (!highlightsCells_) return;
-    const bool explainsRowBooster = level.level == levelAboutRowBooster; // this booster clears a whole row
+bool LessonStep::acceptsAnyMove() const {
+    const bool canMoveAlmostAnyPiece = field_->gameData.level == levelWithFreeMoves;
+    return !cellMap_ || canMoveAlmostAnyPiece;
+}
+
+void LessonStep::highlightCells() {
+    const bool explainsRowBooster = field_->gameData.level == levelAboutRowBooster; // this booster clears a whole row
     if (explainsRowBooster)
-        cells = piecesOfRow(field, highlightedRow);
+        cells = piecesOfRow(*field_, highlightedRow);
     else
         highlightCellsOfMap();
 }
@@ -161,7 +166,7 @@ bool LessonStep::lacksBooster() const {
 
 LessonStep::EndCondition LessonStep::endCondition() const {
     if (std::ranges::any_of(elements, isBooster)) return EndCondition::Action; // the player must use the booster
-    if (!highlightsCells_) return EndCondition::MoveOrTap;
+    if (acceptsAnyMove()) return EndCondition::MoveOrTap;
     const auto isActiveCauldron = [this](const Cell& cell) {
         return cell.active && hasUsableCauldron(field_->cellAt(cell.column, cell.row));
     };

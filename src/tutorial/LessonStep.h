@@ -56,11 +56,12 @@ struct LessonStep {
     int cookCorner = 0;
 
 private:
+    bool acceptsAnyMove() const; // if true, the step highlights no cells
+    void highlightCells();
     void highlightCellsOfMap();
 
     const BubbleField* field_;
-    const std::vector<std::vector<int>>* cellMap_;
-    bool highlightsCells_ = false;
+    const std::vector<std::vector<int>>* cellMap_; // null if the player can move all pieces
 };
 
 } // namespace hollyfen
