@@ -98,8 +98,8 @@ void BubbleMain::onCreated() {
     gameState = std::make_shared<Game>(startData_);
     levelTargets().start(*gameState);
     levelTargets().onTargetsMet = [this] { onTargetsMet(); };
-    markAsPlayed(gameState->level);
     forgetTopFriendsOfOtherLevel(gameState->level);
+    markAsPlayed(gameState->level);
 
     // The field and everything else that shows this state
     createLayers();
@@ -134,18 +134,17 @@ void BubbleMain::createLocationAndTiles() {
 void BubbleMain::listenToEvents() {
     dispatcher.on(BubbleEvent::ADD_MOVES, this, &BubbleMain::onAddMoves);
     dispatcher.on(BubbleEvent::ADD_TIME, this, &BubbleMain::onAddTime);
-    field_->dispatcher.on(BubbleEvent::DO_MOVE, this, &BubbleMain::onDoMove);
     field_->dispatcher.on(BubbleEvent::FIN_DO_STEP, this, &BubbleMain::onStepsFinished);
     field_->dispatcher.on(BubbleEvent::NO_MOVES, this, &BubbleMain::onNoMoves);
-    BubbleAnimator::dispatcher().on(BubbleEvent::INGRIDIENT_FALL_COMPLETE, this, &BubbleMain::onIngredientFallComplete);
-    BubbleAnimator::dispatcher().on(BubbleEvent::SWAMP_DESTROYED, this, &BubbleMain::onSwampDestroyed);
     on(REMOVED_FROM_STAGE, this, &BubbleMain::dispose);
 }
 
-// Prepares the level for the player. The following groups are independent of each other.
+// Prepares the level for the player.
 void BubbleMain::init() {
-    // The number of moves or seconds
+    // The player's moves, seconds and collected ingredients
     applyAmulets(); // some amulets give the player more moves or seconds
+    field_->dispatcher.on(BubbleEvent::DO_MOVE, this, &BubbleMain::onDoMove);
+    BubbleAnimator::dispatcher().on(BubbleEvent::INGRIDIENT_FALL_COMPLETE, this, &BubbleMain::onIngredientFallComplete);
     initMoveOrTimeLimit();
 
     // Creatures and machines that act after each move. Each function does nothing if the level does not need it.
@@ -154,19 +153,18 @@ void BubbleMain::init() {
     gameState->initSpiderManager();
     gameState->initSnailsManager();
 
-    // Remains of the previous level
-    QuestManager::instance().clearQueues(); // quest progress that was never reported
-    LeaveLevelDialog::hideAnyOpen();
+    QuestManager::instance().clearQueues(); // discards quest progress of the previous level that was never reported
+    useAmuletOfDestructionAfterTutorial();  // turns a vegetable into a super vegetable
+    LeaveLevelDialog::hideAnyOpen();        // the dialog of the previous level may still be open
 
-    // Pieces that help the player
-    useAmuletOfDestructionAfterTutorial(); // turns a vegetable into a super vegetable
-    field_->addExtraValueHerbalField();    // vegetables on rich soil count as several vegetables
+    // The field
+    BubbleAnimator::dispatcher().on(BubbleEvent::SWAMP_DESTROYED, this, &BubbleMain::onSwampDestroyed);
+    SelectionCells::init(); // creates the layer on which cells are highlighted
     const bool isHighestLevelOfPlayer = Main::player.level() == gameState->level;
     if (EasementData::isEnabled && isHighestLevelOfPlayer)
         EasementManager::instance().checkStartData(*gameState); // useful pieces fall more often if the player has difficulties
+    field_->addExtraValueHerbalField();                         // vegetables on rich soil count as several vegetables
 
-    // The screen
-    SelectionCells::init(); // creates the layer on which cells are highlighted
     if (parent())
         hideLoadingPanel();
     else
