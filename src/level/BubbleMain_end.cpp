@@ -132,12 +132,15 @@ void BubbleMain::endWonLevel(int code) {
         showLevelCompleteNormal();
 }
 
-// Ends a won level without explosions and without a banner. Called after the banner, or when the player leaves a won level.
+// Ends a won level without explosions. Called after the banner of a normal level, or when the player leaves a won level.
 void BubbleMain::showResultsOfWin() {
     if (!field_) return;
     Log::i("endGame:", END_GAME_WIN);
     stopLevel(END_GAME_WIN);
-    endGameMobile(); // opens the dialogs with the results
+    if (gameState->type == Game::ON_BOSS)
+        showLevelCompleteBoss(); // the player has not seen this banner yet; when it has closed, the dialogs open
+    else
+        endGameMobile(); // opens the dialogs with the results
 }
 
 void BubbleMain::stopLevel(int code) {
