@@ -75,6 +75,12 @@ bool refuseLesson(const char* reason) {
     return false;
 }
 
+rt::Point averageOf(const std::vector<rt::Point>& points) {
+    rt::Point sum;
+    for (const rt::Point& point : points) sum = sum + point;
+    return sum * (1.0 / double(points.size()));
+}
+
 // Returns the corner of the screen that lies opposite this point, as a CAT_POSITION constant.
 int cornerOpposite(rt::Point point) {
     constexpr double tolerance = 5; // a point in the middle of the screen counts as a point in the lower half
@@ -323,25 +329,29 @@ std::vector<LessonStep::Cell> HelperHF::piecesToTouch() const {
     return pieces;
 }
 
-rt::Point HelperHF::averagePositionOf(const std::vector<LessonStep::Cell>& pieces) const {
-    rt::Point sum;
-    for (const LessonStep::Cell& piece : pieces) {
-        const rt::Rect area = areaOf(piece);
-        sum = sum + rt::Point{area.x, area.y};
+// Returns the positions of everything that the player must touch in this step. Boosters and empty cells count as the upper left
+// corner of the screen. So the cook, who stands opposite, explains a booster at the lower right.
+std::vector<rt::Point> HelperHF::positionsToTouch() const {
+    constexpr rt::Point upperLeftCorner{0, 0};
+    std::vector<rt::Point> positions;
+    for (const LessonStep::Cell& cell : step_->cells) {
+        if (!cell.active) continue; // the player cannot touch this cell
+        const bool hasPiece = field_->getBallByPosition(cell.column, cell.row) != nullptr;
+        const rt::Rect area = areaOf(cell);
+        positions.push_back(hasPiece ? rt::Point{area.x, area.y} : upperLeftCorner);
     }
-    return sum * (1.0 / double(pieces.size()));
+    for (const HotItem& item : hotItems_)
+        if (item.active) positions.push_back(upperLeftCorner); // the button of a booster
+    return positions;
 }
 
 // Returns the corner of the screen in which the cook explains the step, as a CAT_POSITION constant.
 int HelperHF::chooseCookCorner() const {
-    const std::vector<LessonStep::Cell> pieces = piecesToTouch();
-    const bool mustTapBooster = std::ranges::any_of(hotItems_, &HotItem::active);
-    const bool mustTouchNothing = pieces.empty() && !mustTapBooster; // the step only explains something
-    if (mustTouchNothing) return noCorner;
+    const std::vector<rt::Point> positions = positionsToTouch();
+    if (positions.empty()) return noCorner; // the step only explains something
     const bool doesLevelSpecifyCorner = step_->cookCorner != noCorner;
     if (doesLevelSpecifyCorner) return step_->cookCorner;
-    if (mustTapBooster) return LessonStep::CAT_POSITION_BOTTOM_RIGHT;
-    return cornerOpposite(averagePositionOf(pieces)); // so that the cook does not cover the pieces
+    return cornerOpposite(averageOf(positions)); // so that the cook does not cover what the player must touch
 }
 
 // Shows the cook and, if the player must swap two pieces, a hand that shows the swap. The cook must not cover the areas
