@@ -238,22 +238,26 @@ void BubbleMain::hideLoadingPanel() {
     if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hideNow();
 }
 
-// Lets the player begin, and shows the level's first message: a friend's help, the tutorial, or the time limit of a timed level.
+// Called when the field has slid into the screen. Lets the player begin, and shows the level's first message.
 void BubbleMain::showGameTypeMessage() {
-    // Let the player begin.
-    Display::dispEvent(GuiEvent::UI_SHOW_BTN_CLOSE);
-    startCountdown();
-    setTouchable(true);
-    letPlayerMove(); // before the tutorial starts, because this call would delay the tutorial's hint
-
+    letPlayerBegin();
     const bool hasFriendSentHelp = !Main::player.haveHelpOnJammedLevel.empty() && Main::player.level() == gameState->level;
     const bool isTimed = gameState->type == Game::ON_TIME; // a timed level shows the friend's help after the first pause
     if (hasFriendSentHelp && !isTimed)
-        checkJammed(); // shows the friend's help
+        showHelpOfFriend();
     else
-        checkHelper(); // shows the tutorial or the time limit
+        startTutorialOrShowTimeLimit();
     useAmuletUnlessTutorialIsRunning();
     Display::dispEvent(GuiEvent::UI_UPDATE_DIALOG);
+}
+
+// Must be called before the tutorial starts. letPlayerMove() restarts the time after which an idle player sees a hint, and the
+// tutorial then shortens this time.
+void BubbleMain::letPlayerBegin() {
+    Display::dispEvent(GuiEvent::UI_SHOW_BTN_CLOSE);
+    startCountdown();
+    setTouchable(true);
+    letPlayerMove();
 }
 
 // The amulet of destruction must not change a piece that the tutorial explains. So it waits for the end of the tutorial. If no

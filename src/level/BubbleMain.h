@@ -110,6 +110,7 @@ private:
     void useAmuletOfDestructionAfterTutorial();
     void useAmuletUnlessTutorialIsRunning();
     void stopAwaitingTutorial();
+    void letPlayerBegin();
     void letPlayerMove(); // if no move is possible, shuffles the pieces first
     void useAmuletOfDestruction();
     void hideLoadingPanel();
@@ -127,6 +128,8 @@ private:
     void onAddMoves(rt::Event& event);
     void onAddTime(rt::Event& event);
     void resumeCountdown();
+    void showHelpOfFriend() { checkJammed(); }             // does nothing if no friend has sent extra moves or extra time
+    void startTutorialOrShowTimeLimit() { checkHelper(); } // does nothing if the level has neither
     void continueLevel(int cherryBombTurns, bool couldNotMove);
 
     // -- BubbleMain_end.cpp

@@ -107,7 +107,7 @@ void BubbleMain::setPaused(bool on) {
             QuitLevelDialog::getInstance().show();
     } else {
         resumeCountdown();
-        checkJammed(); // a friend may have sent extra moves or extra time during the pause
+        showHelpOfFriend(); // a friend may have sent extra moves or extra time during the pause
     }
     Log::i("[BubbleMain] pause :: Set value:", isPaused_);
 }
