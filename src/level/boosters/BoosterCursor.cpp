@@ -51,6 +51,13 @@ const char* trailParticlesOf(int booster) {
     }
 }
 
+// Called when the cursor has reached the right cell for the first time. Shows the player the button that uses the booster.
+void explainAcceptButton(const BoosterLesson& lesson) {
+    lesson.keepCursorInPlace(); // from now on, the cursor follows the player's taps, but not a dragged finger
+    HelperHF::addHintToAcceptBoosterBtn();
+    lesson.markAsShown();
+}
+
 } // namespace
 
 BoosterCursor::BoosterCursor(const Booster& booster, double framesPerSecond)
@@ -146,22 +153,17 @@ void BoosterCursor::pointAt(BubbleCell* cell) {
     glideToCell();
 }
 
-// In some levels, the tutorial teaches a booster. When the cursor reaches a cell that the lesson is about, the tutorial chooses
-// this cell for the player. The first time, it also explains the button that uses the booster.
+// In some levels, the tutorial teaches a booster. When the cursor reaches the right cell, the tutorial explains the button that
+// uses the booster, and chooses this cell for the player.
 void BoosterCursor::notifyTutorial() {
     const BoosterLesson* const lesson = BoosterLesson::ofLevel(field().gameData.level);
     const bool isAtLessonCell = lesson && lesson->booster == boosterNumber_ && lesson->isLessonCell(*chosenCell_);
     if (!isAtLessonCell) return;
     const bool isFirstTime = !lesson->wasShown;
-    if (isFirstTime) {
-        lesson->keepCursorInPlace(); // from now on, the cursor follows the player's taps, but not a dragged finger
-        HelperHF::addHintToAcceptBoosterBtn();
-        lesson->markAsShown();
-    } else if (boosterNumber_ == ShopListItems::BOOST_CAT) {
-        return; // this lesson is about several cells, and the player has already chosen one of them with a tap
-    }
+    if (isFirstTime) explainAcceptButton(*lesson);
+    const bool wasTappedByPlayer = !isFirstTime && lesson->hasSeveralTargets; // the tutorial only chooses the first target
     const bool isTutorialVisible = HelperHF::onScreen;
-    if (isTutorialVisible && GamePanel::instance) GamePanel::instance->markBoosterTarget(*chosenCell_); // chooses the cell
+    if (isTutorialVisible && !wasTappedByPlayer && GamePanel::instance) GamePanel::instance->markBoosterTarget(*chosenCell_);
 }
 
 void BoosterCursor::glideToCell() {

@@ -12,6 +12,7 @@ struct BoosterLesson {
     rt::Point cursorStart;                         // in field pixels
     bool (*isLessonCell)(const BubbleCell& cell);  // true if the tutorial wants the player to aim at this cell
     bool (*isAllowedCell)(const BubbleCell& cell); // true if the tutorial allows the player to aim at this cell
+    bool hasSeveralTargets;                        // true if the player can choose one of several targets
     const char* wasShownKey;                       // the key under which `wasShown` is saved
     // These two references refer to variables of the tutorial class HelperHF. So they can change, although the lessons are
     // constants.

@@ -52,7 +52,7 @@ public:
     void deselectBooster(); // works even while the tutorial is visible
 
     rt::Weak<BoosterCursor> cursor;
-    rt::Weak<SeveralStepBooster> severalStepBooster;
+    rt::Weak<BoosterHand> hand; // null until the player has tapped a cell to use the hand
     int useCount = 0;
 
 private:
@@ -90,7 +90,7 @@ void BoosterSelection::proceedTouch(const ShopListItems::Item& booster) {
     useOrSelect(booster);
 }
 
-// Some boosters need no cell and are used immediately. All others are selected, so that the player can choose a cell.
+// Some boosters need no cell and are used immediately. All others are selected, and wait until the player taps a cell.
 void BoosterSelection::useOrSelect(const ShopListItems::Item& booster) {
     field().resetSelectBeforeUseBooster(); // deselects the piece that the player has selected
     mustBuy_ = UserBoosters::getCountById(booster->numericId()) < 1;
@@ -101,13 +101,15 @@ void BoosterSelection::useOrSelect(const ShopListItems::Item& booster) {
     }
     selectedBooster_ = booster;
     const bool isPlusOne = booster->numericId() == ShopListItems::BOOST_PLUS_1;
-    const bool ownsFiveMoves = booster->numericId() == ShopListItems::FIVE_MOVES && !mustBuy_;
+    const bool isFiveMoves = booster->numericId() == ShopListItems::FIVE_MOVES;
     if (isPlusOne)
         usePlusOne(); // buys the booster first if necessary
-    else if (ownsFiveMoves)
+    else if (mustBuy_)
+        selectBooster(); // the player buys the booster with the tap on a cell
+    else if (isFiveMoves)
         useFiveMoves();
     else
-        selectBooster(); // the player must tap a cell; this tap also buys the booster if necessary
+        selectBooster();
 }
 
 // Raises the value of all suitable pieces. If there are none, the player keeps the booster.
@@ -173,22 +175,21 @@ void BoosterSelection::onTouch(rt::TouchEvent& event) {
 
 // Handles a tap for the booster "hand", which swaps the pieces of two cells. Returns true when the player has tapped both cells.
 bool BoosterSelection::chooseCell(BubbleCell& cell) {
-    if (!severalStepBooster) severalStepBooster = makeLevelPart<BoosterHand>().get();
-    auto& hand = static_cast<BoosterHand&>(*severalStepBooster.get());
-    const bool isGrabbingPiece = hand.isBusy();
+    if (!hand) hand = makeLevelPart<BoosterHand>().get();
+    const bool isGrabbingPiece = hand->isBusy();
     if (isGrabbingPiece) return false;
 
     const bool isCellAllowed = field().checkUseBooster(cell);
-    const bool hasNothingToGrab = !hand.firstCell() && cell.isEmpty(); // only the second cell can be empty
-    if (isCellAllowed && !hasNothingToGrab) hand.chooseNextCell(cell, cursor.get());
-    Log::add("BoosterManager.onBoosterUpSeveralStep", hand.stateName());
-    switch (hand.currentState()) {
-    case SeveralStepBooster::STATE_NOT_READY: return false;   // the player must tap another cell
-    case SeveralStepBooster::STATE_READY_TO_USE: return true; // the player has tapped two different cells
-    case SeveralStepBooster::STATE_NEED_DEACTIVATE: break;    // the player has tapped the same cell twice, to cancel the booster
+    const bool hasNothingToGrab = !hand->firstCell() && cell.isEmpty(); // only the second cell can be empty
+    if (isCellAllowed && !hasNothingToGrab) hand->chooseNextCell(cell, cursor.get());
+    Log::add("BoosterManager.onBoosterUpSeveralStep", hand->stateName());
+
+    const bool wasSameCellTappedTwice = hand->currentState() == SeveralStepBooster::STATE_NEED_DEACTIVATE;
+    if (wasSameCellTappedTwice) {
+        BoosterManager::deactivateManualBooster(); // the player no longer wants to use the booster
+        return false;
     }
-    BoosterManager::deactivateManualBooster();
-    return false;
+    return hand->currentState() == SeveralStepBooster::STATE_READY_TO_USE;
 }
 
 // If the field is locked after the purchase, `use` is not called, and the player keeps the booster.
@@ -212,7 +213,7 @@ void BoosterSelection::buyIfNeededAndUse(std::function<void()> use) {
 
 void BoosterSelection::useOnCell(BubbleCell& cell) {
     if (!field().tryUseBooster(cell)) return;
-    severalStepBooster = nullptr; // from now on, the field controls the booster's animation
+    hand = nullptr; // from now on, the field controls the booster's animation
     useBoosterComplete();
 }
 
@@ -229,7 +230,7 @@ void BoosterSelection::useBoosterComplete() {
 
 void BoosterSelection::deselectBooster() {
     if (!selectedBooster_) return;
-    if (severalStepBooster) severalStepBooster->cancel();
+    if (hand) hand->cancel();
     if (cursor) cursor->hide();
     if (GamePanel::instance) GamePanel::instance->setBoosterButtonSelected(selectedBooster_->name(), false);
     selectedBooster_ = nullptr;
@@ -285,7 +286,7 @@ void BoosterManager::deactivateManualBooster() {
 void BoosterManager::upCursor() {
     const BoosterSelection& selection = levelPart<BoosterSelection>();
     if (selection.cursor) boosterLayer().add(selection.cursor->sharedPointer());
-    if (selection.severalStepBooster) selection.severalStepBooster->upCursor();
+    if (selection.hand) selection.hand->upCursor();
 }
 
 BoosterCursor* BoosterManager::getCursor() { return levelPart<BoosterSelection>().cursor.get(); }
