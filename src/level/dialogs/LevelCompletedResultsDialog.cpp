@@ -68,22 +68,20 @@ void LevelCompletedResultsDialog::beforeShow() {
 
 void LevelCompletedResultsDialog::onShowCompleteHandler() {
     startRevealingStars();
-    if (onComplete) reportWinAfterStars();
+    if (const auto reportWin = std::exchange(onComplete, nullptr)) reportWinAfterStars(reportWin);
     TopFriendsDialog::onShowCompleteHandler();
 }
 
-// Reports the win when the last star has appeared, because the report can open other windows. The report also unlocks the next
-// level.
-void LevelCompletedResultsDialog::reportWinAfterStars() {
-    const auto report = [reportWin = std::exchange(onComplete, nullptr), level = game_->level] {
-        reportWin();
-        // When this dialog closes, it starts the tutorial on the map. This fails while the next level is locked. So if the dialog
-        // has already closed, start the tutorial now.
-        const bool hasDialogClosed = !hasAnyDialog();
-        if (hasDialogClosed) EndGameDialogManager::showMapTutorialAfterFirstWin(level);
+// Calls `reportWin` when the last star has appeared, even if the player closes this dialog earlier.
+void LevelCompletedResultsDialog::reportWinAfterStars(const std::function<void()>& reportWin) {
+    const auto reportAndStartTutorial = [reportWin, level = game_->level] {
+        reportWin(); // also unlocks the next level, to which the tutorial on the map leads
+        // If this dialog is still open, it starts the tutorial when it closes.
+        const bool isMapVisible = !hasAnyDialog();
+        if (isMapVisible) EndGameDialogManager::showMapTutorialAfterFirstWin(level);
     };
     const double delay = SHOW_STAR_INTERVAL * (starCount_ + 1) + reportDelayMilliseconds;
-    rt::timers().afterMilliseconds(delay, rt::permanentOwner(), report); // permanentOwner(): even if the dialog has closed
+    rt::timers().afterMilliseconds(delay, rt::permanentOwner(), reportAndStartTutorial);
 }
 
 // Shows the first star immediately, and the others one after the other.

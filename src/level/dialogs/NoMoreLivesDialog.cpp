@@ -65,14 +65,12 @@ void NoMoreLivesDialog::fillLayout() {
 }
 
 // Shows the player's lives as a row of five hearts. If the player can have more than five lives, a heart stands for several
-// lives: the first heart appears with the first life, and the last heart with the last life.
+// lives. For example, with up to 9 lives, the hearts appear at 1, 3, 5, 7 and 9 lives.
 void NoMoreLivesDialog::showLives() {
-    const int life = Main::player.life, maxLife = Main::player.max_life;
+    const double livesBetweenHearts = (Main::player.max_life - 1) / (heartCount - 1.0); // 2 in this example
     for (int heart = 1; heart <= heartCount; ++heart) {
-        // For example, with up to 9 lives, the five hearts appear at 1, 3, 5, 7 and 9 lives. The condition means
-        // (life - 1) / (maxLife - 1) >= (heart - 1) / (heartCount - 1), but without rounding errors.
-        const bool isFilled = (life - 1) * (heartCount - 1) >= (heart - 1) * (maxLife - 1);
-        getChild("life" + std::to_string(heart)).setVisible(isFilled);
+        const double neededLives = 1 + (heart - 1) * livesBetweenHearts;
+        getChild("life" + std::to_string(heart)).setVisible(Main::player.life >= neededLives);
     }
     const bool hasAllLives = !hasFewerThanMaxLives();
     if (hasAllLives == areButtonsDisabled_) return;

@@ -15,6 +15,18 @@ Booster::PackContents contentsOf(const ShopListItems::Item& pack) {
     return pack && pack->pack_data() ? *pack->pack_data() : Booster::PackContents();
 }
 
+// Tells the server which discount the player has used, for the statistics.
+void reportDiscount(int percent) {
+    PackManager::saveUserActions("pack_40"); // reported for every discount
+    if (percent == 50) PackManager::saveUserActions("pack_50");
+}
+
+// Stores for the statistics whether the player has bought the pack, or has lost the level without it.
+enum class Decision { Bought, Refused };
+void storeDecision(int level, Decision decision) {
+    PackManager::instance().update_pack_status("FailsCount", level, decision == Decision::Refused ? 1 : 0);
+}
+
 std::string bonusText(int amount, const char* unitKey) { return "+" + std::to_string(amount) + " " + LangManager::get(unitKey); }
 
 } // namespace
@@ -39,20 +51,17 @@ void PackLevelFailedLastChanceDialog::fillLayout() {
     keepPriceUpdated(*this, "buy_button", item_);
 }
 
-// The player has bought the pack. Reports this for the statistics, and continues the level with the contents of the pack.
+// The player has bought the pack. Continues the level with the extra moves or seconds that the pack contains.
 void PackLevelFailedLastChanceDialog::onItemTaken() {
-    PackManager::saveUserActions("pack_40"); // means a discount of at least 40 %
-    if (discount_ == 50) PackManager::saveUserActions("pack_50");
-    constexpr int notFailed = 0; // the value is 1 if the player has lost the level without buying the pack
-    PackManager::instance().update_pack_status("FailsCount", game_->level, notFailed);
-
+    reportDiscount(discount_);
+    storeDecision(game_->level, Decision::Bought);
     const Booster::PackContents pack = contentsOf(item_);
     resumeLevel(rt::Value::record({{isTimed() ? "Time" : "Moves", isTimed() ? pack.extraSeconds : pack.extraMoves},
                                    {"CherryBombs", pack.extraCherryBombMoves}}));
 }
 
 void PackLevelFailedLastChanceDialog::onCloseTriggeredHandler() {
-    if (!isTakingItem_ && !isClosingOrClosed()) PackManager::instance().update_pack_status("FailsCount", game_->level, 1);
+    if (!isTakingItem_ && !isClosingOrClosed()) storeDecision(game_->level, Decision::Refused);
     LastChanceDialog::onCloseTriggeredHandler();
 }
 
