@@ -87,8 +87,11 @@ public:
 
     // -- BubbleMain_end.cpp: the end of the level
     void checkEndGame(int code = 0);
-    void endGame(int code = END_GAME_LOSE_MOVE);
-    void showResultsOfWin();
+    // What happens when a level is won, before the next dialog opens. `Play`: the remaining special pieces explode, and then the
+    // banner "level completed" appears. `Skip`: nothing, because this has already happened, or because the player leaves the
+    // level.
+    enum class Celebration { Play, Skip };
+    void endGame(int code = END_GAME_LOSE_MOVE, Celebration celebration = Celebration::Play);
     void convertMoveToScore();
     void convertTimeToScore();
     void reportSurrender();
@@ -139,7 +142,8 @@ private:
     void endLevelOrContinue();
     void finishWonLevel();
     void startNextTurn();
-    void endWonLevel(int code);
+    void celebrateWin(int code);
+    void showResultsOfWin();
     void stopLevel(int code);
     void endGameMobile();
     void showLevelCompleteNormal();

@@ -102,15 +102,18 @@ bool BubbleMain::conditionForWinner() {
 bool BubbleMain::conditionForLoser() { return isOutOfMovesOrTime() && !levelTargets().checkTargets(); }
 
 // Ends the level as won or lost. `code`: the reason, as a constant END_GAME_...
-void BubbleMain::endGame(int code) {
+void BubbleMain::endGame(int code, Celebration celebration) {
     if (!field_) return;
     Log::i("endGame:", code);
-    if (field_->isGameFinished()) return;
+    const bool celebrates = celebration == Celebration::Play;
+    // The celebration of a win ends the level. Then this function is called again with Celebration::Skip, to show the results.
+    if (celebrates && field_->isGameFinished()) return;
 
     // If the targets are met, the player also wins if a cherry bomb's time is up, or if no swap is possible.
     const bool canStillBeWon = code == END_GAME_CHERRY_BOOM || code == END_GAME_NO_POSSIBLES;
     const bool isWon = code == END_GAME_WIN || (canStillBeWon && levelTargets().checkTargets());
-    if (isWon) return endWonLevel(code);
+    if (isWon && celebrates) return celebrateWin(code);
+    if (isWon) return showResultsOfWin();
 
     const bool canWinWithLastPotion = field_->openForLastPotion(); // the player can now pour the potion of a full cauldron
     if (canWinWithLastPotion) return;
@@ -119,11 +122,11 @@ void BubbleMain::endGame(int code) {
 }
 
 // Lets the remaining special pieces explode. If there are none, shows a banner, and then the dialogs with the results.
-void BubbleMain::endWonLevel(int code) {
+void BubbleMain::celebrateWin(int code) {
     // If no swap is possible, do not let the special pieces explode. New pieces would fall, and the level could continue.
     const bool mayExplode = code != END_GAME_NO_POSSIBLES;
     const bool hasStartedExplosions = mayExplode && field_->explodeBombsOnField();
-    if (hasStartedExplosions) return; // this function is called again when all pieces have come to rest
+    if (hasStartedExplosions) return; // checkEndGame() is called again when all pieces have come to rest
 
     stopLevel(END_GAME_WIN);
     if (gameState->type == Game::ON_BOSS)
@@ -134,8 +137,6 @@ void BubbleMain::endWonLevel(int code) {
 
 // Ends a won level without explosions. Called after the banner of a normal level, or when the player leaves a won level.
 void BubbleMain::showResultsOfWin() {
-    if (!field_) return;
-    Log::i("endGame:", END_GAME_WIN);
     stopLevel(END_GAME_WIN);
     if (gameState->type == Game::ON_BOSS)
         showLevelCompleteBoss(); // the player has not seen this banner yet; when it has closed, the dialogs open
@@ -174,7 +175,7 @@ void BubbleMain::showLevelCompleteNormal() {
 
 void BubbleMain::onHideLevelComplete() {
     if (GamePanel::instance) GamePanel::instance->destroySettingsUI();
-    CookCollectsVegetables::getInstance().show(); // calls showResultsOfWin()
+    CookCollectsVegetables::getInstance().show(); // calls endGame() again, with Celebration::Skip
 }
 
 void BubbleMain::showLevelCompleteBoss() {

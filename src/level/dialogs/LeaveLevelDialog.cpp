@@ -80,7 +80,7 @@ void LeaveLevelDialog::continueLevel() {
 
 void LeaveLevelDialog::leaveLevel() {
     if (BubbleMain* const level = BubbleMain::getInstance(); level && isLevelWon()) {
-        level->showResultsOfWin();
+        level->endGame(BubbleMain::END_GAME_WIN, BubbleMain::Celebration::Skip);
     } else if (level) {
         reportLeaving();
         // Stop the field. Otherwise, the countdown or a running turn could end the level a second time.

@@ -15,7 +15,8 @@ void CookCollectsVegetables::hide() {
     onScreen = false;
     Log::add("COOKEND");
     if (GamePanel::instance) GamePanel::instance->setTouchable(true);
-    if (BubbleMain* const level = BubbleMain::getInstance()) level->showResultsOfWin();
+    if (BubbleMain* const level = BubbleMain::getInstance())
+        level->endGame(BubbleMain::END_GAME_WIN, BubbleMain::Celebration::Skip);
 }
 
 } // namespace hollyfen
