@@ -59,7 +59,7 @@ constexpr int subscriptionBonusMoves = 2;
 void replaceLatestLevel(std::shared_ptr<BubbleMain> level) {
     if (latestLevel()) latestLevel()->dispose(); // does nothing if the previous level has already been closed
     latestLevel() = std::move(level);
-    LevelState::reset(); // removes objects that the dialogs between the two levels may have created
+    LevelState::reset(); // ends all objects that were created since the previous level was closed
 }
 
 // The game compares the player's score with the two friends who have the highest scores on this level. Forgets these two friends
@@ -110,12 +110,18 @@ void BubbleMain::onCreated() {
 // Creates the layers of the level, from back to front.
 void BubbleMain::createLayers() {
     createLocationAndTiles();
+
     fieldBackground = add(rt::make<BubbleBackground>(gameState->groundMap)); // flashes when the player selects a booster
     fieldBackground->setTouchable(false);
-    field_ = add(rt::make<BubbleField>(*gameState));
-    floatingWords = add(rt::make<FloatingWordsLayer>());
     fieldBackground->setPosition(FIELD_X, FIELD_Y);
+
+    field_ = rt::make<BubbleField>(*gameState);
+    field_->dispatcher.on(BubbleEvent::FIN_DO_STEP, this, &BubbleMain::onStepsFinished);
+    field_->dispatcher.on(BubbleEvent::NO_MOVES, this, &BubbleMain::onNoMoves);
+    add(field_);
     field_->setPosition(FIELD_X, FIELD_Y);
+
+    floatingWords = add(rt::make<FloatingWordsLayer>());
     floatingWords->setPosition(FIELD_X, FIELD_Y);
     setTouchable(false); // the level ignores touches until showGameTypeMessage() is called
 }
@@ -134,8 +140,6 @@ void BubbleMain::createLocationAndTiles() {
 void BubbleMain::listenToEvents() {
     dispatcher.on(BubbleEvent::ADD_MOVES, this, &BubbleMain::onAddMoves);
     dispatcher.on(BubbleEvent::ADD_TIME, this, &BubbleMain::onAddTime);
-    field_->dispatcher.on(BubbleEvent::FIN_DO_STEP, this, &BubbleMain::onStepsFinished);
-    field_->dispatcher.on(BubbleEvent::NO_MOVES, this, &BubbleMain::onNoMoves);
     on(REMOVED_FROM_STAGE, this, &BubbleMain::dispose);
 }
 
@@ -155,7 +159,7 @@ void BubbleMain::init() {
 
     QuestManager::instance().clearQueues(); // discards quest progress of the previous level that was never reported
     useAmuletOfDestructionAfterTutorial();  // turns a vegetable into a super vegetable
-    LeaveLevelDialog::hideAnyOpen();        // the dialog of the previous level may still be open
+    LeaveLevelDialog::hideAnyOpen();        // closes the quit dialog if it is open
 
     // The field
     BubbleAnimator::dispatcher().on(BubbleEvent::SWAMP_DESTROYED, this, &BubbleMain::onSwampDestroyed);

@@ -7,11 +7,11 @@
 namespace hollyfen {
 
 void QuestCondition::setData(const QuestConditionsData& data) {
-    constexpr const char* gapAtRightEdge = " "; // the number is right-aligned
-    setTextOf("count", std::to_string(data.item.requiredCount) + gapAtRightEdge);
-    // These two texts are only shown after the level has ended.
+    // QuestConditionCollected shows one of these two texts instead of the number.
     setTextOf("ready", "");
     setTextOf("curr_count", "");
+    constexpr const char* gapAtRightEdge = " "; // the number is right-aligned
+    setTextOf("count", std::to_string(data.item.requiredCount) + gapAtRightEdge);
 
     const rt::SpritePtr icon = makeTargetIcon(data.item);
     rt::Sprite& box = getChild<rt::Sprite>("icon");
