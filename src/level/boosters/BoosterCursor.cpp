@@ -161,9 +161,10 @@ void BoosterCursor::notifyTutorial() {
     if (!isAtLessonCell) return;
     const bool isFirstTime = !lesson->wasShown;
     if (isFirstTime) explainAcceptButton(*lesson);
-    const bool wasTappedByPlayer = !isFirstTime && lesson->hasSeveralTargets; // the tutorial only chooses the first target
+    // If there are several right cells, the tutorial only chooses the first one. Then the player can choose another.
+    const bool choosesCell = isFirstTime || !lesson->hasSeveralTargets;
     const bool isTutorialVisible = HelperHF::onScreen;
-    if (isTutorialVisible && !wasTappedByPlayer && GamePanel::instance) GamePanel::instance->markBoosterTarget(*chosenCell_);
+    if (isTutorialVisible && choosesCell && GamePanel::instance) GamePanel::instance->markBoosterTarget(*chosenCell_);
 }
 
 void BoosterCursor::glideToCell() {
