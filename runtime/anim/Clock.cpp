@@ -39,6 +39,11 @@ struct Clock::Items {
         list.push_back({.animatable = &item, .lifetimeOwner = std::move(lifetimeOwner)});
     }
 
+    bool contains(const Animatable& animatable) const {
+        return std::ranges::any_of(
+            list, [&](const Item& item) { return item.animatable == &animatable && !item.removed && !item.isDead(); });
+    }
+
     template <class Match>
     void remove(Match match) {
         for (Item& item : list) {
@@ -123,10 +128,7 @@ void Clock::remove(const Animatable& item) {
     items_->remove([&](const Items::Item& other) { return other.animatable == &item; });
 }
 
-bool Clock::contains(const Animatable& item) const {
-    return std::ranges::any_of(
-        items_->list, [&](const Items::Item& other) { return other.animatable == &item && !other.removed && !other.isDead(); });
-}
+bool Clock::contains(const Animatable& item) const { return items_->contains(item); }
 
 void Clock::removeTweens(const Owner* target) {
     if (target) items_->remove([targetRef = target->ref()](const Items::Item& item) { return item.isTweenOf(targetRef); });
@@ -148,7 +150,7 @@ Ticks Clock::elapsed() const { return items_->elapsed; }
 // stay in sync.
 void Clock::advance(Ticks time) {
     assert(steps::currentNumber() != 0 && "clocks only advance during a game step");
-    const std::shared_ptr<Items> items = items_; // keeps the items alive: a callback may destroy this clock
+    const std::shared_ptr<Items> items = items_; // stays valid if a callback destroys this clock
     items->elapsed += time;
     ++items->advanceDepth; // removed items stay in the list until advance() has ended, so that each index stays valid
     const std::size_t count = items->list.size();
@@ -156,39 +158,35 @@ void Clock::advance(Ticks time) {
         const bool isNew = items->list[i].addedInStep == steps::currentNumber(); // a new item first advances in the next step
         if (isNew) continue;
         items->advanceItem(i, time);
-        const std::shared_ptr<Tween> nextTween = items->removeIfEnded(i);
-        if (nextTween) add(nextTween);
+        const std::shared_ptr<Tween> nextTween = items->removeIfEnded(i); // set with Tween::then()
+        if (nextTween && !items->contains(*nextTween)) items->addTween(nextTween);
     }
     --items->advanceDepth;
     items->eraseRemoved();
 }
 
 DelayedCall::DelayedCall(double seconds, Owner* owner, std::function<void()> call, int times)
-    : owner_(refOf(owner)), call_(std::move(call)), period_(std::max(ticks(seconds), Ticks(0))), totalCalls_(std::max(times, 0)),
-      callsLeft_(totalCalls_) {}
+    : owner_(refOf(owner)), call_(std::move(call)), period_(std::max(ticks(seconds), Ticks(0))),
+      totalCalls_(times > 0 ? times : endless), callsLeft_(totalCalls_) {}
 
-bool DelayedCall::isFinished() const { return finished_ || !owner_; }
+bool DelayedCall::isFinished() const { return callsLeft_ == 0 || !owner_; }
 
 void DelayedCall::restart(double seconds) {
     period_ = std::max(ticks(seconds), Ticks(0));
     elapsed_ = 0;
     callsLeft_ = totalCalls_;
-    finished_ = false;
     advanceAborted_ = true; // if the callback has called restart(), ends the loop in advance()
 }
 
 void DelayedCall::advance(Ticks time) {
-    advanceAborted_ = false;
     elapsed_ += time;
-    // If the period is shorter than a game step, the callback runs several times per step. If the period is 0, the callback runs
-    // once per step.
+    advanceAborted_ = false; // becomes true if the callback removes this object from its clock or calls restart()
+    // If the period is shorter than a game step, the callback runs several times per step.
     while (elapsed_ >= period_ && !isFinished() && !advanceAborted_) {
-        elapsed_ = period_ > 0 ? elapsed_ - period_ : 0;
-        const bool isEndless = totalCalls_ == 0;
-        if (!isEndless) --callsLeft_;
-        finished_ = !isEndless && callsLeft_ == 0; // set this before the call, because the callback may call restart()
+        elapsed_ -= period_;
+        if (callsLeft_ != endless) --callsLeft_;
         runGuarded("delayed call", call_);
-        if (period_ == 0) return;
+        if (period_ == 0) return; // without a period, the callback runs once per step
     }
 }
 

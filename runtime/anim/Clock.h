@@ -139,8 +139,8 @@ private:
     OwnerRef owner_;
     std::function<void()> call_;
     Ticks period_, elapsed_ = 0;
-    int totalCalls_, callsLeft_; // both are 0 if the calls never end
-    bool finished_ = false;
+    static constexpr int endless = -1;
+    int totalCalls_, callsLeft_; // or `endless`
 };
 
 // Advances its items: tweens, delayed calls, animations and nested clocks. An item is advanced for the first time in the game

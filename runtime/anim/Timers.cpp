@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <memory>
 #include <unordered_map>
 #include <utility>
 
@@ -17,7 +18,8 @@ struct Timer {
     OwnerRef owner;
     std::function<void()> call;
     Ticks period = 1;
-    int callsLeft = 1; // 0: the timer repeats until it is cancelled
+    static constexpr int endless = 0; // the timer repeats until it is cancelled
+    int callsLeft = 1;                // or `endless`
 };
 struct TimerKey {
     Ticks dueTime;
@@ -25,25 +27,33 @@ struct TimerKey {
     auto operator<=>(const TimerKey&) const = default;
 };
 
-// While a timer's callback runs, the timer is not in `queue`. If the timer will fire again, it stays in `dueTimes`.
-std::map<TimerKey, Timer> queue;
-std::unordered_map<TimerId, Ticks> dueTimes;
+std::map<TimerKey, std::shared_ptr<Timer>> queue;
+std::unordered_map<TimerId, Ticks> dueTimes; // the due times of all timers in `queue`
 TimerId lastId = 0;
+
+void addToQueue(const TimerKey& key, std::shared_ptr<Timer> timer) {
+    queue.emplace(key, std::move(timer));
+    dueTimes.emplace(key.id, key.dueTime);
+}
+
+void removeFromQueue(const TimerKey& key) {
+    queue.erase(key);
+    dueTimes.erase(key.id);
+}
 
 TimerId addTimer(double milliseconds, Owner* owner, std::function<void()> call, int times) {
     // The delay is at least one tick, so that the timer does not fire in the current game step.
     const Ticks period =
         std::max(Ticks(1), Ticks(std::llround(std::clamp(milliseconds, 0.0, 1e12) * double(ticksPerMillisecond))));
     const TimerKey key{gameTime() + period, ++lastId};
-    queue.emplace(key, Timer{refOf(owner), std::move(call), period, times});
-    dueTimes.emplace(key.id, key.dueTime);
+    addToQueue(key, std::make_shared<Timer>(Timer{refOf(owner), std::move(call), period, times}));
     return key.id;
 }
 
 } // namespace
 
 std::size_t census::timerCount() {
-    return std::size_t(std::ranges::count_if(queue, [](const auto& entry) { return entry.second.owner.isAlive(); }));
+    return std::size_t(std::ranges::count_if(queue, [](const auto& entry) { return entry.second->owner.isAlive(); }));
 }
 
 Timers& timers() {
@@ -71,29 +81,20 @@ void Timers::cancel(TimerId& id) {
 
 bool Timers::isRunning(TimerId id) const {
     const auto dueTime = dueTimes.find(id);
-    if (dueTime == dueTimes.end()) return false;
-    const auto timer = queue.find({dueTime->second, id});
-    const bool callbackIsRunning = timer == queue.end();
-    return callbackIsRunning || timer->second.owner.isAlive();
+    return dueTime != dueTimes.end() && queue.at({dueTime->second, id})->owner.isAlive();
 }
 
-// Calls all timers whose time has come. `queue` contains the waiting timers, sorted by time. `dueTimes` contains the time of each
-// timer that will still fire.
+// Calls all timers whose time has come.
 void Timers::fireDue() {
     while (!queue.empty() && queue.begin()->first.dueTime <= gameTime()) {
-        auto entry = queue.extract(queue.begin()); // the callback may change the queue
-        TimerKey& key = entry.key();
-        Timer& timer = entry.mapped();
-        const bool isLastCall = timer.callsLeft == 1;
-        if (isLastCall || !timer.owner.isAlive()) dueTimes.erase(key.id);
-        if (!timer.owner.isAlive()) continue;
-        runGuarded("timer", timer.call);
-        const auto dueTime = dueTimes.find(key.id);
-        if (dueTime == dueTimes.end()) continue; // this was the last call, or the callback has cancelled the timer
-        if (timer.callsLeft > 0) --timer.callsLeft;
-        key.dueTime += timer.period;
-        dueTime->second = key.dueTime;
-        queue.insert(std::move(entry));
+        const auto [key, timer] = *queue.begin(); // copies, because the callback may cancel the timer
+        removeFromQueue(key);
+        if (!timer->owner.isAlive()) continue;
+        const bool isLastCall = timer->callsLeft == 1;
+        if (timer->callsLeft != Timer::endless) --timer->callsLeft;
+        // Queue the next call before this call, so that the callback can cancel the timer.
+        if (!isLastCall) addToQueue({key.dueTime + timer->period, key.id}, timer);
+        runGuarded("timer", timer->call);
     }
 }
 
