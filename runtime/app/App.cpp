@@ -88,16 +88,19 @@ void deliverAllResults() {
     steps::end();
 }
 
-// Handles the time in which the device was asleep or the process was stopped, like time in the background: sends DEACTIVATE and
-// ACTIVATE, and calls due timers in between. The window system does not report such a pause.
+// Must be called when the device was asleep or the process was stopped for `time`. The window system does not report such a
+// pause, so this function tells the game that it was in the background.
 void catchUpAfterSleep(Ticks time) {
-    const bool wasInFront = app().isInForeground();
-    app().goToBackground();
+    const bool wasInForeground = app().isInForeground();
+    app().goToBackground(); // before the game time advances, because the game was in the background for all of `time`
+
+    // Run one game step as in the background: timers fire, but animations stand still.
     steps::begin(time);
     mailbox::deliverMessages();
     timers().fireDue();
     steps::end();
-    if (wasInFront && !app().isExiting()) app().returnToForeground();
+
+    if (wasInForeground && !app().isExiting()) app().returnToForeground();
 }
 
 RealClock::time_point fromNow(double realSeconds) {
@@ -240,26 +243,31 @@ void App::sendPendingEvents() {
 void App::step(Ticks time) {
     assert(steps::currentNumber() == 0 && "step() was called during a step");
     if (hasExited_) return;
-    if (time > ticks(sleepThreshold)) {
-        catchUpAfterSleep(time); // must run before the window events that arrived during the pause are handled
-        time = 0;
+    const bool hasSlept = time > ticks(sleepThreshold);
+    if (hasSlept) {
+        catchUpAfterSleep(time); // must come before the window events that arrived during the pause are handled
+        time = 0;                // the game time has already been advanced
     }
     steps::begin(time);
-    // If the game returns from the background in this step, the clocks must not advance yet, because `time` includes the time in
-    // the background.
-    const bool wasAdvancing = isAdvancing();
+    const bool wasPaused = !isAdvancing();
+
+    // Tell the game what has happened since the last step.
     if (window_) window_->handleEvents(*this);
     receiveLaunches();
     sendPendingEvents();
     mailbox::deliverMessages();
-    if (wasAdvancing && isAdvancing()) {
+
+    // If the game has just returned from the background, the animations continue in the next step, because `time` still includes
+    // time in the background.
+    if (isAdvancing() && !wasPaused) {
         runGuarded("frame", [] { stage().sendFrameEvents(); });
         clock().advance(time);
     }
-    timers().fireDue();
+    timers().fireDue(); // after the animations: a tween of 0.5 s ends before a timer of 500 ms fires
+
     if (exiting_) finishExit();
     steps::end();
-    releasePendingObjects();
+    releasePendingObjects(); // frees the objects that were disposed of in this step
 }
 
 void App::stepAndDraw(Ticks time) {
@@ -415,26 +423,31 @@ void App::close() {
 
 void App::recreateGraphicsContext() { renderer().recreateGraphicsContext(); }
 
-// Drops pending callbacks first, then the objects that these callbacks could use. The renderer and the window end after all
-// display objects.
+// Ends the callbacks first, then the display objects that the callbacks use, and then the services that both use.
 void shutDown() {
     App& ending = app();
     if (ending.window_) ending.window_->hide(); // hide the window first, because the shutdown may take long on a busy disk
+
+    // Drop all callbacks.
     ending.removeAllListeners();
     timers().clear();
     clock().removeAll();
     endHttp();
     finishFileWrites();
-    mailbox::clear();
-    endDevice();
+    mailbox::clear(); // drops the results of the requests and file writes that have just ended
+
+    // Destroy all display objects.
+    endDevice(); // closes the alerts
     stage().clear();
-    releasePendingObjects();
+
+    // End the services.
     closeStores();
     stopRenderer();
-    ending.window_.reset();
+    ending.window_.reset(); // after the renderer, which draws into the window
     ending.instanceSocket_.reset();
-    if (endSound()) SDL_Quit(); // endSound() returns false if the sound device hangs; then SDL_Quit() would hang too
-    setErrorHandler({});
+    const bool hasSoundEnded = endSound();
+    if (hasSoundEnded) SDL_Quit(); // if the sound device hangs, SDL_Quit() would hang too
+    setErrorHandler({});           // last, so that errors during the shutdown are still reported
     ending.reset();
 }
 
