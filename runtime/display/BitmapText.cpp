@@ -52,10 +52,9 @@ BitmapFont::Glyph readGlyph(const xml::Element& letter, const TexturePtr& textur
                             .x = letter.number("xoffset") / scale,
                             .y = letter.number("yoffset") / scale,
                             .advance = letter.number("xadvance") / scale};
-    // The transparent margins of the texture may have been trimmed, but the positions in the XML file still count from its old
-    // corner.
-    const Rect& untrimmed = texture->untrimmedFrame();
-    const Rect area{untrimmed.x + letter.number("x") / scale, untrimmed.y + letter.number("y") / scale,
+    // The transparent margins of the texture may have been trimmed. The positions in the XML file include these margins.
+    const double leftMargin = -texture->untrimmedFrame().x, topMargin = -texture->untrimmedFrame().y;
+    const Rect area{letter.number("x") / scale - leftMargin, letter.number("y") / scale - topMargin,
                     letter.number("width") / scale, letter.number("height") / scale};
     if (!area.empty()) glyph.texture = Texture::region(texture, area);
     return glyph;

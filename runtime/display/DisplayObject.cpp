@@ -12,9 +12,9 @@ namespace {
 
 double normalizedAngle(double radians) { return std::remainder(radians, 2 * std::numbers::pi); }
 
-// Return how far the x axis or the y axis is rotated if it points in the direction (x, y).
-double rotationOfXAxis(double x, double y) { return std::atan2(y, x); }
-double rotationOfYAxis(double x, double y) { return std::atan2(-x, y); }
+// Return how far the x axis or the y axis is rotated if it points in this direction.
+double rotationOfXAxis(Point direction) { return std::atan2(direction.y, direction.x); }
+double rotationOfYAxis(Point direction) { return std::atan2(-direction.x, direction.y); }
 
 } // namespace
 
@@ -78,24 +78,24 @@ Matrix DisplayObject::matrix() const {
 
 // The opposite of matrix(): sets the position, scale, rotation and skew so that matrix() returns `m`. The pivot stays.
 void DisplayObject::setMatrix(const Matrix& m) {
-    // `m` turns the x axis into the vector (a, b), and the y axis into (c, d). With a negative scale, an axis points backwards.
-    const double signX = scaleX_ < 0 ? -1 : 1; // `m` fits both signs, so keep the current one
-    const double scaleX = signX * std::hypot(m.a, m.b);
-    double scaleY = std::hypot(m.c, m.d);
-    double rotationX = rotationOfXAxis(signX * m.a, signX * m.b), rotationY = rotationOfYAxis(m.c, m.d);
+    // If the determinant of `m` is negative, `m` mirrors the object, so exactly one of both scales must be negative.
+    const double signX = scaleX_ < 0 ? -1 : 1; // both signs are possible, so keep the current one
+    const double determinant = m.a * m.d - m.b * m.c;
+    const double signY = determinant * signX < 0 ? -1 : 1;
+
+    // `m` turns the x axis into the vector (a, b), and the y axis into (c, d). A mirrored axis points in the opposite direction.
+    const Point xAxis = Point{m.a, m.b} * signX, yAxis = Point{m.c, m.d} * signY;
+    const double scaleX = signX * xAxis.length(), scaleY = signY * yAxis.length();
+    double rotationX = rotationOfXAxis(xAxis), rotationY = rotationOfYAxis(yAxis);
     if (scaleX == 0) rotationX = rotationY; // an axis without a length has no direction, so use the other axis
     if (scaleY == 0) rotationY = rotationX;
+    const double skew = normalizedAngle(rotationY - rotationX); // 0 if there still is a right angle between the axes
 
-    double skew = normalizedAngle(rotationY - rotationX);
-    const bool isYAxisBackwards = std::abs(skew) > std::numbers::pi / 2;
-    if (isYAxisBackwards) { // use a negative scale instead of such a large skew
-        scaleY = -scaleY;
-        skew = normalizedAngle(skew + std::numbers::pi);
-    }
     setScaleX(scaleX);
     setScaleY(scaleY);
     setRotation(rotationX);
     skew_ = std::abs(skew) < 1e-12 ? 0 : skew; // ignore rounding errors
+    // The object's position is the point to which `m` moves the pivot.
     setPosition(m.tx + m.a * pivotX_ + m.c * pivotY_, m.ty + m.b * pivotX_ + m.d * pivotY_);
 }
 
@@ -155,8 +155,11 @@ void DisplayObject::dispose() {
     if (isDisposed() || isDisposing_) return;
     isDisposing_ = true;                   // stops handlers of REMOVED from adding the object again or adding children to it
     releaseLater(weak_from_this().lock()); // the caller may still use this object
-    removeFromParent(); // must come before disposeContents(), so that event handlers still find the object's children
-    dispatchRemovedFromStage();
+
+    // Send the events for the removal while the object still has its children and listeners.
+    removeFromParent();         // sends REMOVED and then REMOVED_FROM_STAGE
+    dispatchRemovedFromStage(); // if a handler of REMOVED has called dispose(), REMOVED_FROM_STAGE has not been sent yet
+
     disposeContents();
     removeAllListeners();
     filter_.reset();

@@ -42,23 +42,22 @@ std::vector<LetterPart> partsFromBottomToTop(cairo_path_t& letter) {
     return parts;
 }
 
-// Widens the gap between the stem and the dot of a letter, because the stroke that makes the letter bolder would fill it. The dot
-// of "i" moves up. The dot of "!" stays, and the stem above it becomes shorter.
+// Widens the gap between the stem and the dot of a letter, because the stroke that makes the letter bolder would fill it.
 void widenGapAtDot(cairo_t* cr, double boldStroke) {
     const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
     const double maxShift = GlyphCache::maxLetterDotShift * boldStroke;
     const double minGap = boldStroke + maxShift; // the stroke fills the part `boldStroke` of the gap
-    double shift = 0;                            // grows at each narrow gap, because everything above the gap moves up
+    double shift = 0;                            // how far the current part moves up, at least as far as the parts below it
     double topOfLowerParts = HUGE_VAL, maxHeightOfLowerParts = 0;
     for (const LetterPart& part : partsFromBottomToTop(*path)) {
-        const double gap = topOfLowerParts - part.bottom; // negative if the parts lie side by side, like the dots of "ü"
-        const double missingGap = minGap - gap;
-        if (gap > 0 && missingGap > shift) shift = std::min(missingGap, maxShift);
-        const bool isTallestSoFar = part.height() > maxHeightOfLowerParts;
-        if (isTallestSoFar)
-            part.moveBottomUp(shift); // the top of the stem stays, so that the letter does not become taller
+        const double gap = topOfLowerParts - part.bottom;
+        const bool isAboveLowerParts = gap > 0; // false for the second dot of "ü", which moves as far as the first dot
+        if (isAboveLowerParts) shift = std::clamp(minGap - gap, shift, maxShift);
+        const bool isStem = part.height() > maxHeightOfLowerParts;
+        if (isStem)
+            part.moveBottomUp(shift); // in "!", the stem above the dot becomes shorter, so that the letter keeps its height
         else
-            part.moveUp(shift);
+            part.moveUp(shift); // in "i", the dot moves up
         topOfLowerParts = std::min(topOfLowerParts, part.top);
         maxHeightOfLowerParts = std::max(maxHeightOfLowerParts, part.height());
     }
@@ -101,23 +100,25 @@ ink::Context contextWithFont(cairo_surface_t* surface, cairo_scaled_font_t* font
     return cr;
 }
 
-// Returns a mask with the position and size of a letter, but without its pixels. `strokeWidth` is the width of the line along the
-// letter's edge, and `boldStroke` is the part of this line that makes the letter bolder. `offset` is the letter's position within
-// a pixel, from 0 to 1.
+// Returns a mask with the position and size of a letter, but without its pixels.
+// - strokeWidth: width of the line along the letter's edge
+// - boldStroke: the part of `strokeWidth` that makes the letter bolder. The rest forms an outline around the letter.
+// - offsetX: the letter starts this far to the right of a whole pixel, from 0 to 1. Vertically, it starts at a whole pixel.
 GlyphCache::Mask measureLetter(cairo_scaled_font_t* font, const cairo_glyph_t& letter, double scale, double boldStroke,
-                               double strokeWidth, double offset) {
+                               double strokeWidth, double offsetX) {
     const ink::Surface unusedSurface(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1)); // cairo needs it, but draws nothing
     cairo_text_extents_t extents;
     cairo_glyph_extents(contextWithFont(unusedSurface.get(), font, scale).get(), &letter, 1, &extents);
     const bool isVisible = extents.width > 0 && extents.height > 0;
     if (!isVisible) return {};
-    const double margin = strokeWidth / 2 + 1;
-    const double maxDotShift = GlyphCache::maxLetterDotShift * boldStroke; // in a bold letter, the dot of an "i" lies higher
-    GlyphCache::Mask mask;
-    mask.x = int(std::floor(extents.x_bearing + offset - margin));
-    mask.y = int(std::floor(extents.y_bearing - margin - maxDotShift));
-    mask.width = int(std::ceil(extents.x_bearing + extents.width + offset + margin)) - mask.x;
-    mask.height = int(std::ceil(extents.y_bearing + extents.height + margin)) - mask.y;
+    const double margin = strokeWidth / 2 + 1; // half of the line lies outside the letter; 1 pixel for smooth edges
+    const double spaceForDot = GlyphCache::maxLetterDotShift * boldStroke; // in a bold letter, the dot of an "i" lies higher
+    const double left = extents.x_bearing + offsetX - margin, top = extents.y_bearing - margin - spaceForDot;
+    const double right = extents.x_bearing + extents.width + offsetX + margin;
+    const double bottom = extents.y_bearing + extents.height + margin;
+    GlyphCache::Mask mask{.x = int(std::floor(left)), .y = int(std::floor(top))};
+    mask.width = int(std::ceil(right)) - mask.x;
+    mask.height = int(std::ceil(bottom)) - mask.y;
     return mask;
 }
 

@@ -131,32 +131,38 @@ DisplayObject* Sprite::hitTest(Point local) {
 }
 
 void Sprite::paint(Painter& painter) const {
-    const auto paintChildren = [&] {
-        for (const DisplayPtr& child : children_) painter.paint(*child);
-    };
-    if (!isCachedAsTexture_) return paintChildren();
+    if (!isCachedAsTexture_) return paintChildren(painter);
 
     const Matrix matrix = matrixToRoot();
-    const bool isResting = matrix == lastPaintedMatrix_; // the sprite has not moved since the last frame
+    const bool isMoving = matrix != lastPaintedMatrix_; // the sprite has moved since the last frame
     lastPaintedMatrix_ = matrix;
-    const double scale = painter.pixelsPerUnit();
-    constexpr double maxEnlargement = 1.5; // while the sprite moves, nobody notices that its texture is a little blurred
-    const bool isSharp =
-        isResting ? std::abs(scale / cachedTextureScale_ - 1) <= 1e-6 : scale <= cachedTextureScale_ * maxEnlargement;
-
-    const bool needsNewTexture = !cachedTexture_ || !isSharp;
-    if (needsNewTexture) cachedTextureScale_ = scale;
-    if (needsNewTexture || isCachedTextureLost_) { // if only the pixels were lost, draws them into the old texture again
-        isCachedTextureLost_ = false;
-        cachedTexture_ = painter.paintToTexture(paintChildren, cachedTextureScale_, cachedTextureArea_, cachedTexture_);
-        if (!cachedTexture_) return;
-        cachedTexture_->onRestore([self = Weak<Sprite>(const_cast<Sprite*>(this))](const Texture&) {
-            if (self) self->isCachedTextureLost_ = true;
-        });
-    }
+    updateCachedTexture(painter, isMoving);
+    if (!cachedTexture_) return; // the children show nothing
     // Alignment with the screen's pixels keeps a resting sprite sharp, but would make a moving sprite jerky.
-    const Rect area = isResting ? matrix.alignedToPixels(cachedTextureArea_) : cachedTextureArea_;
+    const Rect area = isMoving ? cachedTextureArea_ : matrix.alignedToPixels(cachedTextureArea_);
     painter.drawQuad(*cachedTexture_, area);
+}
+
+void Sprite::paintChildren(Painter& painter) const {
+    for (const DisplayPtr& child : children_) painter.paint(*child);
+}
+
+// Draws the children into the cached texture, unless they can still be shown with the old texture.
+void Sprite::updateCachedTexture(Painter& painter, bool isMoving) const {
+    const double scale = painter.pixelsPerUnit();
+    const bool hasExactScale = std::abs(scale / cachedTextureScale_ - 1) <= 1e-6;
+    const bool isAlmostSharp = scale <= cachedTextureScale_ * 1.5; // good enough while the sprite moves
+    const bool isSharpEnough = cachedTexture_ && (isMoving ? isAlmostSharp : hasExactScale);
+    if (isSharpEnough && !isCachedTextureLost_) return;
+
+    if (!isSharpEnough) cachedTextureScale_ = scale; // otherwise, only the pixels were lost, and the texture keeps its size
+    isCachedTextureLost_ = false;
+    cachedTexture_ =
+        painter.paintToTexture([&] { paintChildren(painter); }, cachedTextureScale_, cachedTextureArea_, cachedTexture_);
+    if (!cachedTexture_) return;
+    cachedTexture_->onRestore([self = Weak<Sprite>(const_cast<Sprite*>(this))](const Texture&) {
+        if (self) self->isCachedTextureLost_ = true;
+    });
 }
 
 void Sprite::collectSubtree(std::vector<DisplayPtr>& nodes) {

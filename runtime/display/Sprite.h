@@ -47,6 +47,8 @@ protected:
 private:
     void disposeContents() override;
     std::vector<DisplayPtr>::const_iterator find(const DisplayObject& child) const;
+    void paintChildren(Painter& painter) const;
+    void updateCachedTexture(Painter& painter, bool isMoving) const;
 
     std::vector<DisplayPtr> children_;
     bool isCachedAsTexture_ = false;

@@ -123,19 +123,23 @@ void Stage::beginTouch(int id, Point position) {
     sendTouch(touch);
 }
 
-// If the touched object has left the stage, ends the touch for this object. The touch then continues with the nearest ancestor
-// that is still on the stage, but no longer counts as a tap.
+// If the touched object has left the stage, ends the touch for this object and for all ancestors that have left the stage too.
+// The touch then continues with the nearest ancestor that is still on the stage, but no longer counts as a tap.
 void Stage::retargetTouch(int id) {
     Finger* const finger = findFinger(id);
     if (!finger || (finger->touch.target && finger->touch.target->isOnStage())) return;
+    finger->touch.cancelled = true;   // not a tap
+    Touch endedTouch = finger->touch; // for the objects that have left the stage
+    endedTouch.phase = TouchPhase::Ended;
+
+    // Continue the touch with the first object in the path that is still on the stage.
     const auto firstOnStage =
         std::ranges::find_if(finger->path, [](const Weak<DisplayObject>& node) { return node && node->isOnStage(); });
     const TouchPath removedObjects(finger->path.begin(), firstOnStage);
     finger->path.erase(finger->path.begin(), firstOnStage);
-    finger->touch.cancelled = true;
-    Touch endedTouch = finger->touch; // still has the old target
-    endedTouch.phase = TouchPhase::Ended;
     finger->touch.target = finger->path.empty() ? Weak<DisplayObject>(this) : finger->path.front();
+
+    // Send the events last, because their handlers may change the list of fingers.
     for (const Weak<DisplayObject>& node : removedObjects) {
         if (!node) continue;
         TouchEvent event(endedTouch);

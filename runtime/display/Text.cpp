@@ -59,14 +59,6 @@ struct Text::RenderCache : std::enable_shared_from_this<Text::RenderCache> {
         redrawTexture(keepsGrowing ? paintedScale * reserveForGrowth : paintedScale);
     }
 
-    // Must be called whenever the text is drawn. Returns where to draw the texture. Alignment with the screen's pixels keeps the
-    // letters of a resting text sharp, but would make a moving text jerky.
-    Rect alignedAreaUnlessMoving(const Matrix& matrix) {
-        const bool isResting = matrix == lastPaintedMatrix;
-        lastPaintedMatrix = matrix;
-        return isResting ? matrix.alignedToPixels(area) : area;
-    }
-
     Bitmap renderedText() const {
         Bitmap bitmap(width, height);
         textLayout->draw(bitmap, {area.x, area.y}, effects, scale);
@@ -194,8 +186,14 @@ void Text::paint(Painter& painter) const {
     for (const TextEffect& effect : effects_) effectReach += std::max(effect.blurX, effect.blurY) + std::abs(effect.distance);
     if (!painter.isAreaVisible(lines.grown(effectReach)) || textLayout().empty()) return;
 
-    renderCache_->updateTexture(effects_, scale); // in most frames, the old texture can be used again
-    painter.drawQuad(*renderCache_->texture, renderCache_->alignedAreaUnlessMoving(matrixToRoot()));
+    RenderCache& cache = *renderCache_;   // keeps the texture with the drawn letters
+    cache.updateTexture(effects_, scale); // in most frames, the old texture can be used again
+    const Matrix matrix = matrixToRoot();
+    const bool isResting = matrix == cache.lastPaintedMatrix; // the text has not moved since the last frame
+    cache.lastPaintedMatrix = matrix;
+    // Alignment with the screen's pixels keeps the letters of a resting text sharp, but would make a moving text jerky.
+    const Rect area = isResting ? matrix.alignedToPixels(cache.area) : cache.area;
+    painter.drawQuad(*cache.texture, area);
 }
 
 } // namespace rt

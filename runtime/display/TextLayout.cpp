@@ -418,6 +418,15 @@ std::vector<float> blurredShape(const Bitmap& picture, const TextEffect& effect,
     return shape;
 }
 
+// Multiplies a pixel and a colour by their shares, and returns the sum as a pixel.
+inline std::uint32_t weightedSum(std::uint32_t pixel, float pixelShare, const PremultipliedColor& color, float colorShare) {
+    const auto channelSum = [&](int shift, float colorChannel) {
+        const float sum = float(pixel >> shift & 255) * pixelShare + colorChannel * colorShare;
+        return std::uint32_t(std::min(sum + 0.5F, 255.0F)) << shift;
+    };
+    return channelSum(24, color.alpha) | channelSum(16, color.red) | channelSum(8, color.green) | channelSum(0, color.blue);
+}
+
 // Adds a glow or shadow to everything that has been drawn so far.
 void applyGlow(Bitmap& picture, const TextEffect& effect, double scale) {
     const std::vector<float> shape = blurredShape(picture, effect, scale);
@@ -428,18 +437,11 @@ void applyGlow(Bitmap& picture, const TextEffect& effect, double scale) {
         if (strength < 1) continue;
         const PremultipliedColor& glow = colors[std::size_t(strength)];
         std::uint32_t& pixel = picture.pixels()[i];
-        const float letterAlpha = float(pixel >> 24) / 255;
-        float visibleLetter = 1, visibleGlow = 1 - letterAlpha; // an outer glow lies behind the letters
-        if (effect.inner) {                                     // an inner glow lies in front of the letters, and only there
-            visibleLetter = 1 - glow.alpha / 255;
-            visibleGlow = letterAlpha;
-        }
-        const auto mixedChannel = [&](int shift, float glowChannel) {
-            const float mixed = float(pixel >> shift & 255) * visibleLetter + glowChannel * visibleGlow;
-            return std::uint32_t(std::min(mixed + 0.5F, 255.0F)) << shift;
-        };
-        pixel =
-            mixedChannel(24, glow.alpha) | mixedChannel(16, glow.red) | mixedChannel(8, glow.green) | mixedChannel(0, glow.blue);
+        const float letterAlpha = float(pixel >> 24) / 255, glowAlpha = glow.alpha / 255;
+        if (effect.inner) // the glow is in front of the letter, and only visible where the letter is
+            pixel = weightedSum(pixel, 1 - glowAlpha, glow, letterAlpha);
+        else // the glow is behind the letter, and only visible where the letter is transparent
+            pixel = weightedSum(pixel, 1, glow, 1 - letterAlpha);
     }
 }
 
@@ -484,9 +486,10 @@ SubpixelPosition roundedToSubpixel(double x) {
 
 void TextLayout::draw(Bitmap& into, Point corner, const std::vector<TextEffect>& effects, double scale) const {
     const double letterScale = lines_->shrinkFactor * scale;
-    const double boldStroke = lines_->boldStroke * letterScale;
-    // Returns the shape of all letters with a line of this width along their edges.
-    const auto shapeWithStroke = [&](double strokeWidth) {
+    const double boldStroke = lines_->boldStroke * letterScale; // width of a line along the edges that makes all letters bolder
+    // Returns the shape of all letters, enlarged by `margin` pixels on all sides.
+    const auto lettersEnlargedBy = [&](double margin) {
+        const double strokeWidth = boldStroke + 2 * margin; // half of the line lies inside the letters
         CoverageMap shape(into.width(), into.height());
         lines_->forEachLetter([&](cairo_scaled_font_t* font, PangoGlyph letter, Point position) {
             if (hasColouredLetters(font)) return;
@@ -498,14 +501,14 @@ void TextLayout::draw(Bitmap& into, Point corner, const std::vector<TextEffect>&
         });
         return shape;
     };
-    double strokeWidth = boldStroke; // includes all outlines that have been drawn so far
-    fillBehind(into, shapeWithStroke(strokeWidth), color_, 1);
+    fillBehind(into, lettersEnlargedBy(0), color_, 1);
     drawColouredLetters(into, corner, scale);
+    double outlineWidth = 0; // of all outlines together, because each outline surrounds the earlier outlines
     for (const TextEffect& effect : effects) {
         if (effect.kind == TextEffect::Kind::Outline) {
-            const double outlineWidth = effect.blurX * scale;
-            strokeWidth += 2 * outlineWidth; // half of the line lies inside the letters
-            fillBehind(into, shapeWithStroke(strokeWidth), effect.color, effect.alpha);
+            outlineWidth += effect.blurX * scale;
+            // The outline is filled in too, but only its edge is visible behind the letters and the earlier outlines.
+            fillBehind(into, lettersEnlargedBy(outlineWidth), effect.color, effect.alpha);
         } else {
             applyGlow(into, effect, scale);
         }
