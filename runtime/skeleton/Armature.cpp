@@ -16,7 +16,7 @@ struct Armature::Pose {
             const Rect area = regionPicture.localBounds();
             const Point pivot = bone.pivot.value_or(Point{area.width / 2, area.height / 2});
             regionPicture.setPivot(pivot.x, pivot.y);
-            pictureInBone = {1, 0, 0, 1, -pivot.x, -pivot.y};
+            matrixRelativeToBone = {1, 0, 0, 1, -pivot.x, -pivot.y};
         }
         void showRegion(const std::string& regionName, const Atlas& atlas, const Rig::Bone& bone) {
             if (regionName == shownRegionName) return;
@@ -27,10 +27,10 @@ struct Armature::Pose {
         }
 
         DisplayPtr picture;
-        Matrix pictureInBone; // position, scale and rotation of the picture relative to the bone
-        double alpha = 1;
-        // The current pose, and the pose when the current state began. Both are changes of the bone's rest pose.
-        BoneTransform currentTransform, startTransform;
+        Matrix matrixRelativeToBone; // position, scale and rotation of the picture
+        double alphaRelativeToBone = 1;
+        // How the animation changes the bone's rest pose: now, and when the current state began.
+        BoneTransform currentChange, changeAtStart;
         // True if setBonePicture() has replaced the picture. The animation still moves the new picture, but does not change what
         // it shows.
         bool pictureReplaced = false;
@@ -49,6 +49,13 @@ struct Armature::Pose {
             const ArmaturePtr nested = nestedArmature(*owner.rig_, i); // a shared_ptr, because a listener may replace it
             if (nested && nested->isAlive()) nested->advance(time);
         }
+    }
+
+    // Returns how the animation changes the bone's rest pose now. Directly after play(), this is a mixture of the bone's old pose
+    // and the new state, whose change is `newChange`.
+    BoneTransform fadedChange(const AnimatedBone& bone, const BoneTransform& newChange) const {
+        const bool isFading = fadeElapsed < fadeDuration;
+        return isFading ? bone.changeAtStart.interpolatedTo(newChange, double(fadeElapsed) / double(fadeDuration)) : newChange;
     }
 
     std::vector<AnimatedBone> animatedBones; // one entry for each bone, in the order of Rig::bones
@@ -93,33 +100,42 @@ void Armature::onCreated() {
 
 bool Armature::play(std::string_view stateName, int times, double fadeIn) {
     const auto found = rig_->states.find(stateName);
-    const bool exists = found != rig_->states.end();
-    if (!exists) log::warn("The armature \"{}\" has no state \"{}\"", rig_->name, stateName);
     Pose& pose = *pose_;
-    ++pose.playCallCount;
+    pose.isStateMissing = found == rig_->states.end();
     state_ = stateName;
-    playing_ = true; // also if the state does not exist, because advance() then has to send COMPLETE
-    pose.isStateMissing = !exists;
+    playing_ = true;
+    ++pose.playCallCount; // if a listener has called play(), advance() notices it by this number
     pose.elapsed = pose.fadeElapsed = pose.fadeDuration = 0;
-    if (!exists) return false;
+    if (pose.isStateMissing) {
+        log::warn("The armature \"{}\" has no state \"{}\"", rig_->name, state_);
+        return false; // `playing_` stays true, so that advance() sends COMPLETE: the game may be waiting for this event
+    }
 
     const Rig::State& state = found->second;
     pose.state = &state;
     pose.repetitionsLeft = times < 0 ? state.repetitions : times;
+
+    // Fade from the current pose to the new state.
     pose.fadeDuration = ticks(fadeIn < 0 ? state.fadeIn : fadeIn);
-    // updatePose() fades from the current pose to the new state.
-    for (Pose::AnimatedBone& animatedBone : pose.animatedBones) animatedBone.startTransform = animatedBone.currentTransform;
-    for (std::size_t i = 0; i < pose.animatedBones.size(); ++i) {
-        const ArmaturePtr nestedArmature = pose.nestedArmature(*rig_, i);
+    for (Pose::AnimatedBone& bone : pose.animatedBones) bone.changeAtStart = bone.currentChange;
+
+    playNestedArmatures();
+    updatePose();
+    return true;
+}
+
+// Lets the nested armatures play the states that belong to the current state. By default, this is the state with the same name.
+void Armature::playNestedArmatures() {
+    const auto& nestedStates = pose_->state->nestedStates;
+    for (std::size_t i = 0; i < pose_->animatedBones.size(); ++i) {
+        const ArmaturePtr nestedArmature = pose_->nestedArmature(*rig_, i);
         if (!nestedArmature) continue;
-        const auto nestedState = state.nestedStates.find(int(i));
-        if (nestedState != state.nestedStates.end())
+        const auto nestedState = nestedStates.find(int(i));
+        if (nestedState != nestedStates.end())
             nestedArmature->play(nestedState->second);
         else if (nestedArmature->rig_->states.contains(state_))
             nestedArmature->play(state_);
     }
-    updatePose();
-    return true;
 }
 
 void Armature::stop() {
@@ -165,18 +181,26 @@ void Armature::setBonePicture(std::string_view bone, DisplayPtr picture) {
     }
     Pose::AnimatedBone& animatedBone = pose_->animatedBones[std::size_t(boneIndex)];
     if (animatedBone.picture == picture) return;
-    // If possible, the new picture takes the old picture's place.
-    Sprite* const oldParent = animatedBone.picture ? animatedBone.picture->parent() : nullptr;
-    Sprite* const parent = oldParent ? oldParent : this;
-    const int childIndex = oldParent ? oldParent->indexOf(*animatedBone.picture) : childIndexForBone(std::size_t(boneIndex));
-    if (animatedBone.picture) animatedBone.picture->removeFromParent();
+
+    Sprite* container = this;
+    int childIndex = 0;
+    const bool isOldPictureShown = animatedBone.picture && animatedBone.picture->parent();
+    if (isOldPictureShown) { // the new picture takes its place
+        container = animatedBone.picture->parent();
+        childIndex = container->indexOf(*animatedBone.picture);
+        animatedBone.picture->removeFromParent();
+    } else {
+        childIndex = childIndexForBone(std::size_t(boneIndex));
+    }
+
     animatedBone.pictureReplaced = true; // from now on, the animation only moves the picture, but does not change what it shows
     animatedBone.picture = std::move(picture);
     if (!animatedBone.picture) return;
-    animatedBone.pictureInBone = animatedBone.picture->matrix();
-    animatedBone.alpha = animatedBone.picture->alpha();
-    parent->addAt(animatedBone.picture, std::min(childIndex, parent->childCount()));
-    updatePose();
+    // The new picture's own position, scale, rotation and alpha are relative to the bone.
+    animatedBone.matrixRelativeToBone = animatedBone.picture->matrix();
+    animatedBone.alphaRelativeToBone = animatedBone.picture->alpha();
+    container->addAt(animatedBone.picture, childIndex);
+    updatePose(); // moves the picture to the bone
 }
 
 void Armature::moveBonePictureTo(std::string_view bone, Sprite& container, int index) {
@@ -235,39 +259,38 @@ BoneTransform combined(const BoneTransform& rest, const BoneTransform& change) {
 
 } // namespace
 
-// Updates all pictures to the current time of the animation, including pictures that moveBonePictureTo() has moved to other
-// containers.
+// Updates all pictures to the current time of the animation.
 void Armature::updatePose() {
-    // The position and opacity of each bone in the armature. Children need the values of their parents.
+    // The position and opacity of each bone in the armature. A bone moves and fades together with its parent.
     std::vector<Matrix> bonesInArmature(rig_->bones.size());
     std::vector<double> opacities(rig_->bones.size(), 1);
-    const bool isFading = pose_->fadeElapsed < pose_->fadeDuration;
     for (const int boneIndex : rig_->parentsFirst) {
         const auto i = std::size_t(boneIndex);
         const Rig::Bone& bone = rig_->bones[i];
         Pose::AnimatedBone& animatedBone = pose_->animatedBones[i];
         const BonePose pose = bonePoseAt(pose_->elapsed, keyframesOf(pose_->state, boneIndex));
-        animatedBone.currentTransform = pose.transform;
-        if (isFading) { // from the pose that the bone had when play() was called
-            const double share = double(pose_->fadeElapsed) / double(pose_->fadeDuration);
-            animatedBone.currentTransform = animatedBone.startTransform.interpolatedTo(pose.transform, share);
-        }
-        // The animation only stores changes of the rest pose.
-        const BoneTransform transform = combined(bone.restTransform, animatedBone.currentTransform);
+        // The animation stores only how it changes the rest pose.
+        animatedBone.currentChange = pose_->fadedChange(animatedBone, pose.transform);
+        const BoneTransform transform = combined(bone.restTransform, animatedBone.currentChange);
         const bool hasParent = bone.parent >= 0;
         bonesInArmature[i] = hasParent ? bonesInArmature[std::size_t(bone.parent)] * transform.matrix() : transform.matrix();
         opacities[i] = hasParent ? opacities[std::size_t(bone.parent)] * transform.opacity : transform.opacity;
 
         if (!animatedBone.picture || !animatedBone.picture->parent()) continue;
-        const bool showsArmature = bone.nestedRig != nullptr;
-        if (!animatedBone.pictureReplaced && !showsArmature && atlas_)
-            animatedBone.showRegion(pose.pictureName ? *pose.pictureName : bone.pictureName, *atlas_, bone);
-        const Sprite& container = *animatedBone.picture->parent();
-        const bool isInThisArmature = &container == this; // false after moveBonePictureTo()
-        const Matrix boneInContainer = isInThisArmature ? bonesInArmature[i] : matrixTo(container) * bonesInArmature[i];
-        animatedBone.picture->setMatrix(boneInContainer * animatedBone.pictureInBone);
-        animatedBone.picture->setAlpha(opacities[i] * animatedBone.alpha);
+        const bool showsAtlasRegion = atlas_ && !animatedBone.pictureReplaced && !bone.nestedRig;
+        if (showsAtlasRegion) animatedBone.showRegion(pose.pictureName ? *pose.pictureName : bone.pictureName, *atlas_, bone);
+        movePictureToBone(i, bonesInArmature[i], opacities[i]);
     }
+}
+
+// Places the bone's picture at the bone. `boneInArmature` is the bone's position, scale and rotation in this armature.
+void Armature::movePictureToBone(std::size_t bone, const Matrix& boneInArmature, double boneOpacity) {
+    const Pose::AnimatedBone& animatedBone = pose_->animatedBones[bone];
+    const Sprite& container = *animatedBone.picture->parent();
+    const bool isInThisArmature = &container == this; // false if moveBonePictureTo() has moved the picture to another container
+    const Matrix boneInContainer = isInThisArmature ? boneInArmature : matrixTo(container) * boneInArmature;
+    animatedBone.picture->setMatrix(boneInContainer * animatedBone.matrixRelativeToBone);
+    animatedBone.picture->setAlpha(boneOpacity * animatedBone.alphaRelativeToBone);
 }
 
 void Armature::finish() {
@@ -275,19 +298,18 @@ void Armature::finish() {
     dispatch(COMPLETE, state_);
 }
 
-// Returns false if a listener of LOOP has interrupted the animation, for example by stopping it or starting another one.
+// Returns false if a listener of LOOP has stopped the animation, started another one, or disposed of the armature.
 bool Armature::startNextRepetition() {
     const bool isEndless = pose_->repetitionsLeft == 0;
     if (!isEndless) --pose_->repetitionsLeft;
     const int playCallCount = pose_->playCallCount;
     dispatch(LOOP, state_);
-    const bool wasRemovedFromClock = advanceAborted_;
     const bool wasPlayCalled = pose_->playCallCount != playCallCount;
-    return isAlive() && playing_ && !wasRemovedFromClock && !wasPlayCalled;
+    return isAlive() && playing_ && !wasPlayCalled;
 }
 
 void Armature::advance(Ticks time) {
-    advanceAborted_ = false; // the clock sets this to true if it removes the armature
+    advanceAborted_ = false; // becomes true if a listener removes the armature from its clock
     pose_->advanceNestedArmatures(*this, time);
     if (!isAlive() || !playing_) return;
     if (pose_->isStateMissing) return finish(); // there is nothing to play, but the game may be waiting for COMPLETE
@@ -298,7 +320,7 @@ void Armature::advance(Ticks time) {
     if (isEndlessPose) return updatePose();
 
     pose_->elapsed += time;
-    while (pose_->elapsed >= duration) { // the current repetition has ended
+    while (pose_->elapsed >= duration) { // the current repetition has ended; with the duration 0, all repetitions end now
         const bool wasLastRepetition = pose_->repetitionsLeft == 1;
         if (wasLastRepetition) {
             pose_->elapsed = duration;
@@ -306,7 +328,8 @@ void Armature::advance(Ticks time) {
             return finish();
         }
         pose_->elapsed -= duration;
-        if (!startNextRepetition()) return;
+        const bool continues = startNextRepetition(); // false if a listener has stopped the animation or started another one
+        if (!continues || advanceAborted_) return;
     }
     updatePose();
 }

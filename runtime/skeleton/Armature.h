@@ -77,6 +77,8 @@ protected:
 private:
     struct Pose;
     void updatePose();
+    void movePictureToBone(std::size_t bone, const Matrix& boneInArmature, double boneOpacity);
+    void playNestedArmatures();
     int childIndexForBone(std::size_t bone) const;
     bool startNextRepetition();
     void finish();
