@@ -3,11 +3,23 @@
 #include "runtime/device/Bus.h"
 #include "runtime/store/Files.h"
 
+#include <initializer_list>
+
 namespace rt::keyring {
 
 namespace {
 
 using desktop::Handle;
+
+// These functions make values that can be sent over D-Bus. A GVariant frees the GVariants that it contains.
+GVariant* tuple(std::initializer_list<GVariant*> values) { return g_variant_new_tuple(values.begin(), values.size()); }
+GVariant* byteArray(std::string_view data) { return g_variant_new_fixed_array(G_VARIANT_TYPE_BYTE, data.data(), data.size(), 1); }
+GVariant* property(const char* name, GVariant* value) {
+    return g_variant_new_dict_entry(g_variant_new_string(name), g_variant_new_variant(value));
+}
+GVariant* dictionary(std::initializer_list<GVariant*> properties) {
+    return g_variant_new_array(nullptr, properties.begin(), properties.size());
+}
 
 constexpr desktop::DBusService service{"org.freedesktop.secrets"};
 constexpr const char* servicePath = "/org/freedesktop/secrets";
@@ -76,22 +88,23 @@ bool set(std::string_view name, std::string_view secret) {
     if (!isUnlocked()) return false;
     const std::string session = openSession();
     if (session.empty()) return false;
+
+    // Each GVariant is freed by the GVariant that contains it, and the last one by call().
     const std::string label = "Login: " + std::string(name);
-    GVariantBuilder properties; // a dictionary, which D-Bus calls "a{sv}"
-    g_variant_builder_init(&properties, G_VARIANT_TYPE("a{sv}"));
-    g_variant_builder_add(&properties, "{sv}", "org.freedesktop.Secret.Item.Label", g_variant_new_string(label.c_str()));
-    g_variant_builder_add(&properties, "{sv}", "org.freedesktop.Secret.Item.Attributes", secretAttributes(name));
-    GVariant* const noParameters = g_variant_new_fixed_array(G_VARIANT_TYPE_BYTE, nullptr, 0, 1); // only for encrypted sessions
-    GVariant* const bytes = g_variant_new_fixed_array(G_VARIANT_TYPE_BYTE, secret.data(), secret.size(), 1);
-    // The type string means: a path, two GVariants with bytes, and a text.
-    GVariant* const value = g_variant_new("(o@ay@ays)", session.c_str(), noParameters, bytes, "text/plain");
-    constexpr gboolean replaceOldSecret = TRUE;
-    // The type string means: a dictionary, a GVariant with the type of `value`, and a bool.
-    GVariant* const arguments = g_variant_new("(a{sv}@(oayays)b)", &properties, value, replaceOldSecret);
-    const Handle<GVariant> answer = service.call(collectionPath, "org.freedesktop.Secret.Collection", "CreateItem", arguments);
-    const char* item = "/";
-    if (answer) g_variant_get(answer.get(), "(&o&o)", &item, nullptr);
-    return std::string_view(item) != "/"; // "/": nothing was saved, because the service first wants to ask the player
+    GVariant* const properties = dictionary({property("org.freedesktop.Secret.Item.Label", g_variant_new_string(label.c_str())),
+                                             property("org.freedesktop.Secret.Item.Attributes", secretAttributes(name))});
+    GVariant* const noParameters = byteArray(""); // only encrypted sessions need parameters
+    GVariant* const value =
+        tuple({g_variant_new_object_path(session.c_str()), noParameters, byteArray(secret), g_variant_new_string("text/plain")});
+    GVariant* const replaceOldSecret = g_variant_new_boolean(TRUE);
+    const Handle<GVariant> answer = service.call(collectionPath, "org.freedesktop.Secret.Collection", "CreateItem",
+                                                 tuple({properties, value, replaceOldSecret}));
+    if (!answer) return false;
+
+    // The answer begins with the D-Bus path of the saved secret.
+    const Handle<GVariant> newItem(g_variant_get_child_value(answer.get(), 0));
+    const std::string_view itemPath = g_variant_get_string(newItem.get(), nullptr);
+    return itemPath != "/"; // "/": not saved, because the service first wants to ask the player
 }
 
 void remove(std::string_view name) {
