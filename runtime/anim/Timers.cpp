@@ -30,6 +30,7 @@ struct TimerKey {
 std::map<TimerKey, std::shared_ptr<Timer>> queue;
 std::unordered_map<TimerId, Ticks> dueTimes; // the due times of all timers in `queue`
 TimerId lastId = 0;
+TimerId runningTimer = 0; // the timer whose callback is running; 0: none
 
 void addToQueue(const TimerKey& key, std::shared_ptr<Timer> timer) {
     queue.emplace(key, std::move(timer));
@@ -53,7 +54,8 @@ TimerId addTimer(double milliseconds, Owner* owner, std::function<void()> call, 
 } // namespace
 
 std::size_t census::timerCount() {
-    return std::size_t(std::ranges::count_if(queue, [](const auto& entry) { return entry.second->owner.isAlive(); }));
+    return std::size_t(std::ranges::count_if(
+        queue, [](const auto& entry) { return entry.first.id != runningTimer && entry.second->owner.isAlive(); }));
 }
 
 Timers& timers() {
@@ -81,7 +83,9 @@ void Timers::cancel(TimerId& id) {
 
 bool Timers::isRunning(TimerId id) const {
     const auto dueTime = dueTimes.find(id);
-    return dueTime != dueTimes.end() && queue.at({dueTime->second, id})->owner.isAlive();
+    if (dueTime == dueTimes.end()) return false;
+    const bool isCallbackRunning = id == runningTimer;
+    return isCallbackRunning || queue.at({dueTime->second, id})->owner.isAlive();
 }
 
 // Calls all timers whose time has come.
@@ -94,7 +98,9 @@ void Timers::fireDue() {
         if (timer->callsLeft != Timer::endless) --timer->callsLeft;
         // Queue the next call before this call, so that the callback can cancel the timer.
         if (!isLastCall) addToQueue({key.dueTime + timer->period, key.id}, timer);
+        runningTimer = key.id;
         runGuarded("timer", timer->call);
+        runningTimer = 0;
     }
 }
 

@@ -439,6 +439,7 @@ void shutDown() {
     // Destroy all display objects.
     endDevice(); // closes the alerts
     stage().clear();
+    releasePendingObjects(); // the objects that were disposed of exist until now
 
     // End the services.
     closeStores();

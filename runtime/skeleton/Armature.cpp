@@ -102,14 +102,13 @@ bool Armature::play(std::string_view stateName, int times, double fadeIn) {
     const auto found = rig_->states.find(stateName);
     Pose& pose = *pose_;
     pose.isStateMissing = found == rig_->states.end();
+    if (pose.isStateMissing) log::warn("The armature \"{}\" has no state \"{}\"", rig_->name, stateName);
     state_ = stateName;
     playing_ = true;
     ++pose.playCallCount; // if a listener has called play(), advance() notices it by this number
     pose.elapsed = pose.fadeElapsed = pose.fadeDuration = 0;
-    if (pose.isStateMissing) {
-        log::warn("The armature \"{}\" has no state \"{}\"", rig_->name, state_);
-        return false; // `playing_` stays true, so that advance() sends COMPLETE: the game may be waiting for this event
-    }
+    // If the state is missing, `playing_` stays true, so that advance() sends COMPLETE: the game may be waiting for this event.
+    if (pose.isStateMissing) return false;
 
     const Rig::State& state = found->second;
     pose.state = &state;
@@ -199,7 +198,7 @@ void Armature::setBonePicture(std::string_view bone, DisplayPtr picture) {
     // The new picture's own position, scale, rotation and alpha are relative to the bone.
     animatedBone.matrixRelativeToBone = animatedBone.picture->matrix();
     animatedBone.alphaRelativeToBone = animatedBone.picture->alpha();
-    container->addAt(animatedBone.picture, childIndex);
+    container->addAt(animatedBone.picture, std::min(childIndex, container->childCount()));
     updatePose(); // moves the picture to the bone
 }
 

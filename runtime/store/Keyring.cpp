@@ -99,12 +99,11 @@ bool set(std::string_view name, std::string_view secret) {
     GVariant* const replaceOldSecret = g_variant_new_boolean(TRUE);
     const Handle<GVariant> answer = service.call(collectionPath, "org.freedesktop.Secret.Collection", "CreateItem",
                                                  tuple({properties, value, replaceOldSecret}));
-    if (!answer) return false;
 
-    // The answer begins with the D-Bus path of the saved secret.
-    const Handle<GVariant> newItem(g_variant_get_child_value(answer.get(), 0));
-    const std::string_view itemPath = g_variant_get_string(newItem.get(), nullptr);
-    return itemPath != "/"; // "/": not saved, because the service first wants to ask the player
+    // The answer contains two D-Bus paths. The first one is the path of the saved secret.
+    const char* itemPath = "/";
+    if (answer) g_variant_get(answer.get(), "(&o&o)", &itemPath, nullptr);
+    return std::string_view(itemPath) != "/"; // "/": not saved, because the service first wants to ask the player
 }
 
 void remove(std::string_view name) {
