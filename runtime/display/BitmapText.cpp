@@ -45,6 +45,10 @@ std::shared_ptr<BitmapFont> fontNamed(std::string_view name) {
     return entry == registeredFonts().end() ? nullptr : entry->second;
 }
 
+// Returns the width of the transparent margins that were trimmed from the texture's left side (x) and top (y). The
+// untrimmed frame begins outside the texture, so its coordinates are negative.
+Point trimmedMargins(const Texture& texture) { return {-texture.untrimmedFrame().x, -texture.untrimmedFrame().y}; }
+
 // Reads one letter of a font from its XML element. All lengths in the XML file are in pixels of the texture.
 BitmapFont::Glyph readGlyph(const xml::Element& letter, const TexturePtr& texture) {
     const double scale = texture->scale(); // pixels per logical unit
@@ -52,9 +56,9 @@ BitmapFont::Glyph readGlyph(const xml::Element& letter, const TexturePtr& textur
                             .x = letter.number("xoffset") / scale,
                             .y = letter.number("yoffset") / scale,
                             .advance = letter.number("xadvance") / scale};
-    // The transparent margins of the texture may have been trimmed. The positions in the XML file include these margins.
-    const double leftMargin = -texture->untrimmedFrame().x, topMargin = -texture->untrimmedFrame().y;
-    const Rect area{letter.number("x") / scale - leftMargin, letter.number("y") / scale - topMargin,
+    // The positions in the XML file still include the transparent margins that were trimmed from the texture.
+    const Point margins = trimmedMargins(*texture);
+    const Rect area{letter.number("x") / scale - margins.x, letter.number("y") / scale - margins.y,
                     letter.number("width") / scale, letter.number("height") / scale};
     if (!area.empty()) glyph.texture = Texture::region(texture, area);
     return glyph;

@@ -16,6 +16,27 @@ double normalizedAngle(double radians) { return std::remainder(radians, 2 * std:
 double rotationOfXAxis(Point direction) { return std::atan2(direction.y, direction.x); }
 double rotationOfYAxis(Point direction) { return std::atan2(-direction.x, direction.y); }
 
+struct MatrixParts {
+    double scaleX, scaleY;
+    double rotation; // in radians
+    double skew;     // the y axis is rotated by this angle more than the x axis
+};
+
+// Splits a matrix into scales, rotation and skew. The matrix turns the x axis into the vector (a, b), and the y axis into the
+// vector (c, d).
+MatrixParts splitMatrix(const Matrix& m) {
+    const double scaleX = std::hypot(m.a, m.b), scaleY = std::hypot(m.c, m.d);
+    double rotationX = rotationOfXAxis({m.a, m.b}), rotationY = rotationOfYAxis({m.c, m.d});
+    if (scaleX == 0) rotationX = rotationY; // an axis without a length has no direction, so use the other axis
+    if (scaleY == 0) rotationY = rotationX;
+    const double skew = normalizedAngle(rotationY - rotationX);
+    const bool isMirrored = std::abs(skew) > std::numbers::pi / 2;
+    if (!isMirrored) return {scaleX, scaleY, rotationX, skew};
+    // Use a negative scale instead of a large skew. For example, a skew of 170 degrees with the scale 2 has the same effect as a
+    // skew of -10 degrees with the scale -2.
+    return {scaleX, -scaleY, rotationX, normalizedAngle(skew + std::numbers::pi)};
+}
+
 } // namespace
 
 DisplayObject::DisplayObject() = default;
@@ -67,9 +88,13 @@ Matrix DisplayObject::matrix() const {
         const double cosine = std::cos(rotation_), sine = std::sin(rotation_);
         m.a = scaleX_ * cosine;
         m.b = scaleX_ * sine;
-        // The skew turns only the y axis. Most objects have none, so that both axes have the same angle.
-        m.c = -scaleY_ * (skew_ == 0 ? sine : std::sin(rotation_ + skew_));
-        m.d = scaleY_ * (skew_ == 0 ? cosine : std::cos(rotation_ + skew_));
+        m.c = -scaleY_ * sine;
+        m.d = scaleY_ * cosine;
+    }
+    if (skew_ != 0) { // the y axis is rotated further than the x axis
+        const double yAxisRotation = rotation_ + skew_;
+        m.c = -scaleY_ * std::sin(yAxisRotation);
+        m.d = scaleY_ * std::cos(yAxisRotation);
     }
     m.tx -= m.a * pivotX_ + m.c * pivotY_;
     m.ty -= m.b * pivotX_ + m.d * pivotY_;
@@ -78,23 +103,13 @@ Matrix DisplayObject::matrix() const {
 
 // The opposite of matrix(): sets the position, scale, rotation and skew so that matrix() returns `m`. The pivot stays.
 void DisplayObject::setMatrix(const Matrix& m) {
-    // If the determinant of `m` is negative, `m` mirrors the object, so exactly one of both scales must be negative.
-    const double signX = scaleX_ < 0 ? -1 : 1; // both signs are possible, so keep the current one
-    const double determinant = m.a * m.d - m.b * m.c;
-    const double signY = determinant * signX < 0 ? -1 : 1;
-
-    // `m` turns the x axis into the vector (a, b), and the y axis into (c, d). A mirrored axis points in the opposite direction.
-    const Point xAxis = Point{m.a, m.b} * signX, yAxis = Point{m.c, m.d} * signY;
-    const double scaleX = signX * xAxis.length(), scaleY = signY * yAxis.length();
-    double rotationX = rotationOfXAxis(xAxis), rotationY = rotationOfYAxis(yAxis);
-    if (scaleX == 0) rotationX = rotationY; // an axis without a length has no direction, so use the other axis
-    if (scaleY == 0) rotationY = rotationX;
-    const double skew = normalizedAngle(rotationY - rotationX); // 0 if there still is a right angle between the axes
-
-    setScaleX(scaleX);
-    setScaleY(scaleY);
-    setRotation(rotationX);
-    skew_ = std::abs(skew) < 1e-12 ? 0 : skew; // ignore rounding errors
+    // A horizontally mirrored object stays mirrored: take the minus sign out of the matrix, and put it into the scale.
+    const double signX = scaleX_ < 0 ? -1 : 1;
+    const MatrixParts parts = splitMatrix({signX * m.a, signX * m.b, m.c, m.d});
+    setScaleX(signX * parts.scaleX);
+    setScaleY(parts.scaleY);
+    setRotation(parts.rotation);
+    skew_ = std::abs(parts.skew) < 1e-12 ? 0 : parts.skew; // ignore rounding errors
     // The object's position is the point to which `m` moves the pivot.
     setPosition(m.tx + m.a * pivotX_ + m.c * pivotY_, m.ty + m.b * pivotX_ + m.d * pivotY_);
 }
@@ -157,8 +172,10 @@ void DisplayObject::dispose() {
     releaseLater(weak_from_this().lock()); // the caller may still use this object
 
     // Send the events for the removal while the object still has its children and listeners.
-    removeFromParent();         // sends REMOVED and then REMOVED_FROM_STAGE
-    dispatchRemovedFromStage(); // if a handler of REMOVED has called dispose(), REMOVED_FROM_STAGE has not been sent yet
+    if (parent_)
+        removeFromParent(); // sends REMOVED and then REMOVED_FROM_STAGE
+    else
+        dispatchRemovedFromStage(); // if a handler of REMOVED has called dispose(), this event is still missing
 
     disposeContents();
     removeAllListeners();

@@ -42,22 +42,31 @@ std::vector<LetterPart> partsFromBottomToTop(cairo_path_t& letter) {
     return parts;
 }
 
-// Widens the gap between the stem and the dot of a letter, because the stroke that makes the letter bolder would fill it.
+// Returns by how much a gap between two parts of a letter must grow, because the stroke that makes the letter bolder fills a part
+// of the gap. Negative: the gap is wide enough.
+double missingGap(double gap, double boldStroke) {
+    const double maxGrowth = GlyphCache::maxLetterDotShift * boldStroke;
+    const double minGap = boldStroke + maxGrowth; // the stroke fills the part `boldStroke` of the gap
+    return std::min(minGap - gap, maxGrowth);
+}
+
+// Widens the gap between the stem and the dot of a letter, because the stroke that makes the letter bolder would fill it. In "i",
+// the dot moves up. In "!", the dot stays and the stem becomes shorter, so that the letter keeps its height.
 void widenGapAtDot(cairo_t* cr, double boldStroke) {
     const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
-    const double maxShift = GlyphCache::maxLetterDotShift * boldStroke;
-    const double minGap = boldStroke + maxShift; // the stroke fills the part `boldStroke` of the gap
-    double shift = 0;                            // how far the current part moves up, at least as far as the parts below it
+    double shift = 0; // how far the current part moves up; the parts above it move at least as far
     double topOfLowerParts = HUGE_VAL, maxHeightOfLowerParts = 0;
     for (const LetterPart& part : partsFromBottomToTop(*path)) {
         const double gap = topOfLowerParts - part.bottom;
         const bool isAboveLowerParts = gap > 0; // false for the second dot of "ü", which moves as far as the first dot
-        if (isAboveLowerParts) shift = std::clamp(minGap - gap, shift, maxShift);
-        const bool isStem = part.height() > maxHeightOfLowerParts;
-        if (isStem)
-            part.moveBottomUp(shift); // in "!", the stem above the dot becomes shorter, so that the letter keeps its height
-        else
-            part.moveUp(shift); // in "i", the dot moves up
+        if (isAboveLowerParts) shift = std::max(shift, missingGap(gap, boldStroke));
+        if (shift > 0) {
+            const bool isStemAboveDot = part.height() > maxHeightOfLowerParts; // as in "!"
+            if (isStemAboveDot)
+                part.moveBottomUp(shift);
+            else
+                part.moveUp(shift);
+        }
         topOfLowerParts = std::min(topOfLowerParts, part.top);
         maxHeightOfLowerParts = std::max(maxHeightOfLowerParts, part.height());
     }
@@ -102,18 +111,17 @@ ink::Context contextWithFont(cairo_surface_t* surface, cairo_scaled_font_t* font
 
 // Returns a mask with the position and size of a letter, but without its pixels.
 // - strokeWidth: width of the line along the letter's edge
-// - boldStroke: the part of `strokeWidth` that makes the letter bolder. The rest forms an outline around the letter.
+// - maxDotShift: the dot of an "i" may be drawn up to this far above its usual position
 // - offsetX: the letter starts this far to the right of a whole pixel, from 0 to 1. Vertically, it starts at a whole pixel.
-GlyphCache::Mask measureLetter(cairo_scaled_font_t* font, const cairo_glyph_t& letter, double scale, double boldStroke,
-                               double strokeWidth, double offsetX) {
+GlyphCache::Mask measureLetter(cairo_scaled_font_t* font, const cairo_glyph_t& letter, double scale, double strokeWidth,
+                               double maxDotShift, double offsetX) {
     const ink::Surface unusedSurface(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1)); // cairo needs it, but draws nothing
     cairo_text_extents_t extents;
     cairo_glyph_extents(contextWithFont(unusedSurface.get(), font, scale).get(), &letter, 1, &extents);
     const bool isVisible = extents.width > 0 && extents.height > 0;
     if (!isVisible) return {};
     const double margin = strokeWidth / 2 + 1; // half of the line lies outside the letter; 1 pixel for smooth edges
-    const double spaceForDot = GlyphCache::maxLetterDotShift * boldStroke; // in a bold letter, the dot of an "i" lies higher
-    const double left = extents.x_bearing + offsetX - margin, top = extents.y_bearing - margin - spaceForDot;
+    const double left = extents.x_bearing + offsetX - margin, top = extents.y_bearing - margin - maxDotShift;
     const double right = extents.x_bearing + extents.width + offsetX + margin;
     const double bottom = extents.y_bearing + extents.height + margin;
     GlyphCache::Mask mask{.x = int(std::floor(left)), .y = int(std::floor(top))};
@@ -141,7 +149,8 @@ GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter
                                  double strokeWidth, int subpixelPosition) {
     const cairo_glyph_t glyph{letter, 0, 0};
     const double offset = double(subpixelPosition) / GlyphCache::subpixelPositions;
-    GlyphCache::Mask mask = measureLetter(font, glyph, scale, boldStroke, strokeWidth, offset);
+    const double maxDotShift = GlyphCache::maxLetterDotShift * boldStroke; // in a bold letter, the dot of an "i" lies higher
+    GlyphCache::Mask mask = measureLetter(font, glyph, scale, strokeWidth, maxDotShift, offset);
     if (mask.width == 0) return mask; // the letter is blank
     // Cairo needs more memory for each row than the mask.
     const int bytesPerRow = cairo_format_stride_for_width(CAIRO_FORMAT_A8, mask.width);

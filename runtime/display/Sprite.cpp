@@ -147,20 +147,28 @@ void Sprite::paintChildren(Painter& painter) const {
     for (const DisplayPtr& child : children_) painter.paint(*child);
 }
 
-// Draws the children into the cached texture, unless they can still be shown with the old texture.
+// Draws the children into the cached texture if the texture is missing or blurred, or if its pixels were lost.
 void Sprite::updateCachedTexture(Painter& painter, bool isMoving) const {
     const double scale = painter.pixelsPerUnit();
     const bool hasExactScale = std::abs(scale / cachedTextureScale_ - 1) <= 1e-6;
     const bool isAlmostSharp = scale <= cachedTextureScale_ * 1.5; // good enough while the sprite moves
-    const bool isSharpEnough = cachedTexture_ && (isMoving ? isAlmostSharp : hasExactScale);
-    if (isSharpEnough && !isCachedTextureLost_) return;
+    const bool isSharpEnough = isMoving ? isAlmostSharp : hasExactScale;
+    bool needsRedraw = isCachedTextureLost_;
+    if (!cachedTexture_ || !isSharpEnough) {
+        cachedTextureScale_ = scale;
+        needsRedraw = true;
+    }
+    if (!needsRedraw) return;
 
-    if (!isSharpEnough) cachedTextureScale_ = scale; // otherwise, only the pixels were lost, and the texture keeps its size
     isCachedTextureLost_ = false;
     cachedTexture_ =
         painter.paintToTexture([&] { paintChildren(painter); }, cachedTextureScale_, cachedTextureArea_, cachedTexture_);
-    if (!cachedTexture_) return;
-    cachedTexture_->onRestore([self = Weak<Sprite>(const_cast<Sprite*>(this))](const Texture&) {
+    if (cachedTexture_) redrawCachedTextureWhenLost();
+}
+
+// If the graphics card loses the texture's pixels, the next frame draws them again.
+void Sprite::redrawCachedTextureWhenLost() const {
+    cachedTexture_->onRestore([self = Weak<const Sprite>(this)](const Texture&) {
         if (self) self->isCachedTextureLost_ = true;
     });
 }

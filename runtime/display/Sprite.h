@@ -49,6 +49,7 @@ private:
     std::vector<DisplayPtr>::const_iterator find(const DisplayObject& child) const;
     void paintChildren(Painter& painter) const;
     void updateCachedTexture(Painter& painter, bool isMoving) const;
+    void redrawCachedTextureWhenLost() const;
 
     std::vector<DisplayPtr> children_;
     bool isCachedAsTexture_ = false;

@@ -137,6 +137,8 @@ struct TextLayout::Lines {
     std::vector<Point> lineStarts; // left end of each line's baseline, relative to the box
     bool isTextBlank = true;
 
+    // Returns the width of the stroke that makes letters bolder, in pixels. `scale`: pixels per unit of the text box
+    double boldStrokeInPixels(double scale) const { return boldStroke * (shrinkFactor * scale); }
     int lineCount() const { return pango_layout_get_line_count(pangoLayout.get()); }
     double widthOf(int line) const {
         PangoRectangle area;
@@ -405,13 +407,14 @@ std::array<PremultipliedColor, 256> glowColors(const TextEffect& effect) {
 std::vector<float> blurredShape(const Bitmap& picture, const TextEffect& effect, double scale) {
     const int width = picture.width(), height = picture.height();
     const int offsetX = int(std::lround(offsetOf(effect).x * scale)), offsetY = int(std::lround(offsetOf(effect).y * scale));
-    // An outer glow starts with the shape of the letters, and an inner glow with everything outside the letters. Then the blur
-    // extends both beyond the letters' edges.
-    std::vector<float> shape(std::size_t(width) * std::size_t(height), effect.inner ? 255.0F : 0.0F);
-    for (int y = std::max(0, offsetY); y < std::min(height, height + offsetY); ++y)
-        for (int x = std::max(0, offsetX); x < std::min(width, width + offsetX); ++x) {
-            const auto alpha = float(picture.pixels()[std::size_t(y - offsetY) * width + (x - offsetX)] >> 24);
-            shape[std::size_t(y) * width + x] = effect.inner ? 255 - alpha : alpha;
+    std::vector<float> shape(std::size_t(width) * std::size_t(height));
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+            const int sourceX = x - offsetX, sourceY = y - offsetY; // the pixel whose shadow falls on (x, y)
+            const bool isInPicture = sourceX >= 0 && sourceX < width && sourceY >= 0 && sourceY < height;
+            const float letterAlpha = isInPicture ? float(picture.pixels()[std::size_t(sourceY) * width + sourceX] >> 24) : 0;
+            // An inner glow comes from everything outside the letters. The blur then extends it into the letters.
+            shape[std::size_t(y) * width + x] = effect.inner ? 255 - letterAlpha : letterAlpha;
         }
     constexpr int channels = 1;
     ink::blur(shape, width, height, channels, effect.blurX * scale, effect.blurY * scale);
@@ -484,31 +487,35 @@ SubpixelPosition roundedToSubpixel(double x) {
 
 } // namespace
 
-void TextLayout::draw(Bitmap& into, Point corner, const std::vector<TextEffect>& effects, double scale) const {
+// Returns which pixels of `picture` the letters cover if a line of the width `strokeWidth` is drawn along their edges. The top
+// left pixel shows the point `corner` of the text box.
+CoverageMap TextLayout::letterShape(const Bitmap& picture, Point corner, double scale, double strokeWidth) const {
     const double letterScale = lines_->shrinkFactor * scale;
-    const double boldStroke = lines_->boldStroke * letterScale; // width of a line along the edges that makes all letters bolder
-    // Returns the shape of all letters, enlarged by `margin` pixels on all sides.
-    const auto lettersEnlargedBy = [&](double margin) {
-        const double strokeWidth = boldStroke + 2 * margin; // half of the line lies inside the letters
-        CoverageMap shape(into.width(), into.height());
-        lines_->forEachLetter([&](cairo_scaled_font_t* font, PangoGlyph letter, Point position) {
-            if (hasColouredLetters(font)) return;
-            const Point inBitmap = (position - corner) * scale;
-            const SubpixelPosition x = roundedToSubpixel(inBitmap.x);
-            const GlyphCache::Mask& mask =
-                fonts().glyphs().findOrRasterise(font, letter, letterScale, boldStroke, strokeWidth, x.subpixel);
-            shape.add(mask, x.pixel, int(std::lround(inBitmap.y)));
-        });
-        return shape;
-    };
-    fillBehind(into, lettersEnlargedBy(0), color_, 1);
+    const double boldStroke = lines_->boldStrokeInPixels(scale); // the part of `strokeWidth` that makes the letters bolder
+    CoverageMap shape(picture.width(), picture.height());
+    lines_->forEachLetter([&](cairo_scaled_font_t* font, PangoGlyph letter, Point position) {
+        if (hasColouredLetters(font)) return; // see drawColouredLetters()
+        const Point inPicture = (position - corner) * scale;
+        const SubpixelPosition x = roundedToSubpixel(inPicture.x);
+        const GlyphCache::Mask& mask =
+            fonts().glyphs().findOrRasterise(font, letter, letterScale, boldStroke, strokeWidth, x.subpixel);
+        shape.add(mask, x.pixel, int(std::lround(inPicture.y)));
+    });
+    return shape;
+}
+
+// Draws the letters first, and then the effects. Outlines, shadows and outer glows are drawn behind everything that is already
+// there.
+void TextLayout::draw(Bitmap& into, Point corner, const std::vector<TextEffect>& effects, double scale) const {
+    double strokeWidth = lines_->boldStrokeInPixels(scale); // of the line along the letters' edges
+    fillBehind(into, letterShape(into, corner, scale, strokeWidth), color_, 1);
     drawColouredLetters(into, corner, scale);
-    double outlineWidth = 0; // of all outlines together, because each outline surrounds the earlier outlines
     for (const TextEffect& effect : effects) {
         if (effect.kind == TextEffect::Kind::Outline) {
-            outlineWidth += effect.blurX * scale;
-            // The outline is filled in too, but only its edge is visible behind the letters and the earlier outlines.
-            fillBehind(into, lettersEnlargedBy(outlineWidth), effect.color, effect.alpha);
+            // Draw the letters again with a wider line. Only the outline is visible, because it lies outside the earlier shapes.
+            const double outlineWidth = effect.blurX * scale;
+            strokeWidth += 2 * outlineWidth; // half of the line lies inside the letters
+            fillBehind(into, letterShape(into, corner, scale, strokeWidth), effect.color, effect.alpha);
         } else {
             applyGlow(into, effect, scale);
         }

@@ -7,6 +7,8 @@
 
 namespace rt {
 
+struct CoverageMap;
+
 // The height of a line above and below its baseline, divided by the font size. All fonts use these values, so that all lines are
 // equally high.
 struct LineMetrics {
@@ -30,6 +32,7 @@ public:
     void draw(Bitmap& into, Point corner, const std::vector<TextEffect>& effects, double scale) const;
 
 private:
+    CoverageMap letterShape(const Bitmap& picture, Point corner, double scale, double strokeWidth) const;
     void drawColouredLetters(Bitmap& into, Point corner, double scale) const;
     struct Lines;
     std::unique_ptr<Lines> lines_;
