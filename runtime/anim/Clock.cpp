@@ -48,7 +48,7 @@ struct Clock::Items {
     void remove(Match match) {
         for (Item& item : list) {
             if (item.removed || !match(item)) continue;
-            if (!item.isDead()) item.animatable->advanceAborted_ = true; // its own callback may have removed it
+            if (!item.isDead()) item.animatable->wasRemovedOrRestarted_ = true; // its own callback may have removed it
             item.removed = hasRemovedItems = true;
         }
         eraseRemoved();
@@ -175,14 +175,14 @@ void DelayedCall::restart(double seconds) {
     period_ = std::max(ticks(seconds), Ticks(0));
     elapsed_ = 0;
     callsLeft_ = totalCalls_;
-    advanceAborted_ = true; // if the callback has called restart(), ends the loop in advance()
+    wasRemovedOrRestarted_ = true; // if the callback has called restart(), ends the loop in advance()
 }
 
 void DelayedCall::advance(Ticks time) {
     elapsed_ += time;
-    advanceAborted_ = false; // becomes true if the callback removes this object from its clock or calls restart()
+    wasRemovedOrRestarted_ = false; // becomes true if the callback removes this object from its clock or calls restart()
     // If the period is shorter than a game step, the callback runs several times per step.
-    while (elapsed_ >= period_ && !isFinished() && !advanceAborted_) {
+    while (elapsed_ >= period_ && !isFinished() && !wasRemovedOrRestarted_) {
         elapsed_ -= period_;
         if (callsLeft_ != endless) --callsLeft_;
         runGuarded("delayed call", call_);

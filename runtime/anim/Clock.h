@@ -25,7 +25,7 @@ protected:
     friend class Clock;
     // Set to true when the item is removed from its clock or restarted. If this happens in a callback that advance() has called,
     // advance() returns early.
-    bool advanceAborted_ = false;
+    bool wasRemovedOrRestarted_ = false;
 };
 
 // Gradually changes numeric properties of one object to their end values. Clock::tween() creates the tween, and the clock owns
@@ -98,6 +98,8 @@ private:
         const void* key;
         double startValue, endValue;                // `startValue` is NaN until the tween first changes the property
         std::unique_ptr<CustomAccess> customAccess; // the functions that were passed to `to()`; null: none
+
+        void change(double ratio); // 0: to its start value, 1: to its end value
     };
     struct Callbacks { // allocated on demand, because few tweens have callbacks
         std::function<void()> onStart, onUpdate, onComplete;
@@ -110,7 +112,8 @@ private:
     Callbacks& callbacks();
     Ticks totalDuration() const;     // includes all runs and the pauses between them; not for endless tweens
     bool hasFinishedAllRuns() const; // always false if the tween is endless
-    bool mustAbortAdvance() const { return advanceAborted_ || !targetRef_; }
+    bool mustAbortAdvance() const { return wasRemovedOrRestarted_ || !targetRef_; }
+    bool runsBackwards() const;
     void updateProperties();
 
     Owner* target_;

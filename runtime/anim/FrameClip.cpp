@@ -26,7 +26,7 @@ void FrameClip::goToFrame(int frame) {
     frameIndex_ = std::clamp(frame, 0, std::max(frameCount() - 1, 0));
     elapsed_ = fps_ > 0 ? ticks(frameIndex_ / fps_) : 0;
     ended_ = false;
-    advanceAborted_ = true; // if a listener of COMPLETE calls this function, advance() must not change the picture again
+    wasRemovedOrRestarted_ = true; // if a listener of COMPLETE calls this function, advance() must not change the picture again
     showCurrentFrame();
 }
 
@@ -36,7 +36,6 @@ void FrameClip::showCurrentFrame() {
 }
 
 void FrameClip::advance(Ticks time) {
-    advanceAborted_ = false;
     if (!playing_) return;
     elapsed_ += time;
     // The duration is 0 if the clip has no pictures. The clip then never loops, but still sends COMPLETE, because the game may be
@@ -53,10 +52,9 @@ void FrameClip::advance(Ticks time) {
             return;
         }
         elapsed_ -= duration;
-        dispatch(COMPLETE);
-        // A listener may have paused or destroyed the clip. If a listener has called goToFrame() or removed the clip from its
-        // clock, `advanceAborted_` is true.
-        if (!playing_ || !isAlive() || advanceAborted_) return;
+        wasRemovedOrRestarted_ = false;
+        dispatch(COMPLETE); // a listener may pause, restart, remove or dispose of the clip
+        if (!playing_ || wasRemovedOrRestarted_ || !isAlive()) return;
     }
     constexpr double roundingTolerance = 1e-6;
     const int frame = std::min(frameCount() - 1, int(seconds(elapsed_) * fps_ + roundingTolerance));

@@ -98,7 +98,7 @@ void Timers::fireDue() {
         if (timer->callsLeft != Timer::endless) --timer->callsLeft;
         // Queue the next call before this call, so that the callback can cancel the timer.
         if (!isLastCall) addToQueue({key.dueTime + timer->period, key.id}, timer);
-        runningTimer = key.id;
+        runningTimer = key.id; // for isRunning()
         runGuarded("timer", timer->call);
         runningTimer = 0;
     }

@@ -166,7 +166,7 @@ void Tween::clearAndRestart(double seconds, Ease ease) {
     // Release the callbacks later, because one of them may be running.
     releaseLater(std::exchange(callbacks_, nullptr));
     releaseLater(std::make_shared<std::vector<Property>>(std::exchange(properties_, {})));
-    advanceAborted_ = true; // if a callback of this tween calls clearAndRestart(), advance() must not continue the old run
+    wasRemovedOrRestarted_ = true; // if a callback of this tween calls clearAndRestart(), advance() must not continue the old run
     duration_ = std::max(ticks(seconds), Ticks(0));
     pause_ = elapsed_ = 0;
     totalRuns_ = 1;
@@ -186,7 +186,7 @@ double Tween::progress() const {
 }
 
 void Tween::advance(Ticks time) {
-    advanceAborted_ = false;
+    wasRemovedOrRestarted_ = false;
     if (finished_ || !targetRef_) return;
     elapsed_ += time; // negative during the delay
     // A tween without a duration ends as soon as its delay is over. Any other tween has nothing to change at that moment.
@@ -208,22 +208,26 @@ void Tween::advance(Ticks time) {
     if (isOwnerAlive && callbacks_->onComplete) runGuarded("end of a tween", callbacks_->onComplete);
 }
 
-void Tween::updateProperties() {
+// Returns true if the properties change from their end values back to their start values in the current run.
+bool Tween::runsBackwards() const {
+    if (!alternatesDirection_) return false;
     const Ticks runLength = std::max(duration_ + pause_, Ticks(1));
     const Ticks runIndex = hasFinishedAllRuns() ? totalRuns_ - 1 : currentRun(elapsed_, runLength).index;
-    const bool runsBackwards = alternatesDirection_ && runIndex % 2 == 1;
-    // 0: all properties have their start values, 1: all properties have their end values
-    const double ratio = easedProgress(ease_, runsBackwards ? 1 - progress() : progress());
-    // Use an index, because a setter may add properties. Check mustAbortAdvance(), because a setter may remove the tween from its
-    // clock or dispose of the target.
-    for (std::size_t i = 0; i < properties_.size() && !mustAbortAdvance(); ++i) {
-        Property& property = properties_[i];
-        const bool isFirstUpdate = std::isnan(property.startValue); // see unknownStartValue
-        if (isFirstUpdate) property.startValue = property.access->get(property.object);
-        const double value =
-            ratio == 1 ? property.endValue : property.startValue + (property.endValue - property.startValue) * ratio;
-        property.access->set(property.object, value);
-    }
+    return runIndex % 2 == 1; // the first run has the index 0
+}
+
+// Gives the property a value between its start value, if `ratio` is 0, and its end value, if `ratio` is 1.
+void Tween::Property::change(double ratio) {
+    const bool isFirstChange = std::isnan(startValue);
+    if (isFirstChange) startValue = access->get(object);
+    access->set(object, ratio == 1 ? endValue : startValue + (endValue - startValue) * ratio);
+}
+
+void Tween::updateProperties() {
+    const double ratio = easedProgress(ease_, runsBackwards() ? 1 - progress() : progress());
+    // Changing a property calls its setter. The setter may add properties, remove the tween from its clock or dispose of the
+    // target.
+    for (std::size_t i = 0; i < properties_.size() && !mustAbortAdvance(); ++i) properties_[i].change(ratio);
 }
 
 } // namespace rt

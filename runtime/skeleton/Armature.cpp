@@ -62,7 +62,8 @@ struct Armature::Pose {
     const Rig::State* state = nullptr;
     Ticks elapsed = 0;                       // time since the start of the current repetition
     Ticks fadeDuration = 0, fadeElapsed = 0; // the fade from the previous pose
-    int repetitionsLeft = 0;                 // includes the current repetition; 0: endless
+    static constexpr int endless = 0;
+    int repetitionsLeft = endless; // includes the current repetition
     // Number of play() calls. If this number changes while a listener is called, the listener has started another state.
     int playCallCount = 0;
     // True if play() was called with a state that does not exist. The next call of advance() then sends the event COMPLETE, but
@@ -268,7 +269,7 @@ void Armature::updatePose() {
         const Rig::Bone& bone = rig_->bones[i];
         Pose::AnimatedBone& animatedBone = pose_->animatedBones[i];
         const BonePose pose = bonePoseAt(pose_->elapsed, keyframesOf(pose_->state, boneIndex));
-        // The animation stores only how it changes the rest pose.
+        // The animation stores only how it changes the rest pose. After play(), the bone fades from its old pose to this change.
         animatedBone.currentChange = pose_->fadedChange(animatedBone, pose.transform);
         const BoneTransform transform = combined(bone.restTransform, animatedBone.currentChange);
         const bool hasParent = bone.parent >= 0;
@@ -276,6 +277,7 @@ void Armature::updatePose() {
         opacities[i] = hasParent ? opacities[std::size_t(bone.parent)] * transform.opacity : transform.opacity;
 
         if (!animatedBone.picture || !animatedBone.picture->parent()) continue;
+        // Some bones show another armature, or a picture from setBonePicture(). Their pictures do not come from the atlas.
         const bool showsAtlasRegion = atlas_ && !animatedBone.pictureReplaced && !bone.nestedRig;
         if (showsAtlasRegion) animatedBone.showRegion(pose.pictureName ? *pose.pictureName : bone.pictureName, *atlas_, bone);
         movePictureToBone(i, bonesInArmature[i], opacities[i]);
@@ -299,7 +301,7 @@ void Armature::finish() {
 
 // Returns false if a listener of LOOP has stopped the animation, started another one, or disposed of the armature.
 bool Armature::startNextRepetition() {
-    const bool isEndless = pose_->repetitionsLeft == 0;
+    const bool isEndless = pose_->repetitionsLeft == Pose::endless;
     if (!isEndless) --pose_->repetitionsLeft;
     const int playCallCount = pose_->playCallCount;
     dispatch(LOOP, state_);
@@ -308,18 +310,18 @@ bool Armature::startNextRepetition() {
 }
 
 void Armature::advance(Ticks time) {
-    advanceAborted_ = false; // becomes true if a listener removes the armature from its clock
+    wasRemovedOrRestarted_ = false; // becomes true if a listener removes the armature from its clock
     pose_->advanceNestedArmatures(*this, time);
     if (!isAlive() || !playing_) return;
     if (pose_->isStateMissing) return finish(); // there is nothing to play, but the game may be waiting for COMPLETE
 
     pose_->fadeElapsed = std::min(pose_->fadeDuration, pose_->fadeElapsed + time);
     const Ticks duration = pose_->state->duration;
-    const bool isEndlessPose = duration == 0 && pose_->repetitionsLeft == 0; // the figure does not move
-    if (isEndlessPose) return updatePose();
+    const bool isSinglePose = duration == 0 && pose_->repetitionsLeft == Pose::endless;
+    if (isSinglePose) return updatePose(); // the following loop would never end
 
     pose_->elapsed += time;
-    while (pose_->elapsed >= duration) { // the current repetition has ended; with the duration 0, all repetitions end now
+    while (pose_->elapsed >= duration) { // the current repetition has ended
         const bool wasLastRepetition = pose_->repetitionsLeft == 1;
         if (wasLastRepetition) {
             pose_->elapsed = duration;
@@ -328,7 +330,7 @@ void Armature::advance(Ticks time) {
         }
         pose_->elapsed -= duration;
         const bool continues = startNextRepetition(); // false if a listener has stopped the animation or started another one
-        if (!continues || advanceAborted_) return;
+        if (!continues || wasRemovedOrRestarted_) return;
     }
     updatePose();
 }
