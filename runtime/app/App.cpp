@@ -246,20 +246,26 @@ void App::step(Ticks time) {
     const bool hasSlept = time > ticks(sleepThreshold);
     if (hasSlept) {
         catchUpAfterSleep(time); // must come before the window events that arrived during the pause are handled
-        time = 0;                // the game time has already been advanced
+        runStep(0);              // the game time has already been advanced
+    } else {
+        runStep(time);
     }
+}
+
+// Runs one game step, in which the game time advances by `time`.
+void App::runStep(Ticks time) {
     steps::begin(time);
     const bool wasPaused = !isAdvancing();
 
-    // Tell the game what has happened since the last step.
+    // Tell the game what has happened since the last step. This may pause the game or end a pause.
     if (window_) window_->handleEvents(*this);
     receiveLaunches();
     sendPendingEvents();
     mailbox::deliverMessages();
 
-    // If the game has just returned from the background, the animations continue in the next step, because `time` still includes
-    // time in the background.
-    if (isAdvancing() && !wasPaused) {
+    // If a pause has just ended, the animations continue in the next step, because `time` still belongs to the pause.
+    const bool isPaused = !isAdvancing();
+    if (!wasPaused && !isPaused) {
         runGuarded("frame", [] { stage().sendFrameEvents(); });
         clock().advance(time);
     }
@@ -449,7 +455,7 @@ void shutDown() {
     const bool hasSoundEnded = endSound();
     if (hasSoundEnded) SDL_Quit(); // if the sound device hangs, SDL_Quit() would hang too
     setErrorHandler({});           // last, so that errors during the shutdown are still reported
-    ending.reset();
+    ending.reset();                // for tests, which start the app again in the same process
 }
 
 void App::reset() {

@@ -93,6 +93,7 @@ private:
     bool startGraphics();
     void receiveLaunches();
     void sendPendingEvents();
+    void runStep(Ticks time);
     void stepInBackground(double realSeconds);
     void finishExit();
     void reset();

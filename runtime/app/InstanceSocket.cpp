@@ -40,6 +40,8 @@ bool callForSocketFile(Call bindOrConnect, int socket, const std::string& folder
     return succeeded;
 }
 
+bool connectToRunningGame(int socket, const std::string& folder) { return callForSocketFile(::connect, socket, folder); }
+
 // SOCK_SEQPACKET delivers each message as a whole.
 int newSocket(int additionalFlags = 0) { return ::socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC | additionalFlags, 0); }
 
@@ -93,7 +95,7 @@ bool InstanceSocket::sendArguments(const std::string& folder, const Arguments& a
     int socket = newSocket();
     const std::string message = packArguments(arguments);
     char confirmation = 0;
-    const bool isConfirmed = callForSocketFile(::connect, socket, folder) &&
+    const bool isConfirmed = connectToRunningGame(socket, folder) &&
                              ::setsockopt(socket, SOL_SOCKET, SO_RCVTIMEO, &timeout, sizeof timeout) == 0 &&
                              ::send(socket, message.data(), message.size(), MSG_NOSIGNAL) == ssize_t(message.size()) &&
                              ::recv(socket, &confirmation, 1, 0) == 1;

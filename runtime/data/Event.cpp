@@ -44,7 +44,7 @@ struct Dispatcher::Listeners final : CountedListenerList {
 
     // Listeners are stored by pointer, so that a running handler keeps its address when other listeners are added.
     std::vector<std::unique_ptr<Listener>> list;
-    std::size_t cleanUpAtSize = 8;     // when the list has grown to this size, subscribe() deletes dead listeners
+    std::size_t cleanUpAtSize = 8;     // when the list has grown to this size, dead listeners are deleted
     int dispatchDepth = 0;             // number of running dispatches; a listener may dispatch another event
     bool mayHaveDeadListeners = false; // true if the list may contain listeners that were removed or whose owner has ended
 
@@ -56,6 +56,14 @@ struct Dispatcher::Listeners final : CountedListenerList {
     void remove(Match match) {
         for (const auto& listener : list)
             if (!listener->removed && match(*listener)) listener->removed = mayHaveDeadListeners = true;
+        eraseDeadListeners();
+    }
+
+    // Must be called before a listener is added. Owners may have ended without unsubscribing their listeners. So that the list
+    // does not keep growing, this function deletes such listeners whenever the list has doubled its size.
+    void eraseDeadListenersIfListHasGrown() {
+        if (list.size() < cleanUpAtSize) return;
+        mayHaveDeadListeners = true;
         eraseDeadListeners();
     }
 
@@ -97,12 +105,7 @@ Dispatcher::Id Dispatcher::subscribe(std::string_view type, Owner* owner, Method
         for (const auto& listener : listeners_->list)
             if (listener->key == key && listener->owner == ownerRef && listener->isListeningTo(type)) return listener->id;
     }
-    // An owner may have ended without unsubscribing its listeners. Delete such listeners from time to time, so that the list does
-    // not keep growing.
-    if (listeners_->list.size() >= listeners_->cleanUpAtSize) {
-        listeners_->mayHaveDeadListeners = true;
-        listeners_->eraseDeadListeners();
-    }
+    listeners_->eraseDeadListenersIfListHasGrown(); // these are listeners whose owner has ended
     const Id id = nextId();
     listeners_->list.push_back(
         std::make_unique<Listeners::Listener>(Listeners::Listener{id, std::string(type), ownerRef, key, std::move(handler)}));

@@ -105,9 +105,15 @@ std::string withValidCharacters(std::string_view damagedJson) {
     while (position != std::string::npos) {
         const Surrogate surrogate = escapedSurrogateAt(json, position);
         const bool isPair = surrogate == Surrogate::High && escapedSurrogateAt(json, position + escapeLength) == Surrogate::Low;
-        if (surrogate != Surrogate::None && !isPair) json.replace(position, escapeLength, "\\ufffd");
-        const std::size_t lastEscape = isPair ? position + escapeLength : position;
-        position = json.find('\\', lastEscape + 2); // skip the next character too, because "\\" is an escaped backslash
+        if (isPair) {
+            position += 2 * escapeLength;
+        } else if (surrogate != Surrogate::None) {
+            json.replace(position, escapeLength, "\\ufffd");
+            position += escapeLength;
+        } else {
+            position += 2; // skip the character after the backslash, because it may be an escaped backslash
+        }
+        position = json.find('\\', position);
     }
     return json;
 }
