@@ -172,10 +172,9 @@ void DisplayObject::dispose() {
     releaseLater(weak_from_this().lock()); // the caller may still use this object
 
     // Send the events for the removal while the object still has its children and listeners.
-    if (parent_)
-        removeFromParent(); // sends REMOVED and then REMOVED_FROM_STAGE
-    else
-        dispatchRemovedFromStage(); // if a handler of REMOVED has called dispose(), this event is still missing
+    removeFromParent();                                  // sends REMOVED and then REMOVED_FROM_STAGE
+    const bool isSecondEventMissing = addedToStageSent_; // true if a handler of REMOVED has called dispose()
+    if (isSecondEventMissing) dispatchRemovedFromStage();
 
     disposeContents();
     removeAllListeners();
