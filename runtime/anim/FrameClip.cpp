@@ -36,6 +36,7 @@ void FrameClip::showCurrentFrame() {
 }
 
 void FrameClip::advance(Ticks time) {
+    wasRemovedOrRestarted_ = false; // becomes true if a listener of COMPLETE removes or restarts the clip
     if (!playing_) return;
     elapsed_ += time;
     // The duration is 0 if the clip has no pictures. The clip then never loops, but still sends COMPLETE, because the game may be
@@ -52,7 +53,6 @@ void FrameClip::advance(Ticks time) {
             return;
         }
         elapsed_ -= duration;
-        wasRemovedOrRestarted_ = false;
         dispatch(COMPLETE); // a listener may pause, restart, remove or dispose of the clip
         if (!playing_ || wasRemovedOrRestarted_ || !isAlive()) return;
     }
