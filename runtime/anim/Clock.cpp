@@ -169,18 +169,18 @@ DelayedCall::DelayedCall(double seconds, Owner* owner, std::function<void()> cal
     : owner_(refOf(owner)), call_(std::move(call)), period_(std::max(ticks(seconds), Ticks(0))),
       totalCalls_(times > 0 ? times : endless), callsLeft_(totalCalls_) {}
 
-bool DelayedCall::isFinished() const { return callsLeft_ == 0 || !owner_; }
+// Every delayed call has an owner. After the owner was destroyed or disposed of, the callback must not run again.
+bool DelayedCall::isFinished() const { return callsLeft_ == 0 || !owner_.isAlive(); }
 
 void DelayedCall::restart(double seconds) {
     period_ = std::max(ticks(seconds), Ticks(0));
     elapsed_ = 0;
     callsLeft_ = totalCalls_;
-    wasRemovedOrRestarted_ = true; // if the callback has called restart(), ends the loop in advance()
 }
 
 void DelayedCall::advance(Ticks time) {
     elapsed_ += time;
-    wasRemovedOrRestarted_ = false; // becomes true if the callback removes this object from its clock or calls restart()
+    wasRemovedOrRestarted_ = false; // becomes true if the callback removes this object from its clock
     // If the period is shorter than a game step, the callback runs several times per step.
     while (elapsed_ >= period_ && !isFinished() && !wasRemovedOrRestarted_) {
         elapsed_ -= period_;
