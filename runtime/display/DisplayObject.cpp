@@ -37,6 +37,13 @@ MatrixParts splitMatrix(const Matrix& m) {
     return {scaleX, -scaleY, rotationX, normalizedAngle(skew + std::numbers::pi)};
 }
 
+// Like splitMatrix(), but returns a negative scaleX.
+MatrixParts splitWithNegativeScaleX(const Matrix& m) {
+    MatrixParts parts = splitMatrix({-m.a, -m.b, m.c, m.d});
+    parts.scaleX = -parts.scaleX; // reverses the x axis again
+    return parts;
+}
+
 } // namespace
 
 DisplayObject::DisplayObject() = default;
@@ -103,10 +110,9 @@ Matrix DisplayObject::matrix() const {
 
 // The opposite of matrix(): sets the position, scale, rotation and skew so that matrix() returns `m`. The pivot stays.
 void DisplayObject::setMatrix(const Matrix& m) {
-    // A horizontally mirrored object stays mirrored: take the minus sign out of the matrix, and put it into the scale.
-    const double signX = scaleX_ < 0 ? -1 : 1;
-    const MatrixParts parts = splitMatrix({signX * m.a, signX * m.b, m.c, m.d});
-    setScaleX(signX * parts.scaleX);
+    // `m` can be split with a positive and with a negative scaleX. Keep the sign that the object has now.
+    const MatrixParts parts = scaleX_ < 0 ? splitWithNegativeScaleX(m) : splitMatrix(m);
+    setScaleX(parts.scaleX);
     setScaleY(parts.scaleY);
     setRotation(parts.rotation);
     skew_ = std::abs(parts.skew) < 1e-12 ? 0 : parts.skew; // ignore rounding errors
@@ -172,9 +178,10 @@ void DisplayObject::dispose() {
     releaseLater(weak_from_this().lock()); // the caller may still use this object
 
     // Send the events for the removal while the object still has its children and listeners.
-    removeFromParent();                                  // sends REMOVED and then REMOVED_FROM_STAGE
-    const bool isSecondEventMissing = addedToStageSent_; // true if a handler of REMOVED has called dispose()
-    if (isSecondEventMissing) dispatchRemovedFromStage();
+    if (parent_)
+        removeFromParent(); // sends REMOVED and then REMOVED_FROM_STAGE
+    else
+        dispatchRemovedFromStageIfMissing(); // a handler of REMOVED may call dispose() before the second event is sent
 
     disposeContents();
     removeAllListeners();
@@ -221,10 +228,10 @@ void DisplayObject::dispatchAdded() {
 
 void DisplayObject::dispatchRemoved() {
     if (hasListener(REMOVED)) dispatch(REMOVED);
-    dispatchRemovedFromStage();
+    dispatchRemovedFromStageIfMissing();
 }
 
-void DisplayObject::dispatchRemovedFromStage() {
+void DisplayObject::dispatchRemovedFromStageIfMissing() {
     if (!addedToStageSent_ || isOnStage()) return;
     std::vector<DisplayPtr> nodes;
     collectSubtree(nodes);

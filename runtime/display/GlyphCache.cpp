@@ -16,6 +16,8 @@ constexpr std::size_t maxCacheBytes = std::size_t(8) << 20;
 struct LetterPart {
     double top = HUGE_VAL, bottom = -HUGE_VAL; // before the part was moved
     std::vector<double*> yCoordinates;         // point into the letter's path, so that moveUp() changes the letter
+    double gapBelow = 0;                       // distance to the lower parts; not positive if the part lies beside them
+    bool isTallerThanLowerParts = false;
     double height() const { return bottom - top; }
     void moveUp(double distance) const {
         for (double* y : yCoordinates) *y -= distance;
@@ -24,6 +26,18 @@ struct LetterPart {
         for (double* y : yCoordinates) *y -= distance * (*y - top) / height();
     }
 };
+
+// Sets `gapBelow` and `isTallerThanLowerParts`. `parts` begins with the lowest part, which keeps the default values.
+void compareWithLowerParts(std::vector<LetterPart>& parts) {
+    double topOfLowerParts = HUGE_VAL, maxHeightOfLowerParts = 0;
+    for (std::size_t i = 1; i < parts.size(); ++i) {
+        topOfLowerParts = std::min(topOfLowerParts, parts[i - 1].top);
+        maxHeightOfLowerParts = std::max(maxHeightOfLowerParts, parts[i - 1].height());
+        LetterPart& part = parts[i];
+        part.gapBelow = topOfLowerParts - part.bottom;
+        part.isTallerThanLowerParts = part.height() > maxHeightOfLowerParts;
+    }
+}
 
 // Returns the parts of a letter, starting with the lowest. The caller can move them to change the letter.
 std::vector<LetterPart> partsFromBottomToTop(cairo_path_t& letter) {
@@ -39,6 +53,7 @@ std::vector<LetterPart> partsFromBottomToTop(cairo_path_t& letter) {
         }
     }
     std::ranges::sort(parts, std::greater(), &LetterPart::bottom);
+    compareWithLowerParts(parts);
     return parts;
 }
 
@@ -50,25 +65,18 @@ double missingGap(double gap, double boldStroke) {
     return std::min(minGap - gap, maxGrowth);
 }
 
-// Widens the gap between the stem and the dot of a letter, because the stroke that makes the letter bolder would fill it. In "i",
-// the dot moves up. In "!", the dot stays and the stem becomes shorter, so that the letter keeps its height.
+// Widens the gap between the stem and the dot of a letter, because the stroke that makes the letter bolder would fill it.
 void widenGapAtDot(cairo_t* cr, double boldStroke) {
     const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
-    double shift = 0; // how far the current part moves up; the parts above it move at least as far
-    double topOfLowerParts = HUGE_VAL, maxHeightOfLowerParts = 0;
+    double shift = 0; // how far the current part moves up: at least as far as the parts below it
     for (const LetterPart& part : partsFromBottomToTop(*path)) {
-        const double gap = topOfLowerParts - part.bottom;
-        const bool isAboveLowerParts = gap > 0; // false for the second dot of "ü", which moves as far as the first dot
-        if (isAboveLowerParts) shift = std::max(shift, missingGap(gap, boldStroke));
-        if (shift > 0) {
-            const bool isStemAboveDot = part.height() > maxHeightOfLowerParts; // as in "!"
-            if (isStemAboveDot)
-                part.moveBottomUp(shift);
-            else
-                part.moveUp(shift);
-        }
-        topOfLowerParts = std::min(topOfLowerParts, part.top);
-        maxHeightOfLowerParts = std::max(maxHeightOfLowerParts, part.height());
+        // The second dot of "ü" has no gap below it, because it lies beside the first dot. It moves as far as the first dot.
+        const bool hasGapBelow = part.gapBelow > 0;
+        if (hasGapBelow) shift = std::max(shift, missingGap(part.gapBelow, boldStroke));
+        if (part.isTallerThanLowerParts)
+            part.moveBottomUp(shift); // the stem of "!" becomes shorter, so that the letter keeps its height
+        else
+            part.moveUp(shift); // the dot of "i"
     }
     cairo_new_path(cr);
     cairo_append_path(cr, path.get());
@@ -172,8 +180,8 @@ GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter
 } // namespace
 
 const GlyphCache::Mask& GlyphCache::findOrRasterise(cairo_scaled_font_t* font, unsigned long letter, double scale,
-                                                    double boldStroke, double strokeWidth, int subpixelPosition) {
-    const Key key{font, letter, float(scale), float(boldStroke), float(strokeWidth), subpixelPosition};
+                                                    const LetterStroke& stroke, int subpixelPosition) {
+    const Key key{font, letter, float(scale), float(stroke.boldWidth), float(stroke.width), subpixelPosition};
     if (const auto cached = cache_.find(key); cached != cache_.end()) return cached->second.mask;
     if (cachedBytes_ > maxCacheBytes) {
         cache_.clear();
@@ -181,7 +189,7 @@ const GlyphCache::Mask& GlyphCache::findOrRasterise(cairo_scaled_font_t* font, u
     }
     Entry& entry = cache_[key];
     entry.font.reset(cairo_scaled_font_reference(font));
-    entry.mask = rasteriseLetter(font, letter, scale, boldStroke, strokeWidth, subpixelPosition);
+    entry.mask = rasteriseLetter(font, letter, scale, stroke.boldWidth, stroke.width, subpixelPosition);
     cachedBytes_ += entry.mask.coverage.size() + sizeof(Entry);
     return entry.mask;
 }

@@ -9,6 +9,12 @@
 
 namespace rt {
 
+// A line along the edges of a letter. It makes the letter bolder, and can also form an outline around the letter.
+struct LetterStroke {
+    double width;     // in pixels
+    double boldWidth; // the part of `width` that makes the letter itself bolder; the rest forms the outline
+};
+
 // A cache of rasterised letters. It saves time because most texts use the same letters again and again, and drawing the outlines
 // of letters is slow.
 class GlyphCache {
@@ -24,11 +30,9 @@ public:
 
     // Returns a letter from the cache, or rasterises it.
     // - scale: factor for the font's size
-    // - strokeWidth: width of the line along the letter's edge, in pixels
-    // - boldStroke: the part of `strokeWidth` that makes the letter itself bolder. The rest forms an outline around the letter.
     // - subpixelPosition: the letter's position within a pixel, from 0 to `subpixelPositions` - 1
-    const Mask& findOrRasterise(cairo_scaled_font_t* font, unsigned long letter, double scale, double boldStroke,
-                                double strokeWidth, int subpixelPosition);
+    const Mask& findOrRasterise(cairo_scaled_font_t* font, unsigned long letter, double scale, const LetterStroke& stroke,
+                                int subpixelPosition);
 
 private:
     using Key = std::tuple<cairo_scaled_font_t*, unsigned long, float, float, float, int>;

@@ -487,18 +487,16 @@ SubpixelPosition roundedToSubpixel(double x) {
 
 } // namespace
 
-// Returns which pixels of `picture` the letters cover if a line of the width `strokeWidth` is drawn along their edges. The top
-// left pixel shows the point `corner` of the text box.
-CoverageMap TextLayout::letterShape(const Bitmap& picture, Point corner, double scale, double strokeWidth) const {
+// Returns which pixels of `picture` the letters cover if `stroke` is drawn along their edges. The top left pixel shows the point
+// `corner` of the text box.
+CoverageMap TextLayout::letterShape(const Bitmap& picture, Point corner, double scale, const LetterStroke& stroke) const {
     const double letterScale = lines_->shrinkFactor * scale;
-    const double boldStroke = lines_->boldStrokeInPixels(scale); // the part of `strokeWidth` that makes the letters bolder
     CoverageMap shape(picture.width(), picture.height());
     lines_->forEachLetter([&](cairo_scaled_font_t* font, PangoGlyph letter, Point position) {
-        if (hasColouredLetters(font)) return; // see drawColouredLetters()
+        if (hasColouredLetters(font)) return; // drawColouredLetters() draws these letters
         const Point inPicture = (position - corner) * scale;
         const SubpixelPosition x = roundedToSubpixel(inPicture.x);
-        const GlyphCache::Mask& mask =
-            fonts().glyphs().findOrRasterise(font, letter, letterScale, boldStroke, strokeWidth, x.subpixel);
+        const GlyphCache::Mask& mask = fonts().glyphs().findOrRasterise(font, letter, letterScale, stroke, x.subpixel);
         shape.add(mask, x.pixel, int(std::lround(inPicture.y)));
     });
     return shape;
@@ -507,15 +505,16 @@ CoverageMap TextLayout::letterShape(const Bitmap& picture, Point corner, double 
 // Draws the letters first, and then the effects. Outlines, shadows and outer glows are drawn behind everything that is already
 // there.
 void TextLayout::draw(Bitmap& into, Point corner, const std::vector<TextEffect>& effects, double scale) const {
-    double strokeWidth = lines_->boldStrokeInPixels(scale); // of the line along the letters' edges
-    fillBehind(into, letterShape(into, corner, scale, strokeWidth), color_, 1);
+    const double boldWidth = lines_->boldStrokeInPixels(scale);
+    LetterStroke stroke{.width = boldWidth, .boldWidth = boldWidth}; // the line along the letters' edges
+    fillBehind(into, letterShape(into, corner, scale, stroke), color_, 1);
     drawColouredLetters(into, corner, scale);
     for (const TextEffect& effect : effects) {
         if (effect.kind == TextEffect::Kind::Outline) {
             // Draw the letters again with a wider line. Only the outline is visible, because it lies outside the earlier shapes.
             const double outlineWidth = effect.blurX * scale;
-            strokeWidth += 2 * outlineWidth; // half of the line lies inside the letters
-            fillBehind(into, letterShape(into, corner, scale, strokeWidth), effect.color, effect.alpha);
+            stroke.width += 2 * outlineWidth; // half of the line lies inside the letters
+            fillBehind(into, letterShape(into, corner, scale, stroke), effect.color, effect.alpha);
         } else {
             applyGlow(into, effect, scale);
         }

@@ -8,6 +8,7 @@
 namespace rt {
 
 struct CoverageMap;
+struct LetterStroke;
 
 // The height of a line above and below its baseline, divided by the font size. All fonts use these values, so that all lines are
 // equally high.
@@ -32,7 +33,7 @@ public:
     void draw(Bitmap& into, Point corner, const std::vector<TextEffect>& effects, double scale) const;
 
 private:
-    CoverageMap letterShape(const Bitmap& picture, Point corner, double scale, double strokeWidth) const;
+    CoverageMap letterShape(const Bitmap& picture, Point corner, double scale, const LetterStroke& stroke) const;
     void drawColouredLetters(Bitmap& into, Point corner, double scale) const;
     struct Lines;
     std::unique_ptr<Lines> lines_;
