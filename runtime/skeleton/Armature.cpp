@@ -8,6 +8,15 @@
 
 namespace rt {
 
+namespace {
+
+struct BonePose {
+    BoneTransform transform;                  // relative to the rest pose or to the parent bone
+    const std::string* pictureName = nullptr; // null: the bone's default picture
+};
+
+} // namespace
+
 struct Armature::Pose {
     struct AnimatedBone {
         // Must be called when the picture shows another region of the atlas. Places the picture so that its pivot lies at the
@@ -57,6 +66,8 @@ struct Armature::Pose {
         const bool isFading = fadeElapsed < fadeDuration;
         return isFading ? bone.changeAtStart.interpolatedTo(newChange, double(fadeElapsed) / double(fadeDuration)) : newChange;
     }
+
+    BonePose updateBone(std::size_t index, const Rig::Bone& bone);
 
     std::vector<AnimatedBone> animatedBones; // one entry for each bone, in the order of Rig::bones
     const Rig::State* state = nullptr;
@@ -163,14 +174,19 @@ DisplayObject* Armature::bonePicture(std::string_view bone) const {
     return index < 0 ? nullptr : pose_->animatedBones[std::size_t(index)].picture.get();
 }
 
-// Returns the index at which the first picture of a bone must be inserted into this armature: directly behind the next bone in
-// front of it that has a picture.
-int Armature::childIndexForBone(std::size_t bone) const {
+// Returns where a new picture of a bone must be inserted.
+Armature::PicturePlace Armature::placeForNewPicture(std::size_t bone) {
+    // Take the old picture's place. This may be in another container, because the game can call moveBonePictureTo().
+    const DisplayPtr& oldPicture = pose_->animatedBones[bone].picture;
+    Sprite* const oldContainer = oldPicture ? oldPicture->parent() : nullptr;
+    if (oldContainer) return {oldContainer, oldContainer->indexOf(*oldPicture)};
+
+    // Later bones are in front of this bone. Insert the picture directly behind the first of them that has a picture.
     for (std::size_t i = bone + 1; i < pose_->animatedBones.size(); ++i) {
         const DisplayPtr& pictureInFront = pose_->animatedBones[i].picture;
-        if (pictureInFront && pictureInFront->parent() == this) return indexOf(*pictureInFront);
+        if (pictureInFront && pictureInFront->parent() == this) return {this, indexOf(*pictureInFront)};
     }
-    return childCount();
+    return {this, childCount()};
 }
 
 void Armature::setBonePicture(std::string_view bone, DisplayPtr picture) {
@@ -182,24 +198,15 @@ void Armature::setBonePicture(std::string_view bone, DisplayPtr picture) {
     Pose::AnimatedBone& animatedBone = pose_->animatedBones[std::size_t(boneIndex)];
     if (animatedBone.picture == picture) return;
 
-    Sprite* container = this;
-    int childIndex = 0;
-    const bool isOldPictureShown = animatedBone.picture && animatedBone.picture->parent();
-    if (isOldPictureShown) { // the new picture takes its place
-        container = animatedBone.picture->parent();
-        childIndex = container->indexOf(*animatedBone.picture);
-        animatedBone.picture->removeFromParent();
-    } else {
-        childIndex = childIndexForBone(std::size_t(boneIndex));
-    }
-
+    const PicturePlace place = placeForNewPicture(std::size_t(boneIndex));
+    if (animatedBone.picture) animatedBone.picture->removeFromParent();
     animatedBone.pictureReplaced = true; // from now on, the animation only moves the picture, but does not change what it shows
     animatedBone.picture = std::move(picture);
     if (!animatedBone.picture) return;
     // The new picture's own position, scale, rotation and alpha are relative to the bone.
     animatedBone.matrixRelativeToBone = animatedBone.picture->matrix();
     animatedBone.alphaRelativeToBone = animatedBone.picture->alpha();
-    container->addAt(animatedBone.picture, std::min(childIndex, container->childCount()));
+    place.container->addAt(animatedBone.picture, place.childIndex);
     updatePose(); // moves the picture to the bone
 }
 
@@ -217,11 +224,6 @@ void Armature::moveBonePictureTo(std::string_view bone, Sprite& container, int i
 
 namespace {
 
-struct BonePose {
-    BoneTransform transform;                  // relative to the rest pose
-    const std::string* pictureName = nullptr; // null: the bone's default picture
-};
-
 // Returns the keyframes of a bone; empty: the state does not move the bone, or `state` is null.
 const std::vector<Armature::Rig::Keyframe>& keyframesOf(const Armature::Rig::State* state, int boneIndex) {
     static const std::vector<Armature::Rig::Keyframe> none;
@@ -230,6 +232,7 @@ const std::vector<Armature::Rig::Keyframe>& keyframesOf(const Armature::Rig::Sta
     return track == state->tracks.end() ? none : track->second;
 }
 
+// Returns how the animation changes the bone's rest pose at this time.
 BonePose bonePoseAt(Ticks time, const std::vector<Armature::Rig::Keyframe>& keys) {
     BonePose pose;
     const Armature::Rig::Keyframe* lastKey = nullptr; // the last key before `time`
@@ -259,29 +262,47 @@ BoneTransform combined(const BoneTransform& rest, const BoneTransform& change) {
 
 } // namespace
 
-// Updates all pictures to the current time of the animation.
+// Moves a bone to the current time of the animation. Returns its new pose relative to its parent bone.
+BonePose Armature::Pose::updateBone(std::size_t index, const Rig::Bone& bone) {
+    AnimatedBone& animatedBone = animatedBones[index];
+    const BonePose change = bonePoseAt(elapsed, keyframesOf(state, int(index)));
+    animatedBone.currentChange = fadedChange(animatedBone, change.transform);
+    return {combined(bone.restTransform, animatedBone.currentChange), change.pictureName};
+}
+
+// Updates all bones and their pictures to the current time of the animation.
 void Armature::updatePose() {
-    // The position and opacity of each bone in the armature. A bone moves and fades together with its parent.
+    // The position and opacity of each bone in the armature.
     std::vector<Matrix> bonesInArmature(rig_->bones.size());
     std::vector<double> opacities(rig_->bones.size(), 1);
     for (const int boneIndex : rig_->parentsFirst) {
         const auto i = std::size_t(boneIndex);
         const Rig::Bone& bone = rig_->bones[i];
-        Pose::AnimatedBone& animatedBone = pose_->animatedBones[i];
-        const BonePose pose = bonePoseAt(pose_->elapsed, keyframesOf(pose_->state, boneIndex));
-        // The animation stores only how it changes the rest pose. After play(), the bone fades from its old pose to this change.
-        animatedBone.currentChange = pose_->fadedChange(animatedBone, pose.transform);
-        const BoneTransform transform = combined(bone.restTransform, animatedBone.currentChange);
+        const BonePose pose = pose_->updateBone(i, bone); // relative to the parent bone
+        bonesInArmature[i] = pose.transform.matrix();
+        opacities[i] = pose.transform.opacity;
         const bool hasParent = bone.parent >= 0;
-        bonesInArmature[i] = hasParent ? bonesInArmature[std::size_t(bone.parent)] * transform.matrix() : transform.matrix();
-        opacities[i] = hasParent ? opacities[std::size_t(bone.parent)] * transform.opacity : transform.opacity;
+        if (hasParent) { // the bone moves and fades together with its parent
+            const auto parent = std::size_t(bone.parent);
+            bonesInArmature[i] = bonesInArmature[parent] * bonesInArmature[i];
+            opacities[i] *= opacities[parent];
+        }
 
-        if (!animatedBone.picture || !animatedBone.picture->parent()) continue;
-        // Some bones show another armature, or a picture from setBonePicture(). Their pictures do not come from the atlas.
-        const bool showsAtlasRegion = atlas_ && !animatedBone.pictureReplaced && !bone.nestedRig;
-        if (showsAtlasRegion) animatedBone.showRegion(pose.pictureName ? *pose.pictureName : bone.pictureName, *atlas_, bone);
+        const DisplayPtr& picture = pose_->animatedBones[i].picture;
+        const bool isPictureShown = picture && picture->parent();
+        if (!isPictureShown) continue;
+        updateShownPicture(i, pose.pictureName);
         movePictureToBone(i, bonesInArmature[i], opacities[i]);
     }
+}
+
+// Lets a bone show this picture from the atlas; null: the bone's default picture. Does nothing if the bone shows another
+// armature, or a picture from setBonePicture().
+void Armature::updateShownPicture(std::size_t bone, const std::string* pictureName) {
+    const Rig::Bone& rigBone = rig_->bones[bone];
+    Pose::AnimatedBone& animatedBone = pose_->animatedBones[bone];
+    const bool showsAtlasRegion = atlas_ && !animatedBone.pictureReplaced && !rigBone.nestedRig;
+    if (showsAtlasRegion) animatedBone.showRegion(pictureName ? *pictureName : rigBone.pictureName, *atlas_, rigBone);
 }
 
 // Places the bone's picture at the bone. `boneInArmature` is the bone's position, scale and rotation in this armature.

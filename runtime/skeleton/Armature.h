@@ -76,10 +76,15 @@ protected:
 
 private:
     struct Pose;
+    struct PicturePlace {
+        Sprite* container;
+        int childIndex;
+    };
     void updatePose();
+    void updateShownPicture(std::size_t bone, const std::string* pictureName);
     void movePictureToBone(std::size_t bone, const Matrix& boneInArmature, double boneOpacity);
     void playNestedArmatures();
-    int childIndexForBone(std::size_t bone) const;
+    PicturePlace placeForNewPicture(std::size_t bone);
     bool startNextRepetition();
     void finish();
     std::shared_ptr<const Rig> rig_;
