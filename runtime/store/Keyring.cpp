@@ -35,6 +35,20 @@ GVariant* secretAttributes(std::string_view name) {
     return g_variant_builder_end(&pairs);
 }
 
+// The label under which the desktop shows a secret to the player, and the attributes by which the game finds the secret.
+GVariant* secretProperties(std::string_view name) {
+    const std::string label = "Login: " + std::string(name);
+    return dictionary({property("org.freedesktop.Secret.Item.Label", g_variant_new_string(label.c_str())),
+                       property("org.freedesktop.Secret.Item.Attributes", secretAttributes(name))});
+}
+
+// Returns a secret in the form in which a session transfers it.
+GVariant* secretForSession(const std::string& session, std::string_view secret) {
+    GVariant* const noParameters = byteArray(""); // only encrypted sessions need parameters
+    return tuple(
+        {g_variant_new_object_path(session.c_str()), noParameters, byteArray(secret), g_variant_new_string("text/plain")});
+}
+
 // Opens a session with the credential store. In this session, secrets are transferred unencrypted. This is safe, because other
 // users cannot read the session bus.
 std::string openSession() {
@@ -84,21 +98,15 @@ std::string get(std::string_view name) {
     return {bytes, size};
 }
 
+// Saves a secret in the desktop's credential store. Returns false if the secret was not saved.
 bool set(std::string_view name, std::string_view secret) {
     if (!isUnlocked()) return false;
     const std::string session = openSession();
     if (session.empty()) return false;
-
-    // Each GVariant is freed by the GVariant that contains it, and the last one by call().
-    const std::string label = "Login: " + std::string(name);
-    GVariant* const properties = dictionary({property("org.freedesktop.Secret.Item.Label", g_variant_new_string(label.c_str())),
-                                             property("org.freedesktop.Secret.Item.Attributes", secretAttributes(name))});
-    GVariant* const noParameters = byteArray(""); // only encrypted sessions need parameters
-    GVariant* const value =
-        tuple({g_variant_new_object_path(session.c_str()), noParameters, byteArray(secret), g_variant_new_string("text/plain")});
-    GVariant* const replaceOldSecret = g_variant_new_boolean(TRUE);
-    const Handle<GVariant> answer = service.call(collectionPath, "org.freedesktop.Secret.Collection", "CreateItem",
-                                                 tuple({properties, value, replaceOldSecret}));
+    constexpr gboolean replaceOldSecret = TRUE;
+    const Handle<GVariant> answer =
+        service.call(collectionPath, "org.freedesktop.Secret.Collection", "CreateItem",
+                     tuple({secretProperties(name), secretForSession(session, secret), g_variant_new_boolean(replaceOldSecret)}));
 
     // The answer contains two D-Bus paths. The first one is the path of the saved secret.
     const char* itemPath = "/";
