@@ -445,7 +445,7 @@ void shutDown() {
     // Destroy all display objects.
     endDevice(); // closes the alerts
     stage().clear();
-    releasePendingObjects(); // the objects that were disposed of exist until now
+    releasePendingObjects();
 
     // End the services.
     closeStores();
