@@ -35,8 +35,7 @@ constexpr PieceTextureName pieceTextureNames[] = {
     {BallType::SAND_WORM_HOLE, BallTextureName::SAND_WORM_RETREAT},
 };
 
-// The idle animation of one type of piece. Pieces without a PieceClip have a still picture, except bugs: makeIdleImage() creates
-// their animation without a PieceClip.
+// The idle animation of one type of piece. Pieces without a PieceClip have a still picture, except bugs, see makeIdleClip().
 struct PieceClip {
     int type;
     const char* nameSuffix; // the names of the frames begin with the piece's texture name plus this text
@@ -69,6 +68,16 @@ std::shared_ptr<rt::FrameClip> makeClip(std::vector<rt::TexturePtr> frames, doub
     auto clip = rt::make<rt::FrameClip>(std::move(frames), frameRate);
     clip->setLoop(playback == ClipPlayback::Loop);
     return clip;
+}
+
+// Returns the clip of a piece that is animated while it lies on the field, for example a flask; null: the piece has a still
+// picture.
+std::shared_ptr<rt::FrameClip> makeIdleClip(int type, int subtype) {
+    if (subtype == BallSubtype::BUG_BALL)
+        return makeClip(bugPictures.frames(bugFramePrefix(type, "idle")), bugFrameRate, ClipPlayback::Loop);
+    const auto clip = std::ranges::find(pieceClips, type, &PieceClip::type);
+    if (clip == std::end(pieceClips)) return nullptr;
+    return makeClip(pictures.frames(BallImage::getClassName(type) + clip->nameSuffix), clip->frameRate, clip->playback);
 }
 
 } // namespace
@@ -111,17 +120,13 @@ std::shared_ptr<rt::DisplayObject> BallImage::makeIdleImage() {
     }
     if (subType == BallSubtype::CHERRY_BOMB) return makePicture(BallTextureName::CHERRY_BOMB + std::to_string(type_));
 
-    const std::string name = getClassName(type_);
-    const auto definition = std::ranges::find(pieceClips, type_, &PieceClip::type);
-    std::shared_ptr<rt::FrameClip> clip;
-    if (definition != std::end(pieceClips))
-        clip = makeClip(pictures.frames(name + definition->nameSuffix), definition->frameRate, definition->playback);
-    else if (subType == BallSubtype::BUG_BALL)
-        clip = makeClip(bugPictures.frames(bugFramePrefix(type_, "idle")), bugFrameRate, ClipPlayback::Loop);
-    else
-        return usesPictureOfType(subType) && !name.empty() ? makePicture(name) : nullptr;
-    rt::clock().add(*clip);
-    return clip;
+    if (const auto clip = makeIdleClip(type_, subType)) { // for example for a flask or a bug
+        rt::clock().add(*clip);
+        return clip;
+    }
+    // Special vegetables, such as bombs, have the same picture as the plain vegetable.
+    const std::string textureName = getClassName(type_);
+    return usesPictureOfType(subType) && !textureName.empty() ? makePicture(textureName) : nullptr;
 }
 
 void BallImage::centreInCell(rt::DisplayObject& element) const {

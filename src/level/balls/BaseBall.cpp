@@ -43,9 +43,6 @@ int superSubtypeOf(int type) {
     }
 }
 
-// Draws the piece. From now on, it never shakes as a hint for a move, because showHint() ignores pieces with ANIMATION_DIE.
-void drawWithoutMoveHints(BaseBall& piece, int shownSubtype) { piece.draw(BallImage::ANIMATION_DIE, shownSubtype); }
-
 } // namespace
 
 BaseBall::BaseBall() {
@@ -178,48 +175,68 @@ void BaseBall::reportTransformEndAfter(int delay) {
                                    [self = sharedPointer<BaseBall>()] { self->onActionTweenComplete(BubbleAction::TRANSFORM); });
 }
 
-// Changes the subtype, but does not report the end of the transformation to BubbleAnimator.
+// Changes the subtype of the piece, for example from a plain tomato to an L bomb. Does not report the end of the change to
+// BubbleAnimator.
 void BaseBall::transformWithoutReport(int subtype) {
     affectedBySuperPower = false; // from now on, other effects can hit the piece
     const bool keepsSubtype = subtype == BallType::INHERIT || subtype == subtype_;
     if (keepsSubtype) return;
-    if (pos_ && subtype == TIMER_BOMB_WATERMELON) // the animation of the super watermelon has enlarged the piece
-        rt::clock().tween(this, shrinkSeconds, rt::Ease::OutQuad).scaleTo(1).onComplete([this] { correctPosition(); });
-    else if (pos_)
-        correctPosition();
-    hideHint();
     const int oldSubtype = std::exchange(subtype_, subtype);
-    applySubtype(oldSubtype);
-    // The bug is gone if its vegetable becomes a special piece. But it does not count as collected if a potion has done this.
+    returnToCell(); // an effect may have moved or enlarged the piece
+    hideHint();
+    showNewSubtype(oldSubtype);
+    // If a match turns a vegetable with a bug into a bomb, the bug counts as collected. If a cauldron's potion has done this, the
+    // bug does not count.
     const bool isBugCollected = oldSubtype == BUG_BALL && isSuper() && !transformedByCauldron;
     if (isBugCollected) levelTargets().addCollectedBug();
 }
 
-// Adapts the look of the piece to its new subtype, and for worms also the type.
-void BaseBall::applySubtype(int oldSubtype) {
-    // Special vegetables have the image of the plain vegetable. So only a former cherry bomb or bug needs a new image.
+// Moves the piece back to its cell, in its normal size.
+void BaseBall::returnToCell() {
+    if (!pos_) return; // the piece is not on the field, but is carried by the booster "hand"
+    const bool isSwollen = subtype_ == TIMER_BOMB_WATERMELON; // the super watermelon has swollen before it becomes a timer bomb
+    if (isSwollen)
+        rt::clock().tween(this, shrinkSeconds, rt::Ease::OutQuad).scaleTo(1).onComplete([this] { correctPosition(); });
+    else
+        correctPosition();
+}
+
+// Adapts the look of the piece to its new subtype.
+void BaseBall::showNewSubtype(int oldSubtype) {
+    // Bombs and super vegetables have the image of the plain vegetable, and an aura around it. So only a former cherry bomb or
+    // bug needs a new image to become one of them.
     const bool needsNewImage = oldSubtype == CHERRY_BOMB || oldSubtype == BUG_BALL;
     switch (subtype_) {
     case SUPERBOMB: return becomeSuperVegetable(needsNewImage);
     case L_BOMB:
-    case T_BOMB:
-        SoundManager::addPostSound(MSound::TRANSFORM_TO_TL_BOMB);
-        if (subtype_ == L_BOMB)
-            addLAura();
-        else
-            addTAura();
-        if (needsNewImage) draw(BallImage::ANIMATION_IDLE);
-        return;
-    case WORM_TRANFORM_2: // chrysalis
-    case WORM_TRANFORM_3: // butterfly
-        stopShaking();
-        type = subtype_; // matches compare the types, and a chrysalis must not match a worm
-        SoundManager::addPostSound(type == WORM_TRANFORM_2 ? MSound::UPGRADE_WORM : MSound::UPGRADE_BUTTERFLY);
-        draw(BallImage::ANIMATION_IDLE);
-        return;
-    case TIMER_BOMB_WATERMELON: return drawWithoutMoveHints(*this, SUPERBOMB_WATERMELON); // a timer bomb has no image of its own
-    default: draw(BallImage::ANIMATION_IDLE);
+    case T_BOMB: return becomeBomb(needsNewImage);
+    case WORM_TRANFORM_2:
+    case WORM_TRANFORM_3: return becomeChrysalisOrButterfly();
+    case TIMER_BOMB_WATERMELON: return drawTimerBomb();
+    default: draw(BallImage::ANIMATION_IDLE); // the subtype has an image of its own
     }
+}
+
+void BaseBall::becomeBomb(bool needsNewImage) {
+    SoundManager::addPostSound(MSound::TRANSFORM_TO_TL_BOMB);
+    if (subtype_ == L_BOMB)
+        addLAura();
+    else
+        addTAura();
+    if (needsNewImage) draw(BallImage::ANIMATION_IDLE);
+}
+
+void BaseBall::becomeChrysalisOrButterfly() {
+    stopShaking();
+    type = subtype_; // matches compare the types, and a chrysalis must not match a worm
+    SoundManager::addPostSound(type == WORM_TRANFORM_2 ? MSound::UPGRADE_WORM : MSound::UPGRADE_BUTTERFLY);
+    draw(BallImage::ANIMATION_IDLE);
+}
+
+// A timer bomb looks like the super watermelon from which it was made.
+void BaseBall::drawTimerBomb() {
+    // With ANIMATION_DIE, the piece never shakes as a hint for a move, see showHint().
+    draw(BallImage::ANIMATION_DIE, SUPERBOMB_WATERMELON);
 }
 
 void BaseBall::becomeSuperVegetable(bool needsNewImage) {

@@ -147,7 +147,11 @@ private:
     void onTouch(rt::TouchEvent& event);
     bool isSwipe(double sizeDivisor) const;
     void reportSwipe();
-    void applySubtype(int oldSubtype);
+    void returnToCell();
+    void showNewSubtype(int oldSubtype);
+    void becomeBomb(bool needsNewImage);
+    void becomeChrysalisOrButterfly();
+    void drawTimerBomb();
     void becomeSuperVegetable(bool needsNewImage);
     void reportInterruptedMove();
     // BaseBall_effects.cpp
