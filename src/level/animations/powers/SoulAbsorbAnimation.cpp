@@ -46,19 +46,22 @@ void SoulAbsorbAnimation::absorbPiece(const BallPtr& piece) {
         });
 }
 
-// Moves the special piece from the top layer back to the field, and ends this effect.
+// Moves the special piece from the top layer back to the field, and ends this effect. While pieces are still moving, tries again
+// later.
 void SoulAbsorbAnimation::putSpecialPieceBack(const BallPtr& piece) {
-    const auto tryAgainLater = [this, piece] {
-        rt::timers().afterMilliseconds(putBackRetryDelayMilliseconds, this, [this, piece] { putSpecialPieceBack(piece); });
-    };
     // While the game is in the background, timers continue, but pieces do not move. So some pieces may still be flying into the
     // special piece.
-    if (!isComplete()) return tryAgainLater();
-    if (!piece || piece->isDisposed() || piece->parent() != &fieldContainer_.layerTop()) return stopAndRelease();
-    BubbleCell& cell = fieldContainer_.getCellByPosition(*piece->pos());
-    if (cell.ball() != piece) return tryAgainLater(); // the piece is falling or being collected
-    fieldContainer_.add(piece);
-    cell.updateView();
+    const bool areOthersStillFlying = !isComplete();
+    const bool isInTopLayer = piece && !piece->isDisposed() && piece->parent() == &fieldContainer_.layerTop();
+    const bool isFallingOrCollected = isInTopLayer && fieldContainer_.getCellByPosition(*piece->pos()).ball() != piece;
+    if (areOthersStillFlying || isFallingOrCollected) {
+        rt::timers().afterMilliseconds(putBackRetryDelayMilliseconds, this, [this, piece] { putSpecialPieceBack(piece); });
+        return;
+    }
+    if (isInTopLayer) { // false if the piece has already left the field
+        fieldContainer_.add(piece);
+        fieldContainer_.getCellByPosition(*piece->pos()).updateView();
+    }
     stopAndRelease();
 }
 

@@ -74,14 +74,14 @@ void SuperPumpkinAnimation::defineVulnerableItems() {
 // the extra value of all vegetables of this type, so that each of them counts as several vegetables.
 void SuperPumpkinAnimation::start() {
     sortAffectedTargetsByType();
-    if (cellsByType_.empty()) {
+    if (cellsToBlessByType_.empty()) {
         rt::timers().afterMilliseconds(noTargetsDelayMilliseconds, this, [this] { sendCompleteAndRelease(); });
         return;
     }
     SoundManager::addPostSound(MSound::USE_SUPER_PUMPKIN);
-    remainingSpellCount_ = int(cellsByType_.size());
+    remainingSpellCount_ = int(cellsToBlessByType_.size());
     int spellDelay = 0;
-    for (const auto& [type, cells] : cellsByType_) {
+    for (const auto& [type, cells] : cellsToBlessByType_) {
         rt::timers().afterMilliseconds(spellDelay, this, [this, type = type] { showSpellForType(type); });
         rt::timers().afterMilliseconds(spellDelay + blessingDelayMilliseconds, this,
                                        [this, type = type] { applyBlessingToType(type); });
@@ -95,7 +95,7 @@ void SuperPumpkinAnimation::sortAffectedTargetsByType() {
         const BubbleCell& cell = fieldContainer_.getCellByPosition(at);
         const BallPtr& piece = cell.ball();
         if (!piece || cell.isImmuneToExtraBonus() || piece->isCherryBomb() || piece->isBug()) continue;
-        if (canGetBonus(piece->type)) cellsByType_[piece->type].push_back(at);
+        if (canGetBonus(piece->type)) cellsToBlessByType_[piece->type].push_back(at);
     }
 }
 
@@ -115,17 +115,21 @@ void SuperPumpkinAnimation::showSpellForType(int type) {
         .onComplete([&clock, spell] { clock.tween(spell, fadeSeconds).delay(staySeconds).scaleTo(endScale).alphaTo(endAlpha); });
     clock.afterSeconds(riseSeconds + staySeconds + fadeSeconds, this, [this, holder] {
         holder->dispose();
-        // The turn can go on as soon as all vegetables have their extra value, even if the last spells are still visible.
-        const bool haveAllTypesExtraValue = cellsByType_.empty(); // applyBlessingToType() removes one type after the other
-        if (haveAllTypesExtraValue) sendComplete();               // a second call does nothing
-        --remainingSpellCount_;
-        if (remainingSpellCount_ == 0) stopAndRelease();
+        onSpellFaded(); // after the last spells, continues the turn and ends this animation
     });
+}
+
+// The turn can go on before the last spells have faded.
+void SuperPumpkinAnimation::onSpellFaded() {
+    const bool areAllVegetablesBlessed = cellsToBlessByType_.empty();
+    if (areAllVegetablesBlessed) sendComplete(); // lets the turn go on; a second call does nothing
+    --remainingSpellCount_;
+    if (remainingSpellCount_ == 0) stopAndRelease(); // ends this animation
 }
 
 // Gives the vegetables of this type an extra value, so that each of them counts as several vegetables.
 void SuperPumpkinAnimation::applyBlessingToType(int type) {
-    const auto typeAndCells = cellsByType_.extract(type); // removes the type: the turn continues when no type is left
+    const auto typeAndCells = cellsToBlessByType_.extract(type); // removes the type from the list
     for (const BubblePosition& at : typeAndCells.mapped()) {
         const BallPtr& piece = fieldContainer_.getCellByPosition(at).ball();
         if (piece) piece->setExtraValuePermanent(piece->extraValuePermanent() + bonusPerPiece);

@@ -21,10 +21,11 @@ protected:
 private:
     void sortAffectedTargetsByType();
     void showSpellForType(int type);
+    void onSpellFaded();
     void applyBlessingToType(int type);
 
     // For each type of piece: the cells whose pieces will soon get an extra value, so that each of them counts as several pieces.
-    std::map<int, Positions> cellsByType_;
+    std::map<int, Positions> cellsToBlessByType_;
     int remainingSpellCount_ = 0; // spells that are visible now or will still appear
 };
 
