@@ -75,9 +75,9 @@ void BossHitManager::takeTurn() {
         return;
     }
     if (level->isPaused() || field().isGameFinished()) return reset(); // in these cases, no turn waits for the boss
-    const bool isBossDefeated = levelTargets().checkTargets();
+    const bool isBossDefeated = levelTargets().checkTargets();         // he loses his last health when all targets are met
     if (!isBossDefeated) queueShots();
-    doNextAction();
+    doNextAction(); // launches the first queued shot; if there is none, ends the boss's turn
 }
 
 // After a move that did not hit the boss, he removes a piece. He also throws obstacles: one after three misses in a row, and one

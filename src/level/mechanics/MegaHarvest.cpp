@@ -60,23 +60,30 @@ bool MegaHarvest::isAllowed() const {
 }
 
 // Called when the level's targets are met, and again each time all pieces have come to rest. First announces the bonus round.
-// Each further call creates some bombs, or lets the bombs on the field explode.
+// Each further call runs the next step of the bonus round.
 void MegaHarvest::startOrContinue() {
     Log::i("Megaharvest : act");
     LeaveLevelDialog::hideAnyOpen();
-    BubbleField* field = level().field();
-    if (!field || !isAllowed()) return;
-    if (!isActive()) return announce(); // the bonus round becomes active when the announcement has disappeared
-    if (isBatchRunning_) return;        // bombs or points are still being created, one after another
-    field->lockField();
-    const bool hasBombs = field->getBombsCount() > 0;
+    if (!level().field() || !isAllowed()) return;
+    if (!isActive())
+        announce(); // when the announcement has disappeared, isActive() is true, and this function is called again
+    else if (!isBatchRunning_)
+        runNextStep();
+}
+
+// Lets the bombs on the field explode. If there are none, turns some of the remaining moves into new bombs. If no move is left,
+// ends the level.
+void MegaHarvest::runNextStep() {
+    BubbleField& field = *level().field();
+    field.lockField();
+    const bool hasBombs = field.getBombsCount() > 0;
     if (hasBombs) {
-        field->explodeBombsOnField();
+        field.explodeBombsOnField();
         return;
     }
     if (harvestMode == MODE_ADD_EXTRABONUSES) return addExtraValues(); // a mode without bombs
     if (level().gameState->type == Game::ON_TIME) level().stopCountdown();
-    addBombs(batchSize(movesOrTimeUnitsLeft()));
+    addBombs(batchSize(movesOrTimeUnitsLeft())); // if no move is left, this creates no bomb and ends the level
 }
 
 void MegaHarvest::announce() {

@@ -28,6 +28,7 @@ public:
 
 private:
     void announce();
+    void runNextStep();
     void addBombs(int count);
     void plantBomb();
     void convertRemainingMovesOrTime();

@@ -224,19 +224,25 @@ void SandWorm::chooseVictimAnywhere() {
 }
 
 // Chooses a victim in the small square in which the worm has just circled. Returns false if there is none.
-bool SandWorm::chooseVictimNearby() { return hasCircledInAllSquares() && chooseVictimIn(phaseSquares_.back()); }
+bool SandWorm::chooseVictimNearby() {
+    if (!hasCircledInAllSquares()) return false;
+    const Square& smallSquare = phaseSquares_.back();
+    return chooseVictimIn(smallSquare);
+}
 
-// Before an attack, the worm usually circles in a large square, then in a medium square, and then in a small square. This
-// function is called if the attack has found nothing to eat. It looks for a new victim in the medium square, in the large square,
-// and finally in the whole field.
+// Called if an attack has found nothing to eat. Before the attack, the worm has circled in a large, a medium and a small square.
+// Now it looks for a new victim in the medium square, then in the large square, and finally in the whole field.
 void SandWorm::chooseVictimForNextAttack() {
-    if (hasCircledInAllSquares()) {
-        const bool hasFoundVictim = tryToGoBackTo(mediumSquarePhase) || tryToGoBackTo(largeSquarePhase);
-        if (hasFoundVictim) return;
-        phase_ = largeSquarePhase; // the worm circles in all three squares again
-    } else {
-        phase_ = smallSquarePhase; // the worm attacks after the next move, without circling around its victim
-    }
+    if (!hasCircledInAllSquares()) return attackAfterNextMove();
+    const bool hasFoundVictim = tryToGoBackTo(mediumSquarePhase) || tryToGoBackTo(largeSquarePhase);
+    if (hasFoundVictim) return;
+    phase_ = largeSquarePhase; // the worm circles in all three squares again
+    chooseVictimAnywhere();
+}
+
+// Lets the worm attack without circling around its victim before.
+void SandWorm::attackAfterNextMove() {
+    phase_ = smallSquarePhase; // the next move starts the next phase, which is the attack
     chooseVictimAnywhere();
 }
 
@@ -261,9 +267,11 @@ void SandWorm::planApproach() {
     moveToCurrentSquare();
 }
 
-// Called during an attack. Usually true. False if the field has contained nothing to eat until now, or if the worm has found its
-// victim too late to circle around it.
-bool SandWorm::hasCircledInAllSquares() const { return phaseSquares_.size() == std::size(squareSizes); }
+// Returns false if the worm has found a victim too late to circle around it before the attack, or if it has not found any.
+bool SandWorm::hasCircledInAllSquares() const {
+    constexpr std::size_t squareCount = std::size(squareSizes); // a large, a medium and a small square
+    return phaseSquares_.size() == squareCount;
+}
 
 // Lets the worm creep in a circle that fills the square of the current phase.
 void SandWorm::moveToCurrentSquare() {

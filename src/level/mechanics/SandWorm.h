@@ -38,6 +38,7 @@ private:
     void chooseVictimAnywhere();
     bool chooseVictimNearby();
     void chooseVictimForNextAttack();
+    void attackAfterNextMove();
     bool tryToGoBackTo(int earlierPhase);
     void planApproach();
     bool hasCircledInAllSquares() const;

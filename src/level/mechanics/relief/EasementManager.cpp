@@ -16,9 +16,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int maxMovesLeft = 10, neededMovePurchases = 2;
-// To help the player, getPercent() adds 1 to the weight of some types of pieces, so that they fall more often. It skips a type
-// whose weight is already 2.
-constexpr double favouredWeight = 2;
+constexpr double raisedWeight = 2; // the usual weight is 1
 constexpr int preferredTypes[] = {BallType::MELON, BallType::TOMATO};
 constexpr const char* vegetableNames[] = {"pepper", "watermelon", "pumpkin", "tomato", "aubergine", "melon"};
 
@@ -87,20 +85,22 @@ EasementManager::Phase EasementManager::phaseForScore(int score) const {
     return score <= upperScoreBorder_ ? MIDDLE : FINAL;
 }
 
-// Despite its name, this function calculates no percentage: it lets some types of pieces fall more often. `event.data`: the
-// player's score.
+// Despite its name, this function calculates no percentage. `event.data`: the player's score.
 void EasementManager::getPercent(rt::Event& event) {
-    off(EasementEvent::CHANGE_GENERATION); // once is enough, because the types keep falling more often
-    const int score = event.data.integer();
-    const int favouredTypeCount = phaseForScore(score); // one type in the phase START, two in MIDDLE, three in FINAL
-    for (const int type : chooseFavouredTypes(std::size_t(favouredTypeCount))) {
+    off(EasementEvent::CHANGE_GENERATION);                     // once is enough, because the types keep falling more often
+    const int typeCount = phaseForScore(event.data.integer()); // one type in the phase START, two in MIDDLE, three in FINAL
+    letTypesFallMoreOften(typeCount);
+}
+
+// Helps the player by letting some types of pieces fall more often, above all types that the player still has to collect.
+void EasementManager::letTypesFallMoreOften(int typeCount) {
+    for (const int type : chooseFavouredTypes(std::size_t(typeCount))) {
         const auto chance = std::ranges::find(game_->elementsChances, type, &LevelData::Chance::code);
-        if (chance == game_->elementsChances.end()) continue; // this type does not fall in this level
-        // Usually true only if the player has fulfilled two conditions, because each of them leads to a call of this function.
-        const bool alreadyFallsMoreOften = chance->weight == favouredWeight;
+        if (chance == game_->elementsChances.end()) continue;              // this type does not fall in this level
+        const bool alreadyFallsMoreOften = chance->weight == raisedWeight; // because of an earlier call
         if (alreadyFallsMoreOften) continue;
         Log::add("Change generation:", type, BallType::isBaseType(type) ? vegetableNames[type - 1] : "");
-        ++chance->weight; // the normal weight is 1
+        chance->weight += 1; // usually from 1 to 2, so that the type falls twice as often
     }
 }
 

@@ -29,6 +29,7 @@ private:
     void enableEasement(const char* condition);
     Phase phaseForScore(int score) const;
     void getPercent(rt::Event& event);
+    void letTypesFallMoreOften(int typeCount);
     std::vector<int> chooseFavouredTypes(std::size_t count) const;
 
     Game* game_ = nullptr;
