@@ -99,7 +99,7 @@ void hitOverlay(BubbleCell& cell) {
 }
 
 // Lets the current matches damage the obstacles, snails and goo beside them.
-void damageCells() {
+void damageCellsBesideMatches() {
     const auto cellsToDamage = std::exchange(animator().cellsToDamage, {});
     for (const BubblePosition& position : cellsToDamage) {
         BubbleCell& cell = field().getCellByPosition(position);
@@ -147,21 +147,29 @@ void reportFallenIngredient(const BallPtr& piece) {
     BubbleAnimator::dispatcher().dispatch(BubbleEvent(BubbleEvent::INGRIDIENT_FALL_COMPLETE, piece));
 }
 
+// Lets a piece that is being collected affect the cells beside it. A match damages the obstacles there. A piece that a bomb or a
+// booster has hit goes into the baskets there. Matched pieces have done this before, when the match was found.
+void affectNeighbours(const BubbleActionVO& action, BubbleCell& cell) {
+    const bool isMatched = action.reason == BubbleActionReason::MATCH;
+    if (isMatched)
+        addCellsToDamageAround(cell);
+    else
+        field().affectElementsAdjacentToCell(cell);
+}
+
+// Lets the piece leave the field, for example after a match.
 void startCollect(const BubbleActionPtr& action, const BallPtr& piece) {
     // A super watermelon is not collected yet. Another action turns it into a timer bomb, which explodes in the next step.
     if (piece->getSubType() == BaseBall::SUPERBOMB_WATERMELON) return;
-    if (action->leavesField) reportFallenIngredient(piece); // only counts the ingredient
     BubbleCell& cell = field().getCellByPosition(*action->from);
-    registerAction(action, *action->from);
-    const bool isMatched = action->reason == BubbleActionReason::MATCH; // false: a special piece or a booster has hit the piece
-    if (isMatched)
-        addCellsToDamageAround(cell); // only matches damage the obstacles beside them
-    else
-        field().affectElementsAdjacentToCell(cell); // puts the piece into the baskets beside it; matches have already done this
+    if (action->leavesField) reportFallenIngredient(piece); // only counts the ingredient
+    registerAction(action, *action->from); // makes the turn wait; must come first, because collectElement() can end the action
+    affectNeighbours(*action, cell);       // needs the piece, which collectElement() takes out of the cell
     cell.collectElement(action->delay);
-    if (action->comboType == BubbleCombinationPattern::SHAPE_4LINE) piece->addEffectPreciousCollect(); // a flash
-    animator().anyPieceCollected = true;
+    const bool isInLineOfFour = action->comboType == BubbleCombinationPattern::SHAPE_4LINE;
+    if (isInLineOfFour) piece->addEffectPreciousCollect(); // a flash
     damageGlass(cell, *piece);
+    animator().anyPieceCollected = true; // makes startActions() play a sound
 }
 
 // Also returns true for a timer bomb. A super watermelon explodes twice, and is a timer bomb between the two explosions.
@@ -170,21 +178,31 @@ bool isSuperWatermelon(const BallPtr& piece) {
            (piece->getSubType() == BaseBall::SUPERBOMB_WATERMELON || piece->getSubType() == BaseBall::TIMER_BOMB_WATERMELON);
 }
 
-// Lets the other pieces of the match fly into `piece`, which then becomes a special piece.
+// Shows a flash behind the piece, along the line of the match.
+void showFlash(BaseBall& piece, const BubbleActionTransformVO& action) {
+    SuperTransformAnimation::transformToSuper(piece, action.transformParts);
+}
+
+// Returns the other pieces of the match, which fly into the new special piece.
+std::vector<BallPtr> piecesToAbsorb(const BubbleActionTransformVO& action) {
+    std::vector<BallPtr> pieces = action.transformParts;
+    std::erase_if(pieces, isSuperWatermelon); // a super watermelon stays in its cell, because it explodes there
+    return pieces;
+}
+
+// Lets the other pieces of the match fly into `piece`. When they have arrived, `piece` becomes a special piece.
 void absorbAndTransform(const BubbleActionTransformVO& action, BubbleCell& cell, const BallPtr& piece) {
     const bool isLineOfFive = action.comboType == BubbleCombinationPattern::SHAPE_5LINE;
-    const bool becomesSuperVegetable = isLineOfFive && !piece->isWorm(); // a worm only grows, whatever the shape of the match is
+    const bool becomesSuperVegetable = isLineOfFive && !piece->isWorm(); // a worm becomes a chrysalis, also in a line of five
     if (becomesSuperVegetable) {
-        SuperTransformAnimation::transformToSuper(*piece, action.transformParts); // shows a flash
-        damageGlass(cell, *piece); // only a new super vegetable damages the glass under it, not a new L bomb or T bomb
+        showFlash(*piece, action);
+        damageGlass(cell, *piece); // a new L bomb or T bomb does not damage the glass under it
     }
     if (cell.isSpiderWeb()) cell.destroySpiderWeb();
-    std::vector<BallPtr> flyingPieces = action.transformParts;
-    std::erase_if(flyingPieces, isSuperWatermelon); // a super watermelon stays in its cell, because it explodes there
     const double flightSeconds = isLineOfFive ? superAbsorbSeconds : SoulAbsorbAnimation::ABSORB_TIME_DEFAULT;
-    const auto absorb = makeAnimation<SoulAbsorbAnimation>(cell, std::move(flyingPieces), flightSeconds);
-    absorb->on(SoulAbsorbAnimation::COMPLETE, &field(), [piece, subtype = action.subtype] { piece->doTransform(subtype); });
-    absorb->start();
+    const auto flight = makeAnimation<SoulAbsorbAnimation>(cell, piecesToAbsorb(action), flightSeconds);
+    flight->on(SoulAbsorbAnimation::COMPLETE, &field(), [piece, subtype = action.subtype] { piece->doTransform(subtype); });
+    flight->start();
 }
 
 void changePiece(const BubbleActionTransformVO& action, BubbleCell& cell, const BallPtr& piece) {
@@ -211,31 +229,30 @@ void changeOverlay(const BubbleActionTransformVO& action, BubbleCell& cell, cons
                                                                     "finalizeBubbleAction : " + action.toString()));
 }
 
-// If a match creates a new piece, damages the obstacles beside the new piece.
-void damageObstaclesBesideMatch(const BubbleActionTransformVO& action, const BubbleCell& cell) {
-    const bool isCausedByMatch = action.breakCell && action.reason == BubbleActionReason::MATCH;
-    if (!isCausedByMatch) return;
+// Lets the piece damage the obstacles beside it, and sometimes the glass under it.
+void damageCellsLikeCollectedPiece(const BubbleActionTransformVO& action, BubbleCell& cell, const BaseBall& piece) {
+    const bool becomesChrysalis = piece.isWorm() && !piece.isWormChrysalis();
+    if (becomesChrysalis) damageGlass(cell, piece); // a new bomb spares the glass
     Log::i("Add to stack blocked around :", action.toString());
     addCellsToDamageAround(cell);
 }
 
-// Changes either the overlay or the piece of a cell, never both.
+// Changes the overlay of a cell (for example, adds swamp) or its piece (for example, turns a tomato into a bomb).
 void startTransform(const BubbleActionPtr& record, const BallPtr& piece) {
     const auto& action = static_cast<const BubbleActionTransformVO&>(*record);
     BubbleCell& cell = field().getCellByPosition(*action.from);
-    registerAction(record, *piece->pos()); // when the action ends, the piece reports this with its position
-    // Other pieces damage the glass when they are collected. But a matched worm is not collected: it becomes a chrysalis.
-    const bool becomesChrysalis = piece->isWorm() && !piece->isWormChrysalis();
-    if (becomesChrysalis) damageGlass(cell, *piece);
-    damageObstaclesBesideMatch(action, cell);
+    registerAction(record, *piece->pos()); // makes the turn wait until the piece reports the end of the change
+    // The pieces of a match damage the cells around them. One of these pieces is not collected, but becomes a special piece.
+    const bool isPartOfMatch = action.breakCell && action.reason == BubbleActionReason::MATCH;
+    if (isPartOfMatch) damageCellsLikeCollectedPiece(action, cell, *piece);
 
     const bool changesOverlay = action.overlay != CellType::INHERIT; // INHERIT means "no change"
     const bool changesPiece = action.type != BallType::INHERIT || action.subtype != BallType::INHERIT;
-    const bool absorbsOtherPieces = !action.transformParts.empty();
+    const bool absorbsOtherPieces = !action.transformParts.empty(); // the other pieces of the match fly into this piece
     if (changesOverlay)
         changeOverlay(action, cell, piece);
     else if (absorbsOtherPieces)
-        absorbAndTransform(action, cell, piece);
+        absorbAndTransform(action, cell, piece); // also changes the piece
     else if (changesPiece)
         changePiece(action, cell, piece);
 }
@@ -283,19 +300,28 @@ void playCollectionSounds() {
     SoundManager::playSound(std::string(MSound::VEGETABLE_YAHOO) + (rt::visualRandom().chance(0.5) ? "_1" : "_2"));
 }
 
-// Starts all actions of the pack together. When the last of them ends, AnimatorState::onComplete() continues the turn.
-void startActions(const BubbleActionsPack& pack) {
-    BubbleLog::write("pack of {}", pack.size());
+// Returns true if the turn must wait until the actions report their end. Returns false if there is nothing to wait for, for
+// example because all pieces have disappeared since the actions were queued.
+bool startEachAction(const BubbleActionsPack& pack) {
     const int oldActionCount = animator().registeredActionCount;
     for (const BubbleActionPtr& action : pack) {
         if (BubbleLog::lineListener) BubbleLog::write("{}", descriptionOf(*action));
         startAction(action);
     }
-    const bool anyActionRegistered = animator().registeredActionCount > oldActionCount;
+    return animator().registeredActionCount > oldActionCount;
+}
+
+// Starts all actions of the pack together. When the last of them has reported its end, the turn continues.
+void startActions(const BubbleActionsPack& pack) {
+    BubbleLog::write("pack of {}", pack.size());
+    const bool mustTurnWait = startEachAction(pack);
+
+    // Effects of all collected pieces together. For example, a basket may be full now, or a cloud may be beside several of them.
     playCollectionSounds();
     field().collectCompleteStorages();
-    damageCells();
-    if (!anyActionRegistered) BubbleAnimator::checkAndProcessNextAction(); // continues the turn here, because no action will end
+    damageCellsBesideMatches();
+
+    if (!mustTurnWait) BubbleAnimator::checkAndProcessNextAction(); // continues the turn now
 }
 
 void startNextPack() {

@@ -245,6 +245,7 @@ private:
     CellGround* groundViewOf(const BubbleCell& cell) const;
     void drawCellGroundView(BubbleCell& cell);
     void animateChangeGround(CellGround& view, BubbleCell& cell);
+    void onGlassChanged(CellGround& view, BubbleCell& cell);
     void drawCellContentView(BubbleCell& cell, OverlayDepth depth);
     void drawCellSnowView(BubbleCell& cell);
 
@@ -266,7 +267,8 @@ private:
     void execNextFunc();
     void queueStep(std::string name, void (BubbleField::*step)());
     void fullDownStepAnimation();
-    void applyMatchToNeighbours(const BubbleCombination& combination);
+    void runNextStepSoon();
+    void raiseExtraValuesBeside(const BubbleCombination& match);
 
     // -- BubbleField_idle.cpp
     void onFrame();
@@ -297,6 +299,7 @@ private:
         void (BubbleField::*run)();
     };
     static const std::array<AfterMoveStep, 12>& afterMoveSteps(); // all steps, in the order in which they run
+    void startMechanics();
     void subscribeForAfterMoveEvents();
     void onAfterMoveMechanicsProgressHandler(rt::Event& event);
     void startNextAfterMoveStep(const char* event);

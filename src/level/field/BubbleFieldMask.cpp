@@ -141,29 +141,29 @@ void BubbleFieldMask::drawTiles() {
     fieldBG->cacheAsTexture(); // draws all tiles into one texture, to save draw calls
 }
 
-// Returns the wooden frame around all open cells. Under each open cell lie five pictures that are larger than the cell, the
-// largest at the bottom. Their visible edges form the frame.
+// Returns the wooden frame around all open cells. Under each open cell lie five boards that are larger than the cell, the largest
+// at the bottom. Their visible edges form the frame.
 std::shared_ptr<rt::QuadBatch> BubbleFieldMask::makeWoodenFrame() const {
     auto woodenFrame = rt::make<rt::QuadBatch>();
-    for (const rt::TexturePtr& texture : framesOf(Root3dAsset::ATLAS_ICONS, "fieldBed/")) {
-        // Width of the texture's part that lies beside the cell. This width and the cut widths are in pixels of the texture.
-        const double overhang = (texture->width() - cellSize / woodenFrameScale) / 2;
-        // If the neighbouring cell is also open, cut off the edge between the two cells. Otherwise, two soft edges would overlap
-        // and be visible as a line.
-        const auto cutWidth = [&](int row, int column) { return isOpen(row, column) ? overhang : 0; };
-        for (int row = 0; row < fieldSize; ++row) {
-            for (int column = 0; column < fieldSize; ++column) {
-                if (!isOpen(row, column)) continue;
-                const double left = cutWidth(row, column - 1), right = cutWidth(row, column + 1);
-                const double top = cutWidth(row - 1, column), bottom = cutWidth(row + 1, column);
-                const double x = margin + cellSize * column + (left - overhang) * woodenFrameScale;
-                const double y = margin + cellSize * row + (top - overhang) * woodenFrameScale;
-                woodenFrame->items.push_back(
-                    {cropTexture(texture, left, top, right, bottom), {woodenFrameScale, 0, 0, woodenFrameScale, x, y}});
-            }
-        }
-    }
+    for (const rt::TexturePtr& board : framesOf(Root3dAsset::ATLAS_ICONS, "fieldBed/"))
+        for (int row = 0; row < fieldSize; ++row)
+            for (int column = 0; column < fieldSize; ++column)
+                if (isOpen(row, column)) addBoard(*woodenFrame, board, row, column);
     return woodenFrame;
+}
+
+// Puts a board under a cell. The board is larger than the cell, so its edges are visible around the cell.
+void BubbleFieldMask::addBoard(rt::QuadBatch& woodenFrame, const rt::TexturePtr& board, int row, int column) const {
+    const double edge = (board->width() - cellSize / woodenFrameScale) / 2; // width of an edge in pixels of the texture
+    // Cut off the edges between two open cells. Otherwise, two soft edges would overlap and be visible as a line.
+    const auto cutTowards = [&](int row, int column) { return isOpen(row, column) ? edge : 0; };
+    const double cutLeft = cutTowards(row, column - 1), cutRight = cutTowards(row, column + 1);
+    const double cutTop = cutTowards(row - 1, column), cutBottom = cutTowards(row + 1, column);
+    const rt::TexturePtr cutBoard = cropTexture(board, cutLeft, cutTop, cutRight, cutBottom);
+    // Width of the remaining edges in pixels of the field.
+    const double leftEdge = (edge - cutLeft) * woodenFrameScale, topEdge = (edge - cutTop) * woodenFrameScale;
+    const double x = margin + cellSize * column - leftEdge, y = margin + cellSize * row - topEdge;
+    woodenFrame.items.push_back({cutBoard, {woodenFrameScale, 0, 0, woodenFrameScale, x, y}});
 }
 
 // Creates the frame that is shown during the bonus round (MegaHarvest). One texture is repeated along all four edges of the

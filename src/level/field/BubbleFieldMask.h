@@ -27,6 +27,7 @@ private:
     void drawTiles();
     bool isOpen(int row, int column) const; // true if the field has a cell at this place
     std::shared_ptr<rt::QuadBatch> makeWoodenFrame() const;
+    void addBoard(rt::QuadBatch& woodenFrame, const rt::TexturePtr& board, int row, int column) const;
 
     LevelData::TileMap groundMap_;
     rt::DisplayPtr locationPicture_;

@@ -56,19 +56,26 @@ const std::array<BubbleField::AfterMoveStep, 12>& BubbleField::afterMoveSteps() 
     return steps;
 }
 
-// Continues the turn when no matches are left. The mechanics and the boss act at most once in each turn.
+// Called each time the pieces have come to rest and no matches are left. After the player's move, the mechanics of the level
+// (such as spiders) act first, then the boss, and then the turn ends. If the mechanics or the boss let pieces fall, this function
+// is called again.
 void BubbleField::executeAftermoveMechanics() {
     Log::i("Execute aftermove mechanics");
-    if (phase_ == Phase::Move) {
-        lockField();
-        enter(Phase::AfterMove);
-        subscribeForAfterMoveEvents();
-        startNextAfterMoveStep(AfterMoveMechanicEvent::START);
-    } else if (phase_ == Phase::Refill) { // the mechanics have acted, and pieces have fallen because of that
+    const bool hasPlayerJustMoved = phase_ == Phase::Move;
+    const bool haveMechanicsJustActed = phase_ == Phase::Refill;
+    if (hasPlayerJustMoved)
+        startMechanics();
+    else if (haveMechanicsJustActed)
         letBossActOrEndTurn();
-    } else { // the boss has acted, or the player has used a booster
-        endTurn();
-    }
+    else
+        endTurn(); // the boss has acted, or the player has used a booster
+}
+
+void BubbleField::startMechanics() {
+    lockField();
+    enter(Phase::AfterMove);
+    subscribeForAfterMoveEvents();
+    startNextAfterMoveStep(AfterMoveMechanicEvent::START);
 }
 
 void BubbleField::letBossActOrEndTurn() {

@@ -102,6 +102,20 @@ void clearCloud(BubbleCell& cell) {
     cell.collectCloud(cloudStage);
 }
 
+void turnWormIntoChrysalis(BubbleCell& cell) {
+    cell.ball()->transformWithoutReport(BaseBall::WORM_TRANFORM_2); // no turn is running that waits for a report
+    if (cell.isSpiderWeb()) cell.destroySpiderWeb();
+    if (cell.isGlass()) cell.updateGroundType();
+}
+
+// Lets BubbleAnimator turn the chrysalis into a butterfly before it plays any actions that are queued later.
+void queueChangeIntoButterfly(const BubbleCell& chrysalisCell) {
+    auto change = std::make_shared<BubbleActionTransformVO>();
+    change->from = chrysalisCell.pos();
+    change->subtype = BaseBall::WORM_TRANFORM_3;
+    BubbleAnimator::addActionsPack({change});
+}
+
 } // namespace
 
 void BubbleField::onBoosterChoose(rt::Event& event) { currentBoosterId = event.data.integer(); }
@@ -197,18 +211,11 @@ BubbleField::Balls BubbleField::hitPieceWithPick(BubbleCell& cell) {
         return {};
     }
     const bool isWorm = piece->type == BaseBall::WORM_TRANFORM_1, isChrysalis = piece->type == BaseBall::WORM_TRANFORM_2;
-    if (isWorm) { // turns into a chrysalis; nothing waits for a report of this change
-        piece->transformWithoutReport(BaseBall::WORM_TRANFORM_2);
-        if (cell.isSpiderWeb()) cell.destroySpiderWeb();
-        if (cell.isGlass()) cell.updateGroundType();
+    if (isWorm) {
+        turnWormIntoChrysalis(cell);
         return {};
     }
-    if (isChrysalis) { // first turns into a butterfly; then the caller collects this butterfly
-        auto butterfly = std::make_shared<BubbleActionTransformVO>();
-        butterfly->from = cell.pos();
-        butterfly->subtype = BaseBall::WORM_TRANFORM_3;
-        BubbleAnimator::addActionsPack({butterfly});
-    }
+    if (isChrysalis) queueChangeIntoButterfly(cell); // the caller then collects the butterfly
     if (piece->type == BallType::SAND_WORM_ATTACK) gameData.killSandWorm();
     return {piece};
 }

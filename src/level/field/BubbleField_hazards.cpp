@@ -81,9 +81,7 @@ BubbleCell* BubbleField::growSwampBeside(const Cells& sources) {
     std::erase_if(candidates, [](const BubbleCell* cell) { return !BubbleCell::isVulnerableToSwamp(*cell); });
     if (candidates.empty()) return nullptr;
     BubbleCell* const newSwamp = candidates[std::size_t(rt::gameplayRandom().integerBelow(int(candidates.size())))];
-    // A worm that has just turned into a chrysalis may still be in the top layer, in front of the swamp. Move the piece back to
-    // the field's own layer, so that the new swamp covers the piece.
-    add(newSwamp->ball());
+    layerBalls().add(newSwamp->ball()); // an animation may have moved the piece to a layer in front of the swamp
     newSwamp->changeCellType(CellType::SWAMP);
     SoundManager::playSound(MSound::SWAMP_EXPANSION);
     return newSwamp;

@@ -137,20 +137,22 @@ void BubbleField::drawCellGroundView(BubbleCell& cell) {
     view->setScale(atlasScale);
 }
 
-// Fades in the next stage of the glass. The turn waits until the fade has ended. In its last stage, the glass then breaks by
-// itself, without another hit.
+// Fades in the next stage of the glass. The turn waits until the fade has ended.
 void BubbleField::animateChangeGround(CellGround& view, BubbleCell& cell) {
-    BubbleAnimator::setPaused(true);
+    BubbleAnimator::setPaused(true); // onGlassChanged() continues the turn
     view.changeType(cell.getGroundType());
     view.setAlpha(glassStartAlpha);
     moveToTop(view);
-    const bool isLastStage = cell.isGlassFull(); // the glass is full of cracks
-    if (isLastStage) addPendingWork(view);       // the level must not end before the glass breaks, which may be a target
-    rt::clock().tween(&view, glassFadeSeconds).alphaTo(1).onComplete(this, [this, &view, &cell] {
-        if (cell.isGlassFull()) cell.updateGroundType(); // breaks the glass
-        removePendingWork(view);
-        BubbleAnimator::setPaused(false);
-    });
+    const bool willGlassBreak = cell.isGlassFull(); // the glass is full of cracks, so onGlassChanged() breaks it
+    if (willGlassBreak) addPendingWork(view);       // the level must not end before that, because the glass may be a target
+    rt::clock().tween(&view, glassFadeSeconds).alphaTo(1).onComplete(this, [this, &view, &cell] { onGlassChanged(view, cell); });
+}
+
+// Called when the next stage of the glass is visible. In its last stage, the glass breaks without another hit.
+void BubbleField::onGlassChanged(CellGround& view, BubbleCell& cell) {
+    if (cell.isGlassFull()) cell.updateGroundType(); // breaks the glass
+    removePendingWork(view);
+    BubbleAnimator::setPaused(false);
 }
 
 // Draws the cell's overlay, for example leaves or a cloud. If the overlay has changed, the old picture disappears with an

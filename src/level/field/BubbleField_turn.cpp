@@ -50,14 +50,32 @@ void feedStorage(StorageBall* storage, int ballType, BubblePosition position, st
     if (!storage->isPizza()) fedStorages.insert(storage);
 }
 
+// Lets the storages (such as baskets) beside a match collect a matched vegetable, and adds a crack to the boxes beside the match.
+void feedStoragesAndCrackBoxesBeside(const BubbleCombination& match, const BubbleField& field) {
+    std::set<const StorageBall*> fedStorages;
+    for (const BubblePosition& position : match.cellCoordinates) {
+        for (const BubbleCell* neighbour : occupiedCellsBeside(field, position)) {
+            const auto storagePart = std::dynamic_pointer_cast<StorageBallPart>(neighbour->ball());
+            if (storagePart) feedStorage(storagePart->storageBall.get(), match.ballType, position, fedStorages);
+            const auto box = std::dynamic_pointer_cast<BoxBall>(neighbour->ball());
+            if (box && !neighbour->isFrozen()) box->addCrack();
+        }
+    }
+}
+
 } // namespace
 
-// Adds a step to the queue of the turn. The step runs when the animator has played the animations of the previous step.
+// Adds a step to the queue of the turn. Each time the animator has played all its animations, it sends NEXT_STEP, which runs the
+// next step of this queue.
 void BubbleField::queueStep(std::string name, void (BubbleField::*step)()) {
     actionStack_.push_back({[this, step] { (this->*step)(); }, std::move(name)});
-    if (!BubbleAnimator::isIdle()) return; // the animator will send NEXT_STEP, which runs the step
-    // The animator is already idle, so it has sent NEXT_STEP before this step was in the queue. Make the animator send NEXT_STEP
-    // again.
+    const bool willAnimatorSendNextStep = !BubbleAnimator::isIdle(); // false: it plays nothing, and has sent the event before
+    if (!willAnimatorSendNextStep) runNextStepSoon();
+}
+
+// Makes the idle animator send NEXT_STEP once more, as soon as the calling function has finished. If that function has started an
+// animation, the step must wait for this animation instead.
+void BubbleField::runNextStepSoon() {
     rt::timers().afterMilliseconds(0, this, [this] {
         if (BubbleAnimator::isIdle() && !actionStack_.empty()) BubbleAnimator::checkAndProcessNextAction();
     });
@@ -131,34 +149,27 @@ void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& c
     const bool isSameAsLast = lastCombination_ && haveCommonBall(*lastCombination_, combination);
     if (isSameAsLast) return;
     lastCombination_ = combination;
-    applyMatchToNeighbours(combination);
+    const bool wasHitByBooster = combination.isStrongTriggered; // the storages then collect the pieces later, one by one
+    if (!wasHitByBooster) feedStoragesAndCrackBoxesBeside(combination, *this);
+    raiseExtraValuesBeside(combination);
 }
 
-// Lets a match affect the pieces beside it. Storages (such as baskets) collect a matched vegetable, and boxes get a crack.
-// Targets of the level gain extra value: each of them then counts as several pieces.
-void BubbleField::applyMatchToNeighbours(const BubbleCombination& combination) {
-    const bool wasHitByBooster = combination.isStrongTriggered; // false: the pieces were matched, or a timer bomb explodes
-    const bool isLineOfFour = combination.shape == BubbleCombinationPattern::SHAPE_4LINE;
+// The pieces beside a match gain extra value if they are targets of the level. Each of them then counts as several pieces.
+void BubbleField::raiseExtraValuesBeside(const BubbleCombination& match) {
+    const bool isLineOfFour = match.shape == BubbleCombinationPattern::SHAPE_4LINE;
     const int addedValue = isLineOfFour ? 2 : 1;
     const auto canGainExtraValue = [&](const BubbleCell& cell) {
-        return !checkInCombination(combination, cell.x, cell.y) && !cell.isImmuneToExtraBonus() &&
-               levelTargets().checkElementForExtraValue(*cell.ball()); // true if the piece is a target of the level
+        const bool isPartOfMatch = checkInCombination(match, cell.x, cell.y);
+        const bool isLevelTarget = levelTargets().checkElementForExtraValue(*cell.ball());
+        const bool isBox = cell.ball()->isBox(); // boxes get cracks instead
+        return isLevelTarget && !isPartOfMatch && !isBox && !cell.isImmuneToExtraBonus();
     };
-    std::set<const StorageBall*> fedStorages; // a basket collects only one piece of each match; pizzas can collect several
     bool anyExtraValue = false;
-    for (const BubblePosition& position : combination.cellCoordinates) {
+    for (const BubblePosition& position : match.cellCoordinates) {
         for (BubbleCell* neighbour : occupiedCellsBeside(*this, position)) {
-            const auto storagePart = std::dynamic_pointer_cast<StorageBallPart>(neighbour->ball());
-            const auto box = std::dynamic_pointer_cast<BoxBall>(neighbour->ball());
-            if (storagePart) {
-                // Pieces that a booster has hit go to the storage later, when they are collected.
-                if (!wasHitByBooster) feedStorage(storagePart->storageBall.get(), combination.ballType, position, fedStorages);
-            } else if (box) {
-                if (!wasHitByBooster && !neighbour->isFrozen()) box->addCrack();
-            } else if (canGainExtraValue(*neighbour)) {
-                raiseExtraValue(*neighbour, addedValue);
-                anyExtraValue = true;
-            }
+            if (!canGainExtraValue(*neighbour)) continue;
+            raiseExtraValue(*neighbour, addedValue);
+            anyExtraValue = true;
         }
     }
     if (anyExtraValue) SoundManager::addPostSound(MSound::EXTRA_BONUS);

@@ -93,16 +93,20 @@ Combinations searchForMatchCombinations(const CellGrid& cells) {
     return found;
 }
 
+bool isFirstMatchAfterSwap(const BubbleField& field) {
+    const bool hasPlayerSwapped = field.phase() == BubbleField::Phase::Move;
+    const bool haveFallingPiecesMatched = BubbleMatch::cascadeStep() > 1;
+    return hasPlayerSwapped && !haveFallingPiecesMatched && !field.somethingGoingOn;
+}
+
 // Shows the value of the match, and lets it affect the pieces beside it. BubbleAnimator collects the matched pieces later.
-void applyMatch(const BubbleCombination& combination) {
+void applyMatch(const BubbleCombination& match) {
     BubbleField& field = *BubbleField::getInstance();
-    const bool isFirstMatchAfterSwap =
-        field.phase() == BubbleField::Phase::Move && BubbleMatch::cascadeStep() == 1 && !field.somethingGoingOn;
-    field.somethingGoingOn = true; // the turn has a match; the flag is reset when the turn ends
     // Some pieces have an extra value and count as several pieces. After each swap, only the matched pieces keep this value.
-    if (isFirstMatchAfterSwap) field.resetExtraValues(combination);
-    BubbleCombination::showScoreForCombination(combination);
-    field.affectElementsAdjacentToCombination(combination);
+    if (isFirstMatchAfterSwap(field)) field.resetExtraValues(match);
+    field.somethingGoingOn = true; // further matches of this swap are not the first
+    BubbleCombination::showScoreForCombination(match);
+    field.affectElementsAdjacentToCombination(match); // for example, baskets collect a matched vegetable
 }
 
 // Turns combinations that are collected at the same time into actions for BubbleAnimator. A combination is a match, an

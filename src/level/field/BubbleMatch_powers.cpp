@@ -160,15 +160,11 @@ bool playPower(BubbleCell& cell, int kind, Area area) {
     return true;
 }
 
-} // namespace
-
-// `kind` tells what takes effect at `position`: a special piece (its subtype), a flask or a box (its type), or a ripe mushroom
-// (MUSHROOM_INFECTION_PHASE).
-std::vector<BubblePosition> BubbleMatch::getCellsAffectedBySuperPower(const CellGrid& cells, int kind, BubblePosition position) {
-    const BubbleField& field = *BubbleField::getInstance();
+// Returns the cells that a special piece of this subtype affects, for example an L bomb.
+Area cellsAffectedBySpecialPiece(const CellGrid& cells, int subtype, BubblePosition position) {
     const auto isAnywhere = [](int, int) { return true; };
     const auto isInNearRowOrColumn = [](int dx, int dy) { return std::abs(dx) <= 1 || std::abs(dy) <= 1; };
-    switch (kind) {
+    switch (subtype) {
     case BaseBall::STRIPE_HORIZONTAL: return rowThrough(position);
     case BaseBall::STRIPE_VERTICAL: return columnThrough(position);
     case BaseBall::L_BOMB: return crossThrough(position);
@@ -181,14 +177,22 @@ std::vector<BubblePosition> BubbleMatch::getCellsAffectedBySuperPower(const Cell
     case BaseBall::SUPERBOMB_MELON:
     case BaseBall::SUPERBOMB_PUMPKIN: return occupiedPositionsWhere(cells, position, isAnywhere);
     case BaseBall::SUPERBOMB_PEPPER:
-        return randomPositionsExcept(position, field.getSuperPepperTargetCandidates(), randomTargetCount);
-    case BubbleCell::MUSHROOM_INFECTION_PHASE:
-        return randomPositionsExcept(position, field.getMushroomCandidates(), randomTargetCount);
-    default: break;
+        return randomPositionsExcept(position, BubbleField::getInstance()->getSuperPepperTargetCandidates(), randomTargetCount);
+    default: return {};
     }
+}
+
+} // namespace
+
+// `kind` is the code of the piece or mushroom that takes effect at `position`. All these codes are different: special pieces have
+// codes below 30 (their subtype), a ripe mushroom has the code 65, and flasks and boxes have codes from 800 on (their type).
+std::vector<BubblePosition> BubbleMatch::getCellsAffectedBySuperPower(const CellGrid& cells, int kind, BubblePosition position) {
+    const BubbleField& field = *BubbleField::getInstance();
+    const bool isRipeMushroom = kind == BubbleCell::MUSHROOM_INFECTION_PHASE;
+    if (isRipeMushroom) return randomPositionsExcept(position, field.getMushroomCandidates(), randomTargetCount);
     if (BallType::isFlaskType(kind)) return positionsOf(field.getFlaskTargetCandidates(kind), affectedCellCountOf(kind));
     if (BallType::isBoxType(kind)) return positionsOf(field.getBoxTargetCandidates(kind), affectedCellCountOf(kind));
-    return {};
+    return cellsAffectedBySpecialPiece(cells, kind, position);
 }
 
 void BubbleMatch::startSuperPowerAnimation(BubbleCell& cell, int kind, std::vector<BubblePosition> area) {
