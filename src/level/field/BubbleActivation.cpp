@@ -148,6 +148,14 @@ private:
     const int kind_, chainLevel_;
 };
 
+// Returns the actions that collect or change the pieces in these cells. For `kind`, see makeEffectAction().
+BubbleActionsPack hitCells(const CellGrid& cells, const std::vector<BubblePosition>& affectedCells, int kind,
+                           ActionMatrix& cellActions, int chainLevel) {
+    PowerActivation activation(cells, cellActions, kind, chainLevel);
+    for (const BubblePosition& position : affectedCells) activation.applyToCell(position);
+    return std::move(activation.actions);
+}
+
 } // namespace
 
 const BubbleActionPtr& claimedCellMark() {
@@ -159,10 +167,9 @@ const BubbleActionPtr& claimedCellMark() {
 // function replaces the action that would have collected or transformed the super watermelon.
 BubbleActionPtr checkCreateTimerBomb(const BubbleActionPtr& action, const BubbleCell& cell) {
     const bool isSuperWatermelon = cell.ball() && cell.ball()->getSubType() == BaseBall::SUPERBOMB_WATERMELON;
-    // Such an action changes nothing. It only keeps other matches away from the cell, see claimedCellMark().
-    const bool isOnlyMark = action->actionType == BubbleAction::CHECK;
-    if (!isSuperWatermelon || isOnlyMark) return action;
+    if (!isSuperWatermelon) return action;
     auto bomb = makeSubtypeChange(BaseBall::TIMER_BOMB_WATERMELON);
+    // The new action has the same place, cause and time as the old action.
     bomb->from = action->from;
     bomb->reason = action->reason;
     bomb->breakCell = action->breakCell;
@@ -170,24 +177,25 @@ BubbleActionPtr checkCreateTimerBomb(const BubbleActionPtr& action, const Bubble
     return bomb;
 }
 
-// Lets the special piece, flask or box at `position` affect other cells. Returns the actions that BubbleAnimator must play for
-// this. `matrix` marks the cells that are already affected.
-BubbleActionsPack activateSpecialItem(const CellGrid& cells, BubblePosition position, ActionMatrix& matrix, int chainLevel) {
+// Lets the special piece, flask or box at `position` take effect. For example, an L bomb hits all pieces in its row and column.
+// Returns the actions that collect or change these pieces. If one of them is also special, it takes effect too.
+// `cellActions`: for each cell, the action that the turn has already planned. Most special pieces skip cells with an action.
+// `chainLevel`: 1 for the first special piece, 2 for the special pieces that it hits, and so on.
+BubbleActionsPack activateSpecialItem(const CellGrid& cells, BubblePosition position, ActionMatrix& cellActions, int chainLevel) {
     BubbleCell& cell = *cells[position.y][position.x];
     const BallPtr piece = cell.ball();
     if (!piece) return {};
     if (const auto box = std::dynamic_pointer_cast<BoxBall>(piece)) {
-        if (box->wasActivated()) return {};
+        if (box->wasActivated()) return {}; // each box opens only once
         box->activate();
     }
     const int kind = piece->getSuperPowerType();
     const std::vector<BubblePosition> affectedCells = BubbleMatch::getCellsAffectedBySuperPower(cells, kind, position);
     if (BubbleLog::lineListener) BubbleLog::write("fire {} area{}", cell.toString(), textOf(affectedCells));
-    PowerActivation activation(cells, matrix, kind, chainLevel);
-    for (const BubblePosition& affected : affectedCells) activation.applyToCell(affected);
+    BubbleActionsPack actions = hitCells(cells, affectedCells, kind, cellActions, chainLevel);
     if (!affectedCells.empty()) BubbleMatch::startSuperPowerAnimation(cell, kind, affectedCells);
-    levelTargets().addCollectedSuperItem(*piece);
-    return std::move(activation.actions);
+    levelTargets().addCollectedSuperItem(*piece); // special pieces, flasks and boxes can be targets of the level
+    return actions;
 }
 
 } // namespace hollyfen

@@ -21,6 +21,6 @@ BubbleActionPtr checkCreateTimerBomb(const BubbleActionPtr& action, const Bubble
 
 // Activates the special piece, flask or box at `position`. Returns all actions of the chain reaction. `chainLevel`: 1 for the
 // first piece of this chain reaction, higher for later pieces.
-BubbleActionsPack activateSpecialItem(const CellGrid& cells, BubblePosition position, ActionMatrix& matrix, int chainLevel);
+BubbleActionsPack activateSpecialItem(const CellGrid& cells, BubblePosition position, ActionMatrix& cellActions, int chainLevel);
 
 } // namespace hollyfen

@@ -157,19 +157,23 @@ void affectNeighbours(const BubbleActionVO& action, BubbleCell& cell) {
         field().affectElementsAdjacentToCell(cell);
 }
 
+// Takes the piece out of its cell. The piece also affects the cells beside it and the glass under it.
+void collectPiece(const BubbleActionVO& action, BubbleCell& cell, BaseBall& piece) {
+    affectNeighbours(action, cell); // only possible while the piece is in its cell
+    cell.collectElement(action.delay);
+    const bool isInLineOfFour = action.comboType == BubbleCombinationPattern::SHAPE_4LINE;
+    if (isInLineOfFour) piece.addEffectPreciousCollect(); // a flash
+    animator().anyPieceCollected = true;                  // makes startActions() play a sound
+    damageGlass(cell, piece);
+}
+
 // Lets the piece leave the field, for example after a match.
 void startCollect(const BubbleActionPtr& action, const BallPtr& piece) {
     // A super watermelon is not collected yet. Another action turns it into a timer bomb, which explodes in the next step.
     if (piece->getSubType() == BaseBall::SUPERBOMB_WATERMELON) return;
-    BubbleCell& cell = field().getCellByPosition(*action->from);
     if (action->leavesField) reportFallenIngredient(piece); // only counts the ingredient
-    registerAction(action, *action->from); // makes the turn wait; must come first, because collectElement() can end the action
-    affectNeighbours(*action, cell);       // needs the piece, which collectElement() takes out of the cell
-    cell.collectElement(action->delay);
-    const bool isInLineOfFour = action->comboType == BubbleCombinationPattern::SHAPE_4LINE;
-    if (isInLineOfFour) piece->addEffectPreciousCollect(); // a flash
-    damageGlass(cell, *piece);
-    animator().anyPieceCollected = true; // makes startActions() play a sound
+    registerAction(action, *action->from);                  // from now on, the turn waits until the piece has been collected
+    collectPiece(*action, field().getCellByPosition(*action->from), *piece);
 }
 
 // Also returns true for a timer bomb. A super watermelon explodes twice, and is a timer bomb between the two explosions.
@@ -192,13 +196,13 @@ std::vector<BallPtr> piecesToAbsorb(const BubbleActionTransformVO& action) {
 
 // Lets the other pieces of the match fly into `piece`. When they have arrived, `piece` becomes a special piece.
 void absorbAndTransform(const BubbleActionTransformVO& action, BubbleCell& cell, const BallPtr& piece) {
-    const bool isLineOfFive = action.comboType == BubbleCombinationPattern::SHAPE_5LINE;
-    const bool becomesSuperVegetable = isLineOfFive && !piece->isWorm(); // a worm becomes a chrysalis, also in a line of five
+    const bool becomesSuperVegetable = action.subtype == BaseBall::SUPERBOMB;
     if (becomesSuperVegetable) {
         showFlash(*piece, action);
-        damageGlass(cell, *piece); // a new L bomb or T bomb does not damage the glass under it
+        damageGlass(cell, *piece); // a rule of the game: other new special pieces do not damage the glass under them
     }
     if (cell.isSpiderWeb()) cell.destroySpiderWeb();
+    const bool isLineOfFive = action.comboType == BubbleCombinationPattern::SHAPE_5LINE; // its pieces fly farther
     const double flightSeconds = isLineOfFive ? superAbsorbSeconds : SoulAbsorbAnimation::ABSORB_TIME_DEFAULT;
     const auto flight = makeAnimation<SoulAbsorbAnimation>(cell, piecesToAbsorb(action), flightSeconds);
     flight->on(SoulAbsorbAnimation::COMPLETE, &field(), [piece, subtype = action.subtype] { piece->doTransform(subtype); });

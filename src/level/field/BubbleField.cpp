@@ -79,7 +79,7 @@ void BubbleField::cleanUp() {
     BubbleAnimator::stop();
     actionStack_.clear();
     animData_.clear();
-    triggerBalls_.clear();
+    swappedBalls_.clear();
     savedRemixedBalls_.clear();
     selectedBall = nullptr;
     if (currentField.get() == this) currentField = nullptr;

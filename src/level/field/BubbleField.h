@@ -268,7 +268,7 @@ private:
     void queueStep(std::string name, void (BubbleField::*step)());
     void fullDownStepAnimation();
     void runNextStepSoon();
-    void raiseExtraValuesBeside(const BubbleCombination& match);
+    void affectPiecesBeside(const BubbleCombination& match);
 
     // -- BubbleField_idle.cpp
     void onFrame();
@@ -287,7 +287,7 @@ private:
                       void (BubbleField::*applyEffect)(BubbleCell&));
     void startHand(BoosterHand& hand);
     bool hitObstacleWithPick(BubbleCell& cell);
-    Balls hitPieceWithPick(BubbleCell& cell);
+    void hitPieceWithPick(BubbleCell& cell);
     void useBoosterPick(BubbleCell& cell);
     void useBoosterLocust(BubbleCell& cell);
     void useBoosterCat(BubbleCell& cell);
@@ -339,7 +339,7 @@ private:
 
     rt::SpritePtr layerGround_, layerKeyCells_, layerTop_, layerCellsBack_;
 
-    Balls triggerBalls_; // the two pieces of the last swap
+    Balls swappedBalls_; // the two pieces of the last swap
     std::deque<NamedFunctionVO> actionStack_;
     std::deque<BubbleActionsPack> animData_;
     double speedBonus_ = 0; // makes each step of a fall faster than the previous step

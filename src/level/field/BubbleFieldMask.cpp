@@ -8,13 +8,11 @@
 #include "level/BubbleMain.h"
 #include "level/LevelPictures.h"
 #include "level/LevelState.h"
-#include "map/Map.h"
 #include "runtime/display/Picture.h"
 #include "runtime/layout/Layout.h"
 #include "toolkit/Root3d.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace hollyfen {
 
@@ -29,8 +27,9 @@ constexpr double margin = 10;
 constexpr double tileSize = 69;
 constexpr double woodenFrameScale = 0.5, harvestFrameScale = 0.5;
 
-constexpr double mapShrinkFactor = 1.46484375; // the blurred picture of a location is smaller than the map by this factor
-constexpr int extraLevelOffset = 10000;        // for example, the extra level of location 7 has the number 10007
+// Size of the blurred picture of a location, in pixels. The height of the texture is rounded up.
+constexpr double locationPictureWidth = 1024, locationPictureHeight = 614.4;
+constexpr int extraLevelOffset = 10000; // for example, the extra level of location 7 has the number 10007
 
 int locationOf(int level) {
     return level > extraLevelOffset ? level - extraLevelOffset : LocationList::getInstance().levelOfLocation(level);
@@ -95,14 +94,14 @@ void BubbleFieldMask::drawLocation() {
     const rt::TexturePtr texture = textureOf(name, name);
     if (!texture) return;
     const auto picture = rt::make<rt::Picture>(texture);
-    const double width = Map::mapSize.width / mapShrinkFactor, height = Map::mapSize.height / mapShrinkFactor;
-    const double scale = std::max(Dim::screen.width / width, Dim::screen.height / height);
+    const double scale = std::max(Dim::screen.width / locationPictureWidth, Dim::screen.height / locationPictureHeight);
     picture->setBlend(rt::Blend::None);
     picture->setScale(scale);
     const bool isPortrait = Dim::pixelHeight > Dim::pixelWidth;
     if (isPortrait) { // the picture is wider than the screen, so centre it
-        const double hiddenWidth = std::abs(Dim::screen.width - width * scale);
-        picture->setPivot(hiddenWidth / 2 / scale, 0);
+        const double hiddenWidth = locationPictureWidth * scale - Dim::screen.width;
+        const double hiddenPixels = hiddenWidth / scale; // pixels of the picture
+        picture->setPivot(hiddenPixels / 2, 0);
     }
     locationPicture_ = picture;
     addAt(picture, 0);

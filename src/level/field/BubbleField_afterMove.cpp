@@ -62,7 +62,7 @@ const std::array<BubbleField::AfterMoveStep, 12>& BubbleField::afterMoveSteps() 
 void BubbleField::executeAftermoveMechanics() {
     Log::i("Execute aftermove mechanics");
     const bool hasPlayerJustMoved = phase_ == Phase::Move;
-    const bool haveMechanicsJustActed = phase_ == Phase::Refill;
+    const bool haveMechanicsJustActed = phase_ == Phase::Refill; // the mechanics end with this phase, see finishAfterMove()
     if (hasPlayerJustMoved)
         startMechanics();
     else if (haveMechanicsJustActed)

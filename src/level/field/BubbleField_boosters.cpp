@@ -171,9 +171,11 @@ void BubbleField::startHand(BoosterHand& hand) {
 void BubbleField::useBoosterPick(BubbleCell& cell) {
     if (cell.isSnowCovered()) cell.setSnowLevel(0); // clears the snow in addition to the obstacle or piece under it
     const bool hadObstacle = hitObstacleWithPick(cell);
-    Balls removedPieces;
-    if (!hadObstacle && cell.ball()) removedPieces = hitPieceWithPick(cell);
-    useBoosterOnBalls(removedPieces); // collects the piece, refills the field and ends the turn
+    // In both cases, the field is then refilled, and the turn ends.
+    if (!hadObstacle && cell.ball())
+        hitPieceWithPick(cell);
+    else
+        fullDown();
     SoundManager::playSound(MSound::BOOSTER_PICK);
 }
 
@@ -202,22 +204,20 @@ bool BubbleField::hitObstacleWithPick(BubbleCell& cell) {
     return true;
 }
 
-// Returns the piece if the hit removes it. The caller must then collect it. Returns an empty list if the piece stays in the cell.
-BubbleField::Balls BubbleField::hitPieceWithPick(BubbleCell& cell) {
+// Hits the piece in this cell with the booster "pick", and refills the field. Most pieces are collected.
+void BubbleField::hitPieceWithPick(BubbleCell& cell) {
     const BallPtr piece = cell.ball();
-    if (piece->isStorage() || piece->isPepperbox()) return {}; // the pick only clears the snow in front of them
-    if (piece->isSnail()) {
-        cell.upgradeElement(); // takes one of the snail's hit points
-        return {};
-    }
+    const bool isImmune = piece->isStorage() || piece->isPepperbox(); // the pick only clears the snow in front of them
     const bool isWorm = piece->type == BaseBall::WORM_TRANFORM_1, isChrysalis = piece->type == BaseBall::WORM_TRANFORM_2;
-    if (isWorm) {
-        turnWormIntoChrysalis(cell);
-        return {};
-    }
-    if (isChrysalis) queueChangeIntoButterfly(cell); // the caller then collects the butterfly
+    if (piece->isSnail()) cell.upgradeElement(); // takes one of the snail's hit points
+    if (isWorm) turnWormIntoChrysalis(cell);
+    const bool staysOnField = isImmune || piece->isSnail() || isWorm;
+    if (staysOnField) return fullDown();
+
     if (piece->type == BallType::SAND_WORM_ATTACK) gameData.killSandWorm();
-    return {piece};
+    // BubbleAnimator plays queued actions one after another. So a chrysalis turns into a butterfly before it is collected.
+    if (isChrysalis) queueChangeIntoButterfly(cell);
+    useBoosterOnBalls({piece}); // queues the collection
 }
 
 // Lets the booster "locust" clear the row of the chosen cell. It damages obstacles and snails by one hit (upgradeCellType(),

@@ -108,19 +108,19 @@ void BubbleField::swipe(BaseBall& ball, BubblePosition to) {
 
 void BubbleField::swapSelectedBallWith(BaseBall& target) {
     BubbleBallSelector::instance().unselect();
-    triggerBalls_ = {target.sharedPointer<BaseBall>(), selectedBall};
+    swappedBalls_ = {target.sharedPointer<BaseBall>(), selectedBall};
     if (!isManualToolActive()) trySwap(target); // while the player uses a booster or a potion, touches do not swap pieces
 }
 
 void BubbleField::select(BaseBall& ball) {
-    triggerBalls_.clear();
+    swappedBalls_.clear();
     selectedBall = ball.sharedPointer<BaseBall>();
     BubbleBallSelector::instance().select(ball);
 }
 
 void BubbleField::trySwap(BaseBall& target) {
     const BubblePosition from = *selectedBall->pos(), to = *target.pos();
-    if (BubbleMatch::canSwap(from, to, fieldCells_, triggerBalls_)) {
+    if (BubbleMatch::canSwap(from, to, fieldCells_, swappedBalls_)) {
         moveHint_->stopTimer();
         moveHint_->finishAnimation();
         BubbleLog::write("event do_move");
@@ -153,7 +153,7 @@ void BubbleField::swapAndReturn(BubblePosition from, BubblePosition to) {
 
 // Deselects the selected piece and lets the player make a move.
 void BubbleField::resetSelect() {
-    triggerBalls_.clear();
+    swappedBalls_.clear();
     resetSelectBeforeUseBooster();
     letPlayerMove();
 }
@@ -218,7 +218,7 @@ void BubbleField::setLastPotionsHighlighted(bool highlighted) {
 void BubbleField::letPlayerMove() {
     enter(Phase::Open);
     if (!weCanMove()) return; // the level has ended
-    BubbleMatch::cascadeStep() = 1;
+    BubbleMatch::restartCascade();
     moveHint_->showIfDue();
     if (gameData.type != Game::ON_TIME) return;
     // On a timed level, the game may have moved to the background, or the time may have run out, while the turn was still

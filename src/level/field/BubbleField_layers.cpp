@@ -143,8 +143,9 @@ void BubbleField::animateChangeGround(CellGround& view, BubbleCell& cell) {
     view.changeType(cell.getGroundType());
     view.setAlpha(glassStartAlpha);
     moveToTop(view);
-    const bool willGlassBreak = cell.isGlassFull(); // the glass is full of cracks, so onGlassChanged() breaks it
-    if (willGlassBreak) addPendingWork(view);       // the level must not end before that, because the glass may be a target
+    const bool willGlassBreak = cell.isGlassFull(); // the glass is full of cracks, so it breaks in onGlassChanged()
+    // Broken glass can be a target of the level. So keep the level from ending until onGlassChanged() removes this pending work.
+    if (willGlassBreak) addPendingWork(view);
     rt::clock().tween(&view, glassFadeSeconds).alphaTo(1).onComplete(this, [this, &view, &cell] { onGlassChanged(view, cell); });
 }
 

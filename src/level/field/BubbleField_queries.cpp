@@ -213,7 +213,7 @@ std::string BubbleField::getDump() const {
         {"- _lastRandomType : ", std::to_string(lastRandomType_)},
         {"- _swampExpansionAllowed : ", fmt::to_string(swampExpansionAllowed_)},
         {"- _triggerBalls : ",
-         triggerBalls_.empty() ? "null" : join(triggerBalls_, [](const BallPtr& ball) { return textOf(ball); })},
+         swappedBalls_.empty() ? "null" : join(swappedBalls_, [](const BallPtr& ball) { return textOf(ball); })},
         {"- _remixingBalls : ",
          savedRemixedBalls_.empty() ? "null" : join(savedRemixedBalls_, [](const BallPtr& ball) { return textOf(ball); })},
         {"- _weCanMove : ", fmt::to_string(weCanMove())},

@@ -50,17 +50,11 @@ void feedStorage(StorageBall* storage, int ballType, BubblePosition position, st
     if (!storage->isPizza()) fedStorages.insert(storage);
 }
 
-// Lets the storages (such as baskets) beside a match collect a matched vegetable, and adds a crack to the boxes beside the match.
-void feedStoragesAndCrackBoxesBeside(const BubbleCombination& match, const BubbleField& field) {
-    std::set<const StorageBall*> fedStorages;
-    for (const BubblePosition& position : match.cellCoordinates) {
-        for (const BubbleCell* neighbour : occupiedCellsBeside(field, position)) {
-            const auto storagePart = std::dynamic_pointer_cast<StorageBallPart>(neighbour->ball());
-            if (storagePart) feedStorage(storagePart->storageBall.get(), match.ballType, position, fedStorages);
-            const auto box = std::dynamic_pointer_cast<BoxBall>(neighbour->ball());
-            if (box && !neighbour->isFrozen()) box->addCrack();
-        }
-    }
+// Extra value lets a piece count as several pieces. Only targets of the level gain extra value.
+bool canGainExtraValue(const BubbleField& field, const BubbleCell& cell, const BubbleCombination& match) {
+    const bool isLevelTarget = levelTargets().checkElementForExtraValue(*cell.ball());
+    const bool isPartOfMatch = field.checkInCombination(match, cell.x, cell.y);
+    return isLevelTarget && !isPartOfMatch && !cell.isImmuneToExtraBonus();
 }
 
 } // namespace
@@ -99,12 +93,11 @@ void BubbleField::execNextFunc() {
 // level act next.
 void BubbleField::searchForMatches() {
     Log::i("Search for matches");
-    // The cascade step counts the matches of a turn, because the praise and the sounds change with each match. letPlayerMove()
-    // resets it before each turn. After the level has ended, there are no more turns, so each search begins at 1.
-    if (isGameFinished()) BubbleMatch::cascadeStep() = 1;
-    if (BubbleMatch::collectMatches(fieldCells_, triggerBalls_)) {
+    if (isGameFinished()) BubbleMatch::restartCascade(); // the game praises long cascades only until the level has ended
+    const bool hasMatches = BubbleMatch::collectMatches(fieldCells_, swappedBalls_);
+    if (hasMatches) {
         Log::i("BubbleMatch.search true, next - FullDown");
-        triggerBalls_.clear(); // these are the swapped pieces, which matter only for the first match of a turn
+        swappedBalls_.clear(); // further matches of this turn are not caused by the player's swap, but by falling pieces
         queueStep("fullDown", &BubbleField::fullDown);
         lockField();
         cleanLastCombination(); // only needed while matches are collected
@@ -149,27 +142,31 @@ void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& c
     const bool isSameAsLast = lastCombination_ && haveCommonBall(*lastCombination_, combination);
     if (isSameAsLast) return;
     lastCombination_ = combination;
-    const bool wasHitByBooster = combination.isStrongTriggered; // the storages then collect the pieces later, one by one
-    if (!wasHitByBooster) feedStoragesAndCrackBoxesBeside(combination, *this);
-    raiseExtraValuesBeside(combination);
+    affectPiecesBeside(combination);
 }
 
-// The pieces beside a match gain extra value if they are targets of the level. Each of them then counts as several pieces.
-void BubbleField::raiseExtraValuesBeside(const BubbleCombination& match) {
+// Lets the pieces beside a match react to it: storages (such as baskets) collect a matched vegetable, boxes get a crack, and
+// other pieces gain extra value if they are targets of the level. Each of these targets then counts as several pieces.
+void BubbleField::affectPiecesBeside(const BubbleCombination& match) {
+    const bool wasHitByBooster = match.isStrongTriggered; // the pieces were not matched, but hit by a booster
     const bool isLineOfFour = match.shape == BubbleCombinationPattern::SHAPE_4LINE;
     const int addedValue = isLineOfFour ? 2 : 1;
-    const auto canGainExtraValue = [&](const BubbleCell& cell) {
-        const bool isPartOfMatch = checkInCombination(match, cell.x, cell.y);
-        const bool isLevelTarget = levelTargets().checkElementForExtraValue(*cell.ball());
-        const bool isBox = cell.ball()->isBox(); // boxes get cracks instead
-        return isLevelTarget && !isPartOfMatch && !isBox && !cell.isImmuneToExtraBonus();
-    };
+    std::set<const StorageBall*> fedStorages; // each match feeds a basket only once
     bool anyExtraValue = false;
     for (const BubblePosition& position : match.cellCoordinates) {
         for (BubbleCell* neighbour : occupiedCellsBeside(*this, position)) {
-            if (!canGainExtraValue(*neighbour)) continue;
-            raiseExtraValue(*neighbour, addedValue);
-            anyExtraValue = true;
+            const auto storagePart = std::dynamic_pointer_cast<StorageBallPart>(neighbour->ball());
+            const auto box = std::dynamic_pointer_cast<BoxBall>(neighbour->ball());
+            // Boosters do not crack boxes. The pieces that a booster has hit go into the storages later, one by one.
+            if (wasHitByBooster && (storagePart || box)) continue;
+            if (storagePart) {
+                feedStorage(storagePart->storageBall.get(), match.ballType, position, fedStorages);
+            } else if (box) {
+                if (!neighbour->isFrozen()) box->addCrack();
+            } else if (canGainExtraValue(*this, *neighbour, match)) {
+                raiseExtraValue(*neighbour, addedValue);
+                anyExtraValue = true;
+            }
         }
     }
     if (anyExtraValue) SoundManager::addPostSound(MSound::EXTRA_BONUS);

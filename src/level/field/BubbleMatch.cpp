@@ -129,8 +129,9 @@ public:
     void activateSpecialPieces() {
         constexpr int firstChainLevel = 1; // pieces that are activated by these pieces have a higher level
         for (const BubblePosition& position : cellsToActivate_) {
-            const BubbleActionPtr action = checkCreateTimerBomb(actionAt(position), cellAt(cells_, position));
-            if (action->actionType != BubbleAction::CHECK) actions_.push_back(action);
+            const BubbleActionPtr action = actionAt(position);
+            const bool isPlaceholder = action->actionType == BubbleAction::CHECK; // another effect has taken over the cell
+            if (!isPlaceholder) actions_.push_back(checkCreateTimerBomb(action, cellAt(cells_, position)));
             actionAt(position) = claimedCellMark(); // queueActions() must not add the action a second time
             const BubbleActionsPack chainActions = activateSpecialItem(cells_, position, cellActions_, firstChainLevel);
             actions_.insert(actions_.end(), chainActions.begin(), chainActions.end());
@@ -248,7 +249,13 @@ Combinations findTimerBombsOrMatches(const CellGrid& cells) {
     return matches;
 }
 
-// Lets BubbleAnimator collect the pieces of these combinations. Also plays the praise and the sounds for this.
+void praiseCascade(int cascadeStep) {
+    PraiseManager::getInstance().praiseUpline(cascadeStep); // shows a word of praise at some steps
+    FloatingWordsLayer::playComboSounds(cascadeStep);
+}
+
+// Lets BubbleAnimator collect the pieces of these combinations, and praises the player. `triggerBalls`: the pieces that the
+// player has swapped or hit with a booster; empty if falling pieces have matched.
 void collectCombinations(CellGrid& cells, const Combinations& combinations, const Balls& triggerBalls) {
     ActionBuilder builder(cells, triggerBalls);
     int collectedCount = 0;
@@ -259,15 +266,10 @@ void collectCombinations(CellGrid& cells, const Combinations& combinations, cons
     }
     builder.activateSpecialPieces();
     const bool collectsPieces = builder.queueActions();
-    int& cascadeStep = BubbleMatch::cascadeStep(); // praise and sounds depend on how many matches the turn has already made
-    if (collectsPieces) {
-        PraiseManager::getInstance().praiseUpline(cascadeStep); // shows a word of praise at some steps
-        FloatingWordsLayer::playComboSounds(cascadeStep);
-    }
-    // If the player's swap makes several matches, each match counts as one cascade step. But if falling pieces make several
-    // matches at the same time, all of them together count as one.
-    const bool isCausedByPlayer = !triggerBalls.empty();
-    cascadeStep += isCausedByPlayer ? std::max(1, collectedCount) : 1;
+    if (collectsPieces) praiseCascade(BubbleMatch::cascadeStep());
+    // The next matches get a higher step, and so more praise. If falling pieces make several matches at once, these count as one.
+    const bool hasPlayerMadeSeveralMatches = !triggerBalls.empty() && collectedCount > 1;
+    BubbleMatch::cascadeStep() += hasPlayerMadeSeveralMatches ? collectedCount : 1;
 }
 
 // Timer bombs, and pieces that a booster hits, also affect the pieces beside them. But this function only handles the last

@@ -17,6 +17,7 @@ public:
     // Number of the current cascade step: 1 when the player can move, and higher each time falling pieces match again. The praise
     // words depend on this number.
     static int& cascadeStep();
+    static void restartCascade() { cascadeStep() = 1; }
 
     // Returns true if there is a match.
     // `collectMode`: true if the matching pieces are also collected.

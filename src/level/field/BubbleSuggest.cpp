@@ -24,11 +24,11 @@ struct Offset {
 // A swap of two neighbouring cells can complete a line of three pieces.
 struct SwapDirection {
     Offset secondCellOffset; // position of the second cell, relative to the first cell
-    Offset lineStarts[7];    // where such a line can begin (its left or top cell), relative to the second cell
+    Offset lineStarts[7];    // where such a line can begin (its left or top cell), relative to the first cell
 };
 constexpr SwapDirection swapDirections[] = {
-    {{1, 0}, {{0, 0}, {-1, 0}, {-3, 0}, {0, -1}, {0, -2}, {-1, -1}, {-1, -2}}},
-    {{0, 1}, {{0, 0}, {0, -1}, {0, -3}, {-1, 0}, {-2, 0}, {-1, -1}, {-2, -1}}},
+    {{1, 0}, {{1, 0}, {0, 0}, {-2, 0}, {1, -1}, {1, -2}, {0, -1}, {0, -2}}},
+    {{0, 1}, {{0, 1}, {0, 0}, {0, -2}, {-1, 1}, {-2, 1}, {-1, 0}, {-2, 0}}},
 };
 
 // Returns the patterns for a vertical and a horizontal line of three pieces, in this order. All other patterns contain such a
@@ -51,9 +51,9 @@ bool areSwappable(const BubbleCell& a, const BubbleCell& b) {
 }
 
 // Returns the positions at which a line through one of the two swapped cells can begin. Some of them may lie outside the field.
-std::vector<BubblePosition> possibleLineStarts(BubblePosition secondCell, const SwapDirection& direction) {
+std::vector<BubblePosition> possibleLineStarts(BubblePosition firstCell, const SwapDirection& direction) {
     std::vector<BubblePosition> starts;
-    for (const auto [dx, dy] : direction.lineStarts) starts.push_back({secondCell.x + dx, secondCell.y + dy});
+    for (const auto [dx, dy] : direction.lineStarts) starts.push_back({firstCell.x + dx, firstCell.y + dy});
     return starts;
 }
 
@@ -79,9 +79,9 @@ BubbleSuggest::Cells cellsOfLineAfterSwap(CellGrid& cells, BubblePosition firstC
     BubbleCell*& first = cells[std::size_t(firstCell.y)][std::size_t(firstCell.x)];
     BubbleCell*& second = cells[std::size_t(secondCell.y)][std::size_t(secondCell.x)];
     if (!areSwappable(*first, *second)) return {};
-    const std::vector<BubblePosition> lineStarts = possibleLineStarts(secondCell, direction); // for lines through both cells
     std::swap(first, second);
-    BubbleSuggest::Cells line = searchComboFromPoint(cells, lineStarts);
+    // Search only where the swap can create a line. Such a line contains the first or the second cell.
+    BubbleSuggest::Cells line = searchComboFromPoint(cells, possibleLineStarts(firstCell, direction));
     std::swap(first, second);
     return line;
 }
