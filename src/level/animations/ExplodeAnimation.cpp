@@ -27,37 +27,49 @@ double farBlastFactor(double distance) {
     return farBlastStrength * farBlastDistance * farBlastDistance / (distance * distance);
 }
 
+// Enlarges the piece quickly, and then lets it shrink back. `seconds`: duration of both together.
+void growForMoment(BaseBall& piece, double seconds) {
+    rt::Clock& clock = BubbleMain::levelClock();
+    const double scale = piece.scaleX();
+    const auto shrinkBack = [&clock, &piece, seconds, scale] { // not called if the piece has been disposed
+        clock.tween(&piece, seconds * (1 - popTimeShare), rt::Ease::OutBounce).scaleTo(scale);
+    };
+    clock.tween(&piece, seconds * popTimeShare, rt::Ease::OutQuad).scaleTo(scale * popScale).onComplete(shrinkBack);
+}
+
 } // namespace
 
 void ExplodeAnimation::defineVulnerableItems() {
     reservePiecesWhere([](const BaseBall& piece) { return piece.isPrimitive() || piece.isBug(); });
 }
 
-// Throws the surrounding pieces away from the centre.
+// Throws the surrounding pieces away from the centre, in front of all other pieces.
 void ExplodeAnimation::blastNeighboursFromEpicentre(rt::Point centre, double seconds, BlastRange range) {
-    rt::Clock& clock = BubbleMain::levelClock();
     // Each piece is moved to the front. Because of the reverse order, the pieces of the first cells end up in front.
     for (const BubblePosition& position : *affectedCells_ | std::views::reverse) {
         const BubbleCell& cell = fieldContainer_.getCellByPosition(position);
         const BallPtr& piece = cell.ball();
         if (cell.isFrozen() || !piece) continue;
-        if (piece->parent()) piece->parent()->setIndexOf(*piece, piece->parent()->childCount() - 1);
-        if (!mayMove(piece)) continue; // another animation is moving this piece, or the blast does not throw such pieces
-        PivotPoint::setToPoint(*piece, {cellSize / 2, cellSize / 2});
-        const rt::Point offset = piece->position() - centre;
-        const double distance = offset.length();
-        if (distance > 0) { // a piece exactly at the centre is not thrown, because it has no direction
-            const double factor = range == BlastRange::Far ? farBlastFactor(distance) : nearBlastFactor(distance);
-            const rt::Point target = centre + offset * factor;
-            clock.tween(piece.get(), seconds, rt::Ease::OutQuad).moveTo(target.x, target.y);
-        }
-        const double scale = piece->scaleX();
-        clock.tween(piece.get(), seconds * popTimeShare, rt::Ease::OutQuad)
-            .scaleTo(scale * popScale)
-            .onComplete([&clock, piece = piece.get(), seconds, scale] {
-                clock.tween(piece, seconds * (1 - popTimeShare), rt::Ease::OutBounce).scaleTo(scale);
-            });
+        moveToFront(piece);
+        if (mayMove(piece)) throwAway(*piece, centre, seconds, range); // false if, for example, another animation moves the piece
     }
+}
+
+void ExplodeAnimation::moveToFront(const BallPtr& piece) {
+    if (piece && piece->parent()) piece->parent()->setIndexOf(*piece, piece->parent()->childCount() - 1);
+}
+
+// Lets the piece fly away from the centre. At the beginning of its flight, the piece also grows for a moment.
+void ExplodeAnimation::throwAway(BaseBall& piece, rt::Point centre, double seconds, BlastRange range) {
+    PivotPoint::setToPoint(piece, {cellSize / 2, cellSize / 2}); // from now on, position() is the middle of the piece
+    const rt::Point offset = piece.position() - centre;
+    const double distance = offset.length();
+    if (distance > 0) { // a piece exactly at the centre does not fly, because it has no direction
+        const double factor = range == BlastRange::Far ? farBlastFactor(distance) : nearBlastFactor(distance);
+        const rt::Point target = centre + offset * factor;
+        BubbleMain::levelClock().tween(&piece, seconds, rt::Ease::OutQuad).moveTo(target.x, target.y);
+    }
+    growForMoment(piece, seconds);
 }
 
 } // namespace hollyfen

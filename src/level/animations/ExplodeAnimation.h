@@ -16,6 +16,10 @@ protected:
     };
     void defineVulnerableItems() override; // reserves plain vegetables and bugs, so that no other animation moves them
     void blastNeighboursFromEpicentre(rt::Point centre, double seconds, BlastRange range = BlastRange::Near);
+    static void moveToFront(const BallPtr& piece); // in front of all other pieces
+
+private:
+    static void throwAway(BaseBall& piece, rt::Point centre, double seconds, BlastRange range);
 };
 
 } // namespace hollyfen

@@ -13,6 +13,10 @@ constexpr double popTimeShare = 0.4, popScale = 1.2;
 constexpr int millisecondsOnTopLayer = 1300, putBackRetryDelayMilliseconds = 100; // milliseconds
 constexpr const char* starsPreset = "setParamsDestroyBall";
 
+// Returns false while the piece is falling, because only the cell where it lands will contain it. Also returns false after the
+// piece has been collected.
+bool isInItsCell(const BallPtr& piece) { return BubbleField::getInstance()->getCellByPosition(*piece->pos()).ball() == piece; }
+
 } // namespace
 
 SoulAbsorbAnimation::SoulAbsorbAnimation(BubbleCell& epicentre, std::vector<BallPtr> parts, double seconds)
@@ -24,7 +28,7 @@ void SoulAbsorbAnimation::start() {
     for (const BallPtr& piece : absorbedPieces_) absorbPiece(piece);
     const BallPtr specialPiece = epicentre_.ball();
     if (specialPiece) fieldContainer_.layerTop().add(specialPiece); // in front of the pieces that fly into it
-    rt::timers().afterMilliseconds(millisecondsOnTopLayer, this, [this, specialPiece] { putSpecialPieceBack(specialPiece); });
+    putSpecialPieceBackAfter(millisecondsOnTopLayer, specialPiece); // long after the other pieces have arrived
     const rt::Point centre = epicentre_.getCenterPoint();
     ParticleManager::createParticles(fieldContainer_, starsPreset, centre.x, centre.y);
     animationClock().afterSeconds(absorbedPieces_.empty() ? 0 : absorbSeconds_, this, [this] {
@@ -46,18 +50,17 @@ void SoulAbsorbAnimation::absorbPiece(const BallPtr& piece) {
         });
 }
 
+void SoulAbsorbAnimation::putSpecialPieceBackAfter(int milliseconds, const BallPtr& piece) {
+    rt::timers().afterMilliseconds(milliseconds, this, [this, piece] { putSpecialPieceBack(piece); });
+}
+
 // Moves the special piece from the top layer back to the field, and ends this effect. While pieces are still moving, tries again
 // later.
 void SoulAbsorbAnimation::putSpecialPieceBack(const BallPtr& piece) {
-    // While the game is in the background, timers continue, but pieces do not move. So some pieces may still be flying into the
-    // special piece.
-    const bool areOthersStillFlying = !isComplete();
+    const bool areOthersStillFlying = !isComplete(); // for example, because the game was in the background
     const bool isInTopLayer = piece && !piece->isDisposed() && piece->parent() == &fieldContainer_.layerTop();
-    const bool isFallingOrCollected = isInTopLayer && fieldContainer_.getCellByPosition(*piece->pos()).ball() != piece;
-    if (areOthersStillFlying || isFallingOrCollected) {
-        rt::timers().afterMilliseconds(putBackRetryDelayMilliseconds, this, [this, piece] { putSpecialPieceBack(piece); });
-        return;
-    }
+    const bool isFallingOrCollected = isInTopLayer && !isInItsCell(piece);
+    if (areOthersStillFlying || isFallingOrCollected) return putSpecialPieceBackAfter(putBackRetryDelayMilliseconds, piece);
     if (isInTopLayer) { // false if the piece has already left the field
         fieldContainer_.add(piece);
         fieldContainer_.getCellByPosition(*piece->pos()).updateView();

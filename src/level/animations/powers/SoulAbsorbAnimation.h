@@ -13,6 +13,7 @@ public:
 
 private:
     void absorbPiece(const BallPtr& piece);
+    void putSpecialPieceBackAfter(int milliseconds, const BallPtr& piece);
     void putSpecialPieceBack(const BallPtr& piece);
 
     std::vector<BallPtr> absorbedPieces_;

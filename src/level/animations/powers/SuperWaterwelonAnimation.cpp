@@ -37,10 +37,6 @@ constexpr double splinterStartScale = 0.3, minSplinterScale = 0.7, maxSplinterSc
 constexpr double minSplinterDistance = 2 * cellSize, maxSplinterDistance = 6 * cellSize;
 constexpr double shakeScale = 1.1;
 
-void moveToFront(const BallPtr& piece) {
-    if (piece && piece->parent()) piece->parent()->setIndexOf(*piece, piece->parent()->childCount() - 1);
-}
-
 } // namespace
 
 void SuperWaterwelonAnimation::start(std::string_view phase) {
@@ -69,7 +65,7 @@ void SuperWaterwelonAnimation::absorb() {
     fieldContainer_.on(rt::DisplayObject::FRAME, this, &SuperWaterwelonAnimation::placePulledPieces);
 }
 
-// Shows a rotating whirl, which appears, shrinks and fades.
+// Shows a rotating whirl. When the whirl has appeared, it begins to shrink.
 void SuperWaterwelonAnimation::startWhirl() {
     whirl_ = fieldContainer_.add(rt::make<rt::Sprite>());
     whirl_->setTouchable(false);
@@ -77,17 +73,22 @@ void SuperWaterwelonAnimation::startWhirl() {
     whirl_->setAlpha(0);
     if (const rt::TexturePtr wind = textureOf(Root3dAsset::ATLAS_SUPER_EFFECTS, "whirlwind"))
         whirl_->add(makeCentredPicture(wind, {0, 0}, whirlSize / wind->width()));
-    rt::Clock& clock = animationClock();
-    clock.tween(whirl_.get(), 2 * phaseSeconds).rotateTo(std::numbers::pi);
-    clock.tween(whirl_.get(), whirlAppearSeconds).alphaTo(1).onComplete(this, [this, &clock] {
-        clock.tween(whirl_.get(), phaseSeconds, rt::Ease::InQuad).scaleTo(whirlShrunkScale).onComplete(this, [this, &clock] {
-            fieldContainer_.off(rt::DisplayObject::FRAME, this); // the whirl no longer moves the pieces
-            clock.tween(whirl_.get(), phaseSeconds, rt::Ease::OutQuad).alphaTo(0).onComplete([whirl = whirl_.get()] {
-                whirl->dispose();
-            });
-            sendCompleteAndRelease(); // the game goes on while the whirl fades
-        });
+    animationClock().tween(whirl_.get(), 2 * phaseSeconds).rotateTo(std::numbers::pi);
+    animationClock().tween(whirl_.get(), whirlAppearSeconds).alphaTo(1).onComplete(this, [this] { shrinkWhirl(); });
+}
+
+void SuperWaterwelonAnimation::shrinkWhirl() {
+    animationClock().tween(whirl_.get(), phaseSeconds, rt::Ease::InQuad).scaleTo(whirlShrunkScale).onComplete(this, [this] {
+        endPull();
     });
+}
+
+// Lets the game go on. The whirl still fades, but no longer pulls the pieces.
+void SuperWaterwelonAnimation::endPull() {
+    fieldContainer_.off(rt::DisplayObject::FRAME, this, &SuperWaterwelonAnimation::placePulledPieces);
+    const auto disposeWhirl = [whirl = whirl_.get()] { whirl->dispose(); }; // the field owns the whirl until then
+    animationClock().tween(whirl_.get(), phaseSeconds, rt::Ease::OutQuad).alphaTo(0).onComplete(disposeWhirl);
+    sendCompleteAndRelease();
 }
 
 // Lets the piece rotate with the whirl and move towards the whirl's middle. placePulledPieces() moves the piece in every game
@@ -162,10 +163,10 @@ void SuperWaterwelonAnimation::explode() {
     SoundManager::addPostSound(MSound::USE_SUPER_WATERMELON_2);
     const rt::Point centre = epicentre_.getCenterPoint();
     if (const BallPtr& watermelon = epicentre_.ball()) watermelon->setVisible(false); // the watermelon has burst
-    // Each explosion plays this animation twice: for the watermelon's own cell and for the surrounding cells. Only the animation
-    // for the surrounding cells sends a wave.
-    const bool isForOwnCell = affectedCells_ == Positions{epicentre_.pos()};
-    if (!isForOwnCell) sendWave(centre);
+    // Two of these animations run at the same time: one for the watermelon's own cell, and one for the cells around it. Both show
+    // a blast and shake the ground, but only the second sends a wave.
+    const bool isForCellsAround = affectedCells_ != Positions{epicentre_.pos()};
+    if (isForCellsAround) sendWave(centre);
     showBlast(centre);
     shakeGround(fieldContainer_.toGlobal(epicentre_.getZeroPoint()), shakeScale);
     blastNeighboursFromEpicentre(centre, phaseSeconds, BLAST_COEF);

@@ -28,6 +28,8 @@ private:
     void showBlast(rt::Point centre);
     void throwSplinter(rt::Point centre, int number);
     void startWhirl();
+    void shrinkWhirl();
+    void endPull();
     void pull(const BallPtr& piece);
     void placePulledPieces(); // called in every game step
 

@@ -55,16 +55,16 @@ void Vine::spread() {
             rt::clock().tween(body, shrinkSeconds, rt::Ease::InQuad).scaleXTo(initialScaleX).onComplete([body] {
                 body->dispose();
             });
-            throwLeaves();
+            const double leafSeconds = throwLeaves();
+            rt::clock().afterSeconds(std::max(shrinkSeconds, leafSeconds), this, [this] { dispose(); });
             dispatch(COMPLETE);
         });
 }
 
-// Lets leaves fly away from each cell of the vine. The vine itself shrinks at the same time. Disposes this object when both
-// animations have ended.
-void Vine::throwLeaves() {
+// Lets leaves fly away from each cell of the vine. Returns the duration of this animation in seconds.
+double Vine::throwLeaves() {
     const auto leaves = add(rt::make<rt::Sprite>());
-    double longestSeconds = shrinkSeconds;
+    double longestSeconds = 0;
     for (int i = 0; i < lengthInCells_; ++i) {
         const auto leaf = playClip(*leaves, pictures.frames("L-Bomb/leaves/"), leafFrameRate, {});
         leaf->setPivot(0, leaf->height() / 2);
@@ -75,7 +75,7 @@ void Vine::throwLeaves() {
         longestSeconds = std::max(longestSeconds, leaf->totalSeconds());
     }
     rt::clock().tween(leaves.get(), slideSeconds, rt::Ease::OutBack).moveXTo(cellSize);
-    rt::clock().afterSeconds(longestSeconds, this, [this] { dispose(); });
+    return longestSeconds;
 }
 
 void Vine::growAndFade(const rt::PicturePtr& picture, int cells, double seconds, double fadeSeconds) {

@@ -24,7 +24,7 @@ protected:
 
 private:
     void addShortPicture(const rt::PicturePtr& picture);
-    void throwLeaves();
+    double throwLeaves();
 };
 
 } // namespace hollyfen
