@@ -196,19 +196,23 @@ void BallImage::showCrack(int type, int subtype, int state) {
     centreInCell(*idleImage_);
 }
 
-// Replaces `clip`, which is flyClip_, unfoldClip_ or foldClip_, by a new clip with these frames, and plays it.
+// Lets the bug fly, unfold its wings or fold them: plays these frames instead of showing the idle image. `clip`: stores the new
+// clip. Until then, it contains the clip that was played the last time the bug did the same.
 void BallImage::showBugClip(std::shared_ptr<rt::FrameClip>& clip, std::vector<rt::TexturePtr> frames, ClipPlayback playback) {
-    const bool awaitsEnd = playback == ClipPlayback::Once; // the bug continues when its wings are unfolded or folded
-    stopMcCurrent();
-    if (awaitsEnd && frames.empty())
-        Log::e("[BallImage] the clip has no frames: bug", type_); // a clip without frames ends at once
+    stopMcCurrent();                               // ends the bug's previous movement, and shows its idle image
     if (idleImage_) idleImage_->setVisible(false); // otherwise, the bug's closed shell would be visible behind its open shell
     if (clip) clip->dispose();
     clip = add(makeClip(std::move(frames), bugFrameRate, playback));
     centreInCell(*clip);
-    mcCurrent_ = clip;
-    if (awaitsEnd) clip->on(rt::FrameClip::COMPLETE, this, &BallImage::onTransformBugComplete);
+    mcCurrent_ = clip; // the image that is visible now
+    if (playback == ClipPlayback::Once) reportEndOf(*clip);
     rt::clock().add(*clip);
+}
+
+// Lets the bug continue when this clip has ended, which shows how the bug unfolds or folds its wings.
+void BallImage::reportEndOf(rt::FrameClip& clip) {
+    if (clip.frameCount() == 0) Log::e("[BallImage] the clip has no frames: bug", type_); // such a clip ends at once
+    clip.on(rt::FrameClip::COMPLETE, this, &BallImage::onTransformBugComplete);
 }
 
 // Called when a bug has unfolded or folded its wings.

@@ -46,6 +46,7 @@ private:
     void stopMcCurrent();
     void showCrack(int type, int subtype, int state);
     void showBugClip(std::shared_ptr<rt::FrameClip>& clip, std::vector<rt::TexturePtr> frames, ClipPlayback playback);
+    void reportEndOf(rt::FrameClip& clip);
     void onTransformBugComplete();
 
     int type_;

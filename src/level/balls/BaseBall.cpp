@@ -150,17 +150,18 @@ void BaseBall::finalizeBubbleAction(BubbleAction action) {
         BubbleActionCompleteEvent(field_, *pos_, sharedPointer<BaseBall>(), action, "finalizeBubbleAction : " + toString()));
 }
 
-// If the piece was disposed while it was moving, reports the end of the move, because the turn waits for this report.
+// Called when the piece is removed. The turn waits until each moving piece has reported the end of its move. So if this piece was
+// still moving, this function sends the report.
 void BaseBall::reportInterruptedMove() {
-    const std::optional<BubbleAction> action = std::exchange(runningMove_, std::nullopt);
+    const std::optional<BubbleAction> move = std::exchange(runningMove_, std::nullopt); // so that it is reported only once
+    if (!move) return;
     BubbleField* const currentField = BubbleField::getInstance();
-    const bool isInCurrentField = currentField && currentField->ref() == field_; // false if the piece's level has ended
-    if (!action || !isInCurrentField) return;
-    // Wait until the field has finished changing its cells, because BubbleActionCompleteEvent can start the next actions. The
-    // piece may be destroyed by then, so copy its members.
-    rt::timers().afterMilliseconds(0, currentField, [field = field_, position = *pos_, action = *action] {
-        BubbleAnimator::dispatcher().dispatch(BubbleActionCompleteEvent(field, position, nullptr, action, "freed on the way"));
-    });
+    const bool hasLevelEnded = !currentField || currentField->ref() != field_; // then no turn waits for the report
+    if (hasLevelEnded) return;
+    const BallPtr noPiece; // no piece has arrived in the cell
+    BubbleActionCompleteEvent report(field_, *pos_, noPiece, *move, "freed on the way");
+    // The report can start the next moves. So send it later, when the field has finished removing this piece.
+    rt::timers().afterMilliseconds(0, currentField, [report]() mutable { BubbleAnimator::dispatcher().dispatch(report); });
 }
 
 void BaseBall::doTransform(int subtype) {

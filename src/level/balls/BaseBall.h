@@ -166,6 +166,7 @@ private:
     void animateExtraValueGrow();
     // BaseBall_collect.cpp
     void finalizeBaseBallCollect();
+    void flyToTargetCounter(const std::string& targetKey);
     void collectExtraTime();
     void trackGPQuests();
 

@@ -37,26 +37,32 @@ void BaseBall::collect() {
                                    [self = sharedPointer<BaseBall>()] { self->finalizeBubbleAction(BubbleAction::COLLECT); });
 }
 
-// A target of the level flies to its counter, and is counted when it arrives. In a timed level, it can also give extra time. Any
-// other piece shrinks in its cell, and is counted now.
+// A target of the level flies to its counter, and is counted when it arrives. Any other piece shrinks in its cell, and is counted
+// now.
 void BaseBall::finalizeBaseBallCollect() {
     const int targetCode = LevelTargets::targetCodeOf(*this);
     const std::string targetKey = LevelTargets::getQuestBallKey(targetCode);
     const bool isTarget = levelTargets().checkKeyRequiredForQuest(targetKey);
-    if (isTarget && parent()) {
-        cleanAura();
-        // The top layer has the same origin as the field, so the piece keeps its coordinates.
-        rt::Sprite& top = BubbleField::getInstance()->layerTop();
-        if (parent() != &top) top.add(sharedPointer());
-        const auto onArrival = [this] { onCollectCompleteHandler(); };
-        levelTargets().flyToCounter(*this, targetKey, onArrival, int(collectDelay));
-        const bool givesExtraTime = extraValueTotal() > 0 && BubbleMain::getInstance()->isAvailableForExtraTime();
-        if (givesExtraTime) collectExtraTime();
+    const bool isDisplayed = parent() != nullptr; // otherwise, the piece cannot fly
+    if (isTarget && isDisplayed) {
+        flyToTargetCounter(targetKey);
     } else {
         playDestroy();
         const int amount = 1 + extraValueTotal(); // a piece with an extra value counts as several pieces
         LevelTargets::trackCollectedPiece(*this, targetCode, amount);
     }
+}
+
+// Lets the piece fly to the counter of its target. In a timed level, the piece can also give extra time.
+void BaseBall::flyToTargetCounter(const std::string& targetKey) {
+    cleanAura();
+    // The top layer has the same origin as the field, so the piece keeps its coordinates.
+    rt::Sprite& top = BubbleField::getInstance()->layerTop();
+    if (parent() != &top) top.add(sharedPointer());
+    const auto onArrival = [this] { onCollectCompleteHandler(); };
+    levelTargets().flyToCounter(*this, targetKey, onArrival, int(collectDelay));
+    const bool givesExtraTime = extraValueTotal() > 0 && BubbleMain::getInstance()->isAvailableForExtraTime();
+    if (givesExtraTime) collectExtraTime();
 }
 
 void BaseBall::playEliminate() {

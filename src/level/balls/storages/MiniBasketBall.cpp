@@ -49,21 +49,19 @@ void MiniBasketBall::leap(BubbleField& field) {
     // snow or swamp that appears later in its cell.
     const int depth = field.indexOf(*this);
     field.putChildToLayer(*this, field.layerTop());
-    PivotPoint::setToPoint(*this, footPoint);
-    const double cellTop = cellSize * pos()->y;
     const auto land = [this, &field, depth] {
-        field.putChildToLayer(*this, field.layerBalls(), std::min(depth, field.childCount()));
+        const int frontmost = field.childCount(); // can be less than `depth` if other pieces have disappeared since then
+        field.putChildToLayer(*this, field.layerBalls(), std::min(depth, frontmost));
     };
+    PivotPoint::setToPoint(*this, footPoint); // from now on, y() is the height of the basket's foot
+    const double cellTop = cellSize * pos()->y;
+    const double footInAir = cellTop, footOnGround = cellTop + footPoint.y;
     rt::clock()
         .tween(this, 0.1 * OVERTURN_TIME, rt::Ease::OutQuad)
         .scaleTo(leapScale)
-        .moveYTo(cellTop)
-        .onComplete([this, cellTop, land] {
-            rt::clock()
-                .tween(this, 0.3 * OVERTURN_TIME, rt::Ease::OutBounce)
-                .scaleTo(1)
-                .moveYTo(cellTop + footPoint.y)
-                .onComplete(land);
+        .moveYTo(footInAir)
+        .onComplete([this, footOnGround, land] {
+            rt::clock().tween(this, 0.3 * OVERTURN_TIME, rt::Ease::OutBounce).scaleTo(1).moveYTo(footOnGround).onComplete(land);
         });
 }
 

@@ -75,16 +75,17 @@ void PizzaBall::finishRotation() {
 }
 
 // Places the stickers ("stikers") upright at the edge of the pizza. Each sticker shows a missing topping. The pizza accepts this
-// topping only from the cell next to the sticker.
+// topping only from the cell next to the sticker. When the pizza turns, each sticker moves on to the next cell.
 void PizzaBall::setRotationAndPositionStikers() {
-    const double turned = sectorsTurned_ * ROTATION_ONE_STEP;
-    stickerLayer_->setRotation(-turned); // the layer turns with the pizza; turn it back, so that the numbers are upright
+    const double pizzaRotation = sectorsTurned_ * ROTATION_ONE_STEP;
+    // The layer turns with the pizza. Turn the layer back, so that the numbers on the stickers are upright.
+    stickerLayer_->setRotation(-pizzaRotation);
     for (std::size_t i = 0; i < items().size(); ++i) {
-        const double direction = START_ROTATION + turned + double(i) * ROTATION_ONE_STEP;
         StorageSticker& sticker = stickerAt(i);
-        rt::clock().removeTweens(&sticker);
-        sticker.setPosition(DISTANCE_FROM_CENTER * std::cos(direction), DISTANCE_FROM_CENTER * std::sin(direction));
+        rt::clock().removeTweens(&sticker); // rotate() may still be turning the sticker
         sticker.setRotation(0);
+        const double direction = START_ROTATION + pizzaRotation + double(i) * ROTATION_ONE_STEP; // from the pizza's centre
+        sticker.setPosition(DISTANCE_FROM_CENTER * std::cos(direction), DISTANCE_FROM_CENTER * std::sin(direction));
     }
     // Draw the upper stickers in front of the lower stickers. Otherwise, a sticker would hide the number of the sticker above it.
     stickerLayer_->sortChildren([](const rt::DisplayObject& one, const rt::DisplayObject& other) { return one.y() > other.y(); });
@@ -116,18 +117,20 @@ void PizzaBall::pulse(double seconds) {
 
 void PizzaBall::emitSteam() { ParticleManager::createParticles(*steamOverPizza_, ParticlesPreset::PIZZA_STEAM); }
 
-// A pizza has eight toppings, and eight cells lie around it. From each cell, the pizza accepts only the topping that faces this
-// cell. When the pizza turns, each topping moves on to the next cell. Returns the index of the topping that the pizza accepts
-// from the cell `from`; nullopt: it does not accept a piece of this type from there.
+// Returns the number of the cell that this topping faces. The eight cells around the pizza have the numbers 0 to 7, clockwise.
+// When the pizza turns, each topping moves on to the next cell.
+int PizzaBall::numberOfFacedCell(std::size_t topping) const {
+    return (firstToppingSector + int(topping) + sectorsTurned_) % COUNT_PIECE;
+}
+
+// Returns the index of the topping for which the pizza accepts this piece; nullopt: it does not accept the piece. Each topping
+// must come from the cell that it faces.
 std::optional<std::size_t> PizzaBall::getItemIndex(int ballType, BubblePosition from) const {
-    const int fromNumber = PizzaPattern::getNumberSector(*pos(), from); // 0 to 7, clockwise; -1: not beside the pizza
-    // If the pizza needs a butterfly, it accepts a matched chrysalis, because matched chrysalises turn into a butterfly.
-    constexpr int chrysalis = WORM_TRANFORM_2, butterfly = BallType::WORM;
-    const int offeredType = ballType == chrysalis ? butterfly : ballType;
-    for (std::size_t topping = 0; topping < items().size(); ++topping) {
-        const int facedCellNumber = (firstToppingSector + int(topping) + sectorsTurned_) % COUNT_PIECE;
-        if (facedCellNumber == fromNumber && items()[topping].ballType == offeredType) return topping;
-    }
+    const int fromNumber = PizzaPattern::getNumberSector(*pos(), from); // -1 if the cell is not beside the pizza
+    const bool isChrysalis = ballType == WORM_TRANFORM_2;
+    const int toppingType = isChrysalis ? BallType::WORM : ballType; // matched chrysalises turn into a butterfly ("WORM")
+    for (std::size_t topping = 0; topping < items().size(); ++topping)
+        if (items()[topping].ballType == toppingType && numberOfFacedCell(topping) == fromNumber) return topping;
     return {};
 }
 

@@ -23,6 +23,7 @@ protected:
     void putItemToStorage(std::size_t item) override;
 
 private:
+    int numberOfFacedCell(std::size_t topping) const;
     void finishRotation();
     void setRotationAndPositionStikers();
     void pulse(double seconds);
