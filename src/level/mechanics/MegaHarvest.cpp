@@ -83,7 +83,7 @@ void MegaHarvest::runNextStep() {
     }
     if (harvestMode == MODE_ADD_EXTRABONUSES) return addExtraValues(); // a mode without bombs
     if (level().gameState->type == Game::ON_TIME) level().stopCountdown();
-    addBombs(batchSize(movesOrTimeUnitsLeft())); // if no move is left, this creates no bomb and ends the level
+    addBombsOrEndLevel(batchSize(movesOrTimeUnitsLeft())); // ends the level if no move is left
 }
 
 void MegaHarvest::announce() {
@@ -96,8 +96,9 @@ void MegaHarvest::announce() {
     SoundManager::playMusic(MSound::MUSIC_MAGAHARVESTER);
 }
 
-// Turns up to `count` random vegetables into bombs, one after another. plantBomb() lets the bombs explode after the last one.
-void MegaHarvest::addBombs(int count) {
+// Turns up to `count` random vegetables into bombs, one after another. plantBomb() lets the bombs explode after the last one. If
+// `count` is 0 or no vegetable can become a bomb, turns the remaining moves into points and ends the level.
+void MegaHarvest::addBombsOrEndLevel(int count) {
     BubbleField& field = *level().field();
     piecesToChange_.clear();
     for (const BubbleCell* cell : field.getEffectTargetCandidates(canBecomeBomb)) piecesToChange_.push_back(cell->ball());
@@ -163,8 +164,9 @@ void MegaHarvest::raisePieceValue() {
 void MegaHarvest::endExtraValues() {
     constexpr const char* event = AfterMoveMechanicEvent::MEGA_HARVEST_COMPLETE;
     isBatchRunning_ = false; // startOrContinue() can raise the value of more pieces after the next move
-    const bool isTurnRunning = level().dispatcher.hasListener(event); // a turn continues when it receives this event
-    if (isTurnRunning)
+    // After a move, the field listens to this event, because the turn continues with it. At other times, nobody listens.
+    const bool isTurnWaiting = level().dispatcher.hasListener(event);
+    if (isTurnWaiting)
         level().dispatcher.dispatch(AfterMoveMechanicEvent(event));
     else
         level().field()->assurePossibleMoves(); // lets the player make the next move

@@ -29,7 +29,7 @@ public:
 private:
     void announce();
     void runNextStep();
-    void addBombs(int count);
+    void addBombsOrEndLevel(int count);
     void plantBomb();
     void convertRemainingMovesOrTime();
     void convertNextMoveOrTime();

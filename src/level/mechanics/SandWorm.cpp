@@ -180,20 +180,28 @@ void SandWorm::creep() {
     moveToCurrentSquare();
 }
 
-void SandWorm::eat() {
-    BubbleLog::write("worm eats {}", victimCell_->pos().toString());
-    creeper_->stop(); // while the worm eats, it throws up no soil
+// Takes the victim out of its cell, and throws it into the worm's mouth. Returns the victim, which is still visible for a moment.
+BallPtr SandWorm::swallowVictim() {
     const BallPtr food = victimCell_->ball();
-    victimCell_->setBall(nullptr); // otherwise, addBall() would dispose the food before the worm has swallowed it
+    victimCell_->setBall(nullptr);
     if (food->isCherryBomb()) --CherryBombBall::createdCount(); // counts only the bombs that are still on the field
     animateSwallowing(*food);
+    return food;
+}
+
+// Lets the worm appear in the victim's cell and eat the victim.
+void SandWorm::eat() {
+    BubbleLog::write("worm eats {}", victimCell_->pos().toString());
+    creeper_->stop();                     // while the worm eats, it throws up no soil
+    const BallPtr food = swallowVictim(); // now the cell is free for the worm
     const BallPtr worm = field().addBall(victimCell_->x, victimCell_->y, BallType::SAND_WORM_ATTACK);
-    finishAfterClipOf(*worm);
+    finishAfterClipOf(*worm); // the turn continues when the worm has eaten
+
     field().add(food); // moves the food in front of the worm
     SoundManager::playSound(MSound::WORM_EAT);
-    food->setVisible(true); // if the cell is a swamp, the piece was invisible until now
+    food->setVisible(true); // a swamp has hidden the food until now
     const bool isCovered = victimCell_->isLeaves() || victimCell_->isSwamp();
-    if (isCovered) victimCell_->updateView(); // draws the leaves or the swamp again, now with the worm in the cell
+    if (isCovered) victimCell_->updateView(); // moves the leaves or the swamp in front of the worm
 }
 
 // Replaces the worm, which has eaten in the previous step, by a hole. From now on, the worm creeps under the ground again and

@@ -46,6 +46,7 @@ private:
     void creep();
     void shrinkHoles();
     void attack();
+    std::shared_ptr<BaseBall> swallowVictim();
     void eat();
     void leaveHole();
     void finishAfterClipOf(const BaseBall& piece);

@@ -16,7 +16,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int maxMovesLeft = 10, neededMovePurchases = 2;
-constexpr double raisedWeight = 2; // the usual weight is 1
+constexpr double usualWeight = 1, addedWeight = 1; // a type with twice the weight falls twice as often
 constexpr int preferredTypes[] = {BallType::MELON, BallType::TOMATO};
 constexpr const char* vegetableNames[] = {"pepper", "watermelon", "pumpkin", "tomato", "aubergine", "melon"};
 
@@ -27,7 +27,7 @@ bool isNeeded(const RequiredItemVO& item) {
 
 // Removes a random type from the list and returns it. The last type is never drawn, unless it is the only type, because
 // fraction() is always less than 1.
-int drawType(std::vector<int>& types) {
+int takeRandomType(std::vector<int>& types) {
     const auto drawn = types.begin() + int(rt::gameplayRandom().fraction() * double(types.size() - 1));
     const int type = *drawn;
     types.erase(drawn);
@@ -36,20 +36,30 @@ int drawType(std::vector<int>& types) {
 
 } // namespace
 
-// An easement makes the level easier for the player: when few moves are left, some types of pieces fall more often. This function
-// prepares the easement. Must be called when the level starts.
+// An easement makes the level easier for the player: when few moves are left, some types of pieces fall more often. Players get
+// an easement if they buy lives or moves, or use boosters. Must be called when the level starts.
 void EasementManager::checkStartData(Game& game) {
     game_ = &game;
-    // The player's score decides how many types of pieces fall more often, see phaseForScore().
+    // If the player's score is above the first border, two types fall more often instead of one. Above the second border, three
+    // do.
     lowerScoreBorder_ = EasementData::scoreBorders.at(0);
     upperScoreBorder_ = EasementData::scoreBorders.at(1);
-    if (EasementData::isAlreadyActive) return helpWhenFewMovesAreLeft();
-    // Otherwise, the easement becomes active when the player fulfils one of these conditions.
-    boostersNeeded_ = EasementData::findValue(EasementData::USED_BOOSTERS);
+    const bool hasEasement = EasementData::isAlreadyActive; // true if the player got the easement before this level
+    if (hasEasement)
+        helpWhenFewMovesAreLeft();
+    else
+        waitForConditions();
+}
+
+// Gives the player an easement as soon as they have bought lives, bought moves or used enough boosters. EasementData contains
+// only those of these three conditions that count at present.
+void EasementManager::waitForConditions() {
     if (EasementData::findCondition(EasementData::BOUGHT_LIVES)) on(EasementEvent::BUY_LIFES, this, &EasementManager::onBuyLives);
     if (EasementData::findCondition(EasementData::BOUGHT_MOVES)) on(EasementEvent::BUY_MOVE, this, &EasementManager::onBuyMove);
-    if (EasementData::findCondition(EasementData::USED_BOOSTERS))
+    if (EasementData::findCondition(EasementData::USED_BOOSTERS)) {
+        boostersNeeded_ = EasementData::findValue(EasementData::USED_BOOSTERS);
         on(EasementEvent::USE_BOOSTER, this, &EasementManager::onUseBooster);
+    }
 }
 
 void EasementManager::helpWhenFewMovesAreLeft() {
@@ -96,27 +106,30 @@ void EasementManager::getPercent(rt::Event& event) {
 void EasementManager::letTypesFallMoreOften(int typeCount) {
     for (const int type : chooseFavouredTypes(std::size_t(typeCount))) {
         const auto chance = std::ranges::find(game_->elementsChances, type, &LevelData::Chance::code);
-        if (chance == game_->elementsChances.end()) continue;              // this type does not fall in this level
-        const bool alreadyFallsMoreOften = chance->weight == raisedWeight; // because of an earlier call
-        if (alreadyFallsMoreOften) continue;
+        if (chance == game_->elementsChances.end()) continue; // this type does not fall in this level
+        // An earlier call has usually raised the weight from 1 to 2. Then do not raise it again.
+        const bool wasAlreadyRaised = chance->weight == usualWeight + addedWeight;
+        if (wasAlreadyRaised) continue;
         Log::add("Change generation:", type, BallType::isBaseType(type) ? vegetableNames[type - 1] : "");
-        chance->weight += 1; // usually from 1 to 2, so that the type falls twice as often
+        chance->weight += addedWeight;
     }
 }
 
 // Chooses the types of pieces that will fall more often: first types that the level's targets still need, then the preferred
-// types, then random types. The random types can include a needed type again.
+// types, then random types.
 std::vector<int> EasementManager::chooseFavouredTypes(std::size_t count) const {
-    std::vector<int> chosen, others;
+    std::vector<int> chosen;
     for (const RequiredItemVO& item : levelTargets().requiredItems())
         if (chosen.size() < count && isNeeded(item)) chosen.push_back(item.ballPrimeType->type);
+
+    std::vector<int> others; // all types that fall in this level, including the needed types
     for (const LevelData::Chance& chance : game_->elementsChances) others.push_back(chance.code);
     for (const int type : preferredTypes) {
         const bool fallsInThisLevel = std::erase(others, type) > 0;
         const bool isChosen = std::ranges::count(chosen, type) > 0;
         if (fallsInThisLevel && !isChosen && chosen.size() < count) chosen.push_back(type);
     }
-    while (chosen.size() < count && !others.empty()) chosen.push_back(drawType(others));
+    while (chosen.size() < count && !others.empty()) chosen.push_back(takeRandomType(others));
     return chosen;
 }
 

@@ -23,6 +23,7 @@ public:
 
 private:
     void helpWhenFewMovesAreLeft();
+    void waitForConditions();
     void onBuyLives();
     void onBuyMove(rt::Event& event);
     void onUseBooster(rt::Event& event);
