@@ -182,9 +182,9 @@ void BaseBall::transformWithoutReport(int subtype) {
     affectedBySuperPower = false; // from now on, other effects can hit the piece
     const bool keepsSubtype = subtype == BallType::INHERIT || subtype == subtype_;
     if (keepsSubtype) return;
-    const int oldSubtype = std::exchange(subtype_, subtype);
-    returnToCell(); // an effect may have moved or enlarged the piece
+    returnToCellBeforeChangeTo(subtype); // an effect may have moved or enlarged the piece
     hideHint();
+    const int oldSubtype = std::exchange(subtype_, subtype);
     showNewSubtype(oldSubtype);
     // If a match turns a vegetable with a bug into a bomb, the bug counts as collected. If a cauldron's potion has done this, the
     // bug does not count.
@@ -193,9 +193,9 @@ void BaseBall::transformWithoutReport(int subtype) {
 }
 
 // Moves the piece back to its cell, in its normal size.
-void BaseBall::returnToCell() {
+void BaseBall::returnToCellBeforeChangeTo(int newSubtype) {
     if (!pos_) return; // the piece is not on the field, but is carried by the booster "hand"
-    const bool isSwollen = subtype_ == TIMER_BOMB_WATERMELON; // the super watermelon has swollen before it becomes a timer bomb
+    const bool isSwollen = newSubtype == TIMER_BOMB_WATERMELON; // a super watermelon swells before this change
     if (isSwollen)
         rt::clock().tween(this, shrinkSeconds, rt::Ease::OutQuad).scaleTo(1).onComplete([this] { correctPosition(); });
     else

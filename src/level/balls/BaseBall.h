@@ -147,7 +147,7 @@ private:
     void onTouch(rt::TouchEvent& event);
     bool isSwipe(double sizeDivisor) const;
     void reportSwipe();
-    void returnToCell();
+    void returnToCellBeforeChangeTo(int newSubtype);
     void showNewSubtype(int oldSubtype);
     void becomeBomb(bool needsNewImage);
     void becomeChrysalisOrButterfly();

@@ -68,6 +68,9 @@ struct BubbleActionCheckVO : BubbleActionVO {
 // is set, the action never reports its end, and the turn waits forever.
 struct BubbleActionTransformVO : BubbleActionVO {
     BubbleActionTransformVO() : BubbleActionVO(BubbleAction::TRANSFORM) {}
+    bool changesOverlay() const { return overlay != CellType::INHERIT; }
+    bool changesPiece() const { return type != BallType::INHERIT || subtype != BallType::INHERIT; }
+
     int type = BallType::INHERIT, subtype = BallType::INHERIT;
     int overlay = CellType::INHERIT;
     std::vector<BallPtr> transformParts; // the other pieces of the match, which fly into the new special piece

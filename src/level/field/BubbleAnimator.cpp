@@ -209,7 +209,7 @@ void absorbAndTransform(const BubbleActionTransformVO& action, BubbleCell& cell,
     flight->start();
 }
 
-void changePiece(const BubbleActionTransformVO& action, BubbleCell& cell, const BallPtr& piece) {
+void changePieceAtOnce(const BubbleActionTransformVO& action, BubbleCell& cell, const BallPtr& piece) {
     const int newType = action.type == BallType::INHERIT ? piece->type : action.type;
     const int newSubtype = action.subtype == BallType::INHERIT ? piece->getSubType() : action.subtype;
     // doTransform() can neither change the type nor create a cherry bomb, because cherry bombs have a class of their own.
@@ -224,6 +224,14 @@ void changePiece(const BubbleActionTransformVO& action, BubbleCell& cell, const 
     }
 }
 
+void changePiece(const BubbleActionTransformVO& action, BubbleCell& cell, const BallPtr& piece) {
+    const bool isCausedByMatch = !action.transformParts.empty();
+    if (isCausedByMatch)
+        absorbAndTransform(action, cell, piece); // first, the other pieces of the match fly into this piece
+    else
+        changePieceAtOnce(action, cell, piece);
+}
+
 // Changes only the overlay of the cell, for example adds swamp.
 void changeOverlay(const BubbleActionTransformVO& action, BubbleCell& cell, const BallPtr& piece) {
     cell.changeCellType(action.overlay);
@@ -233,31 +241,25 @@ void changeOverlay(const BubbleActionTransformVO& action, BubbleCell& cell, cons
                                                                     "finalizeBubbleAction : " + action.toString()));
 }
 
-// Lets the piece damage the obstacles beside it, and sometimes the glass under it.
-void damageCellsLikeCollectedPiece(const BubbleActionTransformVO& action, BubbleCell& cell, const BaseBall& piece) {
-    const bool becomesChrysalis = piece.isWorm() && !piece.isWormChrysalis();
-    if (becomesChrysalis) damageGlass(cell, piece); // a new bomb spares the glass
+// A piece that a match changes, for example into a bomb, damages the obstacles beside it, like the collected pieces of the match.
+void damageCellsNearby(const BubbleActionTransformVO& action, BubbleCell& cell, const BaseBall& piece) {
+    const bool isCaterpillar = piece.isWorm() && !piece.isWormChrysalis();
+    if (isCaterpillar) damageGlass(cell, piece); // now, because a match does not collect it, but turns it into a chrysalis
+    const bool isCausedByMatch = action.breakCell && action.reason == BubbleActionReason::MATCH;
+    if (!isCausedByMatch) return;
     Log::i("Add to stack blocked around :", action.toString());
     addCellsToDamageAround(cell);
 }
 
-// Changes the overlay of a cell (for example, adds swamp) or its piece (for example, turns a tomato into a bomb).
+// Changes either the overlay of a cell (for example, adds swamp) or its piece (for example, turns a tomato into a bomb).
 void startTransform(const BubbleActionPtr& record, const BallPtr& piece) {
     const auto& action = static_cast<const BubbleActionTransformVO&>(*record);
     BubbleCell& cell = field().getCellByPosition(*action.from);
-    registerAction(record, *piece->pos()); // makes the turn wait until the piece reports the end of the change
-    // The pieces of a match damage the cells around them. One of these pieces is not collected, but becomes a special piece.
-    const bool isPartOfMatch = action.breakCell && action.reason == BubbleActionReason::MATCH;
-    if (isPartOfMatch) damageCellsLikeCollectedPiece(action, cell, *piece);
-
-    const bool changesOverlay = action.overlay != CellType::INHERIT; // INHERIT means "no change"
-    const bool changesPiece = action.type != BallType::INHERIT || action.subtype != BallType::INHERIT;
-    const bool absorbsOtherPieces = !action.transformParts.empty(); // the other pieces of the match fly into this piece
-    if (changesOverlay)
+    registerAction(record, *piece->pos());   // makes the turn wait until the end of the change
+    damageCellsNearby(action, cell, *piece); // for example, the obstacles beside a match
+    if (action.changesOverlay())
         changeOverlay(action, cell, piece);
-    else if (absorbsOtherPieces)
-        absorbAndTransform(action, cell, piece); // also changes the piece
-    else if (changesPiece)
+    else if (action.changesPiece())
         changePiece(action, cell, piece);
 }
 

@@ -102,9 +102,10 @@ bool isFirstMatchAfterSwap(const BubbleField& field) {
 // Shows the value of the match, and lets it affect the pieces beside it. BubbleAnimator collects the matched pieces later.
 void applyMatch(const BubbleCombination& match) {
     BubbleField& field = *BubbleField::getInstance();
-    // Some pieces have an extra value and count as several pieces. After each swap, only the matched pieces keep this value.
-    if (isFirstMatchAfterSwap(field)) field.resetExtraValues(match);
+    const bool isFirstMatch = isFirstMatchAfterSwap(field);
     field.somethingGoingOn = true; // further matches of this swap are not the first
+    // Some pieces have an extra value and count as several pieces. After each swap, only the matched pieces keep this value.
+    if (isFirstMatch) field.resetExtraValues(match);
     BubbleCombination::showScoreForCombination(match);
     field.affectElementsAdjacentToCombination(match); // for example, baskets collect a matched vegetable
 }
