@@ -64,6 +64,12 @@ bool usesPictureOfType(int subtype) {
 
 std::string bugFramePrefix(int type, const char* state) { return fmt::format("type_{}/{}/", type, state); }
 
+std::vector<rt::TexturePtr> framesOfUnfoldingWings(int type) {
+    std::vector<rt::TexturePtr> frames = bugPictures.frames(bugFramePrefix(type, "transform"));
+    if (frames.empty()) Log::e("[BallImage] the clip has no frames: bug", type);
+    return frames;
+}
+
 std::shared_ptr<rt::FrameClip> makeClip(std::vector<rt::TexturePtr> frames, double frameRate, ClipPlayback playback) {
     auto clip = rt::make<rt::FrameClip>(std::move(frames), frameRate);
     clip->setLoop(playback == ClipPlayback::Loop);
@@ -175,13 +181,12 @@ void BallImage::updateIdleImage(int type, int subtype, int state) {
     if (BallType::isBoxType(type)) return showCrack(type, subtype, state);
     if (subtype != BallSubtype::BUG_BALL) return;
     switch (state) {
-    case BugBall::TRANSFORM_STATE:
-        return showBugClip(unfoldClip_, bugPictures.frames(bugFramePrefix(type, "transform")), ClipPlayback::Once);
-    case BugBall::FLY_STATE: return showBugClip(flyClip_, bugPictures.frames(bugFramePrefix(type, "fly")), ClipPlayback::Loop);
+    case BugBall::TRANSFORM_STATE: return showBugClip(framesOfUnfoldingWings(type), ClipPlayback::Once);
+    case BugBall::FLY_STATE: return showBugClip(bugPictures.frames(bugFramePrefix(type, "fly")), ClipPlayback::Loop);
     case BugBall::TRANSFORM_STATE_TO_IDLE: {
-        std::vector<rt::TexturePtr> foldingWings = bugPictures.frames(bugFramePrefix(type, "transform"));
+        std::vector<rt::TexturePtr> foldingWings = framesOfUnfoldingWings(type);
         std::ranges::reverse(foldingWings);
-        return showBugClip(foldClip_, std::move(foldingWings), ClipPlayback::Once);
+        return showBugClip(std::move(foldingWings), ClipPlayback::Once);
     }
     default: return;
     }
@@ -196,39 +201,25 @@ void BallImage::showCrack(int type, int subtype, int state) {
     centreInCell(*idleImage_);
 }
 
-// Lets the bug fly, unfold its wings or fold them: plays these frames instead of showing the idle image. `clip`: stores the new
-// clip. Until then, it contains the clip that was played the last time the bug did the same.
-void BallImage::showBugClip(std::shared_ptr<rt::FrameClip>& clip, std::vector<rt::TexturePtr> frames, ClipPlayback playback) {
-    stopMcCurrent();                               // ends the bug's previous movement, and shows its idle image
+// Plays these frames instead of showing the idle image. The bug flies, unfolds its wings or folds them.
+void BallImage::showBugClip(std::vector<rt::TexturePtr> frames, ClipPlayback playback) {
+    stopMcCurrent();                               // removes the clip of the previous movement, and shows the idle image
     if (idleImage_) idleImage_->setVisible(false); // otherwise, the bug's closed shell would be visible behind its open shell
-    if (clip) clip->dispose();
-    clip = add(makeClip(std::move(frames), bugFrameRate, playback));
+    const auto clip = add(makeClip(std::move(frames), bugFrameRate, playback));
     centreInCell(*clip);
-    mcCurrent_ = clip; // the image that is visible now
-    if (playback == ClipPlayback::Once) reportEndOf(*clip);
+    mcCurrent_ = clip;
+    const bool areWingsMoving = playback == ClipPlayback::Once; // false: the bug is flying
+    if (areWingsMoving) clip->on(rt::FrameClip::COMPLETE, this, &BallImage::onTransformBugComplete);
     rt::clock().add(*clip);
-}
-
-// Lets the bug continue when this clip has ended, which shows how the bug unfolds or folds its wings.
-void BallImage::reportEndOf(rt::FrameClip& clip) {
-    if (clip.frameCount() == 0) Log::e("[BallImage] the clip has no frames: bug", type_); // such a clip ends at once
-    clip.on(rt::FrameClip::COMPLETE, this, &BallImage::onTransformBugComplete);
 }
 
 // Called when a bug has unfolded or folded its wings.
 void BallImage::onTransformBugComplete() {
-    for (const auto& clip : {unfoldClip_, foldClip_}) {
-        if (!clip) continue;
-        clip->off(rt::FrameClip::COMPLETE);
-        clip->removeFromParent();
-    }
+    mcCurrent_->removeFromParent();
     dispatch(WINGS_CHANGED);
 }
 
 void BallImage::destroy() {
-    // Some clips may have been removed from this sprite. The call of dispose() below does not reach them, so dispose them here.
-    for (const std::shared_ptr<rt::FrameClip>& clip : {flyClip_, unfoldClip_, foldClip_})
-        if (clip) clip->dispose();
     if (idleImage_) idleImage_->dispose();
     dispose();
 }

@@ -45,15 +45,12 @@ private:
     void centreInCell(rt::DisplayObject& element) const;
     void stopMcCurrent();
     void showCrack(int type, int subtype, int state);
-    void showBugClip(std::shared_ptr<rt::FrameClip>& clip, std::vector<rt::TexturePtr> frames, ClipPlayback playback);
-    void reportEndOf(rt::FrameClip& clip);
+    void showBugClip(std::vector<rt::TexturePtr> frames, ClipPlayback playback);
     void onTransformBugComplete();
 
     int type_;
     rt::Weak<BaseBall> piece_;
     std::shared_ptr<rt::DisplayObject> idleImage_;
-    // Only for bugs, which unfold and fold their wings.
-    std::shared_ptr<rt::FrameClip> flyClip_, unfoldClip_, foldClip_;
 };
 
 } // namespace hollyfen

@@ -10,12 +10,8 @@ namespace hollyfen {
 namespace {
 
 constexpr double popTimeShare = 0.4, popScale = 1.2;
-constexpr int millisecondsOnTopLayer = 1300, putBackRetryDelayMilliseconds = 100; // milliseconds
+constexpr int millisecondsOnTopLayer = 1300, retryDelayMilliseconds = 100;
 constexpr const char* starsPreset = "setParamsDestroyBall";
-
-// Returns false while the piece is falling, because only the cell where it lands will contain it. Also returns false after the
-// piece has been collected.
-bool isInItsCell(const BallPtr& piece) { return BubbleField::getInstance()->getCellByPosition(*piece->pos()).ball() == piece; }
 
 } // namespace
 
@@ -28,7 +24,7 @@ void SoulAbsorbAnimation::start() {
     for (const BallPtr& piece : absorbedPieces_) absorbPiece(piece);
     const BallPtr specialPiece = epicentre_.ball();
     if (specialPiece) fieldContainer_.layerTop().add(specialPiece); // in front of the pieces that fly into it
-    putSpecialPieceBackAfter(millisecondsOnTopLayer, specialPiece); // long after the other pieces have arrived
+    finishAfter(millisecondsOnTopLayer, specialPiece);              // long after the other pieces have arrived
     const rt::Point centre = epicentre_.getCenterPoint();
     ParticleManager::createParticles(fieldContainer_, starsPreset, centre.x, centre.y);
     animationClock().afterSeconds(absorbedPieces_.empty() ? 0 : absorbSeconds_, this, [this] {
@@ -50,22 +46,34 @@ void SoulAbsorbAnimation::absorbPiece(const BallPtr& piece) {
         });
 }
 
-void SoulAbsorbAnimation::putSpecialPieceBackAfter(int milliseconds, const BallPtr& piece) {
-    rt::timers().afterMilliseconds(milliseconds, this, [this, piece] { putSpecialPieceBack(piece); });
+void SoulAbsorbAnimation::finishAfter(int milliseconds, const BallPtr& specialPiece) {
+    rt::timers().afterMilliseconds(milliseconds, this, [this, specialPiece] { finishIfPiecesRest(specialPiece); });
 }
 
-// Moves the special piece from the top layer back to the field, and ends this effect. While pieces are still moving, tries again
-// later.
-void SoulAbsorbAnimation::putSpecialPieceBack(const BallPtr& piece) {
-    const bool areOthersStillFlying = !isComplete(); // for example, because the game was in the background
-    const bool isInTopLayer = piece && !piece->isDisposed() && piece->parent() == &fieldContainer_.layerTop();
-    const bool isFallingOrCollected = isInTopLayer && !isInItsCell(piece);
-    if (areOthersStillFlying || isFallingOrCollected) return putSpecialPieceBackAfter(putBackRetryDelayMilliseconds, piece);
-    if (isInTopLayer) { // false if the piece has already left the field
-        fieldContainer_.add(piece);
-        fieldContainer_.getCellByPosition(*piece->pos()).updateView();
-    }
+// Moves the special piece back to the field, and ends this effect. If a piece is still moving, tries again later.
+void SoulAbsorbAnimation::finishIfPiecesRest(const BallPtr& specialPiece) {
+    if (isAnyPieceMoving(specialPiece)) return finishAfter(retryDelayMilliseconds, specialPiece);
+    putSpecialPieceBack(specialPiece);
     stopAndRelease();
+}
+
+bool SoulAbsorbAnimation::isInTopLayer(const BallPtr& piece) const {
+    return piece && !piece->isDisposed() && piece->parent() == &fieldContainer_.layerTop();
+}
+
+bool SoulAbsorbAnimation::isAnyPieceMoving(const BallPtr& specialPiece) const {
+    const bool areOthersFlying = !isComplete(); // for example, because the game was in the background
+    if (areOthersFlying) return true;
+    if (!isInTopLayer(specialPiece)) return false;
+    // While the special piece is falling or flying to a counter, no cell contains it.
+    return fieldContainer_.getCellByPosition(*specialPiece->pos()).ball() != specialPiece;
+}
+
+// Moves the special piece from the top layer back to the field.
+void SoulAbsorbAnimation::putSpecialPieceBack(const BallPtr& piece) {
+    if (!isInTopLayer(piece)) return; // for example, because the piece has been collected
+    fieldContainer_.add(piece);
+    fieldContainer_.getCellByPosition(*piece->pos()).updateView();
 }
 
 } // namespace hollyfen

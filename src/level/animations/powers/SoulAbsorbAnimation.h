@@ -13,7 +13,10 @@ public:
 
 private:
     void absorbPiece(const BallPtr& piece);
-    void putSpecialPieceBackAfter(int milliseconds, const BallPtr& piece);
+    void finishAfter(int milliseconds, const BallPtr& specialPiece);
+    void finishIfPiecesRest(const BallPtr& specialPiece);
+    bool isInTopLayer(const BallPtr& piece) const;
+    bool isAnyPieceMoving(const BallPtr& specialPiece) const;
     void putSpecialPieceBack(const BallPtr& piece);
 
     std::vector<BallPtr> absorbedPieces_;

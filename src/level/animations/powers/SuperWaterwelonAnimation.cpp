@@ -159,14 +159,13 @@ void SuperWaterwelonAnimation::throwSplinter(rt::Point centre, int number) {
     });
 }
 
+// Lets the watermelon burst. The explosion throws the surrounding pieces away.
 void SuperWaterwelonAnimation::explode() {
     SoundManager::addPostSound(MSound::USE_SUPER_WATERMELON_2);
     const rt::Point centre = epicentre_.getCenterPoint();
     if (const BallPtr& watermelon = epicentre_.ball()) watermelon->setVisible(false); // the watermelon has burst
-    // Two of these animations run at the same time: one for the watermelon's own cell, and one for the cells around it. Both show
-    // a blast and shake the ground, but only the second sends a wave.
-    const bool isForCellsAround = affectedCells_ != Positions{epicentre_.pos()};
-    if (isForCellsAround) sendWave(centre);
+    const bool affectsOtherCells = affectedCells_ != Positions{epicentre_.pos()};
+    if (affectsOtherCells) sendWave(centre);
     showBlast(centre);
     shakeGround(fieldContainer_.toGlobal(epicentre_.getZeroPoint()), shakeScale);
     blastNeighboursFromEpicentre(centre, phaseSeconds, BLAST_COEF);

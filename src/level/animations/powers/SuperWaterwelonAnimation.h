@@ -8,7 +8,8 @@
 namespace hollyfen {
 
 // The power of the super watermelon. In the phase ABSORB, a whirl pulls in the surrounding pieces. In the phase EXPLODE, a blast
-// throws them out.
+// throws them out. Each explosion plays two of these animations at the same time: one for the watermelon's own cell, and one for
+// the cells around it.
 class SuperWaterwelonAnimation : public ExplodeAnimation {
 public:
     static constexpr const char* ABSORB = "absorb";
