@@ -103,7 +103,8 @@ public:
     void collectCloud(int stage = CellType::CLOUD_3);
     void destroySpiderWeb() { upgradeCellType(); }
     bool collectElement(int delay = 0); // delay in milliseconds; returns true if a piece was collected immediately
-    void upgradeElement();              // damages the piece by one hit
+    void upgradeElement();              // takes one hit point from the piece; collects the piece if no hit point is left
+    void damagePiece() { upgradeElement(); }
     void applySnowball(int level = SNOW_AMOUNT_IN_SNOWBALL);
     void meltSnow();
     void clearFromBall();    // removes the piece from the cell and the stage without collecting it

@@ -108,7 +108,7 @@ void damageCellsBesideMatches() {
         if (cell.isBlocked() || cell.isFrozen() || cell.isCloud())
             hitOverlay(cell);
         else if (cell.ball() && cell.ball()->hasHitPoints())
-            cell.upgradeElement(); // despite its name, takes one hit point from the snail or the goo
+            cell.damagePiece();
     }
 }
 

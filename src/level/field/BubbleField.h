@@ -43,12 +43,12 @@ public:
         // The level would be lost now, but the player can still win by pouring a potion. Only cauldrons with a full jug can be
         // pressed.
         LastPotion,
-        UndoingSwap, // a swap made no match: the two pieces change places and then return
-        Move,        // after an accepted swap, pieces move, match and fall; AfterMove is the next phase
-        AfterMove,   // the spiders, the snails and other mechanics act one after another, see BubbleField_afterMove.cpp
-        Refill,      // pieces fall again because of changes in AfterMove; then the boss acts, if the level has one
-        Locked,      // the field is locked for any other reason, for example by a booster, the boss or a shuffle
-        Finished,    // the level has ended; it only continues if the player gets more moves or time
+        UndoingSwap,   // a swap made no match: the two pieces change places and then return
+        Move,          // after an accepted swap, pieces move, match and fall; AfterMove is the next phase
+        AfterMove,     // the spiders, the snails and other mechanics act one after another, see BubbleField_afterMove.cpp
+        MechanicsDone, // the mechanics have acted, and pieces fall again because of them; then the boss acts, if there is one
+        Locked,        // the field is locked for any other reason, for example by a booster, the boss or a shuffle
+        Finished,      // the level has ended; it only continues if the player gets more moves or time
     };
 
     // -- BubbleField.cpp: creating and disposing the field, and the current phase of the turn
@@ -288,6 +288,7 @@ private:
     void startHand(BoosterHand& hand);
     bool hitObstacleWithPick(BubbleCell& cell);
     void hitPieceWithPick(BubbleCell& cell);
+    void collectPieceWithPick(const BubbleCell& cell);
     void useBoosterPick(BubbleCell& cell);
     void useBoosterLocust(BubbleCell& cell);
     void useBoosterCat(BubbleCell& cell);

@@ -61,11 +61,9 @@ const std::array<BubbleField::AfterMoveStep, 12>& BubbleField::afterMoveSteps() 
 // is called again.
 void BubbleField::executeAftermoveMechanics() {
     Log::i("Execute aftermove mechanics");
-    const bool hasPlayerJustMoved = phase_ == Phase::Move;
-    const bool haveMechanicsJustActed = phase_ == Phase::Refill; // the mechanics end with this phase, see finishAfterMove()
-    if (hasPlayerJustMoved)
+    if (phase_ == Phase::Move)
         startMechanics();
-    else if (haveMechanicsJustActed)
+    else if (phase_ == Phase::MechanicsDone)
         letBossActOrEndTurn();
     else
         endTurn(); // the boss has acted, or the player has used a booster
@@ -164,7 +162,7 @@ bool BubbleField::isRefillNeeded() const {
 
 void BubbleField::finishAfterMove() {
     if (isRefillNeeded()) {
-        enter(Phase::Refill);
+        enter(Phase::MechanicsDone);
         fullDown(); // lets pieces fall, and then calls executeAftermoveMechanics() again
     } else if (hasExpiredCherryBomb()) {
         endTurn(); // the bomb ends the level, so the boss does not act any more

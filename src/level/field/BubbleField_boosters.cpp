@@ -207,21 +207,25 @@ bool BubbleField::hitObstacleWithPick(BubbleCell& cell) {
 // Hits the piece in this cell with the booster "pick", and refills the field. Most pieces are collected.
 void BubbleField::hitPieceWithPick(BubbleCell& cell) {
     const BallPtr piece = cell.ball();
-    const bool isImmune = piece->isStorage() || piece->isPepperbox(); // the pick only clears the snow in front of them
-    const bool isWorm = piece->type == BaseBall::WORM_TRANFORM_1, isChrysalis = piece->type == BaseBall::WORM_TRANFORM_2;
-    if (piece->isSnail()) cell.upgradeElement(); // takes one of the snail's hit points
+    const bool isImmune = piece->isStorage() || piece->isPepperbox();
+    const bool isWorm = piece->type == BaseBall::WORM_TRANFORM_1;
+    const bool canCollectAtOnce = !isImmune && !piece->isSnail() && !isWorm;
+    if (canCollectAtOnce) return collectPieceWithPick(cell);
+    if (piece->isSnail()) cell.damagePiece();
     if (isWorm) turnWormIntoChrysalis(cell);
-    const bool staysOnField = isImmune || piece->isSnail() || isWorm;
-    if (staysOnField) return fullDown();
-
-    if (piece->type == BallType::SAND_WORM_ATTACK) gameData.killSandWorm();
-    // BubbleAnimator plays queued actions one after another. So a chrysalis turns into a butterfly before it is collected.
-    if (isChrysalis) queueChangeIntoButterfly(cell);
-    useBoosterOnBalls({piece}); // queues the collection
+    fullDown();
 }
 
-// Lets the booster "locust" clear the row of the chosen cell. It damages obstacles and snails by one hit (upgradeCellType(),
-// upgradeElement()), and collects vegetables and goo.
+void BubbleField::collectPieceWithPick(const BubbleCell& cell) {
+    const BallPtr piece = cell.ball();
+    if (piece->type == BallType::SAND_WORM_ATTACK) gameData.killSandWorm();
+    const bool isChrysalis = piece->type == BaseBall::WORM_TRANFORM_2;
+    if (isChrysalis) queueChangeIntoButterfly(cell); // comes first, so that the player sees a butterfly when it is collected
+    useBoosterOnBalls({piece});                      // collects the piece, and refills the field
+}
+
+// Lets the booster "locust" clear the row of the chosen cell. It damages obstacles (upgradeCellType()) and snails by one hit, and
+// collects vegetables and goo.
 void BubbleField::useBoosterLocust(BubbleCell& chosen) {
     Balls balls;
     for (BubbleCell* cell : fieldCells_[chosen.y]) {
@@ -235,7 +239,7 @@ void BubbleField::useBoosterLocust(BubbleCell& chosen) {
         else if (cell->isLeaves())
             clearLeaves(*cell);
         else if (ball && ball->isSnail())
-            cell->upgradeElement();
+            cell->damagePiece();
         else if (ball && (ball->isOfBaseType() || ball->hasHitPoints()))
             balls.push_back(ball);
     }

@@ -43,26 +43,22 @@ void MiniBasketBall::overturn() {
     resetCounters();
 }
 
-// Lets the basket jump up and fall back into its cell.
+// Lets the basket jump up and fall back into its cell. While it is in the air, it is in front of all other pieces.
 void MiniBasketBall::leap(BubbleField& field) {
-    // Remember the basket's place in the drawing order, and restore this place after the leap. Otherwise, the basket would hide
-    // snow or swamp that appears later in its cell.
-    const int depth = field.indexOf(*this);
+    const int oldIndex = field.indexOf(*this); // the basket's place in the drawing order
     field.putChildToLayer(*this, field.layerTop());
-    const auto land = [this, &field, depth] {
-        const int frontmost = field.childCount(); // can be less than `depth` if other pieces have disappeared since then
-        field.putChildToLayer(*this, field.layerBalls(), std::min(depth, frontmost));
+    jumpUpAndLand([this, &field, oldIndex] {
+        field.putChildToLayer(*this, field, oldIndex); // behind any snow or swamp that appears later in the basket's cell
+    });
+}
+
+void MiniBasketBall::jumpUpAndLand(const std::function<void()>& onLanding) {
+    PivotPoint::setToPoint(*this, footPoint); // from now on, moveYTo() moves the basket's foot to this height
+    const double topOfCell = cellSize * pos()->y, ground = topOfCell + footPoint.y;
+    const auto fall = [this, ground, onLanding] {
+        rt::clock().tween(this, 0.3 * OVERTURN_TIME, rt::Ease::OutBounce).scaleTo(1).moveYTo(ground).onComplete(onLanding);
     };
-    PivotPoint::setToPoint(*this, footPoint); // from now on, y() is the height of the basket's foot
-    const double cellTop = cellSize * pos()->y;
-    const double footInAir = cellTop, footOnGround = cellTop + footPoint.y;
-    rt::clock()
-        .tween(this, 0.1 * OVERTURN_TIME, rt::Ease::OutQuad)
-        .scaleTo(leapScale)
-        .moveYTo(footInAir)
-        .onComplete([this, footOnGround, land] {
-            rt::clock().tween(this, 0.3 * OVERTURN_TIME, rt::Ease::OutBounce).scaleTo(1).moveYTo(footOnGround).onComplete(land);
-        });
+    rt::clock().tween(this, 0.1 * OVERTURN_TIME, rt::Ease::OutQuad).scaleTo(leapScale).moveYTo(topOfCell).onComplete(fall);
 }
 
 void MiniBasketBall::tipOver() {

@@ -2,6 +2,8 @@
 
 #include "level/balls/storages/BasketBall.h"
 
+#include <functional>
+
 namespace hollyfen {
 
 // A basket that covers one cell and collects one kind of vegetable. If a special piece hits the basket before it is full, all
@@ -19,6 +21,7 @@ protected:
 
 private:
     void leap(BubbleField& field);
+    void jumpUpAndLand(const std::function<void()>& onLanding);
     void tipOver();
     static void spill(rt::DisplayObject& vegetable);
 
