@@ -74,13 +74,32 @@ void initSuperPowerAction(BubbleActionVO& action, const BubbleCell& cell, int ch
     action.delay = chainLevel; // milliseconds; later pieces of a chain reaction are collected a little later
 }
 
-// Applies the effect of one special piece, flask or box to the affected cells.
+// The effect of one special piece, flask or box on other cells.
 class PowerActivation {
 public:
-    PowerActivation(const CellGrid& cells, ActionMatrix& matrix, int kind, int chainLevel)
-        : cells_(cells), cellActions_(matrix), kind_(kind), chainLevel_(chainLevel) {}
+    PowerActivation(const CellGrid& cells, ActionMatrix& cellActions, int chainLevel)
+        : cells_(cells), cellActions_(cellActions), chainLevel_(chainLevel) {}
 
-    void applyToCell(const BubblePosition& position) {
+    // Lets the special piece, flask or box in this cell take effect. For example, an L bomb hits all pieces in its row and
+    // column. Returns the actions that collect or change these pieces.
+    BubbleActionsPack activate(BubbleCell& cell) {
+        const BallPtr piece = cell.ball();
+        if (!piece) return {};
+        if (const auto box = std::dynamic_pointer_cast<BoxBall>(piece)) {
+            if (box->wasActivated()) return {}; // each box opens only once
+            box->activate();
+        }
+        kind_ = piece->getSuperPowerType();
+        const std::vector<BubblePosition> affectedCells = BubbleMatch::getCellsAffectedBySuperPower(cells_, kind_, cell.pos());
+        if (BubbleLog::lineListener) BubbleLog::write("fire {} area{}", cell.toString(), textOf(affectedCells));
+        for (const BubblePosition& position : affectedCells) hitCell(position); // if a special piece is hit, it takes effect too
+        if (!affectedCells.empty()) BubbleMatch::startSuperPowerAnimation(cell, kind_, affectedCells);
+        levelTargets().addCollectedSuperItem(*piece); // special pieces, flasks and boxes can be targets of the level
+        return std::move(actions_);
+    }
+
+private:
+    void hitCell(const BubblePosition& position) {
         BubbleCell& cell = *cells_[position.y][position.x];
         BubbleActionPtr& cellAction = cellActions_[position.y][position.x];
         const bool isClaimed = cellAction != nullptr;     // another match or special piece already affects this cell
@@ -95,9 +114,6 @@ public:
         if (!isPieceProtected) applyToPieceIn(cell);
     }
 
-    BubbleActionsPack actions;
-
-private:
     // The super pumpkin is special, because SuperPumpkinAnimation applies most of its effects.
     bool isPumpkin() const { return kind_ == BaseBall::SUPERBOMB_PUMPKIN; }
     bool isFlaskOrBox() const { return BallType::isFlaskType(kind_) || BallType::isBoxType(kind_); }
@@ -120,8 +136,8 @@ private:
 
     template <class Action>
     void addAction(const BubbleCell& cell) {
-        actions.push_back(std::make_shared<Action>());
-        initSuperPowerAction(*actions.back(), cell, chainLevel_);
+        actions_.push_back(std::make_shared<Action>());
+        initSuperPowerAction(*actions_.back(), cell, chainLevel_);
     }
 
     // Collects or transforms the piece. If it is a special piece, flask or box, this also activates it, which can lead to a chain
@@ -135,26 +151,20 @@ private:
         if (!action) return;
         initSuperPowerAction(*action, cell, chainLevel_);
         action = checkCreateTimerBomb(action, cell);
-        actions.push_back(action);
+        actions_.push_back(action);
         if (!piece.canBeActivated()) return;
         const int nextChainLevel = chainLevel_ + 1;
         action->delay = nextChainLevel;
         const BubbleActionsPack chainActions = activateSpecialItem(cells_, cell.pos(), cellActions_, nextChainLevel);
-        actions.insert(actions.end(), chainActions.begin(), chainActions.end());
+        actions_.insert(actions_.end(), chainActions.begin(), chainActions.end());
     }
 
     const CellGrid& cells_;
-    ActionMatrix& cellActions_;
-    const int kind_, chainLevel_;
+    ActionMatrix& cellActions_; // the actions that the turn has already planned; hitCell() adds marks for the cells that it hits
+    const int chainLevel_;      // 1 for the first special piece, 2 for the special pieces that it hits, and so on
+    int kind_ = 0;              // the subtype of the special piece, or the type of the flask or box
+    BubbleActionsPack actions_; // what happens to the pieces and overlays in the hit cells
 };
-
-// Returns the actions that collect or change the pieces in these cells. For `kind`, see makeEffectAction().
-BubbleActionsPack hitCells(const CellGrid& cells, const std::vector<BubblePosition>& affectedCells, int kind,
-                           ActionMatrix& cellActions, int chainLevel) {
-    PowerActivation activation(cells, cellActions, kind, chainLevel);
-    for (const BubblePosition& position : affectedCells) activation.applyToCell(position);
-    return std::move(activation.actions);
-}
 
 } // namespace
 
@@ -177,25 +187,8 @@ BubbleActionPtr checkCreateTimerBomb(const BubbleActionPtr& action, const Bubble
     return bomb;
 }
 
-// Lets the special piece, flask or box at `position` take effect. For example, an L bomb hits all pieces in its row and column.
-// Returns the actions that collect or change these pieces. If one of them is also special, it takes effect too.
-// `cellActions`: for each cell, the action that the turn has already planned. Most special pieces skip cells with an action.
-// `chainLevel`: 1 for the first special piece, 2 for the special pieces that it hits, and so on.
 BubbleActionsPack activateSpecialItem(const CellGrid& cells, BubblePosition position, ActionMatrix& cellActions, int chainLevel) {
-    BubbleCell& cell = *cells[position.y][position.x];
-    const BallPtr piece = cell.ball();
-    if (!piece) return {};
-    if (const auto box = std::dynamic_pointer_cast<BoxBall>(piece)) {
-        if (box->wasActivated()) return {}; // each box opens only once
-        box->activate();
-    }
-    const int kind = piece->getSuperPowerType();
-    const std::vector<BubblePosition> affectedCells = BubbleMatch::getCellsAffectedBySuperPower(cells, kind, position);
-    if (BubbleLog::lineListener) BubbleLog::write("fire {} area{}", cell.toString(), textOf(affectedCells));
-    BubbleActionsPack actions = hitCells(cells, affectedCells, kind, cellActions, chainLevel);
-    if (!affectedCells.empty()) BubbleMatch::startSuperPowerAnimation(cell, kind, affectedCells);
-    levelTargets().addCollectedSuperItem(*piece); // special pieces, flasks and boxes can be targets of the level
-    return actions;
+    return PowerActivation(cells, cellActions, chainLevel).activate(*cells[position.y][position.x]);
 }
 
 } // namespace hollyfen

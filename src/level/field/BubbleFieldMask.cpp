@@ -63,6 +63,12 @@ rt::TexturePtr cropTexture(const rt::TexturePtr& texture, double left, double to
     return rt::Texture::region(texture, rest, untrimmedRest);
 }
 
+// Cuts strips off the edges of a board of the wooden frame. The widths are in pixels of the field.
+rt::TexturePtr cropBoard(const rt::TexturePtr& board, double left, double top, double right, double bottom) {
+    constexpr double texturePixels = 1 / woodenFrameScale; // number of texture pixels in one pixel of the field
+    return cropTexture(board, left * texturePixels, top * texturePixels, right * texturePixels, bottom * texturePixels);
+}
+
 double rootScale() { return Root3d::instance ? Root3d::instance->scaleX() : 1; }
 
 } // namespace
@@ -153,15 +159,17 @@ std::shared_ptr<rt::QuadBatch> BubbleFieldMask::makeWoodenFrame() const {
 
 // Puts a board under a cell. The board is larger than the cell, so its edges are visible around the cell.
 void BubbleFieldMask::addBoard(rt::QuadBatch& woodenFrame, const rt::TexturePtr& board, int row, int column) const {
-    const double edge = (board->width() - cellSize / woodenFrameScale) / 2; // width of an edge in pixels of the texture
+    const double boardSize = board->width() * woodenFrameScale;
+    const double edge = (boardSize - cellSize) / 2; // width of the edge on each side of the cell
     // Cut off the edges between two open cells. Otherwise, two soft edges would overlap and be visible as a line.
-    const auto cutTowards = [&](int row, int column) { return isOpen(row, column) ? edge : 0; };
-    const double cutLeft = cutTowards(row, column - 1), cutRight = cutTowards(row, column + 1);
-    const double cutTop = cutTowards(row - 1, column), cutBottom = cutTowards(row + 1, column);
-    const rt::TexturePtr cutBoard = cropTexture(board, cutLeft, cutTop, cutRight, cutBottom);
-    // Width of the remaining edges in pixels of the field.
-    const double leftEdge = (edge - cutLeft) * woodenFrameScale, topEdge = (edge - cutTop) * woodenFrameScale;
-    const double x = margin + cellSize * column - leftEdge, y = margin + cellSize * row - topEdge;
+    const double cutLeft = isOpen(row, column - 1) ? edge : 0;
+    const double cutRight = isOpen(row, column + 1) ? edge : 0;
+    const double cutTop = isOpen(row - 1, column) ? edge : 0;
+    const double cutBottom = isOpen(row + 1, column) ? edge : 0;
+    const rt::TexturePtr cutBoard = cropBoard(board, cutLeft, cutTop, cutRight, cutBottom);
+    // The board's top left corner.
+    const double x = margin + cellSize * column - (edge - cutLeft);
+    const double y = margin + cellSize * row - (edge - cutTop);
     woodenFrame.items.push_back({cutBoard, {woodenFrameScale, 0, 0, woodenFrameScale, x, y}});
 }
 

@@ -255,6 +255,13 @@ void praiseCascade(int cascadeStep) {
     FloatingWordsLayer::playComboSounds(cascadeStep);
 }
 
+// The next matches of this turn get more praise. If the player's own move has made several matches, the praise rises by several
+// steps at once.
+void raisePraise(int matchCount, bool isCausedByPlayer) {
+    const int steps = isCausedByPlayer ? std::max(1, matchCount) : 1;
+    BubbleMatch::advanceCascade(steps);
+}
+
 // Lets BubbleAnimator collect the pieces of these combinations, and praises the player. `triggerBalls`: the pieces that the
 // player has swapped or hit with a booster; empty if falling pieces have matched.
 void collectCombinations(CellGrid& cells, const Combinations& combinations, const Balls& triggerBalls) {
@@ -268,9 +275,8 @@ void collectCombinations(CellGrid& cells, const Combinations& combinations, cons
     builder.activateSpecialPieces();
     const bool collectsPieces = builder.queueActions();
     if (collectsPieces) praiseCascade(BubbleMatch::cascadeStep());
-    // The next matches get a higher step, and so more praise. If falling pieces make several matches at once, these count as one.
-    const bool hasPlayerMadeSeveralMatches = !triggerBalls.empty() && collectedCount > 1;
-    BubbleMatch::cascadeStep() += hasPlayerMadeSeveralMatches ? collectedCount : 1;
+    const bool isCausedByPlayer = !triggerBalls.empty();
+    raisePraise(collectedCount, isCausedByPlayer); // for the next matches of this turn
 }
 
 // Timer bombs, and pieces that a booster hits, also affect the pieces beside them. But this function only handles the last
@@ -324,6 +330,8 @@ bool BubbleMatch::canSwap(BubblePosition from, BubblePosition to, CellGrid& cell
     return makesMatch;
 }
 
-int& BubbleMatch::cascadeStep() { return levelPart<Cascade>().step; }
+int BubbleMatch::cascadeStep() { return levelPart<Cascade>().step; }
+void BubbleMatch::restartCascade() { levelPart<Cascade>().step = 1; }
+void BubbleMatch::advanceCascade(int steps) { levelPart<Cascade>().step += steps; }
 
 } // namespace hollyfen

@@ -16,8 +16,9 @@ public:
 
     // Number of the current cascade step: 1 when the player can move, and higher each time falling pieces match again. The praise
     // words depend on this number.
-    static int& cascadeStep();
-    static void restartCascade() { cascadeStep() = 1; }
+    static int cascadeStep();
+    static void restartCascade();
+    static void advanceCascade(int steps);
 
     // Returns true if there is a match.
     // `collectMode`: true if the matching pieces are also collected.

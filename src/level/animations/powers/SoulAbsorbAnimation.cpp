@@ -24,7 +24,7 @@ void SoulAbsorbAnimation::start() {
     for (const BallPtr& piece : absorbedPieces_) absorbPiece(piece);
     const BallPtr specialPiece = epicentre_.ball();
     if (specialPiece) fieldContainer_.layerTop().add(specialPiece); // in front of the pieces that fly into it
-    finishAfter(millisecondsOnTopLayer, specialPiece);              // long after the other pieces have arrived
+    putSpecialPieceBackAfter(millisecondsOnTopLayer, specialPiece); // long after the other pieces have arrived
     const rt::Point centre = epicentre_.getCenterPoint();
     ParticleManager::createParticles(fieldContainer_, starsPreset, centre.x, centre.y);
     animationClock().afterSeconds(absorbedPieces_.empty() ? 0 : absorbSeconds_, this, [this] {
@@ -46,13 +46,13 @@ void SoulAbsorbAnimation::absorbPiece(const BallPtr& piece) {
         });
 }
 
-void SoulAbsorbAnimation::finishAfter(int milliseconds, const BallPtr& specialPiece) {
+void SoulAbsorbAnimation::putSpecialPieceBackAfter(int milliseconds, const BallPtr& specialPiece) {
     rt::timers().afterMilliseconds(milliseconds, this, [this, specialPiece] { finishIfPiecesRest(specialPiece); });
 }
 
 // Moves the special piece back to the field, and ends this effect. If a piece is still moving, tries again later.
 void SoulAbsorbAnimation::finishIfPiecesRest(const BallPtr& specialPiece) {
-    if (isAnyPieceMoving(specialPiece)) return finishAfter(retryDelayMilliseconds, specialPiece);
+    if (isAnyPieceMoving(specialPiece)) return putSpecialPieceBackAfter(retryDelayMilliseconds, specialPiece);
     putSpecialPieceBack(specialPiece);
     stopAndRelease();
 }
@@ -64,7 +64,7 @@ bool SoulAbsorbAnimation::isInTopLayer(const BallPtr& piece) const {
 bool SoulAbsorbAnimation::isAnyPieceMoving(const BallPtr& specialPiece) const {
     const bool areOthersFlying = !isComplete(); // for example, because the game was in the background
     if (areOthersFlying) return true;
-    if (!isInTopLayer(specialPiece)) return false;
+    if (!isInTopLayer(specialPiece)) return false; // for example, because the piece has already been collected
     // While the special piece is falling or flying to a counter, no cell contains it.
     return fieldContainer_.getCellByPosition(*specialPiece->pos()).ball() != specialPiece;
 }

@@ -40,20 +40,16 @@ int takeRandomType(std::vector<int>& types) {
 // an easement if they buy lives or moves, or use boosters. Must be called when the level starts.
 void EasementManager::checkStartData(Game& game) {
     game_ = &game;
-    // If the player's score is above the first border, two types fall more often instead of one. Above the second border, three
-    // do.
-    lowerScoreBorder_ = EasementData::scoreBorders.at(0);
-    upperScoreBorder_ = EasementData::scoreBorders.at(1);
     const bool hasEasement = EasementData::isAlreadyActive; // true if the player got the easement before this level
     if (hasEasement)
         helpWhenFewMovesAreLeft();
     else
-        waitForConditions();
+        waitForPurchaseOrBoosters();
 }
 
 // Gives the player an easement as soon as they have bought lives, bought moves or used enough boosters. EasementData contains
 // only those of these three conditions that count at present.
-void EasementManager::waitForConditions() {
+void EasementManager::waitForPurchaseOrBoosters() {
     if (EasementData::findCondition(EasementData::BOUGHT_LIVES)) on(EasementEvent::BUY_LIFES, this, &EasementManager::onBuyLives);
     if (EasementData::findCondition(EasementData::BOUGHT_MOVES)) on(EasementEvent::BUY_MOVE, this, &EasementManager::onBuyMove);
     if (EasementData::findCondition(EasementData::USED_BOOSTERS)) {
@@ -90,9 +86,10 @@ void EasementManager::enableEasement(const char* condition) {
     helpWhenFewMovesAreLeft();
 }
 
-EasementManager::Phase EasementManager::phaseForScore(int score) const {
-    if (score <= lowerScoreBorder_) return START;
-    return score <= upperScoreBorder_ ? MIDDLE : FINAL;
+EasementManager::Phase EasementManager::phaseForScore(int score) {
+    const int endOfStart = EasementData::scoreBorders.at(0), endOfMiddle = EasementData::scoreBorders.at(1);
+    if (score <= endOfStart) return START;
+    return score <= endOfMiddle ? MIDDLE : FINAL;
 }
 
 // Despite its name, this function calculates no percentage. `event.data`: the player's score.
@@ -121,16 +118,24 @@ std::vector<int> EasementManager::chooseFavouredTypes(std::size_t count) const {
     std::vector<int> chosen;
     for (const RequiredItemVO& item : levelTargets().requiredItems())
         if (chosen.size() < count && isNeeded(item)) chosen.push_back(item.ballPrimeType->type);
-
-    std::vector<int> others; // all types that fall in this level, including the needed types
-    for (const LevelData::Chance& chance : game_->elementsChances) others.push_back(chance.code);
     for (const int type : preferredTypes) {
-        const bool fallsInThisLevel = std::erase(others, type) > 0;
+        const bool fallsInThisLevel = std::ranges::count(game_->elementsChances, type, &LevelData::Chance::code) > 0;
         const bool isChosen = std::ranges::count(chosen, type) > 0;
         if (fallsInThisLevel && !isChosen && chosen.size() < count) chosen.push_back(type);
     }
-    while (chosen.size() < count && !others.empty()) chosen.push_back(takeRandomType(others));
+    addRandomTypes(chosen, count);
     return chosen;
+}
+
+// Adds random types that fall in this level until the list has `count` entries. The preferred types are already in the list. A
+// type that the level's targets need can get a second entry. Then fewer than `count` types will fall more often.
+void EasementManager::addRandomTypes(std::vector<int>& chosen, std::size_t count) const {
+    std::vector<int> candidates;
+    for (const LevelData::Chance& chance : game_->elementsChances) {
+        const bool isPreferred = std::ranges::count(preferredTypes, chance.code) > 0;
+        if (!isPreferred) candidates.push_back(chance.code);
+    }
+    while (chosen.size() < count && !candidates.empty()) chosen.push_back(takeRandomType(candidates));
 }
 
 } // namespace hollyfen

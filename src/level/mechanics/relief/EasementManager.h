@@ -23,18 +23,18 @@ public:
 
 private:
     void helpWhenFewMovesAreLeft();
-    void waitForConditions();
+    void waitForPurchaseOrBoosters();
     void onBuyLives();
     void onBuyMove(rt::Event& event);
     void onUseBooster(rt::Event& event);
     void enableEasement(const char* condition);
-    Phase phaseForScore(int score) const;
+    static Phase phaseForScore(int score);
     void getPercent(rt::Event& event);
     void letTypesFallMoreOften(int typeCount);
     std::vector<int> chooseFavouredTypes(std::size_t count) const;
+    void addRandomTypes(std::vector<int>& chosen, std::size_t count) const;
 
     Game* game_ = nullptr;
-    int lowerScoreBorder_ = 0, upperScoreBorder_ = 0; // the scores at which the phases START and MIDDLE end
     int movePurchaseCount_ = 0, boostersNeeded_ = 0;
 };
 
