@@ -79,11 +79,12 @@ std::shared_ptr<rt::FrameClip> makeClip(std::vector<rt::TexturePtr> frames, doub
 // Returns the clip of a piece that is animated while it lies on the field, for example a flask; null: the piece has a still
 // picture.
 std::shared_ptr<rt::FrameClip> makeIdleClip(int type, int subtype) {
+    const auto clip = std::ranges::find(pieceClips, type, &PieceClip::type);
+    if (clip != std::end(pieceClips))
+        return makeClip(pictures.frames(BallImage::getClassName(type) + clip->nameSuffix), clip->frameRate, clip->playback);
     if (subtype == BallSubtype::BUG_BALL)
         return makeClip(bugPictures.frames(bugFramePrefix(type, "idle")), bugFrameRate, ClipPlayback::Loop);
-    const auto clip = std::ranges::find(pieceClips, type, &PieceClip::type);
-    if (clip == std::end(pieceClips)) return nullptr;
-    return makeClip(pictures.frames(BallImage::getClassName(type) + clip->nameSuffix), clip->frameRate, clip->playback);
+    return nullptr;
 }
 
 } // namespace

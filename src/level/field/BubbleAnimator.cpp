@@ -202,7 +202,7 @@ void absorbAndTransform(const BubbleActionTransformVO& action, BubbleCell& cell,
         damageGlass(cell, *piece); // a rule of the game: other new special pieces do not damage the glass under them
     }
     if (cell.isSpiderWeb()) cell.destroySpiderWeb();
-    const bool isLineOfFive = action.comboType == BubbleCombinationPattern::SHAPE_5LINE; // its pieces fly farther
+    const bool isLineOfFive = action.comboType == BubbleCombinationPattern::SHAPE_5LINE;
     const double flightSeconds = isLineOfFive ? superAbsorbSeconds : SoulAbsorbAnimation::ABSORB_TIME_DEFAULT;
     const auto flight = makeAnimation<SoulAbsorbAnimation>(cell, piecesToAbsorb(action), flightSeconds);
     flight->on(SoulAbsorbAnimation::COMPLETE, &field(), [piece, subtype = action.subtype] { piece->doTransform(subtype); });

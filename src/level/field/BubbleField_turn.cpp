@@ -52,9 +52,9 @@ void feedStorage(StorageBall* storage, int ballType, BubblePosition position, st
 
 // Extra value lets a piece count as several pieces. Only targets of the level gain extra value.
 bool canGainExtraValue(const BubbleField& field, const BubbleCell& cell, const BubbleCombination& match) {
-    const bool isLevelTarget = levelTargets().checkElementForExtraValue(*cell.ball());
     const bool isPartOfMatch = field.checkInCombination(match, cell.x, cell.y);
-    return isLevelTarget && !isPartOfMatch && !cell.isImmuneToExtraBonus();
+    if (isPartOfMatch || cell.isImmuneToExtraBonus()) return false;
+    return levelTargets().checkElementForExtraValue(*cell.ball()); // true if the piece is a target of the level
 }
 
 } // namespace
