@@ -83,6 +83,8 @@ public:
     // - before the game changes the save on this device without an answer from the game server
     // - after the game server's answer to a command was lost
     static void checkSocNetLost(const std::string& network = {});
+    // Must be called if the save on this device differs from the server's data, for example after a lost answer.
+    static void uploadSaveWithNextCommand(const std::string& network = {}) { checkSocNetLost(network); }
     // Resets the player's data in memory, and then loads it from the save.
     static void clearUserData(const std::string& network);
     // Stores the player's photo, which is shown if there is no internet connection.
@@ -333,11 +335,14 @@ private:
     struct Command;
     struct AccountCommand;
     struct GuestCommand;
+    struct ServerAnswer;
     struct Purchase;
+    struct GoldChange;
     struct BoughtGold;
     struct Upload;
     struct GuestUpload;
     using AnswerHandler = std::function<void(const rt::Value& answer)>;
+    using ServerAnswerHandler = std::function<void(const ServerAnswer& answer)>;
 
     // The callbacks of a command, and the gold and the booster that the command costs. One of `onAnswer`, `onRefused` and
     // `onFailed` is called at the end. If `onAnswer` throws an exception, `onFailed` is called too.
@@ -360,7 +365,15 @@ private:
     };
     static void sendCommand(const std::string& commandName, const rt::Value& parameters = {}, CommandOptions options = {});
     static void sendOlderDataBefore(const std::string& commandName); // called by `sendCommand`
-    static bool isOnline();                                          // returns the result of the last regular connection check
+
+    // The next two functions send a command that the game can also carry out itself. `onEnded` is called once, even if the server
+    // does not answer. `options` may only contain the gold and the booster that the command costs.
+    static void askServer(const char* command, const rt::Value& parameters, ServerAnswerHandler onEnded,
+                          CommandOptions options = {});
+    static void askServerIfReachable(const char* command, const rt::Value& parameters, ServerAnswerHandler onEnded,
+                                     CommandOptions options = {}); // checks the connection first
+
+    static bool isOnline(); // returns the result of the last regular connection check
     // Checks the internet connection. `canSendCommand` is also false if the player is a guest, or has switched to another social
     // network during the check.
     static void checkNetwork(std::function<void(bool canSendCommand)> then);
@@ -403,22 +416,23 @@ private:
     static void openLevelInfo(const rt::Value& level);
     static void trackQuests();
 
-    // The next five functions are used instead of a server's answer, for example if the player is offline or a guest. They change
+    // The next six functions are used instead of a server's answer, for example if the player is offline or a guest. They change
     // the player's save in the same way as the server would. The player has one save for each social network, and `network`
     // selects the save.
     static void changeSaveLocally(const std::string& network, const std::function<void(rt::Value save)>& change);
     static void applyLocalAnswer(const std::string& network, const rt::Value& answer);
-    static void startLevelLocally(const std::string& network, const Ids& boosterIds);
+    static void takeLifeAndBoosters(const std::string& network, const Ids& boosterIds); // at the start of a level
+    static void endLevelLocally(const std::string& network, int id, int score, bool isWin);
     static void winLevelLocally(const std::string& network, int id, int score);
     static void loseLevelLocally(const std::string& network);
 
+    static void openLevelDialog(const std::string& levelID, const ServerAnswer& answer);
     // The next three functions ask the game server to start or end a level. If there is no usable answer, they call one of the
     // functions above.
     static void startLevelAtServer(const Ids& boosterIds, OwnedCallback<> callback);
     static void reportWin(int id, int score, OwnedCallback<> onDone);
     static void reportLoss(int id, int score, int endCode, OwnedCallback<> onDone);
-    // Sends the result of a level to the game server. `endWithoutServer` is called if there is no usable answer.
-    static void sendLevelResult(int id, int score, int endCode, AnswerHandler answered, const OneTimeCallback& endWithoutServer);
+    static void sendLevelResult(int id, int score, int endCode, ServerAnswerHandler onEnded);
     static void removeUnreportedWin(const std::string& network, int id);
     // Adds a level win to the player's progress if the game was closed before it could do this.
     static void applyUnreportedWin();
@@ -436,20 +450,19 @@ private:
     // already know this change. So this function also stores two possible versions of the server's data: with and without the
     // change. The server's next answer shows which version is right. For a guest, the function stores these versions only if the
     // answer to an earlier command was lost.
-    static void applyUncertainChange(const std::function<void()>& change);
+    static void applyChangeThatServerMayKnow(const std::function<void()>& change);
 
     // `wasOwned`: true if the save contained the booster before the player used it.
     static void reportBoosterUse(int idBooster, bool wasOwned, std::function<void(bool isAccepted)> onEnded);
 
     // Shows a spinner until the returned function is called. Until then, the player cannot buy, choose or close anything.
     static OneTimeCallback blockScreen();
-    // Returns the error handler for a command that costs gold. The returned handler calls `failed`. If the server has taken the
-    // gold without answering, the player gets the gold back when the game sends the next command.
-    static std::function<void()> restoreGoldThen(std::function<void()> failed);
+    static void buyInMinigame(const char* command, const rt::Value& parameters, int price,
+                              std::function<void(bool isAccepted)> onEnded);
     // Asks the game server for the reward that an advertising link promises.
     static void requestAdReward(const std::string& code, const std::string& signature);
     static void sendMinerReports();
-    static void sendMinerReport(const rt::Value& report, const rt::Value& unsentReports);
+    static void sendMinerReport(const rt::Value& report, const rt::Value& reportsInSave);
     static void uploadQuestsIfNeeded(); // sends the quests if the server does not know their latest state
 
     // Says whether the spinner is hidden when a request to the save server has ended. `Keep`: the player is still waiting for the

@@ -97,7 +97,7 @@ void Connection::applyUnconfirmedChanges() {
     applyUnconfirmedGold();
 }
 
-void Connection::applyUncertainChange(const std::function<void()>& change) {
+void Connection::applyChangeThatServerMayKnow(const std::function<void()>& change) {
     const rt::Value before = load().copy();
     change();
     const rt::Value save = load();

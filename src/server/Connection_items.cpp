@@ -7,6 +7,7 @@
 #include "quests/storage/QuestMobileLocalStorage.h"
 #include "server/OneTimeCallback.h"
 #include "server/SaveRecord.h"
+#include "server/ServerAnswer.h"
 #include "social/PellSocApi.h"
 
 #include <algorithm>
@@ -24,11 +25,18 @@ OneTimeCallback rememberUse(std::vector<int>& unreportedUses, int id) {
     return OneTimeCallback([&unreportedUses, id] { unreportedUses.erase(std::ranges::find(unreportedUses, id)); });
 }
 
-// Must be called if the save on this device differs from the server's data. The next command then uploads the save.
-void markSaveAsChanged(const std::string& network = {}) { Connection::checkSocNetLost(network); }
+// While the game reports the use of a booster, it postpones the player's tap on another booster. `updBoosterAfterBuy_` then
+// handles this tap later.
+void startPostponingTaps() {
+    Connection::updBoosterIsProcessing_ = true;
+    Connection::updBoosterAfterBuy_ = {}; // nothing is postponed yet
+}
 
-// If the player taps a booster while the game is still reporting the use of another booster, this callback handles the tap later.
-OwnedCallback<>& postponedTap = Connection::updBoosterAfterBuy_;
+void handlePostponedTap() {
+    Connection::updBoosterIsProcessing_ = false;
+    const OwnedCallback<> handleTap = std::exchange(Connection::updBoosterAfterBuy_, {});
+    if (handleTap) handleTap();
+}
 
 // Returns false if the player did not own the booster.
 bool removeFromOwnedBoosters(int id) {
@@ -59,21 +67,17 @@ private:
 
 // The player uses a booster, an item that helps in a level. Removes the booster from the player's save, and tells the server.
 void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
-    updBoosterIsProcessing_ = true; // until the server has answered, a tap on another booster is postponed
-    postponedTap = {};              // nothing is postponed yet
+    startPostponingTaps(); // the player must not use another booster until the server has answered
     const SaveTransaction together;
-    const bool wasOwned = removeFromOwnedBoosters(idBooster);
-
+    const bool wasOwned = removeFromOwnedBoosters(idBooster); // normally true
     const auto onReported = [callback](bool isAccepted) {
         callback(isAccepted);
-        updBoosterIsProcessing_ = false;
-        const OwnedCallback<> handleTap = std::exchange(postponedTap, {});
-        if (handleTap) handleTap();
+        handlePostponedTap();
     };
     const bool isGuest = PellSocApi::isNO();
-    if (isGuest) {
-        markSaveAsChanged();
-        onReported(true); // there is nothing to report for a guest
+    if (isGuest) { // a guest has no account at the server, so there is nothing to report
+        uploadSaveWithNextCommand();
+        onReported(true);
     } else {
         reportBoosterUse(idBooster, wasOwned, onReported);
     }
@@ -89,49 +93,38 @@ void Connection::reportBoosterUse(int idBooster, bool wasOwned, std::function<vo
     const std::string network = PellSocApi::network();
     // Until the server has removed the booster, the game remembers that the server still has it.
     const OneTimeCallback forgetUse = wasOwned ? rememberUse(unreportedBoosterUses[network], idBooster) : OneTimeCallback({});
-    // Without an answer, the game removes the booster from the account by uploading the save.
-    const auto uploadSaveWithNextCommand = [network, forgetUse] {
-        markSaveAsChanged(network); // must be called first, because it also stores that the server still has the booster
-        forgetUse();
-    };
-
-    const OneTimeCallback failed([uploadSaveWithNextCommand, onEnded] {
-        uploadSaveWithNextCommand();
-        onEnded(true); // the player may use the booster without the server
-    });
-    const auto refused = [uploadSaveWithNextCommand, onEnded] {
-        uploadSaveWithNextCommand();
-        onEnded(false);
-    };
-    const auto answered = [forgetUse, failed, onEnded](const rt::Value& answer) {
-        const bool hasServerRemovedBooster = answer.has("user_boosters");
+    const auto onAnswer = [network, forgetUse, onEnded](const ServerAnswer& answer) {
+        const bool hasServerRemovedBooster = answer.data.has("user_boosters");
         if (hasServerRemovedBooster) forgetUse();
-        const bool isApplied = applyResponseOrCall(answer, {"user_boosters"}, failed);
-        if (isApplied) onEnded(true);
+        const bool isApplied = answer.applyIfContains({"user_boosters"});
+        if (!isApplied) {
+            // The save does not contain the booster any more. So the upload also removes it from the account.
+            uploadSaveWithNextCommand(network);
+            forgetUse();
+        }
+        onEnded(!answer.isRefusal); // if the server does not answer, the player may use the booster
     };
-    checkNetwork([=](bool isReachable) {
-        if (!isReachable) return failed();
-        sendCommand(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}),
-                    {.onAnswer = answered, .onRefused = refused, .onFailed = failed, .boosterId = idBooster});
-    });
+    askServerIfReachable(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}), onAnswer,
+                         {.boosterId = idBooster});
 }
 
 // The game has told the server that the player has used a booster, but the server has not confirmed this. Tells the server again.
 void Connection::reportBoosterUseAgain(int idBooster, OwnedCallback<> onEnded) {
     if (!isOnline() || PellSocApi::isNO()) return onEnded();
-    // If the server has received both reports, it has removed two boosters instead of one. So ignore its list of boosters. The
-    // next command must upload the save, which contains the right number of boosters.
-    const auto answered = [onEnded](rt::Value answer) {
-        answer.remove("user_boosters");
-        markSaveAsChanged();
+    // If the server has received both reports, it has removed two boosters instead of one. The save on this device contains the
+    // right number of boosters, so the next command uploads the save.
+    const auto correctServer = [network = PellSocApi::network()] { uploadSaveWithNextCommand(network); };
+    const auto answered = [correctServer, onEnded](rt::Value answer) {
+        answer.remove("user_boosters"); // the server's number of boosters may be wrong
+        correctServer();
         parseResponse(answer);
         onEnded();
     };
-    // When the failure is reported, the player may have switched to another account. So remember the social network.
-    const auto failed = [onEnded, network = PellSocApi::network()] {
-        markSaveAsChanged(network);
+    const auto failed = [correctServer, onEnded] {
+        correctServer();
         onEnded();
     };
+    // `boosterId` is the booster that the server removes from the account. The save does not contain it any more.
     sendCommand(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}),
                 {.onAnswer = answered, .onFailed = failed, .boosterId = idBooster});
 }
@@ -155,8 +148,7 @@ void Connection::sendPermissionData(const rt::Value& permission) { sendCommand(C
 
 // The player's quests have changed. Sends all quests to the game server.
 void Connection::questsAll() {
-    // Must be created before `sendCommand` is called. Otherwise `sendCommand` would find changed quests without an upload, and
-    // would call this function again.
+    // `sendCommand` calls this function if it finds changed quests, but not while an upload exists.
     const auto upload = QuestUpload::create();
     const auto answered = [upload](const rt::Value& answer) {
         const bool haveQuestsChangedAgain = !upload->isNewest(); // the game has then already started another upload
@@ -164,7 +156,7 @@ void Connection::questsAll() {
         if (hasServerAllQuests) load().remove(Quests::UNSENT_CHANGES_KEY); // changes the player's save; `load` returns no copy
         parseResponse(answer);
     };
-    sendCommand(COMMAND_QUEST_SAVE, {}, {.onAnswer = answered}); // `commandRecord` adds the quests to this command
+    sendCommand(COMMAND_QUEST_SAVE, {}, {.onAnswer = answered}); // the quests are added when the request is sent
 }
 
 // Called before other commands. The server must know which quests are completed before the game uploads the new amount of gold,

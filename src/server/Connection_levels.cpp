@@ -8,8 +8,8 @@
 #include "level/BubbleMain.h"
 #include "map/Map.h"
 #include "server/NetworkChecker.h"
-#include "server/OneTimeCallback.h"
 #include "server/SaveRecord.h"
+#include "server/ServerAnswer.h"
 #include "server/TemporarySave.h"
 #include "server/UnreportedWin.h"
 #include "social/FriendsManager.h"
@@ -38,6 +38,22 @@ int maxLives(const rt::Value& save) {
     return hasAmulet ? SaveRecord::MAX_LIVES_WITH_AMULET : SaveRecord::MAX_LIVES;
 }
 
+// Stores the score and the quest progress of a won level. `network`: the social network on which the player has started the
+// level.
+void saveResultOfWin(const std::string& network, int level, int score) {
+    UnreportedWin::applyQuestProgress(network);
+    const bool isCurrentNetwork = network == PellSocApi::network(); // false if the player has logged in elsewhere in the meantime
+    if (isCurrentNetwork) Userlevels::saveLevelRecord(level, score);
+}
+
+// If the game was closed after a win and before `endGame`, the save still contains this win. Returns an absent value if there is
+// no such win.
+rt::Value findWinOfEarlierRun(const rt::Value& save) {
+    const rt::Value win = save[std::string_view(UnreportedWin::RECORD_KEY)];
+    const bool isFromThisRun = win.isSameObject(lastWinSinceGameStart); // `endGame` will report this win
+    return win.isRecord() && !isFromThisRun ? win : rt::Value();
+}
+
 // Gives back the life that the level has cost.
 void returnLife(rt::Value save) {
     if (SaveRecord::hasEndlessLives(save["user_boosters"])) return; // the level has cost no life
@@ -56,7 +72,7 @@ void unlockNextLevel(rt::Value save) {
 
 // Opens the dialog that starts a level, without the friends' results. `parseResponse` normally opens this dialog when the server
 // has sent the level as "new_game". So passes the same data to `parseResponse`.
-void openLevelDialog(const std::string& levelID) {
+void openDialogWithoutResults(const std::string& levelID) {
     const rt::Value level = rt::Value::record({{"id", levelID}, {"top", rt::Value::list()}});
     Connection::parseResponse(rt::Value::record({{"new_game", level}}));
 }
@@ -73,25 +89,25 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
     static int tapCount = 0;
     const auto isLastTappedLevel = [tap = ++tapCount] { return tap == tapCount; };
 
-    const OneTimeCallback openDialogWithoutResults([levelID, isLastTappedLevel] {
-        if (isLastTappedLevel()) openLevelDialog(levelID);
-    });
-    const auto answered = [openDialogWithoutResults, isLastTappedLevel](rt::Value answer) {
-        // `parseResponse` opens the dialog if the answer contains the level as "new_game". If the player has tapped another level
-        // in the meantime, this dialog must not open.
-        if (!isLastTappedLevel()) answer.remove("new_game");
-        const rt::Value level = parseResponse(answer)["new_game"];
-        const bool isDialogOpen = isLevelRecord(level);
-        const bool hasNoLives = level == rt::Value("no_life"); // the player then cannot start the level
-        const bool isErrorShown = hasBlockingError(answer);
-        if (!isDialogOpen && !hasNoLives && !isErrorShown) openDialogWithoutResults();
+    const auto onEnded = [levelID, isLastTappedLevel](ServerAnswer answer) {
+        if (isLastTappedLevel()) return openLevelDialog(levelID, answer);
+        answer.data.remove("new_game"); // the level; otherwise the next line would open its dialog
+        answer.apply();
     };
-    checkNetwork([levelID, answered, openDialogWithoutResults](bool isReachable) {
-        if (!isReachable) return openDialogWithoutResults();
-        sendCommand(COMMAND_LEVEL_TOP,
-                    rt::Value::record({{"level", levelID}, {"friends_list", FriendsManager::instance().appFriendIds()}}),
-                    {.onAnswer = answered, .onFailed = openDialogWithoutResults});
+    checkNetwork([levelID, onEnded](bool isReachable) {
+        if (!isReachable) return onEnded({}); // there is no answer
+        askServer(COMMAND_LEVEL_TOP,
+                  rt::Value::record({{"level", levelID}, {"friends_list", FriendsManager::instance().appFriendIds()}}), onEnded);
     });
+}
+
+// Opens the dialog that starts a level. `answer` normally contains the level and the friends' results.
+void Connection::openLevelDialog(const std::string& levelID, const ServerAnswer& answer) {
+    const rt::Value level = answer.data["new_game"];
+    const bool canPlayerStart = level != rt::Value("no_life") && !hasBlockingError(answer.data);
+    answer.apply(); // opens the dialog if the answer contains the level
+    const bool isDialogOpen = isLevelRecord(level);
+    if (canPlayerStart && !isDialogOpen) openDialogWithoutResults(levelID);
 }
 
 // -- the start of a level, which costs a life
@@ -110,31 +126,27 @@ void Connection::startLevel(const rt::Value& amulets, OwnedCallback<> callback) 
 
     const bool canAskServer = !PellSocApi::isNO() && isOnline();
     if (canAskServer) return startLevelAtServer(boosterIds, callback);
-    startLevelLocally(network, boosterIds);
+    takeLifeAndBoosters(network, boosterIds);
     callback();
 }
 
-// The player starts a level. Asks the game server to take a life and the chosen boosters from the player. Then calls `callback`,
-// which starts the level. Without a usable answer, the game takes the life and the boosters itself.
+// The player starts a level, which costs a life and the chosen boosters. Asks the game server to take them from the player. If
+// the server does not do this, the game does it itself. Then calls `callback`, which starts the level.
 void Connection::startLevelAtServer(const Ids& boosterIds, OwnedCallback<> callback) {
-    const OneTimeCallback startWithoutServer([network = PellSocApi::network(), boosterIds, callback] {
-        startLevelLocally(network, boosterIds);
+    std::vector<const char*> changedData{"life"};
+    if (!boosterIds.empty()) changedData.push_back("user_boosters");
+    const auto onEnded = [changedData, boosterIds, callback, network = PellSocApi::network()](const ServerAnswer& answer) {
+        const bool mustNotStart = hasBlockingError(answer.data); // the player then sees an error message instead of the level
+        const bool hasServerTakenLife = answer.applyIfContains(changedData);
+        if (mustNotStart) return;
+        if (!hasServerTakenLife) takeLifeAndBoosters(network, boosterIds);
         callback();
-    });
-    std::vector<const char*> changedMembers{"life"};
-    if (!boosterIds.empty()) changedMembers.push_back("user_boosters");
-    const auto answered = [startWithoutServer, callback, changedMembers](const rt::Value& answer) {
-        const bool mustNotStart = hasBlockingError(answer); // the player then sees an error message instead of the level
-        const bool hasServerTakenLife = applyResponseIfComplete(answer, changedMembers);
-        if (!mustNotStart && !hasServerTakenLife) return startWithoutServer();
-        startWithoutServer.cancel(); // `sendCommand` would call it if an exception followed
-        if (!mustNotStart) callback();
     };
-    sendCommand(COMMAND_NEW_GAME, boosterIds.empty() ? rt::Value() : rt::Value::record({{"amulets", joinIds(boosterIds)}}),
-                {.onAnswer = answered, .onFailed = startWithoutServer});
+    const rt::Value parameters = boosterIds.empty() ? rt::Value() : rt::Value::record({{"amulets", joinIds(boosterIds)}});
+    askServer(COMMAND_NEW_GAME, parameters, onEnded);
 }
 
-void Connection::startLevelLocally(const std::string& network, const Ids& boosterIds) {
+void Connection::takeLifeAndBoosters(const std::string& network, const Ids& boosterIds) {
     const SaveTransaction together;
     if (network == PellSocApi::network()) emulateBoostersTimersChecking(); // an expired amulet must not save the life
     changeSaveLocally(network, [&boosterIds](rt::Value save) {
@@ -150,84 +162,79 @@ void Connection::startLevelLocally(const std::string& network, const Ids& booste
 
 // -- the end of a level; after a win, the player gets back the life that the level has cost
 
+// The player has won or lost the level `id`. Updates the player's lives and levels, and then calls `onDone`. If possible, the
+// game server does the update.
 void Connection::endGame(int id, int score, int endCode, OwnedCallback<> onDone) {
     const int level = std::min(id, Main::MAX_LVL_AVAILABLE);
     const bool isWin = endCode == BubbleMain::END_GAME_WIN;
     const std::string network = networkOfRunningLevel();
-    const bool isCurrentNetwork = network == PellSocApi::network(); // false: the player has logged in elsewhere during the level
     startLevelBeenCalled = false;
     const SaveTransaction together;
-    if (isWin) {
-        UnreportedWin::applyQuestProgress(network);
-        if (isCurrentNetwork) Userlevels::saveLevelRecord(level, score);
-    }
-    if (Map::hasInited) Map::getInstance().updateLevelButton(level);
+    if (isWin) saveResultOfWin(network, level, score);
+    if (Map::hasInited) Map::getInstance().updateLevelButton(level); // shows the result on the map
 
-    const bool online = isOnline();
-    const bool canAskServer = !PellSocApi::isNO() && online && isCurrentNetwork;
-    if (canAskServer && isWin) return reportWin(level, score, onDone);
-    if (canAskServer) return reportLoss(level, score, endCode, onDone);
+    const bool hasSwitchedNetwork = network != PellSocApi::network(); // the player has logged in elsewhere during the level
+    const bool canAskServer = isOnline() && !hasSwitchedNetwork && !PellSocApi::isNO(); // a guest has no account at the server
+    if (!canAskServer) {
+        endLevelLocally(network, level, score, isWin);
+        onDone();
+    } else if (isWin) {
+        reportWin(level, score, onDone);
+    } else {
+        reportLoss(level, score, endCode, onDone);
+    }
+}
+
+void Connection::endLevelLocally(const std::string& network, int id, int score, bool isWin) {
     if (isWin)
-        winLevelLocally(network, level, score);
+        winLevelLocally(network, id, score);
     else
         loseLevelLocally(network);
-    onDone();
-    if (online) uploadGuestSave(network); // does nothing for an account
+    if (isOnline()) uploadGuestSave(network); // does nothing for an account
 }
 
 // The player has won a level. Tells the game server, which gives back the life that the level has cost, and unlocks the next
-// level. Without a usable answer, the game does this itself.
+// level. If the server does not do this, the game does it itself.
 void Connection::reportWin(int id, int score, OwnedCallback<> onDone) {
-    const std::string network = PellSocApi::network();
-    saveWin(id, score); // stored until the server answers, so that the win is not lost if the game is closed
-    std::vector<const char*> changedMembers{"level", "life"}; // what the win changes, so the server's answer must contain it
+    saveWin(id, score); // so that the win is not lost if the game is closed before the server answers
+    std::vector<const char*> changedData{"level", "life"};    // what the win changes, so the server's answer must contain it
     const bool unlocksNextLevel = id == Main::player.level(); // false if the player has won this level before
     const bool bringsFreeBooster = unlocksNextLevel && SaveRecord::freeBoosterForLevel(id + 1);
-    if (bringsFreeBooster) changedMembers.push_back("user_boosters");
+    if (bringsFreeBooster) changedData.push_back("user_boosters");
 
-    const OneTimeCallback winWithoutServer([network, id, score, onDone] {
-        winLevelLocally(network, id, score);
-        onDone();
-    });
-    const auto answered = [=](const rt::Value& answer) {
-        // Must be called before the answer is applied. Otherwise the player would get the life back twice: from the answer, and
-        // because of the stored win.
-        removeUnreportedWin(network, id);
-        const bool isApplied = applyResponseOrCall(answer, changedMembers, winWithoutServer);
-        if (!isApplied) return; // `winWithoutServer` was called instead
-        // The server may have answered an earlier command with a list of levels from before the win. So store the score again.
-        Userlevels::saveLevelRecord(id, score, load()["levels"]);
+    const auto onEnded = [id, score, onDone, changedData, network = PellSocApi::network()](const ServerAnswer& answer) {
+        // While the win is stored, the game shows one more life. But the answer already contains this life.
+        if (answer.exists()) removeUnreportedWin(network, id);
+        const bool hasServerCountedWin = answer.applyIfContains(changedData);
+        if (hasServerCountedWin)
+            Userlevels::saveLevelRecord(id, score, load()["levels"]); // the server may have sent a list without this win
+        else
+            winLevelLocally(network, id, score);
         onDone();
     };
-    sendLevelResult(id, score, BubbleMain::END_GAME_WIN, answered, winWithoutServer);
+    sendLevelResult(id, score, BubbleMain::END_GAME_WIN, onEnded);
 }
 
-// Tells the game server that the player has lost a level. The life was already taken at the start of the level.
+// Tells the game server that the player has lost a level.
 void Connection::reportLoss(int id, int score, int endCode, OwnedCallback<> onDone) {
-    const OneTimeCallback loseWithoutServer([network = PellSocApi::network(), onDone] {
-        loseLevelLocally(network); // only marks the save as changed, and updates the screen
+    const auto onEnded = [onDone, network = PellSocApi::network()](const ServerAnswer& answer) {
+        const bool hasServerCountedLoss = answer.apply();
+        if (!hasServerCountedLoss) loseLevelLocally(network);
         onDone();
-    });
-    const auto answered = [loseWithoutServer, onDone](const rt::Value& answer) {
-        const bool isApplied = applyResponseOrCall(answer, {}, loseWithoutServer);
-        if (isApplied) onDone();
     };
-    sendLevelResult(id, score, endCode, answered, loseWithoutServer);
+    sendLevelResult(id, score, endCode, onEnded);
 }
 
-void Connection::sendLevelResult(int id, int score, int endCode, AnswerHandler answered,
-                                 const OneTimeCallback& endWithoutServer) {
-    const auto failed = [endWithoutServer] {
+void Connection::sendLevelResult(int id, int score, int endCode, ServerAnswerHandler onEnded) {
+    const auto logFailureAndEnd = [onEnded](const ServerAnswer& answer) {
         // On a new device, all commands except the login fail until the server has sent the account's data. Do not log this as an
         // error.
-        if (!TemporarySave::isTemporary(load())) Log::e("[Connection] COMMAND_END_GAME Error");
-        endWithoutServer();
+        if (!answer.exists() && !TemporarySave::isTemporary(load())) Log::e("[Connection] COMMAND_END_GAME Error");
+        onEnded(answer);
     };
-    sendCommand(
-        COMMAND_END_GAME,
-        rt::Value::record(
-            {{"level", id}, {"score", score}, {"success", endCode}, {"friends_list", FriendsManager::instance().appFriendIds()}}),
-        {.onAnswer = std::move(answered), .onFailed = failed});
+    const rt::Value result = rt::Value::record(
+        {{"level", id}, {"score", score}, {"success", endCode}, {"friends_list", FriendsManager::instance().appFriendIds()}});
+    askServer(COMMAND_END_GAME, result, logFailureAndEnd);
 }
 
 void Connection::winLevelLocally(const std::string& network, int id, int score) {
@@ -266,17 +273,16 @@ void Connection::removeUnreportedWin(const std::string& network, int id) {
     Connection::save(save, network);
 }
 
-// If the game was closed after a win and before `endGame`, the save contains this win. This function then ends the level, which
-// also removes the win from the save.
+// If the game was closed after a win and before `endGame`, adds this win to the player's progress now. This unlocks the next
+// level.
 void Connection::applyUnreportedWin() {
-    const rt::Value save = load(), win = save[std::string_view(UnreportedWin::RECORD_KEY)];
-    const bool isFromThisRun = win.isSameObject(lastWinSinceGameStart); // `endGame` will report this win
-    if (!win.isRecord() || isFromThisRun) return;
-    const SaveTransaction together;
+    const rt::Value save = load(), win = findWinOfEarlierRun(save);
+    if (!win.exists()) return;
+    const SaveTransaction together; // writes all changes to the disk in one step
+    const std::string network = PellSocApi::network();
     UnreportedWin::storeUnseenWin(save); // the map then shows the player what the win has unlocked
-    UnreportedWin::applyQuestProgress(PellSocApi::network());
-    // The game server may already know the win. `applyUncertainChange` makes sure that the win is not counted twice.
-    applyUncertainChange([&win] { winLevelLocally(PellSocApi::network(), win["level"].integer(), win["score"].integer()); });
+    UnreportedWin::applyQuestProgress(network);
+    applyChangeThatServerMayKnow([&] { winLevelLocally(network, win["level"].integer(), win["score"].integer()); });
 }
 
 // Unlocks the next level only for a guest. If the player has an account, the game server must unlock this level.

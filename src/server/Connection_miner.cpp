@@ -55,15 +55,12 @@ bool showAndRemoveError(rt::Value answer) {
 // nothing.
 void showNoNetworkUnlessErrorIsShown() { NetworkChecker::showNoNetwork(); }
 
-constexpr auto doNothing = [] {};
-
-// Calls `refused` if the answer contains an error, otherwise `callback`. Then applies the answer.
-void parseMiner(const rt::Value& answer, const std::function<void()>& callback = doNothing,
-                const std::function<void()>& refused = doNothing) {
+// Applies the server's answer. First tells the caller whether the server has accepted the command.
+void parseMiner(const rt::Value& answer, const std::function<void(bool isAccepted)>& callback) {
     Log::i("Miner response :", Log::shortenedJson(answer));
     rt::runGuarded("callback of a mini-game command", [&] {
         const bool isRefused = showAndRemoveError(answer);
-        isRefused ? refused() : callback();
+        callback(!isRefused);
     });
     Connection::parseResponse(answer);
 }
@@ -100,35 +97,39 @@ void Connection::discardStartingMinesweeper() {
     ServerLoader::getInstance().cancelCurrentLoad();
 }
 
+// The player starts the mini-game, which costs gold or a free game. Calls `callback` if the server has accepted this, otherwise
+// `failed`.
 void Connection::startMinerGame(int difficulty, OwnedCallback<> callback, OwnedCallback<> failed) {
     const OneTimeCallback unblockScreen = blockScreen(); // shows a spinner until the server has answered
     const bool hasUsedFreeGame = MinerManager::onStartGame();
-    const auto started = [unblockScreen, callback] {
-        unblockScreen();
-        callback();
-    };
-    const auto notStarted = [unblockScreen, failed, hasUsedFreeGame] {
-        showNoNetworkUnlessErrorIsShown();
-        if (hasUsedFreeGame) ++MinerManager::freeGames;
-        unblockScreen();
-        failed();
+    const auto onEnded = [unblockScreen, callback, failed, hasUsedFreeGame](bool isStarted) {
+        if (isStarted) {
+            unblockScreen();
+            callback();
+        } else {
+            showNoNetworkUnlessErrorIsShown();
+            if (hasUsedFreeGame) ++MinerManager::freeGames; // the player gets the free game back
+            unblockScreen();
+            failed();
+        }
     };
     rt::Value game = minigameParameters();
     game.set("type", difficulty);
-    const auto answered = [started, notStarted](const rt::Value& answer) { parseMiner(answer, started, notStarted); };
-    // A refusal costs nothing. But if the answer is lost, the server may have taken gold, which the player then gets back.
-    sendCommand(COMMAND_START_MINER_GAME, game,
-                {.onAnswer = answered,
-                 .onRefused = notStarted,
-                 .onFailed = restoreGoldThen(notStarted),
-                 .price = MinerManager::costGame});
+    buyInMinigame(COMMAND_START_MINER_GAME, game, MinerManager::costGame, onEnded);
 }
 
-std::function<void()> Connection::restoreGoldThen(std::function<void()> failed) {
-    return [failed = std::move(failed), network = PellSocApi::network()] {
-        checkSocNetLost(network); // the next command then restores the gold, if the server has taken it without answering
-        failed();
+// Sends a command that costs gold. `onEnded` gets true if the server has accepted the command.
+void Connection::buyInMinigame(const char* command, const rt::Value& parameters, int price,
+                               std::function<void(bool isAccepted)> onEnded) {
+    const auto answered = [onEnded](const rt::Value& answer) { parseMiner(answer, onEnded); };
+    const auto refused = [onEnded] { onEnded(false); };
+    const auto failed = [onEnded, network = PellSocApi::network()] {
+        // The server may have taken the gold without answering. The next command finds this out, and the player gets the gold
+        // back.
+        uploadSaveWithNextCommand(network);
+        onEnded(false);
     };
+    sendCommand(command, parameters, {.onAnswer = answered, .onRefused = refused, .onFailed = failed, .price = price});
 }
 
 void Connection::endMinerGame(int status, const rt::Value& results) {
@@ -152,39 +153,32 @@ void Connection::sendMinerReports() {
         if (!containsReport(queuedReports, report)) sendMinerReport(report, unsentReports);
 }
 
-// Sends the result of one mini-game (`report`) to the server. `unsentReports`: the list in the save that contains `report`.
-void Connection::sendMinerReport(const rt::Value& report, const rt::Value& unsentReports) {
-    queuedReports.push(report); // until the command has ended, `sendMinerReports` does not queue this report again
-    // The server may count the result without answering. So remove the report as soon as it is sent, and never send it again.
-    const auto sent = [report, unsentReports] {
-        removeReport(unsentReports, report);
+// Sends the result of one mini-game to the server. `reportsInSave`: the list in the save, which still contains this result.
+void Connection::sendMinerReport(const rt::Value& report, const rt::Value& reportsInSave) {
+    queuedReports.push(report); // until the command has ended, `sendMinerReports` does not send this report again
+    const auto removeFromQueue = [report] { removeReport(queuedReports, report); };
+    // The server may count the result without answering. So delete the report as soon as it is sent, and never send it again.
+    const auto deleteFromSave = [report, reportsInSave] {
+        removeReport(reportsInSave, report);
         SaveTransaction::write();
     };
-    const auto failed = [report] { removeReport(queuedReports, report); };
-    const auto answered = [report](const rt::Value& answer) {
-        removeReport(queuedReports, report);
-        parseMiner(answer);
+    const auto answered = [removeFromQueue](const rt::Value& answer) {
+        removeFromQueue();
+        parseMiner(answer, [](bool) {});
     };
-    sendCommand(COMMAND_END_MINER_GAME, report, {.onAnswer = answered, .onFailed = failed, .onSent = sent});
+    sendCommand(COMMAND_END_MINER_GAME, report, {.onAnswer = answered, .onFailed = removeFromQueue, .onSent = deleteFromSave});
 }
 
-// The player buys a hint in the mini-game. The server can refuse this with an error message or with the single word "error".
+// The player buys a hint in the mini-game. Calls `callback` if the server has sold the hint.
 void Connection::getTipMiner(OwnedCallback<> callback) {
     const OneTimeCallback unblockScreen = blockScreen(); // shows a spinner until the server has answered
-    const auto bought = [unblockScreen, callback] {
+    const auto onEnded = [unblockScreen, callback](bool isBought) {
         unblockScreen();
-        callback();
-    };
-    const auto notBought = [unblockScreen] { // the server has refused the purchase, or has not answered
-        unblockScreen();
+        if (isBought) return callback();
         showNoNetworkUnlessErrorIsShown();
-        enableButtons();
+        enableButtons(); // the player can try it again
     };
-    const auto answered = [bought, notBought](const rt::Value& answer) { parseMiner(answer, bought, notBought); };
-    // A refusal costs nothing. But if the answer is lost, the server may have taken gold, which the player then gets back.
-    sendCommand(
-        COMMAND_BUY_MINER_HELP, minigameParameters(),
-        {.onAnswer = answered, .onRefused = notBought, .onFailed = restoreGoldThen(notBought), .price = MinerManager::costTip});
+    buyInMinigame(COMMAND_BUY_MINER_HELP, minigameParameters(), MinerManager::costTip, onEnded);
 }
 
 // Asks the game server for the current data of the mini-game, for example whether it is enabled. Sends only one request at a
@@ -195,7 +189,9 @@ void Connection::upMinerData(OwnedCallback<> callback) {
     isRequestRunning = true;
     const auto answered = [callback](const rt::Value& answer) {
         isRequestRunning = false;
-        parseMiner(answer, callback);
+        parseMiner(answer, [callback](bool isAccepted) {
+            if (isAccepted) callback();
+        });
     };
     sendCommand(COMMAND_MINER_UP, {}, {.onAnswer = answered, .onFailed = [] { isRequestRunning = false; }});
 }

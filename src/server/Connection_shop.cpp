@@ -13,6 +13,7 @@
 #include "server/KnownServerData.h"
 #include "server/OneTimeCallback.h"
 #include "server/SaveRecord.h"
+#include "server/ServerAnswer.h"
 #include "shop/BuySeedsPopup.h"
 #include "shop/ShopDialogMobile.h"
 #include "shop/ShopParts.h"
@@ -46,8 +47,10 @@ struct Connection::Purchase {
         };
     }
     bool isGuest() const { return network == PellSocApi::NO; }
+    bool isRefusedBy(const ServerAnswer& answer) const; // true if the player must not get the item
     void applyToSave(rt::Value save) const;
-    void addItem(rt::Value save) const;
+    void addItem(rt::Value& save) const;
+    rt::Value findOrAddEntry(rt::Value& save) const;
     void startAmulet(rt::Value save, rt::Value amulet) const;
     void endWithoutItem() const; // tells the player that the purchase has failed
     // Returns which of the player's data the purchase changes. The server's answer must contain this data.
@@ -60,8 +63,6 @@ struct Connection::Purchase {
 
     // One of these two functions is called at the end of the purchase.
     std::function<void()> onBought, onNotBought;
-    // Releases the gold that is reserved for this purchase. Does nothing if no gold is reserved.
-    OneTimeCallback releaseGold{{}};
 };
 
 namespace {
@@ -85,7 +86,7 @@ void addUnconfirmedGoldToSave(const std::string& network, int amount) {
     Connection::save(save, network);
 }
 
-void removeUnconfirmedGoldFromSave(const std::string& network, int amount) { addUnconfirmedGoldToSave(network, -amount); }
+void removeGoldNote(const std::string& network, int amount) { addUnconfirmedGoldToSave(network, -amount); }
 
 // Reserves gold, so that purchases cannot spend it. Call the returned function to release the gold.
 OneTimeCallback reserveGold(const std::string& network, int price) {
@@ -98,8 +99,9 @@ void addUnconfirmedGold(const std::string& network, int amount) {
     addUnconfirmedGoldToSave(network, amount);
 }
 
-// Called when the game asks the server to add `amount` to the player's gold. Notes the amount in the save. If the game is closed
-// before the server answers, the next start finds this note and changes the gold. Call the returned function to remove the note.
+// Called when the game asks the server to add `amount` to the player's gold. Notes the amount in the save until the server has
+// answered. If the game is closed before, the next start finds the note and changes the gold. But if the server has already
+// changed it, the game finds this out from the server's next answer. Call the returned function to remove the note.
 OneTimeCallback noteGoldChange(const std::string& network, int amount) {
     addUnconfirmedGold(network, amount);
     const int payment = std::max(0, -amount); // 0 if the player gets gold
@@ -109,6 +111,12 @@ OneTimeCallback noteGoldChange(const std::string& network, int amount) {
         releasePayment();
         addUnconfirmedGold(network, -amount);
     });
+}
+
+// Returns the sum of the gold changes that were noted in the save before the game was closed.
+int goldNotedInEarlierRuns(const std::string& network) {
+    const std::int64_t notedGold = Connection::load()[unconfirmedGoldKey].integer();
+    return int(notedGold - unconfirmedGoldSinceGameStart[network]);
 }
 
 // Returns true if the server has accepted a command, but its answer contains the same amount of gold as the save.
@@ -178,10 +186,9 @@ bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, Own
     constexpr int amount = 1;
     constexpr bool isRealMoney = false;
     PellStatistics::trackPayment(purchase.price, amount, Main::player.level(), isRealMoney, purchase.id);
-    purchase.blockScreenUntilEnd(callback, failed);
+    purchase.blockScreenUntilEnd(callback, failed); // at the end, calls `callback` or `failed`
     if (isOnline()) {
         reportPurchase(*booster); // to the social network and the quests
-        purchase.releaseGold = reserveGold(purchase.network, purchase.price);
         buyAtServer(COMMAND_BUY_BOOSTER, purchaseParameters(*booster), purchase);
     } else {
         buyLocally(purchase);
@@ -202,50 +209,51 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
         failed();
         return false;
     }
-    purchase.blockScreenUntilEnd(callback, failed);
-    if (purchase.isGuest()) {
+    purchase.blockScreenUntilEnd(callback, failed); // at the end, calls `callback` or `failed`
+    if (purchase.isGuest()) {                       // a guest has no account at the server
         buyLocally(purchase);
         return true;
     }
-    purchase.releaseGold = reserveGold(purchase.network, purchase.price);
-    checkNetwork([purchase, booster](bool isReachable) {
+    // The player must not spend the same gold again while the game is checking the connection.
+    const OneTimeCallback releaseGold = reserveGold(purchase.network, purchase.price);
+    checkNetwork([purchase, booster, releaseGold](bool isReachable) {
+        releaseGold();
         if (isReachable)
-            return buyAtServer(COMMAND_BUY_LEVEL_BOOSTER, rt::Value::record({{"booster_id", booster->id}}), purchase);
-        purchase.releaseGold();
-        buyLocally(purchase);
+            buyAtServer(COMMAND_BUY_LEVEL_BOOSTER, rt::Value::record({{"booster_id", booster->id}}), purchase);
+        else
+            buyLocally(purchase); // the game tells the server later
     });
     return true;
 }
 
 // The player buys an item for gold. Asks the server to take the gold and to add the item. If the server does not answer, the game
-// does both itself. Until then, the gold is reserved, so that the player cannot spend it twice.
+// does both itself.
 void Connection::buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase) {
-    const OneTimeCallback buyWithoutServer([purchase] { buyLocally(purchase); });
-    const auto answered = [purchase, buyWithoutServer](const rt::Value& answer) {
-        purchase.releaseGold();
-        const bool isSold = answer["buy_status"] == rt::Value("ok");
-        // A guest has no account at the server. So the game may sell the item itself, unless the server reports an error.
-        const bool mustGameSellItem = !isSold && purchase.isGuest() && !answer["error"].exists();
-        if (isSold) {
-            const bool isApplied = applyResponseOrCall(answer, purchase.changedMembers(), buyWithoutServer);
-            if (isApplied) purchase.onBought();
-        } else if (mustGameSellItem) {
-            buyWithoutServer();
-        } else {
-            buyWithoutServer.cancel(); // if one of the next lines throws an exception, `failed` must not sell the item
-            parseResponse(answer);
+    // The player must not spend the same gold again before the server has answered.
+    const OneTimeCallback releaseGold = reserveGold(purchase.network, purchase.price);
+    const auto onEnded = [purchase, releaseGold](const ServerAnswer& answer) {
+        releaseGold();
+        if (purchase.isRefusedBy(answer)) {
+            parseResponse(answer.data); // shows the server's error message if there is one
             purchase.endWithoutItem();
+            return;
         }
+        const bool isSold = answer.data["buy_status"] == rt::Value("ok");
+        const bool hasServerAddedItem = isSold && answer.applyIfContains(purchase.changedMembers());
+        if (hasServerAddedItem)
+            purchase.onBought();
+        else
+            buyLocally(purchase);
     };
-    const auto refused = [purchase] {
-        purchase.releaseGold();
-        purchase.endWithoutItem();
-    };
-    const auto failed = [purchase, buyWithoutServer] {
-        purchase.releaseGold();
-        buyWithoutServer();
-    };
-    sendCommand(command, order, {.onAnswer = answered, .onRefused = refused, .onFailed = failed, .price = purchase.price});
+    askServer(command, order, onEnded, {.price = purchase.price});
+}
+
+bool Connection::Purchase::isRefusedBy(const ServerAnswer& answer) const {
+    if (!answer.exists()) return answer.isRefusal;
+    const bool isSold = answer.data["buy_status"] == rt::Value("ok");
+    // A guest has no account at the server. So the game may sell the item itself, unless the server reports an error.
+    const bool canGameSellItem = isGuest() && !answer.data["error"].exists();
+    return !isSold && !canGameSellItem;
 }
 
 // Buys an item without asking the server. Only tests need this function. In spite of its name, `fake` means that the player buys
@@ -286,25 +294,31 @@ void Connection::Purchase::applyToSave(rt::Value save) const {
         addItem(save);
 }
 
-// The player has bought an item. Adds it to the items that the player owns.
-void Connection::Purchase::addItem(rt::Value save) const {
-    rt::Value user = save["user"], boosters = save["user_boosters"];
-    rt::Value entry = SaveRecord::boosterEntry(boosters, id);
-    if (!entry.exists()) {
-        // This one booster is stored with -1 instead of 0. Both mean that the item never expires.
-        const int secondsUntilExpiry = id == ShopListItems::BOOST_PLUS_1 ? -1 : duration;
-        entry = rt::Value::record({{"user_id", user["uid"].text(Main::player.network_id)},
-                                   {"booster_id", id},
-                                   {"count", 0},
-                                   {"days", secondsUntilExpiry}}); // in spite of its name, "days" contains seconds
-        boosters.push(entry);
-    }
-    if (ShopListItems::isBoosterIsAmuletWithTime(id)) return startAmulet(save, entry);
+// The player has bought an item. Adds it to the items in the player's save.
+void Connection::Purchase::addItem(rt::Value& save) const {
+    rt::Value entry = findOrAddEntry(save); // a part of the save, not a copy
+    const bool isAmuletWithTime = ShopListItems::isBoosterIsAmuletWithTime(id);
+    if (isAmuletWithTime) return startAmulet(save, entry);
     entry.set("count", entry["count"].integer() + count);
-    if (id == ShopListItems::AMULET_OF_LIFE) { // this amulet never expires
+    if (id == ShopListItems::AMULET_OF_LIFE) { // this amulet never expires, and gives the player more lives
+        rt::Value user = save["user"];
         user.set("max_life", SaveRecord::MAX_LIVES_WITH_AMULET);
         user.set("life", SaveRecord::MAX_LIVES_WITH_AMULET);
     }
+}
+
+// Returns the item's entry in the save, not a copy. Adds an entry if the player has never had this item.
+rt::Value Connection::Purchase::findOrAddEntry(rt::Value& save) const {
+    rt::Value boosters = save["user_boosters"], entry = SaveRecord::boosterEntry(boosters, id);
+    if (entry.exists()) return entry;
+    // The booster BOOST_PLUS_1 is stored with -1 instead of 0. Both mean that the item never expires.
+    const int secondsUntilExpiry = id == ShopListItems::BOOST_PLUS_1 ? -1 : duration;
+    entry = rt::Value::record({{"user_id", save["user"]["uid"].text(Main::player.network_id)},
+                               {"booster_id", id},
+                               {"count", 0},
+                               {"days", secondsUntilExpiry}}); // in spite of its name, "days" contains seconds
+    boosters.push(entry);
+    return entry;
 }
 
 void Connection::Purchase::startAmulet(rt::Value save, rt::Value amulet) const {
@@ -367,57 +381,63 @@ void Connection::sendSeeds(int count, OwnedCallback<> callback, const std::strin
     callLater(callback);
 }
 
-// Asks the game server to add `amount` to the player's gold. If the server does not do this, the game changes the gold in the
-// player's save itself. Calls `callback` as soon as the server has answered, even before the gold changes.
-void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
-    const std::string network = PellSocApi::network();
-    // If the game is closed before the server answers, the next start finds this note and changes the gold.
-    const OneTimeCallback removeNote = noteGoldChange(network, amount);
-    const OneTimeCallback notifyCaller(callback); // a second call does nothing
-    const OneTimeCallback changeWithoutServer([=] {
-        const SaveTransaction together;
+// A change of the player's gold that the server should make. If it does not, the game changes the gold in the save itself.
+struct Connection::GoldChange {
+    void makeLocally() const {
+        const SaveTransaction together; // writes both changes to the disk in one step
         removeNote();
         changeGold(network, amount);
-        notifyCaller();
-    });
+    }
+    void apply(const ServerAnswer& answer) const;
 
-    const auto answered = [=](const rt::Value& answer) {
+    std::string network;
+    int amount; // negative if the player pays
+    // If the game is closed before the gold has changed, the next start finds this note in the save.
+    OneTimeCallback removeNote = noteGoldChange(network, amount);
+};
+
+// Asks the game server to add `amount` to the player's gold. If the server does not answer, the game changes the gold itself.
+// Calls `callback` as soon as the server has answered, even before the gold changes.
+void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
+    const GoldChange change{PellSocApi::network(), amount};
+    const OneTimeCallback notifyCaller(callback);
+    const auto onEnded = [change, notifyCaller](const ServerAnswer& answer) {
         const SaveTransaction together;
-        rt::runGuarded("gold change", notifyCaller); // an exception in the callback must not prevent the gold change
-        // Must be checked before the answer changes the save.
-        const bool hasServerIgnoredChange = hasSameGoldAsSave(answer) && amount != 0;
-        const bool hasAnswerGold = applyResponseIfComplete(answer, {"coins"});
-        if (!hasAnswerGold) {
-            changeWithoutServer();
-        } else if (hasServerIgnoredChange) {
-            // The server has not changed the gold, so the game does this itself. But if the game changes the save during a
-            // command, it assumes that the server may have made the same change. So wait until the command has ended.
-            callLater(changeWithoutServer);
+        if (answer.exists()) {
+            rt::runGuarded("gold change", notifyCaller); // an exception in the callback must not prevent the gold change
+            change.apply(answer);
         } else {
-            changeWithoutServer.cancel();
-            removeNote();
+            change.makeLocally();
+            notifyCaller();
         }
     };
-    checkNetwork([=](bool isReachable) {
-        if (!isReachable) return changeWithoutServer();
-        sendCommand(COMMAND_ADD_COINS, rt::Value::record({{"coins", amount}}),
-                    {.onAnswer = answered, .onFailed = changeWithoutServer});
-    });
+    askServerIfReachable(COMMAND_ADD_COINS, rt::Value::record({{"coins", amount}}), onEnded);
 }
 
-// Called when the game opens a save. When the game asks the server to change the player's gold, it notes the amount in the save
-// until the server has answered. If the game was closed earlier, the note is still there, and this function changes the gold.
+// The server has answered. Normally, it has changed the gold, and the answer contains the new amount.
+void Connection::GoldChange::apply(const ServerAnswer& answer) const {
+    const bool hasServerIgnoredChange = hasSameGoldAsSave(answer.data) && amount != 0;
+    const bool containsNewAmount = answer.applyIfContains({"coins"}); // also copies the new amount into the save
+    if (!containsNewAmount) {
+        makeLocally();
+    } else if (hasServerIgnoredChange) {
+        // Wait until the command has ended. If the game changes the save during a command, it assumes that the server may have
+        // made the same change.
+        callLater([change = *this] { change.makeLocally(); });
+    } else {
+        removeNote();
+    }
+}
+
+// Called when the game opens a save. If the game was closed while it was waiting for the server to change the player's gold, the
+// save still contains a note with the amount. Changes the gold now.
 void Connection::applyUnconfirmedGold() {
     const std::string network = PellSocApi::network();
-    const std::int64_t notedGold = load()[unconfirmedGoldKey].integer();
-    const std::int64_t notedSinceStart = unconfirmedGoldSinceGameStart[network]; // the server can still answer
-    const int notedBeforeStart = int(notedGold - notedSinceStart);
-    if (notedBeforeStart == 0) return;
-    const SaveTransaction together;
-    removeUnconfirmedGoldFromSave(network, notedBeforeStart);
-    // The server may have changed the gold, too. `applyUncertainChange` checks this with the server's next answer, so that the
-    // change does not count twice.
-    applyUncertainChange([&] { changeGold(network, notedBeforeStart); });
+    const int amount = goldNotedInEarlierRuns(network);
+    if (amount == 0) return;
+    const SaveTransaction together; // writes all changes to the disk in one step
+    removeGoldNote(network, amount);
+    applyChangeThatServerMayKnow([&] { changeGold(network, amount); });
 }
 
 } // namespace hollyfen
