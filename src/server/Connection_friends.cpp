@@ -195,10 +195,11 @@ void Connection::sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCa
     constexpr int amount = 1;
     constexpr bool isRealMoney = false;
     PellStatistics::trackPayment(gift["price"].integer(), amount, Main::player.level(), isRealMoney, gift["id"].integer());
-    // `parseResponse` calls `buyGiftCallback_` if the server has accepted the purchase. So `buyGiftCallback_` is set to
-    // `callback` while the answer is parsed.
-    sendCommand(COMMAND_BUY_GIFT, rt::Value::record({{"gift_id", gift["id"]}, {"uids", joinIds(ids)}}),
-                {.onAnswer = setWhileParsing(buyGiftCallback_, callback)});
+    const auto answered = [callback](const rt::Value& answer) {
+        const bool isBought = parseResponse(answer)["buy_status"] == rt::Value("ok");
+        if (isBought) callback();
+    };
+    sendCommand(COMMAND_BUY_GIFT, rt::Value::record({{"gift_id", gift["id"]}, {"uids", joinIds(ids)}}), {.onAnswer = answered});
 }
 
 void Connection::openGift(int id, OwnedCallback<> callback, OwnedCallback<> failed) {

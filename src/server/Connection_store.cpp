@@ -33,6 +33,9 @@ constexpr std::string_view packPrefix = Product::PACK_PREFIX, dayOfferPrefix = P
 std::string orderedProduct;
 OwnedCallback<> onOrderCredited;
 
+OwnedCallback<> onWheelUpdated; // the callback of the last call of `updateWheelData`
+void callOnWheelUpdated() { std::exchange(onWheelUpdated, {})(); }
+
 // The gold that the player gets for a product. `bonus`: additional gold during a sale.
 struct Credit {
     int gold = 0, bonus = 0;
@@ -54,7 +57,7 @@ std::optional<Credit> creditFor(const std::string& product) {
 
 // Returns what the buyer gets for a paid order: the amount of gold that was shown before the purchase, even if the pack or its
 // sale has changed since then. Returns an empty value if there is no such product.
-std::optional<Credit> creditForOrder(const rt::Value& order, const std::string& product) {
+std::optional<Credit> promisedCredit(const rt::Value& order, const std::string& product) {
     std::optional<Credit> credit = creditFor(product);
     const int promisedGold = order["gold"].integer();
     if (credit && promisedGold > 0)
@@ -78,10 +81,10 @@ void orderProduct(const rt::Value& pack, const std::string& product, OwnedCallba
                                            {rt::permanentOwner(), [failed](const rt::Value&) { failed(); }});
 }
 
-// Returns the save of the player who has paid for an order, not a copy. `owner` is the player's account; empty: the account that
-// is used now. Returns an absent value if this device has no such save.
-rt::Value saveOfBuyer(const std::string& network, const std::string& owner) {
-    return Connection::saveOfAccount(network, owner.empty() ? Connection::saveOwnerId(network) : owner);
+// `network` and `owner`: social network and account of the player who has paid for an order; empty: those of the current player.
+OrderBook::Buyer buyerOf(const std::string& network, const std::string& owner) {
+    const std::string code = network.empty() ? PellSocApi::network() : PellSocApi::getNetworkNameByKey(network);
+    return {code, owner.empty() ? Connection::saveOwnerId(code) : owner};
 }
 
 // Gives the player a spin of the wheel of fortune.
@@ -127,27 +130,25 @@ bool Connection::canCreditProduct(const std::string& itemName) { return creditFo
 
 int Connection::goldOfProduct(const std::string& itemName) { return int(creditFor(itemName).value_or(Credit{}).total()); }
 
-// The player has paid for gold (older names call it seeds) or for a spin of the wheel of fortune. Adds this to the player's save.
-// The payment may take minutes, so the buyer may have logged out in the meantime. `network` and `owner` are the buyer's social
+// A player has paid for gold (older names call it seeds) or for a spin of the wheel of fortune. Adds this to the player's save.
+// The payment may take minutes, so the player may have logged out in the meantime. `network` and `owner` are the player's social
 // network and account; empty: those of the current player.
 bool Connection::onOrderSeedsComplete(const rt::Value& order, bool /*upload*/, const std::string& network,
                                       const std::string& owner) {
     const std::string product = order["itemName"].text().empty() ? order["itemId"].text() : order["itemName"].text();
     Log::i("[Connection] onOrderSeedsComplete ::", product, network);
-    // `getNetworkNameByKey` returns "no", the code for guests, if the code is unknown.
-    const std::string buyerNetwork = network.empty() ? PellSocApi::network() : PellSocApi::getNetworkNameByKey(network);
-    const std::optional<Credit> credit = creditForOrder(order, product);
-    const SaveTransaction together;
-    rt::Value save = credit ? saveOfBuyer(buyerNetwork, owner) : rt::Value();
+    const std::optional<Credit> credit = promisedCredit(order, product); // the gold that the shop has promised
+    const OrderBook::Buyer buyer = buyerOf(network, owner);
+    const SaveTransaction together; // writes all changes to the disk in one step
+    rt::Value save = credit ? saveOfAccount(buyer.network, buyer.accountId) : rt::Value();
     if (!save.exists()) {
         Log::e("[Connection] onOrderSeedsComplete :: not credited, no such pack or buyer:", product);
         return false;
     }
-    const bool isBuyerPlaying = OrderBook::Buyer{buyerNetwork, owner}.isCurrentPlayer();
     if (product == spinProduct)
         addPaidSpin(save);
     else
-        BoughtGold{product, *credit, buyerNetwork, isBuyerPlaying}.addToSave(save);
+        BoughtGold{product, *credit, buyer.network, buyer.isCurrentPlayer()}.addToSave(save);
     return true;
 }
 
@@ -168,16 +169,17 @@ void Connection::BoughtGold::addToSave(rt::Value save) const {
 
 // The player has bought an offer that each player can buy only once. Uploads the player's save immediately, so that the player
 // cannot buy the offer again on another device.
+//
+// If another device has uploaded a different save, the server refuses the first upload. The second upload replaces this other
+// save.
 void Connection::uploadDayOffer(const std::string& network) {
-    const auto firstUploadEnded = [network] {
-        // The server refuses this upload if it has a save from another device. A dialog then asks a guest which save to keep.
+    const auto uploadAgain = [network] {
         const bool isGuest = network == PellSocApi::NO;
-        const bool isGuestSaveStored = bool(guestSaveOnServer()); // false if the upload was refused or has failed
-        if (isGuest && !isGuestSaveStored) return;
-        // The copy of an account's save may be replaced, because the game server also stores the account's progress.
+        const bool isGuestSaveStored = bool(guestSaveOnServer());
+        if (isGuest && !isGuestSaveStored) return; // a dialog asks the guest which of the two saves to keep
         replaceSaveOnMobServer(network);
     };
-    sendSaveToMobServer(network, {rt::permanentOwner(), firstUploadEnded});
+    sendSaveToMobServer(network, {rt::permanentOwner(), uploadAgain});
 }
 
 // -- the wheel of fortune
@@ -201,21 +203,20 @@ void Connection::getWheelData(OwnedCallback<const rt::Value&> handler) {
                 {.onAnswer = handler, .onRefused = [handler] { handler({}); }, .onFailed = &NetworkChecker::showNoNetwork});
 }
 
-// Asks the server for the current prizes. If the server does not answer, `callback` is not called.
+// Asks the server for the current prizes, and calls `callback` when the server has answered.
 void Connection::updateWheelData(OwnedCallback<> callback) {
     const bool hasNoAccount = PellSocApi::isNO() && MobileNetworkingManager::gs_uid.empty(); // not even at the game services
     if (hasNoAccount) return;
-    static OwnedCallback<> latestCallback; // earlier callbacks that still wait for an answer are not called
-    latestCallback = std::move(callback);
-    const auto ended = [] { std::exchange(latestCallback, {})(); };
-    const auto answered = [ended](const rt::Value& answer) {
+    onWheelUpdated = std::move(callback); // replaces an earlier callback that is still waiting
+    const auto answered = [](const rt::Value& answer) {
         parseResponse(answer);
-        ended();
+        callOnWheelUpdated();
     };
-    // Without an internet connection, only commands with a callback `onFailed` are given up. All others are sent later.
-    const auto giveUp = [] {};
+    // Without an internet connection, the game keeps a command that has no callback `onFailed`, and sends it later. This command
+    // would then be outdated. So set a callback that does nothing.
+    const auto doNothing = [] {};
     sendCommand(COMMAND_WHEEL, rt::Value::record({{"w_data", R"({"action":"update"})"}}),
-                {.onAnswer = answered, .onRefused = ended, .onFailed = giveUp});
+                {.onAnswer = answered, .onRefused = &callOnWheelUpdated, .onFailed = doNothing});
 }
 
 } // namespace hollyfen

@@ -96,13 +96,24 @@ void updateAmulets(rt::Value save, std::int64_t now) {
     save.set(lastDeviceTimeKey, isClockSetBack ? now : std::max(now, timeOfLastCheck));
 }
 
-// Called while the device's clock is wrong. Stores in the save when this was first noticed. Returns true if this was a week ago.
-bool hasWaitedForWeek(rt::Value save, std::int64_t now) {
+// The device's clock was set back by more than 30 days, which is probably an accident. The game waits for a week, so that
+// somebody can correct the clock. After this week, accepts the clock's time and returns true.
+bool acceptClockAfterWeek(rt::Value& save, std::int64_t now) {
     const std::int64_t firstNoticed = save[clockBehindSinceKey].longInteger(now);
     const std::int64_t behindSince = std::min(now, firstNoticed); // the clock may have been set back again
     save.set(clockBehindSinceKey, behindSince);
+    const bool isWeekOver = now - behindSince >= trustClockAfter;
     const bool isBeforeFirstRelease = now < firstReleaseTime; // such a time is certainly wrong
-    return !isBeforeFirstRelease && now - behindSince >= trustClockAfter;
+    if (!isWeekOver || isBeforeFirstRelease) return false;
+    save.set(lastDeviceTimeKey, now); // the game punishes a player whose clock is behind this time
+    return true;
+}
+
+// Gives the player a booster for free. `save` is the player's save.
+void giveFreeBooster(const rt::Value& save, int id) {
+    Connection::uploadSaveWithNextCommand(); // otherwise the server's next answer would remove the booster again
+    const rt::Value entryInSave = SaveRecord::boosterEntry(save["user_boosters"], id);
+    UserBoosters::addBooster(id, 1, entryInSave);
 }
 
 } // namespace
@@ -118,13 +129,11 @@ void Connection::emulateBoostersTimersChecking() {
     const SaveTransaction together;
     rt::Value save = load(); // the save itself, not a copy
     const auto now = std::int64_t(std::floor(rt::wallClock()));
-    // A clock that was set back by more than 30 days is probably wrong by accident. The game waits for a week, so that somebody
-    // can correct the clock. Then the game accepts the new time.
     if (isClockWrong(save)) {
-        if (!hasWaitedForWeek(save, now)) return;
-        save.set(lastDeviceTimeKey, now); // otherwise `updateAmulets` would treat the new time as cheating
+        const bool isAccepted = acceptClockAfterWeek(save, now);
+        if (!isAccepted) return; // until then, the time of the amulets passes only while the game is running
     }
-    save.remove(clockBehindSinceKey); // the start of the week, which `hasWaitedForWeek` has stored
+    save.remove(clockBehindSinceKey); // the clock is no longer behind
     updateAmulets(save, now);
     Connection::save(save);
     // Update the player's items in memory, as if a server had sent them.
@@ -143,13 +152,10 @@ void Connection::updateBoostersTimers() {
     for (const rt::Value& timer : timers.items()) {
         const double secondsPassed = double(Timestamp::serverTime()) - timer["start"].number();
         const bool isRunning = secondsPassed < timer["time"].number() * Timestamp::HOUR;
-        if (isRunning) {
+        if (isRunning)
             runningTimers.push(timer);
-        } else {
-            const int id = timer["id"].integer();
-            checkSocNetLost(); // marks the save as changed; otherwise the server's next answer would remove the booster again
-            UserBoosters::addBooster(id, 1, SaveRecord::boosterEntry(save["user_boosters"], id));
-        }
+        else
+            giveFreeBooster(save, timer["id"].integer());
     }
     Connection::save(rt::Value::record({{"boosters_timers", runningTimers}})); // the rest of the save stays as it is
 }
