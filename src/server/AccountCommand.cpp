@@ -1,7 +1,6 @@
 #include "server/AccountCommand.h"
 
 #include "server/SaveRecord.h"
-#include "server/ServerLoader.h"
 #include "server/TemporarySave.h"
 
 #include <stdexcept>
@@ -10,66 +9,70 @@ namespace hollyfen {
 
 // -- the requests
 
-// The player has done something that the server must know, for example bought an item. The game may need up to three requests to
-// tell the server, one after the other. This function creates the next one.
+// Tells the server what the player has done, for example that they have bought an item. If the player was offline before, this
+// takes three requests: the game asks for the account's data, uploads the player's progress, and then sends the purchase. This
+// function creates the next one of these requests.
 rt::HttpRequest Connection::AccountCommand::createNextRequest(rt::Value save) {
-    const bool isSynchronized = KnownServerData::isSynchronized(save);
-    if (isSynchronized)
-        serverData_ = asServerData(save); // the server has the same data as the save
-    else
-        serverData_ = KnownServerData::readFrom(save); // the server has older data; the save contains a copy of it
-    lastRequest_ = nextRequest(isSynchronized);
-    switch (lastRequest_) {
-    case Request::FetchServerData: // ask for the account's data, because the player may have played on another device
-        return createHttpRequest(COMMAND_UP);
-    case Request::UploadSave: // then send what the player has won and spent on this device
+    serverData_ = findServerData(save); // the answer to the request will be compared with this data
+    if (mustFetchServerData(save)) {
+        lastRequest_ = Request::FetchServerData;
+        return createHttpRequest(COMMAND_UP); // without the save, "up" only asks for the account's data
+    }
+    if (mustUploadSave(save)) {
+        lastRequest_ = Request::UploadSave;
         return createUpload(save);
-    default: // finally, send the player's command
-        return createHttpRequest(name_, parameters_);
     }
+    lastRequest_ = Request::SendCommand;
+    return createHttpRequest(name_, parameters_);
 }
 
-// A login is a single request. For any other command, the game may first have to fetch the server's data and upload the save.
-Connection::AccountCommand::Request Connection::AccountCommand::nextRequest(bool isSynchronized) const {
-    if (name_ == COMMAND_AUTH) return Request::LogIn;
-    if (lastRequest_ == Request::None) {
-        // An account gets the guest's progress only if the guest has reached a higher level. So ask for the account's level.
-        const bool needsServerData = !isSynchronized || isGuestProgressOffered();
-        return needsServerData ? Request::FetchServerData : Request::SendCommand;
-    }
+// If the save has changed without the server, the game must combine it with the account's data, because the player may also have
+// played on another device. So the first request asks for this data. The answer to a login always contains it.
+bool Connection::AccountCommand::mustFetchServerData(const rt::Value& save) const {
+    const bool isFirstRequest = lastRequest_ == Request::None;
+    if (!isFirstRequest || isLogin()) return false;
+    // An account gets the guest's progress only if the guest has reached a higher level. So ask for the account's level.
+    return !KnownServerData::isSynchronized(save) || isGuestProgressOffered();
+}
+
+bool Connection::AccountCommand::mustUploadSave(const rt::Value& save) const {
+    const bool hasFetchedServerData = lastRequest_ == Request::FetchServerData;
     // The server must know that a quest is finished before it gets the save, which contains the reward.
-    const bool mustUploadSave = !isSynchronized && name_ != COMMAND_QUEST_SAVE;
-    if (lastRequest_ == Request::FetchServerData && mustUploadSave) return Request::UploadSave;
-    return Request::SendCommand;
+    const bool isQuestReport = name_ == COMMAND_QUEST_SAVE;
+    return hasFetchedServerData && !isQuestReport && !KnownServerData::isSynchronized(save);
 }
 
-// Sends the player's progress to the server before the player's command, for example a purchase.
+// Creates the request that sends the player's progress to the server.
 rt::HttpRequest Connection::AccountCommand::createUpload(rt::Value save) {
     uploadedSave_ = asServerData(save);
-    // Until the answer arrives, the server has either its old data or the uploaded save. Store both versions in the save, because
-    // the game may be closed before the answer.
+    localChangesBeforeUpload_ = localChangeCount; // shows later whether the player has done something during the upload
+    // If the answer is lost, for example because the game is closed, the server has either its old data or the uploaded save. So
+    // write both to the disk. The server's next answer will show which one is right.
     KnownServerData::eitherOf(serverData_, uploadedSave_).writeTo(save);
     SaveTransaction::write();
-    localChangesBeforeUpload_ = localChangeCount;
     return createHttpRequest(COMMAND_UP, {}, uploadedSave_.asRecord());
+}
+
+KnownServerData Connection::AccountCommand::findServerData(const rt::Value& save) const {
+    // If the save has changed since the server's last answer, it contains a copy of the server's data from before the changes.
+    return KnownServerData::isSynchronized(save) ? asServerData(save) : KnownServerData::readFrom(save);
 }
 
 KnownServerData Connection::AccountCommand::asServerData(const rt::Value& save) const {
     return KnownServerData(save, unreportedBoosterUses[network_]);
 }
 
-// In spite of its name, `repeatRequest` does not send the last request again: `buildRequest` creates the next one.
-void Connection::AccountCommand::sendNextRequest() { ServerLoader::getInstance().repeatRequest(); }
-
 // -- the answers
 
 void Connection::AccountCommand::applyAnswer(rt::Value answer) {
     const rt::Value save = load();
-    if (TemporarySave::isTemporary(save)) return onFirstLogin(answer, save); // no login to this account has succeeded yet
-    const bool isAnswerValid = SaveRecord::removeInvalidMembers(answer, save);
+    const bool isFirstLogin = TemporarySave::isTemporary(save); // this device does not have the account's progress yet
+    if (isFirstLogin) return onFirstLogin(answer, save);
+    // After an upload, only an answer with intact data can confirm that the server has the same data as the save.
+    const bool isPlayerDataIntact = SaveRecord::removeInvalidMembers(answer, save);
     switch (lastRequest_) {
     case Request::FetchServerData: return onServerDataFetched(answer);
-    case Request::UploadSave: return onSaveUploaded(answer, isAnswerValid);
+    case Request::UploadSave: return onSaveUploaded(answer, isPlayerDataIntact);
     default: return onCommandSent(answer);
     }
 }
@@ -85,22 +88,19 @@ void Connection::AccountCommand::onFirstLogin(rt::Value answer, rt::Value save) 
     endWithAnswer(answer);
 }
 
-// Before sending the player's command, for example a purchase, the game has asked the server for the account's data: the player
-// may also have played on another device. Combines this data, `answer`, with the progress on this device.
+// The server has sent the account's data, `answer`, which may contain progress from another device. Adds the progress from this
+// device, and writes the result into the save. Then sends the next request: the upload of the save, or the player's command.
 void Connection::AccountCommand::onServerDataFetched(rt::Value answer) {
     const rt::Value save = load();
-    const bool hasPlayerData = containsPlayerData(answer); // before the next line, which changes `answer`
-    addChangesSinceLastAnswer(answer, save);
-    const bool mustUploadSave = !KnownServerData::isSynchronized(save);
+    addChangesSinceLastAnswer(answer, save);                             // what the player has won and spent on this device
+    const bool isServerUpToDate = KnownServerData::isSynchronized(save); // the previous line has checked this
+    const bool isFinished = name_ == COMMAND_UP && isServerUpToDate; // "up" has no other purpose than to exchange the progress
+    if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer); // also writes `answer` into the save
 
-    // The command "up" only combines the progress, so it may already be finished.
-    const bool isFinished = name_ == COMMAND_UP && !mustUploadSave;
-    if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer); // also writes the answer into the save
-
-    parseResponse(answer); // writes the combined progress into the save
-    // If the server has not sent the account's data, an upload could delete progress from another device. An exception then ends
-    // the command.
-    if (mustUploadSave && !hasPlayerData) throwIfUploadIsUnsafe(answer);
+    // Without the account's data, the save lacks the progress from another device, and an upload could delete it on the server.
+    const bool mayUploadDeleteProgress = !isServerUpToDate && !containsPlayerData(answer);
+    parseResponse(answer);                                      // writes `answer` into the save
+    if (mayUploadDeleteProgress) throwIfUploadIsUnsafe(answer); // the exception ends the command
     sendNextRequest();
 }
 
@@ -197,25 +197,29 @@ void Connection::AccountCommand::addLocalChanges(rt::Value answer, const rt::Val
 // this progress to `answer`.
 void Connection::AccountCommand::addGuestProgress(rt::Value answer, rt::Value save, int accountLevel) const {
     // The server gets the guest's progress when the game uploads the save. So add it only if an upload follows.
-    const bool isUploadNext = lastRequest_ == Request::LogIn || lastRequest_ == Request::FetchServerData;
+    const bool isUploadNext = isLogin() || lastRequest_ == Request::FetchServerData;
     if (!isUploadNext || !containsPlayerData(answer)) return;
     const bool isAdded = mergeGuestProgress(answer, accountLevel); // only if the guest has reached a higher level
     if (isAdded) KnownServerData::markAsChanged(save);
 }
 
-// The save on this device will soon contain `newData`: the server's data, and what the player has won and spent on this device.
-// If the server does not have all of this yet, stores a copy of the server's data in the save. By comparing the two, the game
-// later finds out what it still has to send.
-void Connection::AccountCommand::storeServerData(const KnownServerData& serverData, const rt::Value& newData) const {
+// The game will now write `answer` into the save: the account's data, and what the player has won and spent on this device. If
+// the server does not know all of this yet, the save must also contain a copy of the server's data (`serverData`). The game later
+// compares the two, and sends the difference.
+void Connection::AccountCommand::storeServerData(const KnownServerData& serverData, const rt::Value& answer) const {
     rt::Value save = load();
-    const KnownServerData futureSave = asServerData(save).updatedWith(newData);
-    const bool hasServerEverything = containsPlayerData(newData) && serverData.matches(futureSave);
-    if (hasServerEverything) return KnownServerData::markAsSynchronized(save);
+    const bool hasSaveChanged = !KnownServerData::isSynchronized(save); // false: the save just takes over the server's data
+    if (hasServerEverything(serverData, answer, save))
+        KnownServerData::markAsSynchronized(save); // there is nothing to send
+    else if (hasSaveChanged && serverData)
+        serverData.writeTo(save);
+}
 
-    // If nothing has changed on this device, the save just takes over the server's data, and needs no copy.
-    const bool hasLocalChanges = !KnownServerData::isSynchronized(save);
-    const bool isServerDataKnown = bool(serverData);
-    if (hasLocalChanges && isServerDataKnown) serverData.writeTo(save);
+// Returns true if the server has the same data that the save will have as soon as the game has written `answer` into it.
+bool Connection::AccountCommand::hasServerEverything(const KnownServerData& serverData, const rt::Value& answer,
+                                                     const rt::Value& save) const {
+    const KnownServerData futureSave = asServerData(save).updatedWith(answer);
+    return containsPlayerData(answer) && serverData.matches(futureSave);
 }
 
 // -- the end of the command
@@ -231,7 +235,7 @@ void Connection::AccountCommand::onFailed() {
     Command::onFailed();
     // The server may have carried out the request. So mark the save as not synchronized: the next command then first asks for the
     // server's data. This is not needed after a login, because a login changes nothing on the server.
-    const bool mayServerHaveChanged = lastRequest_ != Request::None && lastRequest_ != Request::LogIn;
+    const bool mayServerHaveChanged = lastRequest_ != Request::None && !isLogin();
     if (mayServerHaveChanged) checkSocNetLost(network_);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "server/Command.h"
+#include "server/ServerLoader.h"
 
 namespace hollyfen {
 
@@ -13,8 +14,7 @@ namespace hollyfen {
 //                     the save is not synchronized, or if the account may still get a guest's progress.
 //   UploadSave        Sends the command "up" with the merged save. Needed if the server does not know all changes in it.
 //   SendCommand       Sends the player's command. Not needed for the command "up" if another request has already sent it.
-//
-// A login consists only of the request `LogIn`.
+//                     A login consists only of this request.
 //
 // `KnownServerData` lists the states of a save, such as "synchronized". They change with each request:
 //
@@ -28,12 +28,15 @@ struct Connection::AccountCommand final : Command {
     void onFailed() override;
 
 private:
-    enum class Request { None, LogIn, FetchServerData, UploadSave, SendCommand };
+    enum class Request { None, FetchServerData, UploadSave, SendCommand };
 
+    bool isLogin() const { return name_ == COMMAND_AUTH; }
     rt::HttpRequest createNextRequest(rt::Value save) override;
-    Request nextRequest(bool isSynchronized) const;
+    bool mustFetchServerData(const rt::Value& save) const;
+    bool mustUploadSave(const rt::Value& save) const;
     rt::HttpRequest createUpload(rt::Value save);
-    static void sendNextRequest();
+    KnownServerData findServerData(const rt::Value& save) const; // returns the player's data that the server has now
+    static void sendNextRequest() { ServerLoader::getInstance().repeatRequest(); } // `createNextRequest` is then called again
 
     void applyAnswer(rt::Value answer) override;
     void onFirstLogin(rt::Value answer, rt::Value save);
@@ -45,7 +48,7 @@ private:
     KnownServerData serverDataAfterUpload(const rt::Value& answer, bool isUploadStored) const;
     void onCommandSent(rt::Value answer);
 
-    bool mayBeCarriedOut() const override { return lastRequest_ == Request::LogIn || lastRequest_ == Request::SendCommand; }
+    bool mayBeCarriedOut() const override { return lastRequest_ == Request::SendCommand; }
     void markAsNotCarriedOut() override;
 
     // Returns the data that the server has after an upload of `save`. It still contains the boosters whose use was not reported
@@ -56,7 +59,8 @@ private:
     void mergeSaveInto(rt::Value answer, rt::Value save, const KnownServerData& serverDataBefore) const;
     void addLocalChanges(rt::Value answer, const rt::Value& save, const KnownServerData& serverDataBefore) const;
     void addGuestProgress(rt::Value answer, rt::Value save, int accountLevel) const;
-    void storeServerData(const KnownServerData& serverData, const rt::Value& newData) const;
+    void storeServerData(const KnownServerData& serverData, const rt::Value& answer) const;
+    bool hasServerEverything(const KnownServerData& serverData, const rt::Value& answer, const rt::Value& save) const;
 
     Request lastRequest_ = Request::None; // None: no request was created, or the server has certainly not carried it out
     KnownServerData uploadedSave_;        // the save that the request `UploadSave` has sent

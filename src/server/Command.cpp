@@ -24,6 +24,17 @@ std::shared_ptr<Connection::Command> Connection::Command::create(const std::stri
     return std::make_shared<AccountCommand>(name, parameters, std::move(options));
 }
 
+void Connection::Command::enqueue(const std::shared_ptr<Command>& command) {
+    const auto buildRequest = [command] { return command->buildRequest(); };
+    const auto answered = [command](const std::string& body, int status) { command->handleAnswer(body, status); };
+    const auto failed = [command] { command->onFailed(); };
+    const auto sent = [command] { command->onSent(); };
+    // If the queue is cancelled, the command must call its `onFailed` callback. Otherwise a purchase or a win could be lost.
+    const bool mustReportFailure = bool(command->options_.onFailed);
+    const auto onCancel = mustReportFailure ? ServerLoader::OnCancel::CallErrorHandler : ServerLoader::OnCancel::RemoveSilently;
+    ServerLoader::getInstance().enqueue(commandServerUrl(), buildRequest, answered, failed, onCancel, sent);
+}
+
 Connection::Command::Command(std::string name, const rt::Value& parameters, CommandOptions options)
     : name_(std::move(name)), parameters_(parameters.copy()), options_(std::move(options)), network_(PellSocApi::network()) {}
 

@@ -17,6 +17,7 @@ namespace hollyfen {
 // base class does what is the same for both: it checks the save, reads the answer, and calls the command's callbacks at the end.
 struct Connection::Command {
     static std::shared_ptr<Command> create(const std::string& name, const rt::Value& parameters, CommandOptions options);
+    static void enqueue(const std::shared_ptr<Command>& command); // sends the command after all earlier requests
     explicit Command(std::string name, const rt::Value& parameters = {}, CommandOptions options = {});
     virtual ~Command() = default;
 
@@ -29,7 +30,6 @@ struct Connection::Command {
     void onSent() const {
         if (mayBeCarriedOut() && options_.onSent) options_.onSent();
     }
-    bool hasFailureHandler() const { return bool(options_.onFailed); }
 
     // Must be called if the game has asked for the player's data, but the server's answer does not contain this data. Returns how
     // often this has happened in a row. After `maxAnswersWithoutPlayerData` such answers, the game must stop asking and upload

@@ -9,7 +9,6 @@
 #include "server/Command.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/NetworkChecker.h"
-#include "server/ServerLoader.h"
 #include "server/TemporarySave.h"
 #include "social/FriendsLock.h"
 #include "social/PellSocApi.h"
@@ -33,17 +32,10 @@ rt::Dispatcher& Connection::GLOBAL_DISPATCHER() { return Dispatchers::network();
 // Sends a command to the server, for example that the player has won a level.
 void Connection::sendCommand(const std::string& commandName, const rt::Value& parameters, CommandOptions options) {
     const bool isGuest = PellSocApi::isNO();
-    if (!isGuest) leaveOtherPlayersSave(); // after a change of account, the previous player's progress may still be loaded
+    if (!isGuest) leaveOtherPlayersSave(); // another player may have been logged in until now
+    // First send what the server does not know yet, for example the result of a mini-game that was played without a connection.
     sendOlderDataBefore(commandName);
-
-    const std::shared_ptr<Command> command = Command::create(commandName, parameters, std::move(options));
-    // If the queue is cancelled, the command must call its `onFailed` callback. Otherwise a purchase or a win could be lost.
-    const auto onCancel =
-        command->hasFailureHandler() ? ServerLoader::OnCancel::CallErrorHandler : ServerLoader::OnCancel::RemoveSilently;
-    ServerLoader::getInstance().enqueue(
-        commandServerUrl(), [command] { return command->buildRequest(); },
-        [command](const std::string& body, int status) { command->handleAnswer(body, status); },
-        [command] { command->onFailed(); }, onCancel, [command] { command->onSent(); });
+    Command::enqueue(Command::create(commandName, parameters, std::move(options)));
 }
 
 // Sends everything that the server must know before it gets the command `commandName`.

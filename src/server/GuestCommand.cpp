@@ -37,12 +37,12 @@ void Connection::GuestCommand::applyAnswer(rt::Value answer) {
     SaveRecord::removeInvalidMembers(answer, save);
     const bool hasAllData = containsPlayerData(answer); // false: the answer contains only what the command has changed
     if (hasAllData) onPlayerDataReceived();
-    addLocalChanges(answer);
+    addLocalChanges(answer); // what the guest has won and spent while the game was waiting for the answer
 
-    // If an earlier answer was lost, the save may lack something that the guest has bought. An upload would then also delete it
-    // on the server. So before the next upload, the game needs an answer with all of the guest's data.
-    const bool mayLackChanges = wasEarlierAnswerLost() && !hasAllData;
-    if (!mayLackChanges) allowUpload(save);
+    // An upload replaces the guest's data on the server. So it must wait if the save may lack an item that the guest has bought,
+    // because the answer to this purchase was lost. But if the new answer contains all data, it also contains this item.
+    const bool isSaveComplete = hasAllData || !wasEarlierAnswerLost();
+    if (isSaveComplete) allowUpload(save);
     endWithAnswer(answer); // writes the answer into the save
 }
 
