@@ -407,13 +407,15 @@ private:
     static bool hasBlockingError(const rt::Value& answer) { return isGameOutdated(answer) || answer["error"].isRecord(); }
     // If the server demands a newer version of the game, shows a dialog that says so and returns true.
     static bool checkUrgentDialog(const rt::Value& answer);
-    static void mergeIntoSave(rt::Value answer);
+    static void mergeIntoSave(rt::Value& answer);
     static void applyPlayerData(const rt::Value& answer);
     static void applyRemainingData(const rt::Value& answer);
+    static void onAnswerApplied(const rt::Value& answer);
     static QuestMobileLocalStorage& questStorage(); // creates the storage if there is none
     static void applyQuests(const rt::Value& value);
     static void storeTopScores(const rt::Value& level);
     static void openLevelInfo(const rt::Value& level);
+    static void prepareHardcoreLevel(const rt::Value& level);
     static void trackQuests();
 
     // The next six functions are used instead of a server's answer, for example if the player is offline or a guest. They change

@@ -86,21 +86,43 @@ void applyMembers(std::span<const AnswerMember> members, const rt::Value& answer
     }
 }
 
-// Raises each number in `counts` to the number at the same position in `minimums`.
-void raiseToAtLeast(rt::Value counts, const rt::Value& minimums) {
-    while (counts.size() < minimums.size()) counts.push(0);
-    for (std::size_t i = 0; i < minimums.size(); ++i) counts.items()[i] = std::max(counts[i].integer(), minimums[i].integer());
+// Returns a list that contains the higher of the two numbers at each position.
+rt::Value higherNumbers(const rt::Value& numbers, const rt::Value& otherNumbers) {
+    rt::Value higher = numbers.copy();
+    while (higher.size() < otherNumbers.size()) higher.push(0);
+    for (std::size_t i = 0; i < otherNumbers.size(); ++i)
+        higher.items()[i] = std::max(numbers[i].integer(), otherNumbers[i].integer());
+    return higher;
 }
 
 bool hasAllLives(const rt::Value& user) { return user["life"].integer() >= user["max_life"].integer(); }
 
-// The save stores when the next life began to refill (`life_time`), but the server sends how long this life still needs
-// (`secondsLeft`). So this function calculates `life_time`.
-void setRefillStart(rt::Value user, int secondsLeft) {
+// Lives refill one after the other. The server sends how many seconds the next life still needs (`secondsLeft`; 0: not sent). But
+// the save stores when this life began to refill (`life_time`), so this function calculates this time.
+void updateRefillStart(rt::Value& user, int secondsLeft, bool hadAllLives) {
+    const bool hasLostFirstLife = hadAllLives && !hasAllLives(user);
+    if (secondsLeft == 0 && hasLostFirstLife) secondsLeft = User::DEFAULT_LIFE_REFILL_TIME; // this life starts to refill now
+    if (secondsLeft == 0) return;
     const int secondsPassed = User::DEFAULT_LIFE_REFILL_TIME - secondsLeft;
     const std::int64_t refillStart = std::int64_t(Timestamp::serverTime()) - secondsPassed;
     // Ignore a difference of one second, because the answer may have taken that long to arrive.
     if (std::abs(refillStart - user["life_time"].longInteger()) > 1) user.set("life_time", refillStart);
+}
+
+// Returns true if the server's answer contains all these values: the list of boosters, or members of the record `user`.
+bool containsAll(const rt::Value& answer, const std::vector<const char*>& names) {
+    return std::ranges::all_of(names, [&answer](std::string_view name) {
+        return name == "user_boosters" ? answer.has(name) : answer["user"].has(name);
+    });
+}
+
+void removeAll(rt::Value& answer, std::vector<const char*> names) {
+    names.push_back("my_time"); // the time until the next life; it may fit only the removed number of lives
+    rt::Value user = answer["user"];
+    for (const char* const name : names) {
+        answer.remove(name);
+        user.remove(name);
+    }
 }
 
 // Calls a callback that waits for this kind of answer. Clears the callback first, so that it is called only once.
@@ -117,22 +139,29 @@ rt::Value Connection::parseResponse(rt::Value answer) {
     const bool isGameTooOld = checkUrgentDialog(answer); // if true, the player must first install an update
     if (isGameTooOld) return {};
 
-    const SaveTransaction together; // writes all changes to the disk at the end of this function
-    SaveRecord::removeInvalidMembers(answer, load());
+    const SaveTransaction together;                   // writes all changes to the disk at the end of this function
+    SaveRecord::removeInvalidMembers(answer, load()); // the rest of the answer can be used
     // Set the game's clock to the server's time first, because the number of refilled lives depends on this clock.
     if (answer.has("timestamp")) Timestamp::setTime(std::uint32_t(answer["timestamp"].longInteger()));
-    mergeIntoSave(answer);
-    applyPlayerData(answer);
+    mergeIntoSave(answer);      // before the next lines, which also read the save
+    applyPlayerData(answer);    // updates what the player sees, for example the gold
     applyRemainingData(answer); // may open dialogs, which show the player's new data
-
-    const bool hasBoughtGift = answer["buy_status"] == rt::Value("ok");
-    if (hasBoughtGift) callAndClear(buyGiftCallback_);
-    updateBoostersTimers();
-    saveBoostersTimers();
-    callAndClear(openNYGiftCall_); // set only if this is the answer to the opening of a New Year's gift
-    LocationList::checkStartOpenLocationTimer();
-    if (IS_QUESTS_ENABLE) trackQuests();
+    onAnswerApplied(answer);    // for example, starts the quests for a new level
     return answer;
+}
+
+// Called when the game has taken over all data from a server's answer. Does what depends on the player's new data.
+void Connection::onAnswerApplied(const rt::Value& answer) {
+    const bool isPurchaseAccepted = answer["buy_status"] == rt::Value("ok");
+    if (isPurchaseAccepted) callAndClear(buyGiftCallback_); // set only if the player has bought a gift for a friend
+
+    // The player gets some boosters for free after some hours.
+    updateBoostersTimers(); // adds the boosters whose time has come
+    saveBoostersTimers();   // stores when the player gets the next ones
+
+    callAndClear(openNYGiftCall_);               // set only if the player has opened a New Year's gift
+    LocationList::checkStartOpenLocationTimer(); // after the last level of a location, the next location opens some time later
+    if (IS_QUESTS_ENABLE) trackQuests();         // a new level may start or complete a quest
 }
 
 bool Connection::checkUrgentDialog(const rt::Value& answer) {
@@ -143,25 +172,14 @@ bool Connection::checkUrgentDialog(const rt::Value& answer) {
     return true;
 }
 
-// Called when the server has answered a command that changes the player's data. `changed` names this data, for example "coins".
-// If the function returns false, the answer was not used for this data. The caller must then change the data itself, in the same
-// way as the server would have done.
+// The server has answered a command that changes, for example, the player's gold and lives. `changed` then contains "coins" and
+// "life". Writes the answer into the save, but uses the new gold and lives only if the answer contains both. Returns false if
+// they were not used. The caller must then change them itself, as if there was no server.
 bool Connection::applyResponseIfComplete(rt::Value answer, const std::vector<const char*>& changed) {
-    rt::Value user = answer["user"]; // not a copy, but a part of `answer`
-    const auto isInAnswer = [&](std::string_view name) { return name == "user_boosters" ? answer.has(name) : user.has(name); };
-    const bool isComplete = std::ranges::all_of(changed, isInAnswer);
-    if (isComplete) return parseResponse(answer).exists(); // false if the game must be updated before it can use answers
-
-    // A part of the changed data is missing. The caller will change all of it, so apply only the rest of the answer here.
-    for (const char* const name : changed) {
-        answer.remove(name);
-        user.remove(name);
-    }
-    // Ignore the time until the next life, too, because it may fit only the removed number of lives.
-    answer.remove("my_time");
-    user.remove("my_time");
-    parseResponse(answer);
-    return false;
+    const bool isComplete = containsAll(answer, changed);
+    if (!isComplete) removeAll(answer, changed);
+    const bool isApplied = parseResponse(answer).exists(); // false if the server demands a newer version of the game
+    return isComplete && isApplied;
 }
 
 // Applies the server's answer to a command. `changed`: the names of the values that the command changes. If the answer lacks one
@@ -170,7 +188,7 @@ bool Connection::applyResponseOrCall(const rt::Value& answer, const std::vector<
                                      const OneTimeCallback& localAnswer) {
     const bool isApplied = applyResponseIfComplete(answer, changed);
     if (isApplied)
-        localAnswer.cancel(); // the save must not be changed twice, even if the command fails later
+        localAnswer.cancel(); // `sendCommand` would call it if an exception followed, and the save would be changed twice
     else
         localAnswer();
     return isApplied;
@@ -185,26 +203,20 @@ rt::Value Connection::applyLoginResponse(rt::Value answer) {
 
 // Copies the player's data from the server's answer into the save. Must be called before listeners are notified, so that they
 // find the new data in the save.
-void Connection::mergeIntoSave(rt::Value answer) {
-    rt::Value save = load(), user = save["user"];
-    const rt::Value newUser = answer["user"];
+void Connection::mergeIntoSave(rt::Value& answer) {
+    rt::Value save = load(), user = save["user"], newUser = answer["user"]; // no copies, but parts of `save` and `answer`
     const bool hadAllLives = hasAllLives(user);
     for (const char* const name : {"level", "seeds", "life", "max_life", "my_time", "coins", "first_vip", "first_vip_duration"})
         if (newUser.has(name)) user.set(name, newUser[std::string_view(name)].number());
 
     const int secondsUntilNextLife = newUser["my_time"].integer();
-    const bool hasLostFirstLife = hadAllLives && !hasAllLives(user);
-    if (secondsUntilNextLife > 0)
-        setRefillStart(user, secondsUntilNextLife);
-    else if (hasLostFirstLife)
-        setRefillStart(user, User::DEFAULT_LIFE_REFILL_TIME); // this life starts to refill now
-
+    updateRefillStart(user, secondsUntilNextLife, hadAllLives);
     if (user["first_vip_duration"].number() < 0) user.set("first_vip_duration", 0);
     if (newUser.has("level_played")) {
-        // `level_played` contains how often the player has started each level. These numbers never decrease. Also correct them in
-        // the answer, because the game reads them from there.
-        raiseToAtLeast(newUser["level_played"], user["level_played"]);
-        user.set("level_played", newUser["level_played"]);
+        // How often the player has started each level. These numbers never decrease.
+        const rt::Value startCounts = higherNumbers(newUser["level_played"], user["level_played"]);
+        user.set("level_played", startCounts);
+        newUser.set("level_played", startCounts); // the game also reads them from the answer
     }
     for (const char* const list : {"levels", "user_boosters", "friends_level"})
         if (answer.has(list)) save.set(list, answer[std::string_view(list)]);
@@ -288,13 +300,7 @@ void Connection::applyRemainingData(const rt::Value& answer) {
         {"new_year_amulet_time", Kind::Number, [](const rt::Value& value) { AmuletData::setNewYearAmuletTime(value.integer()); }},
         {"interview", Kind::Any, [](const rt::Value& value) { CompetitionDialog::setParam(value); }},
         {"new_game", Kind::Any, [](const rt::Value& value) { openLevelInfo(value); }},
-        {"new_hardcore_game", Kind::Record,
-         [](const rt::Value& value) {
-             storeTopScores(value);
-             levelData = value; // `SelectBossDamage` starts this level
-             rt::timers().afterMilliseconds(loadingScreenDelay, rt::permanentOwner(),
-                                            [] { LevelLoadingPanel::getInstance().hide(); });
-         }},
+        {"new_hardcore_game", Kind::Record, [](const rt::Value& value) { prepareHardcoreLevel(value); }},
         {"miner_up", Kind::Any, [](const rt::Value& value) { MinerManager::instance().updateFromServer(value); }},
     };
     applyMembers(members, answer);
@@ -304,6 +310,13 @@ void Connection::applyRemainingData(const rt::Value& answer) {
 void Connection::storeTopScores(const rt::Value& level) {
     if (Main::instance)
         Main::instance->setTopScoresByLevel(level["id"].integer(), level["top"].isList() ? level["top"] : rt::Value());
+}
+
+// The server has sent a level that the player will start in the dialog `SelectBossDamage`. This dialog reads `levelData`.
+void Connection::prepareHardcoreLevel(const rt::Value& level) {
+    storeTopScores(level);
+    levelData = level;
+    rt::timers().afterMilliseconds(loadingScreenDelay, rt::permanentOwner(), [] { LevelLoadingPanel::getInstance().hide(); });
 }
 
 void Connection::openLevelInfo(const rt::Value& level) {
