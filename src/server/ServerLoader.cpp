@@ -65,6 +65,17 @@ struct ServerLoader::QueuedRequest {
         getInstance().isRequestUnsent_ = isUnsent;
         rt::runGuarded("error handler of a server request", onError);
     }
+    // Ends the request because the whole queue is cancelled.
+    void cancel(bool mayHaveBeenSent) {
+        rt::http().cancel(requestId);
+        // The server may already have carried out the request, for example a purchase. The game must then always learn that the
+        // answer is missing.
+        const bool mustCallErrorHandler = mayHaveBeenSent || onCancel == OnCancel::CallErrorHandler;
+        if (mustCallErrorHandler)
+            fail();
+        else
+            hasEnded = true;
+    }
     // If `requestBuilder` throws, returns a request without an address. Sending this request fails, but does not count as a
     // failure of the server.
     rt::HttpRequest buildRequest() {
@@ -143,8 +154,8 @@ void ServerLoader::load(const QueuedRequestPtr item) {
         request, this, [this, item](const rt::HttpResult& result) { finishRequest(item, result); }, onProgress);
 }
 
-// Called when the server has answered a request, or when the request has failed. Tells the result to the part of the game that
-// has sent the request. Then sends the next request.
+// Called when the server has answered a request, or when the request has failed. Passes the result to the request's handlers, and
+// then sends the next request.
 void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpResult& result) {
     if (item->hasEnded) return; // the request was cancelled
     if (!result.ok) Log::w("[ServerLoader] status ::", item->logName, result.status);
@@ -152,14 +163,14 @@ void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpRes
     // If the server has stopped responding, all requests that are waiting for it now must fail too. Find them before the handlers
     // run, because the handlers may append new requests, which the game must try to send.
     const RequestPointers requestsToFail = findRequestsToFail(*item, result.timedOut);
-    // False if a handler cancels all requests, for example because the player switches to another account.
-    const auto isStillInQueue = [&] { return !queue_.empty() && queue_.front() == item; };
 
-    const Outcome outcome = handleResult(*item, result);
-    if (outcome == Outcome::MustRepeat && isStillInQueue()) return load(item);
-    const bool isUnfinished = outcome != Outcome::Succeeded; // failed, or cancelled before it could be repeated
-    if (isUnfinished) item->fail();                          // calls the error handler
-    if (!isStillInQueue()) return;
+    const bool mustRepeat = callHandlers(*item, result);
+    const bool isCancelled = queue_.empty() || queue_.front() != item; // a handler has cancelled all requests
+    if (isCancelled) {
+        if (mustRepeat) item->fail(); // the request cannot be repeated any more
+        return;
+    }
+    if (mustRepeat) return load(item);
     queue_.erase(queue_.begin());
     nextLoad(requestsToFail); // lets these requests fail, and then sends the next one
 }
@@ -178,19 +189,22 @@ ServerLoader::RequestPointers ServerLoader::findRequestsToFail(const QueuedReque
     return requestsToFail;
 }
 
-// Passes the server's answer to the part of the game that has sent the request. Returns whether the request has succeeded.
-ServerLoader::Outcome ServerLoader::handleResult(QueuedRequest& item, const rt::HttpResult& result) {
+// Passes the server's answer to the completion handler. If there is no usable answer, calls the error handler. Returns true if
+// the completion handler has called `repeatRequest`.
+bool ServerLoader::callHandlers(QueuedRequest& item, const rt::HttpResult& result) {
     std::string failure = failureReason(result); // empty if the server has answered
     if (failure.empty()) {
         mustRepeatRequest_ = false; // the completion handler may call `repeatRequest`, which sets this to true
         failure = item.callCompletionHandler(result);
     }
-    if (failure.empty()) return mustRepeatRequest_ ? Outcome::MustRepeat : Outcome::Succeeded;
+    if (failure.empty()) return mustRepeatRequest_;
 
-    if (!item.wasCreated) return Outcome::Failed; // the game could not even create the request, and has already logged the reason
-    Log::e("[ServerLoader] failed ::", item.logName, failure);
-    KontagentApiWrapperMobile::instance().trackError("server_response", result.timedOut ? "timeout" : "error", failure);
-    return Outcome::Failed;
+    if (item.wasCreated) { // otherwise, the game could not even create the request, and has already logged the reason
+        Log::e("[ServerLoader] failed ::", item.logName, failure);
+        KontagentApiWrapperMobile::instance().trackError("server_response", result.timedOut ? "timeout" : "error", failure);
+    }
+    item.fail(); // calls the error handler
+    return false;
 }
 
 // Called when a request has ended. Sends the next request in the queue. `requestsToFail`: the waiting requests to a server that
@@ -230,21 +244,14 @@ void ServerLoader::callErrorHandlers() {
 // Cancels all requests, for example because the connection is lost or the player switches to another account.
 void ServerLoader::cancelCurrentLoad() {
     if (queue_.empty() && failedRequests_.empty()) return;
-    // The error handlers may add new requests. They are not sent while `isLoading_` is true, so the loop below cancels them too.
+    // The error handlers may add new requests. While `isLoading_` is true, new requests are not sent, and the loop below cancels
+    // them too.
     isLoading_ = true;
-    // Some requests may have failed before. Call their error handlers now, because the caller may load another player's data
-    // next.
-    callErrorHandlers();
-    for (std::size_t i = 0; i < queue_.size(); ++i) { // the queue may grow during the loop
+    callErrorHandlers(); // for requests that have already failed, because the caller may load another player's data next
+    for (std::size_t i = 0; i < queue_.size(); ++i) {
         const QueuedRequestPtr item = queue_[i];
-        rt::http().cancel(item->requestId);
-        // Only the first request has been sent. The server may already have carried it out, for example a purchase. So the game
-        // must always learn that the answer to this request is missing.
-        const bool wasSent = i == 0;
-        if (wasSent || item->onCancel == OnCancel::CallErrorHandler)
-            item->fail(); // calls the error handler
-        else
-            item->hasEnded = true;
+        const bool mayHaveBeenSent = i == 0; // the other requests are still waiting for the first one
+        item->cancel(mayHaveBeenSent);
     }
     queue_.clear();
     isLoading_ = false;

@@ -63,8 +63,7 @@ private:
     void load(QueuedRequestPtr item);
     void loadFirstIfIdle(); // sends the first request in the queue if no request is running
     void finishRequest(const QueuedRequestPtr& item, const rt::HttpResult& result);
-    enum class Outcome { Succeeded, Failed, MustRepeat };
-    Outcome handleResult(QueuedRequest& item, const rt::HttpResult& result);
+    bool callHandlers(QueuedRequest& item, const rt::HttpResult& result);
     // Plain pointers, because this list must not keep requests alive after they have failed or were cancelled. `Connection`
     // starts a new upload of quests or of a guest's save only if the last upload's request no longer exists.
     using RequestPointers = std::vector<const QueuedRequest*>;
