@@ -41,6 +41,42 @@ void makeSameChanges(rt::Value serverData, const rt::Value& before, const rt::Va
     if (hasLivesChanged) user.set("life_time", now["user"]["life_time"]);
 }
 
+// Returns when the player's next life began to refill. `secondsLeft`: how long this life still needs; 0: no life is missing.
+std::uint32_t refillStart(int secondsLeft) {
+    const int secondsPassed = secondsLeft > 0 ? User::DEFAULT_LIFE_REFILL_TIME - secondsLeft : 0;
+    return Timestamp::serverTime() - secondsPassed;
+}
+
+// `data` is the player's data on the server. The server has then changed this data, and has sent only the changed members
+// (`answer`). Makes the same changes in `data`.
+void applyServerChanges(rt::Value& data, const rt::Value& answer) {
+    rt::Value user = data["user"];
+    for (const auto& [name, value] : answer["user"].members()) user.set(name, value);
+    const rt::Value secondsUntilNextLife = answer["user"]["my_time"];
+    if (secondsUntilNextLife.exists()) user.set("life_time", refillStart(secondsUntilNextLife.integer()));
+
+    const rt::Value boostersBefore = data["user_boosters"];
+    for (const std::string_view list : {"user_boosters", "levels"})
+        if (answer[list].isList()) data.set(list, answer[list].copy());
+    // The server does not send boosters that are used up. But the save lists them with a count of 0, so do the same here.
+    SaveMerge::addUsedUpBoosters(data["user_boosters"], boostersBefore);
+}
+
+// Returns the part of the server's data that the save must remember. Won levels are not needed, because the better result of each
+// level is always used.
+rt::Value selectDataToRemember(const rt::Value& data) {
+    rt::Value user = SaveRecord::selectMembers(data["user"], LikelyServerData::comparedUserMembers);
+    user.set("life_time", data["user"]["life_time"]); // needed to calculate how many lives have refilled since then
+    return rt::Value::record({{"user", user}, {"user_boosters", data["user_boosters"]}});
+}
+
+// Each lost answer adds possibilities at the end of the list. If there are too many, keeps only the first one, which is right if
+// the server has received none of the commands, and the newest ones.
+void limitPossibilities(rt::Value::Items& possibilities) {
+    const int surplus = int(possibilities.size()) - maxVersions;
+    if (surplus > 0) possibilities.erase(possibilities.begin() + 1, possibilities.begin() + 1 + surplus);
+}
+
 } // namespace
 
 KnownServerData::KnownServerData(const rt::Value& save, const std::vector<int>& unreportedUses)
@@ -75,25 +111,18 @@ KnownServerData KnownServerData::readFrom(const rt::Value& save) {
 void KnownServerData::removeFrom(rt::Value save) { save.remove(knownServerDataKey); }
 
 // Remembers in `save` how much gold, lives and boosters the server has. If the server has not answered a purchase, for example,
-// the game does not know whether the server has taken the gold. It then remembers both possibilities, which are in `versions_`.
+// the game does not know whether the server has taken the gold. `versions_` then contains both possibilities.
 void KnownServerData::writeTo(rt::Value save) const {
     const bool isServerDataUnknown = versions_.empty();
     if (isServerDataUnknown) return removeFrom(save);
-    rt::Value stored = rt::Value::list();
+    rt::Value possibilities = rt::Value::list();
     for (const rt::Value& version : versions_) {
-        rt::Value user = SaveRecord::selectMembers(version["user"], LikelyServerData::comparedUserMembers);
-        user.set("life_time", version["user"]["life_time"]); // needed to calculate how many lives have refilled since then
-        // The won levels are not needed, because the better result of each level is always used.
-        const rt::Value possibility = rt::Value::record({{"user", user}, {"user_boosters", version["user_boosters"]}});
-        const bool isNew = stored.indexOf(possibility) < 0;
-        if (isNew) stored.push(possibility.copy());
+        const rt::Value possibility = selectDataToRemember(version);
+        const bool isNew = possibilities.indexOf(possibility) < 0;
+        if (isNew) possibilities.push(possibility.copy());
     }
-    // Each unanswered command adds possibilities at the end. If there are too many, remove the second and the following ones. The
-    // first one must stay: it is right if the server has received none of these commands.
-    rt::Value::Items& possibilities = stored.items();
-    const int surplus = int(possibilities.size()) - maxVersions;
-    if (surplus > 0) possibilities.erase(possibilities.begin() + 1, possibilities.begin() + 1 + surplus);
-    save.set(knownServerDataKey, stored);
+    limitPossibilities(possibilities.items());
+    save.set(knownServerDataKey, possibilities);
 }
 
 // -- the server's data after a change
@@ -107,23 +136,8 @@ KnownServerData KnownServerData::withChangedVersions(const std::function<void(rt
     return changed;
 }
 
-// The server's answer contains only the data that the server has changed. Returns all of the server's data after this change.
 KnownServerData KnownServerData::updatedWith(const rt::Value& answer) const {
-    return withChangedVersions([&answer](rt::Value data) {
-        rt::Value user = data["user"];
-        for (const auto& [name, value] : answer["user"].members()) user.set(name, value);
-        // The answer contains only the number of seconds until the next life (`my_time`). So calculate when this life began to
-        // refill (`life_time`). 0 seconds: no life is missing.
-        const int secondsLeft = answer["user"]["my_time"].integer(-1);
-        const int secondsPassed = secondsLeft > 0 ? User::DEFAULT_LIFE_REFILL_TIME - secondsLeft : 0;
-        if (secondsLeft >= 0) user.set("life_time", Timestamp::serverTime() - secondsPassed);
-
-        const rt::Value boostersBefore = data["user_boosters"];
-        for (const std::string_view list : {"user_boosters", "levels"})
-            if (answer[list].isList()) data.set(list, answer[list].copy());
-        // The server does not send boosters that are used up. But the save lists them with a count of 0, so do the same here.
-        SaveMerge::addUsedUpBoosters(data["user_boosters"], boostersBefore);
-    });
+    return withChangedVersions([&answer](rt::Value version) { applyServerChanges(version, answer); });
 }
 
 KnownServerData KnownServerData::afterPaying(int gold, int boosterId) const {

@@ -11,10 +11,10 @@
 namespace hollyfen {
 namespace {
 
-// A version of the player's data that the server may have had.
+// A version of the player's data that the server may have had before its answer.
 struct Version {
     rt::Value data;
-    int differenceScore; // how much the data differs from the server's answer
+    bool isMostLikely; // true if no other version is more similar to the answer
 };
 
 // Returns a copy of `version` that also contains what the player has received automatically since then: refilled lives, and the
@@ -56,25 +56,24 @@ std::set<int> boosterIdsIn(std::initializer_list<rt::Value> versions) {
     return ids;
 }
 
-// Example: the player had 100 gold and has bought an item for 30, but the server's answer was lost. So the server has either 100
-// or 70 gold. Returns the amount that fits the server's next answer, `answer`. If both amounts fit, returns the lower one, so
-// that the player gets too much rather than too little: the game later adds everything above this amount to the account.
+// Returns how much gold the server had before it sent `answer`, or how many lives or boosters. `amountIn` reads the amount.
+//
+// If the server has not answered a purchase for 30 gold, for example, `versions` contain 100 and 70 gold. If both are likely,
+// returns 70. This is best for the player: all gold on this device above this amount counts as won, and the player keeps it.
 template <class AmountIn>
 int likelyAmount(const std::vector<Version>& versions, const rt::Value& answer, const AmountIn& amountIn) {
-    const int smallestDifference = std::ranges::min(versions, {}, &Version::differenceScore).differenceScore;
-    std::vector<int> fittingAmounts;
+    std::vector<int> likelyAmounts;
     for (const Version& version : versions) {
         const int amount = amountIn(version.data);
-        const bool isAmountInAnswer = amount == amountIn(answer);
-        // The amount may have changed again before the answer. So it also fits if the player's data as a whole is most similar.
-        const bool isMostSimilar = version.differenceScore == smallestDifference;
-        if (isAmountInAnswer || isMostSimilar) fittingAmounts.push_back(amount);
+        const bool isInAnswer = amount == amountIn(answer);
+        if (isInAnswer || version.isMostLikely) likelyAmounts.push_back(amount);
     }
-    return std::ranges::min(fittingAmounts);
+    return std::ranges::min(likelyAmounts);
 }
 
-// If the server has not answered a purchase, the game does not know whether the server has taken the gold and added the item.
-// `versions` contains the player's data for both cases. Returns the data that fits the server's next answer, `answer`, best.
+// The server has sent `answer`. To find out what has changed, the game needs the data that the server had before. If an earlier
+// answer was lost, for example to a purchase, there are several possible `versions` of this data: with and without the purchase.
+// Combines them into one, which contains the most likely amount of gold, lives and each booster.
 rt::Value combineVersions(const std::vector<Version>& versions, const rt::Value& answer) {
     const rt::Value combined = versions.front().data.copy();
     rt::Value user = combined["user"];
@@ -94,21 +93,30 @@ rt::Value combineVersions(const std::vector<Version>& versions, const rt::Value&
 
 } // namespace
 
+// After a lost answer, the game knows only several possible `versions` of the server's data. Finds out which data the server
+// probably had before it sent `answer`: the most similar version.
 rt::Value LikelyServerData::findDataBefore(const rt::Value& answer, const rt::Value::Items& versions, int commonLevel) {
+    std::vector<int> differences;
+    for (const rt::Value& version : versions) differences.push_back(differenceOrPenalty(version, answer));
+    const int smallestDifference = std::ranges::min(differences);
     std::vector<Version> ratedVersions;
-    for (const rt::Value& version : versions)
-        ratedVersions.push_back({broughtUpToDate(version, commonLevel), differenceOrPenalty(version, answer)});
-    return combineVersions(ratedVersions, answer);
+    for (std::size_t i = 0; i < versions.size(); ++i) {
+        const bool isMostLikely = differences[i] == smallestDifference;
+        ratedVersions.push_back({broughtUpToDate(versions[i], commonLevel), isMostLikely});
+    }
+    return combineVersions(ratedVersions, answer); // needed if several versions are equally similar
 }
 
 rt::Value LikelyServerData::withLowestAmounts(const rt::Value::Items& versions) {
-    constexpr int sameScore = 0; // all versions are equally likely
+    constexpr bool isMostLikely = true; // all versions are equally likely
     std::vector<Version> ratedVersions;
-    for (const rt::Value& version : versions) ratedVersions.push_back({broughtUpToDate(version), sameScore});
+    for (const rt::Value& version : versions) ratedVersions.push_back({broughtUpToDate(version), isMostLikely});
     const rt::Value noAnswer;
     return combineVersions(ratedVersions, noAnswer);
 }
 
+// The server has sent `answer`, but the game does not know exactly which data the server had before. `version` is one
+// possibility. Returns how much it differs from the answer: the possibility with the lowest result is the most likely one.
 int LikelyServerData::differenceScore(const rt::Value& version, const rt::Value& answer) {
     rt::Value userBefore = version["user"].copy();
     SaveRecord::refillLives(userBefore); // the server refills lives, too
@@ -119,7 +127,7 @@ int LikelyServerData::differenceScore(const rt::Value& version, const rt::Value&
     int score = 0;
     if (differsIn("level")) score += 2;
     if (differsIn("coins")) score += 2;
-    if (differsIn("life")) score += 1; // counts only half, because lives refill by themselves
+    if (differsIn("life")) score += 1; // less important than the other differences, because lives also refill by themselves
     if (!answer["user_boosters"].isList()) return score;
     for (const int id : boosterIdsIn({version, answer}))
         if (boosterCountIn(version, id) != boosterCountIn(answer, id)) score += 2;

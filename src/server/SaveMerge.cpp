@@ -14,54 +14,68 @@ int difference(const rt::Value& before, const rt::Value& now, std::string_view m
     return now[member].integer() - before[member].integer();
 }
 
+// Returns true if an earlier entry of the list already contains this booster. This can happen in a damaged save.
+bool isDuplicate(const rt::Value& booster, const rt::Value& boosters) {
+    const rt::Value firstEntry = SaveRecord::boosterEntry(boosters, booster["booster_id"].integer());
+    return !booster.isSameObject(firstEntry);
+}
+
 bool isAmulet(const rt::Value& booster) { return ShopListItems::isBoosterIsAmuletWithTime(booster["booster_id"].integer()); }
 
-void addUserChanges(rt::Value serverSave, const rt::Value& before, const rt::Value& now) {
+// `wonLives` is negative if the player has lost lives.
+void addLives(rt::Value& serverSave, int wonLives, int maxLivesOnDevice) {
     rt::Value user = serverSave["user"];
-    // These members never decrease. Use the higher value instead of the sum, because the player may have reached the same level
-    // on another device too.
-    for (const std::string_view member : {"level", "max_life", "first_vip"})
-        if (user.has(member) && difference(before, now, member) > 0)
-            user.set(member, std::max(user[member].integer(), now[member].integer()));
-    if (user.has("coins")) SaveRecord::addGold(user, difference(before, now, "coins"));
-
-    const int wonLives = difference(before, now, "life"); // negative: the player has lost lives
-    if (wonLives == 0) return;
-    const int maxLives = user["max_life"].integer(now["max_life"].integer());
+    const int maxLives = user["max_life"].integer(maxLivesOnDevice);
     if (user.has("life")) user.set("life", std::clamp(user["life"].integer() + wonLives, 0, maxLives));
-    // `my_time` is the time until the next life. The server has calculated it for a different number of lives.
+    // The time until the next life. The server has calculated it for a different number of lives, and sends it in two places.
     user.remove("my_time");
     serverSave.remove("my_time");
 }
 
+// The player has won or spent something on this device. `before` and `now` are the player's record before and after this. Makes
+// the same changes in `serverSave`, the data from the server.
+void addUserChanges(rt::Value& serverSave, const rt::Value& before, const rt::Value& now) {
+    rt::Value user = serverSave["user"];
+    // The player may have reached the same level on another device too. So use the higher level instead of the sum. The same
+    // applies to `max_life` and to `first_vip`, which is 1 as soon as the player has used the offer for new players.
+    for (const std::string_view member : {"level", "max_life", "first_vip"})
+        if (user.has(member) && difference(before, now, member) > 0)
+            user.set(member, std::max(user[member].integer(), now[member].integer()));
+    if (user.has("coins")) SaveRecord::addGold(user, difference(before, now, "coins"));
+    const int wonLives = difference(before, now, "life");
+    if (wonLives != 0) addLives(serverSave, wonLives, now["max_life"].integer());
+}
+
 // An amulet has no count that could be added up. If the player has bought the same amulet on two devices, keeps the one that ends
 // later.
-void addAmulet(rt::Value serverBoosters, const rt::Value& amulet) {
+void addAmulet(rt::Value& serverBoosters, const rt::Value& amulet) {
     rt::Value serverAmulet = SaveRecord::boosterEntry(serverBoosters, amulet["booster_id"].integer());
     if (!serverAmulet.exists()) return serverBoosters.push(amulet.copy());
     if (SaveRecord::endsLater(serverAmulet, amulet)) return;
     for (const auto& [name, value] : amulet.members()) serverAmulet.set(name, value);
 }
 
+// `addedCount` is negative if the player has used more boosters than they have bought.
+void addToCount(rt::Value& serverBoosters, int boosterId, int addedCount) {
+    rt::Value entry = SaveRecord::boosterEntry(serverBoosters, boosterId);
+    entry.set("count", std::max(0, entry["count"].integer() + addedCount));
+}
+
 // The player has bought and used boosters on this device: `before` and `now` list the player's boosters before and after this.
 // Makes the same changes in `serverBoosters`, the server's list.
-void addBoosterChanges(rt::Value serverBoosters, const rt::Value& before, const rt::Value& now) {
-    // The server leaves out boosters that the player has used up. Add them with a count of 0, so that each booster has an entry.
-    for (const rt::Value& ownBoosters : {before, now}) SaveMerge::addUsedUpBoosters(serverBoosters, ownBoosters);
+void addBoosterChanges(rt::Value& serverBoosters, const rt::Value& before, const rt::Value& now) {
+    // The server's list lacks boosters that the player has used up. Add them with a count of 0.
+    SaveMerge::addUsedUpBoosters(serverBoosters, before);
+    SaveMerge::addUsedUpBoosters(serverBoosters, now);
 
     for (const rt::Value& booster : now.items()) {
         const int id = booster["booster_id"].integer();
-        const rt::Value firstEntry = SaveRecord::boosterEntry(now, id);
-        const bool isDuplicate = !booster.isSameObject(firstEntry); // a damaged save may list a booster twice
         const rt::Value boosterBefore = SaveRecord::boosterEntry(before, id);
-        if (isDuplicate || !SaveMerge::hasBoosterChanged(boosterBefore, booster)) continue;
-        if (isAmulet(booster)) {
+        if (isDuplicate(booster, now) || !SaveMerge::hasBoosterChanged(boosterBefore, booster)) continue;
+        if (isAmulet(booster)) // a booster that works for some days, so it has no count
             addAmulet(serverBoosters, booster);
-        } else {
-            rt::Value serverBooster = SaveRecord::boosterEntry(serverBoosters, id);
-            const int count = serverBooster["count"].integer() + difference(boosterBefore, booster, "count");
-            serverBooster.set("count", std::max(0, count));
-        }
+        else
+            addToCount(serverBoosters, id, difference(boosterBefore, booster, "count"));
     }
 }
 
@@ -78,8 +92,10 @@ void addLevelResults(rt::Value serverLevels, const rt::Value& before, const rt::
 } // namespace
 
 void SaveMerge::addLocalChanges(rt::Value serverSave, const rt::Value& before, const rt::Value& now) {
-    if (serverSave.has("user_boosters"))
-        addBoosterChanges(serverSave["user_boosters"], before["user_boosters"], now["user_boosters"]);
+    if (serverSave.has("user_boosters")) {
+        rt::Value serverBoosters = serverSave["user_boosters"];
+        addBoosterChanges(serverBoosters, before["user_boosters"], now["user_boosters"]);
+    }
     addUserChanges(serverSave, before["user"], now["user"]);
     if (serverSave.has("levels")) addLevelResults(serverSave["levels"], before["levels"], now["levels"]);
 }

@@ -71,10 +71,12 @@ bool isValidEntry(const rt::Value& entry, std::span<const Range> ranges) {
            });
 }
 
+// Returns the remaining time of an amulet when the save was last updated. The save calls these seconds "days".
+std::int64_t storedSecondsLeft(const rt::Value& amulet) { return amulet["days"].longInteger(); }
+
 bool isOwned(const rt::Value& entry) {
     const bool isAmulet = ShopListItems::isBoosterIsAmuletWithTime(entry["booster_id"].integer());
-    const int secondsLeft = entry["days"].integer(); // in seconds, in spite of its name
-    return isAmulet ? secondsLeft > 0 : entry["count"].integer() > 0;
+    return isAmulet ? storedSecondsLeft(entry) > 0 : entry["count"].integer() > 0;
 }
 
 // Returns how many of the records and lists with the player's data `record` contains.
@@ -237,15 +239,15 @@ int SaveRecord::amuletDuration(const rt::Value& entry) {
 
 // `amulet` is an item that works for a limited time. Returns for how many seconds it still works.
 std::int64_t SaveRecord::timeLeft(const rt::Value& amulet) {
-    const std::int64_t storedTimeLeft = amulet["days"].longInteger(); // in seconds, in spite of its name
-    const bool isMarkedAsExpired = amulet["count"].integer(1) == 0 && storedTimeLeft <= 0;
-    if (isMarkedAsExpired) return 0;
+    // When an amulet expires, the game sets both its count and its remaining time to 0.
+    const bool hasExpired = amulet["count"].integer(1) == 0 && storedSecondsLeft(amulet) <= 0;
+    if (hasExpired) return 0;
 
     const std::int64_t now = std::int64_t(rt::wallClock()), duration = amuletDuration(amulet);
     const std::int64_t buyTime = amulet["buyTime"].longInteger();
-    const bool isBuyTimeValid = buyTime > 0 && buyTime <= now;
-    const bool canCalculateEnd = isBuyTimeValid && duration > 0;
-    const std::int64_t secondsLeft = canCalculateEnd ? buyTime + duration - now : storedTimeLeft;
+    const bool canCalculateEnd = buyTime > 0 && buyTime <= now && duration > 0;
+    // The stored time may be outdated. So use it only if the time of purchase is missing or wrong.
+    const std::int64_t secondsLeft = canCalculateEnd ? buyTime + duration - now : storedSecondsLeft(amulet);
     return std::max<std::int64_t>(0, secondsLeft);
 }
 

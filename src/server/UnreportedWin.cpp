@@ -13,6 +13,10 @@ constexpr const char *questProgressKey = "quests", *unseenWinKey = "untold_win";
 // Returns the record in the save, not a copy: changes to this record also change the save.
 rt::Value winRecord(const rt::Value& save) { return save[std::string_view(UnreportedWin::RECORD_KEY)]; }
 
+// After a win, the player sees the level's result. Then `Connection::endGame` moves the quest progress out of the record of the
+// win.
+bool hasPlayerSeenResult(const rt::Value& win) { return !win.has(questProgressKey); }
+
 } // namespace
 
 void UnreportedWin::setQuestProgress(const rt::Value& progress) {
@@ -36,16 +40,15 @@ void UnreportedWin::applyQuestProgress(const std::string& network) {
     if (network == PellSocApi::network()) QuestManager::instance().applyWonLevelProgress();
 }
 
-// A win is "unseen" if the game was closed before the player has seen the level's result.
+// The game was closed after a win. If the player has not seen the level's result, notes this in `save`, which is the player's
+// save itself and not a copy. The map then shows what the win has unlocked.
 void UnreportedWin::storeUnseenWin(rt::Value save) {
     const rt::Value win = winRecord(save);
     const int level = win["level"].integer();
     // Only the first win of the highest level unlocks something.
     const bool isHighestLevel = level == save["user"]["level"].integer();
     const bool isFirstWin = Userlevels::getLevelById(level, save["levels"])["score"].integer() == 0;
-    // After the player has seen the result, `Connection::endGame` removes the quest progress from the record of the win.
-    const bool isUnseen = win.has(questProgressKey);
-    if (isHighestLevel && isFirstWin && isUnseen) save.set(unseenWinKey, level);
+    if (isHighestLevel && isFirstWin && !hasPlayerSeenResult(win)) save.set(unseenWinKey, level);
 }
 
 int UnreportedWin::takeUnseenWinLevel() {
