@@ -94,7 +94,7 @@ rt::Value combineVersions(const std::vector<Version>& versions, const rt::Value&
 } // namespace
 
 // After a lost answer, the game knows only several possible `versions` of the server's data. Finds out which data the server
-// probably had before it sent `answer`: the most similar version.
+// probably had before it sent `answer`.
 rt::Value LikelyServerData::findDataBefore(const rt::Value& answer, const rt::Value::Items& versions, int commonLevel) {
     std::vector<int> differences;
     for (const rt::Value& version : versions) differences.push_back(differenceOrPenalty(version, answer));
@@ -104,7 +104,7 @@ rt::Value LikelyServerData::findDataBefore(const rt::Value& answer, const rt::Va
         const bool isMostLikely = differences[i] == smallestDifference;
         ratedVersions.push_back({broughtUpToDate(versions[i], commonLevel), isMostLikely});
     }
-    return combineVersions(ratedVersions, answer); // needed if several versions are equally similar
+    return combineVersions(ratedVersions, answer);
 }
 
 rt::Value LikelyServerData::withLowestAmounts(const rt::Value::Items& versions) {
