@@ -55,6 +55,7 @@ struct ServerLoader::QueuedRequest {
     bool isUnsent = true;          // true if the request has certainly not reached the server
     bool hasEnded = false;         // true if the request has failed or was cancelled
     bool isHandlingAnswer = false; // true while `onCompletion` is running
+    bool mustFail = false;         // true if the request must not be sent, because its server has stopped responding
 
     // Calls the error handler. Does nothing if the request has already ended, or if `onCompletion` is running and cancels all
     // requests.
@@ -154,39 +155,41 @@ void ServerLoader::load(const QueuedRequestPtr item) {
         request, this, [this, item](const rt::HttpResult& result) { finishRequest(item, result); }, onProgress);
 }
 
-// Called when the server has answered a request, or when the request has failed. Passes the result to the request's handlers, and
-// then sends the next request.
+// Called when the server has answered a request, or when the request has failed.
 void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpResult& result) {
     if (item->hasEnded) return; // the request was cancelled
     if (!result.ok) Log::w("[ServerLoader] status ::", item->logName, result.status);
     item->isUnsent = result.unsent;
-    // If the server has stopped responding, all requests that are waiting for it now must fail too. Find them before the handlers
-    // run, because the handlers may append new requests, which the game must try to send.
-    const RequestPointers requestsToFail = findRequestsToFail(*item, result.timedOut);
-
-    const bool mustRepeat = callHandlers(*item, result);
-    const bool isCancelled = queue_.empty() || queue_.front() != item; // a handler has cancelled all requests
-    if (isCancelled) {
-        if (mustRepeat) item->fail(); // the request cannot be repeated any more
-        return;
-    }
-    if (mustRepeat) return load(item);
-    queue_.erase(queue_.begin());
-    nextLoad(requestsToFail); // lets these requests fail, and then sends the next one
+    countTimeouts(*item, result.timedOut); // before the handlers append new requests, which the game must try to send
+    callHandlersAndContinue(item, result);
 }
 
-// Called when a request has ended. If its server has not responded twice in a row, returns all requests that are waiting for the
-// same server. They must fail too, because the player would otherwise have to wait for the timeout of each request.
-ServerLoader::RequestPointers ServerLoader::findRequestsToFail(const QueuedRequest& ended, bool hasTimedOut) {
-    if (!ended.wasCreated) return {}; // the game has not contacted the server
-    int& timeoutsInARow = timeoutCounts_[ended.server];
-    timeoutsInARow = hasTimedOut ? timeoutsInARow + 1 : 0;
-    if (timeoutsInARow < 2) return {};
+// If a server has not responded twice in a row, marks all requests that are waiting for this server. They will then fail without
+// being sent, because the player would otherwise have to wait for the timeout of each request.
+void ServerLoader::countTimeouts(const QueuedRequest& ended, bool hasTimedOut) {
+    bool isServerDown = false;
+    const bool wasServerContacted = ended.wasCreated;
+    if (wasServerContacted) {
+        int& timeoutsInARow = timeoutCounts_[ended.server];
+        timeoutsInARow = hasTimedOut ? timeoutsInARow + 1 : 0;
+        isServerDown = timeoutsInARow >= 2;
+    }
+    for (const QueuedRequestPtr& each : queue_) each->mustFail = isServerDown && each->server == ended.server;
+}
 
-    RequestPointers requestsToFail;
-    for (const QueuedRequestPtr& each : queue_)
-        if (each->server == ended.server && each.get() != &ended) requestsToFail.push_back(each.get());
-    return requestsToFail;
+// Passes the result of a request to its handlers. Then sends the next request, or the same request again if a handler has asked
+// for this.
+void ServerLoader::callHandlersAndContinue(const QueuedRequestPtr& item, const rt::HttpResult& result) {
+    const bool mustRepeat = callHandlers(*item, result);
+    const bool isQueueCancelled = queue_.empty() || queue_.front() != item; // by a handler, for example after a logout
+    if (isQueueCancelled) {
+        if (mustRepeat) item->fail(); // the request cannot be repeated any more
+    } else if (mustRepeat) {
+        load(item);
+    } else {
+        queue_.erase(queue_.begin());
+        nextLoad();
+    }
 }
 
 // Passes the server's answer to the completion handler. If there is no usable answer, calls the error handler. Returns true if
@@ -207,19 +210,17 @@ bool ServerLoader::callHandlers(QueuedRequest& item, const rt::HttpResult& resul
     return false;
 }
 
-// Called when a request has ended. Sends the next request in the queue. `requestsToFail`: the waiting requests to a server that
-// has stopped responding. They fail without being sent.
-void ServerLoader::nextLoad(const RequestPointers& requestsToFail) {
+// Called when a request has ended. Sends the next request in the queue.
+void ServerLoader::nextLoad() {
     isLoading_ = false;
-    if (!NetworkChecker::isOnline()) {
-        // Without a connection, cancel the requests whose sender must know that they have failed, for example a purchase. The
-        // other requests stay in the queue until the game adds the next request.
+    if (NetworkChecker::isOnline()) {
+        failRequestsIf([](const QueuedRequestPtr& each) { return each->mustFail; }); // their server has stopped responding
+        loadFirstIfIdle();
+    } else {
+        // Requests whose sender must know that they have failed, for example a purchase, fail now. All other requests stay in the
+        // queue until the game adds the next request.
         failRequestsIf([](const QueuedRequestPtr& each) { return each->onCancel == OnCancel::CallErrorHandler; });
-        return;
     }
-    failRequestsIf(
-        [&](const QueuedRequestPtr& each) { return std::ranges::find(requestsToFail, each.get()) != requestsToFail.end(); });
-    loadFirstIfIdle();
 }
 
 void ServerLoader::loadFirstIfIdle() {

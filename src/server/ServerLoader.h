@@ -63,12 +63,10 @@ private:
     void load(QueuedRequestPtr item);
     void loadFirstIfIdle(); // sends the first request in the queue if no request is running
     void finishRequest(const QueuedRequestPtr& item, const rt::HttpResult& result);
+    void countTimeouts(const QueuedRequest& ended, bool hasTimedOut);
+    void callHandlersAndContinue(const QueuedRequestPtr& item, const rt::HttpResult& result);
     bool callHandlers(QueuedRequest& item, const rt::HttpResult& result);
-    // Plain pointers, because this list must not keep requests alive after they have failed or were cancelled. `Connection`
-    // starts a new upload of quests or of a guest's save only if the last upload's request no longer exists.
-    using RequestPointers = std::vector<const QueuedRequest*>;
-    RequestPointers findRequestsToFail(const QueuedRequest& ended, bool hasTimedOut);
-    void nextLoad(const RequestPointers& requestsToFail);
+    void nextLoad();
     // Removes the requests for which `mustFail` returns true, and calls their error handlers.
     void failRequestsIf(const std::function<bool(const QueuedRequestPtr&)>& mustFail);
     void callErrorHandlers(); // calls the error handlers of `failedRequests_`
