@@ -43,14 +43,18 @@ bool Connection::AccountCommand::mustUploadSave(const rt::Value& save) const {
 }
 
 // Creates the request that sends the player's progress to the server.
-rt::HttpRequest Connection::AccountCommand::createUpload(rt::Value save) {
+rt::HttpRequest Connection::AccountCommand::createUpload(rt::Value& save) {
     uploadedSave_ = asServerData(save);
     localChangesBeforeUpload_ = localChangeCount; // shows later whether the player has done something during the upload
-    // If the answer is lost, for example because the game is closed, the server has either its old data or the uploaded save. So
-    // write both to the disk. The server's next answer will show which one is right.
+    storePossibleServerData(save);
+    return createHttpRequest(COMMAND_UP, {}, uploadedSave_.asRecord());
+}
+
+// If the answer to the upload is lost, for example because the game is closed, the server has either its old data or the uploaded
+// save. So stores both on the disk, as a part of `save`. The server's next answer will show which one is right.
+void Connection::AccountCommand::storePossibleServerData(rt::Value& save) const {
     KnownServerData::eitherOf(serverData_, uploadedSave_).writeTo(save);
     SaveTransaction::write();
-    return createHttpRequest(COMMAND_UP, {}, uploadedSave_.asRecord());
 }
 
 KnownServerData Connection::AccountCommand::findServerData(const rt::Value& save) const {
@@ -64,13 +68,15 @@ KnownServerData Connection::AccountCommand::asServerData(const rt::Value& save) 
 
 // -- the answers
 
+// Called for each answer from the server. The player's command can take three requests: the game first asks for the account's
+// data, then uploads the player's progress, and then sends the command itself.
 void Connection::AccountCommand::applyAnswer(rt::Value answer) {
     const rt::Value save = load();
-    const bool isFirstLogin = TemporarySave::isTemporary(save); // this device does not have the account's progress yet
+    const bool isFirstLogin = TemporarySave::isTemporary(save); // the account's progress has never been on this device
     if (isFirstLogin) return onFirstLogin(answer, save);
     // After an upload, only an answer with intact data can confirm that the server has the same data as the save.
     const bool isPlayerDataIntact = SaveRecord::removeInvalidMembers(answer, save);
-    switch (lastRequest_) {
+    switch (lastRequest_) { // the request that the server has answered
     case Request::FetchServerData: return onServerDataFetched(answer);
     case Request::UploadSave: return onSaveUploaded(answer, isPlayerDataIntact);
     default: return onCommandSent(answer);
@@ -92,21 +98,21 @@ void Connection::AccountCommand::onFirstLogin(rt::Value answer, rt::Value save) 
 // device, and writes the result into the save. Then sends the next request: the upload of the save, or the player's command.
 void Connection::AccountCommand::onServerDataFetched(rt::Value answer) {
     const rt::Value save = load();
-    addChangesSinceLastAnswer(answer, save);                             // what the player has won and spent on this device
-    const bool isServerUpToDate = KnownServerData::isSynchronized(save); // the previous line has checked this
-    const bool isFinished = name_ == COMMAND_UP && isServerUpToDate; // "up" has no other purpose than to exchange the progress
+    const bool hasAccountData = containsPlayerData(answer); // false, for example, if the server has sent an error message
+    addChangesSinceLastAnswer(answer, save);                // adds what the player has won and spent on this device
+    const bool hasUnsentProgress = !KnownServerData::isSynchronized(save);
+    const bool isFinished = name_ == COMMAND_UP && !hasUnsentProgress;        // "up" only exchanges the player's progress
     if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer); // also writes `answer` into the save
 
-    // Without the account's data, the save lacks the progress from another device, and an upload could delete it on the server.
-    const bool mayUploadDeleteProgress = !isServerUpToDate && !containsPlayerData(answer);
-    parseResponse(answer);                                      // writes `answer` into the save
-    if (mayUploadDeleteProgress) throwIfUploadIsUnsafe(answer); // the exception ends the command
+    parseResponse(answer); // writes `answer` into the save
+    // Without the account's data, the save may lack progress from another device. An upload would delete this progress.
+    if (hasUnsentProgress && !hasAccountData) throwIfServerMayHaveProgress(answer);
     sendNextRequest();
 }
 
-// The server has not sent the account's data. But if several answers in a row lack this data, the server seems to have none, and
-// the upload is safe.
-void Connection::AccountCommand::throwIfUploadIsUnsafe(const rt::Value& answer) {
+// The server has not sent the account's data. Ends the command with an exception, because the server may have progress that is
+// missing on this device. But if several answers in a row lack the account's data, the server seems to have none.
+void Connection::AccountCommand::throwIfServerMayHaveProgress(const rt::Value& answer) {
     const bool isRefused = answer["error"].exists(); // an error message does not count as an answer without data
     const int answersWithoutData = isRefused ? 0 : countAnswerWithoutPlayerData();
     if (answersWithoutData < maxAnswersWithoutPlayerData)

@@ -34,14 +34,15 @@ private:
     rt::HttpRequest createNextRequest(rt::Value save) override;
     bool mustFetchServerData(const rt::Value& save) const;
     bool mustUploadSave(const rt::Value& save) const;
-    rt::HttpRequest createUpload(rt::Value save);
+    rt::HttpRequest createUpload(rt::Value& save);
+    void storePossibleServerData(rt::Value& save) const;
     KnownServerData findServerData(const rt::Value& save) const; // returns the player's data that the server has now
     static void sendNextRequest() { ServerLoader::getInstance().repeatRequest(); } // `createNextRequest` is then called again
 
     void applyAnswer(rt::Value answer) override;
     void onFirstLogin(rt::Value answer, rt::Value save);
     void onServerDataFetched(rt::Value answer);
-    static void throwIfUploadIsUnsafe(const rt::Value& answer);
+    static void throwIfServerMayHaveProgress(const rt::Value& answer);
     void onSaveUploaded(rt::Value answer, bool isPlayerDataIntact);
     void mergeAfterUpload(rt::Value answer, bool isPlayerDataIntact) const;
     bool hasStoredUpload(const rt::Value& answer) const;

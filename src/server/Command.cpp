@@ -16,6 +16,14 @@
 #include <utility>
 
 namespace hollyfen {
+namespace {
+
+// Returns only the data about the player's friends. Also keeps `instance`, a number that the next command must send back.
+rt::Value selectFriendsData(const rt::Value& answer) {
+    return SaveRecord::selectMembers(answer, {"instance", "friends_level", "vip_friends", "collected_friends", "friends_jammed"});
+}
+
+} // namespace
 
 std::shared_ptr<Connection::Command> Connection::Command::create(const std::string& name, const rt::Value& parameters,
                                                                  CommandOptions options) {
@@ -36,7 +44,9 @@ void Connection::Command::enqueue(const std::shared_ptr<Command>& command) {
 }
 
 Connection::Command::Command(std::string name, const rt::Value& parameters, CommandOptions options)
-    : name_(std::move(name)), parameters_(parameters.copy()), options_(std::move(options)), network_(PellSocApi::network()) {}
+    : name_(std::move(name)), parameters_(parameters.copy()), options_(std::move(options)), network_(PellSocApi::network()) {
+    if (!options_.onAnswer) options_.onAnswer = [](const rt::Value& answer) { parseResponse(answer); };
+}
 
 // -- the request
 
@@ -61,11 +71,14 @@ void Connection::Command::throwIfSaveMustNotBeSent(const rt::Value& save) const 
         throw std::runtime_error("the server has not sent the data of this account yet");
 }
 
-// `command` is the player's command, or "up" if the game must first get the server's data or upload the save.
+// Creates the request that sends `command` to the server. This is the player's command, for example a purchase, or the command
+// "up", with which the game exchanges the player's data with the server before the purchase.
 rt::HttpRequest Connection::Command::createHttpRequest(const std::string& command, const rt::Value& parameters,
                                                        const rt::Value& saveToUpload) const {
     const rt::Value record = commandRecord(command, parameters, saveToUpload);
-    Log::i("[Connection] sendCommand ::", command, command == name_ ? "" : "before " + name_, network_, record["user_id"].text());
+    const std::string& playersCommand = name_;
+    const std::string purpose = command == playersCommand ? "" : "before " + playersCommand; // for example "before buy_booster"
+    Log::i("[Connection] sendCommand ::", command, purpose, network_, record["user_id"].text());
     // Replace non-ASCII characters by escape sequences, because `Base64::Encode` keeps only one byte of each character.
     const std::string json = rt::json::write(record, {.asciiOnly = true});
     return ServerLoader::createRequest(commandServerUrl(),
@@ -74,6 +87,7 @@ rt::HttpRequest Connection::Command::createHttpRequest(const std::string& comman
 
 // -- the answer
 
+// Reads the server's answer to this command, and writes the player's new data into the save.
 void Connection::Command::handleAnswer(const std::string& body, int status) {
     throwIfAccountChanged();
     const std::string text = VersionGame::SECURE ? Base64::Decode(body) : body;
@@ -81,12 +95,10 @@ void Connection::Command::handleAnswer(const std::string& body, int status) {
     const rt::Value answer = ServerLoader::checkedAnswer(rt::json::parse(text).value_or(rt::Value()), status);
     if (!answer.isRecord()) throw std::runtime_error("not a valid response from the game server");
     Log::i("[Connection] answer ::", name_, Log::shortenedJson(answer));
-    if (options_.onlyFriendsData) {
-        options_.onAnswer(SaveRecord::selectMembers(
-            answer, {"instance", "friends_level", "vip_friends", "collected_friends", "friends_jammed"}));
-        return;
-    }
-    const SaveTransaction together;
+    // The player may be in a level, which the rest of the answer could disturb.
+    if (options_.onlyFriendsData) return options_.onAnswer(selectFriendsData(answer));
+
+    const SaveTransaction together; // writes all changes to the disk at the end of this function
     applyAnswer(answer);
 }
 
@@ -104,33 +116,29 @@ bool Connection::Command::containsPlayerData(const rt::Value& answer) {
 
 // -- the end of the command
 
+// The server has carried out the player's command, or has refused it with an error message.
 void Connection::Command::endWithAnswer(const rt::Value& answer) {
     const bool isRefused = answer["error"].exists();
     if (isRefused) markAsNotCarriedOut();
-    endWithCallback([this, &answer] {
-        if (options_.onAnswer)
-            options_.onAnswer(answer);
-        else
-            parseResponse(answer);
-    });
+    endByCalling([this, &answer] { options_.onAnswer(answer); }); // also handles the error message
 }
 
 void Connection::Command::onRefused() {
     const SaveTransaction together;
     markAsNotCarriedOut();
     Log::e("[Connection] the server answered with an error ::", name_);
-    rt::runGuarded("refused command", [this] { endWithCallback(options_.onRefused ? options_.onRefused : options_.onFailed); });
+    rt::runGuarded("refused command", [this] { endByCalling(options_.onRefused ? options_.onRefused : options_.onFailed); });
 }
 
 void Connection::Command::onFailed() {
     const SaveTransaction together;
     if (ServerLoader::getInstance().isRequestUnsent()) markAsNotCarriedOut();
-    endWithCallback(options_.onFailed);
+    endByCalling(options_.onFailed);
 }
 
 // Ends the command by calling `callback`, one of the command's callbacks. If the answer is missing, this callback may change the
 // save in the same way as the server would have done. It is then uncertain whether the server has carried out the command too.
-void Connection::Command::endWithCallback(const std::function<void()>& callback) {
+void Connection::Command::endByCalling(const std::function<void()>& callback) {
     const int localChangesBefore = localChangeCount;
     const rt::Value saveBefore = SaveRecord::selectMembers(load(network_), {"user", "user_boosters", "levels"}).copy();
     if (callback) callback();

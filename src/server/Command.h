@@ -57,7 +57,7 @@ protected:
 
     const std::string name_;
     const rt::Value parameters_;
-    const CommandOptions options_;
+    CommandOptions options_;
     const std::string network_; // the player's social network when the command was created; "no" for a guest
     // The player's data that the server had when it received the last request. Empty: this data is unknown.
     KnownServerData serverData_;
@@ -69,7 +69,7 @@ private:
     bool hasServerRefusedCommand(const std::string& answer) const;
     KnownServerData serverDataWithCommand(const rt::Value& saveBefore, const rt::Value& save) const;
     void onRefused();
-    void endWithCallback(const std::function<void()>& callback);
+    void endByCalling(const std::function<void()>& callback);
 };
 
 } // namespace hollyfen

@@ -31,8 +31,9 @@ rt::Dispatcher& Connection::GLOBAL_DISPATCHER() { return Dispatchers::network();
 
 // Sends a command to the server, for example that the player has won a level.
 void Connection::sendCommand(const std::string& commandName, const rt::Value& parameters, CommandOptions options) {
-    const bool isGuest = PellSocApi::isNO();
-    if (!isGuest) leaveOtherPlayersSave(); // another player may have been logged in until now
+    // Each account has its own save on this device. If another account was logged in until now, open the right save.
+    const bool hasAccount = !PellSocApi::isNO();
+    if (hasAccount) leaveOtherPlayersSave();
     // First send what the server does not know yet, for example the result of a mini-game that was played without a connection.
     sendOlderDataBefore(commandName);
     Command::enqueue(Command::create(commandName, parameters, std::move(options)));
@@ -85,14 +86,17 @@ rt::Value Connection::commandRecord(const std::string& command, const rt::Value&
     return record;
 }
 
-void Connection::sign(rt::Value record) {
+// Adds a signature to a request, so that the server can check who has sent it. If the signature cannot be calculated, the request
+// contains the reason instead.
+void Connection::sign(rt::Value& record) {
     record.remove("sig");
     try {
-        if (PellSocApi::api) PellSocApi::api->sigIt(record);
-        if (record["sig"].text().empty()) record.set("sig", "No Sig " + PellSocApi::network());
+        if (PellSocApi::api) PellSocApi::api->sigIt(record); // adds the member "sig"
     } catch (const std::exception& error) {
         record.set("sig", std::string("Sig Error ") + error.what());
     }
+    const bool isUnsigned = record["sig"].text().empty();
+    if (isUnsigned) record.set("sig", "No Sig " + PellSocApi::network());
 }
 
 void Connection::setIDs(rt::Value record) {

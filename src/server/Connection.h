@@ -379,7 +379,7 @@ private:
     static void checkNetwork(std::function<void(bool canSendCommand)> then);
     // Returns the data of a request to the game server. If `saveToUpload` exists, the request also uploads this save.
     static rt::Value commandRecord(const std::string& command, const rt::Value& parameters, const rt::Value& saveToUpload);
-    static void sign(rt::Value record);
+    static void sign(rt::Value& record);
     static const std::string& commandServerUrl();
     static std::string joinIds(const Ids& ids); // returns the ids separated by commas, as the game server expects them
     // Must be called before the game changes `save` without asking the server. If `save` belongs to an account and not to a

@@ -39,10 +39,10 @@ void Connection::GuestCommand::applyAnswer(rt::Value answer) {
     if (hasAllData) onPlayerDataReceived();
     addLocalChanges(answer); // what the guest has won and spent while the game was waiting for the answer
 
-    // An upload replaces the guest's data on the server. So it must wait if the save may lack an item that the guest has bought,
-    // because the answer to this purchase was lost. But if the new answer contains all data, it also contains this item.
-    const bool isSaveComplete = hasAllData || !wasEarlierAnswerLost();
-    if (isSaveComplete) allowUpload(save);
+    // If the answer to an earlier purchase was lost, the bought item may exist only on the server, and an upload would delete it.
+    // But if the new answer contains all data, it also contains the item.
+    const bool mayItemBeMissing = wasEarlierAnswerLost() && !hasAllData;
+    if (!mayItemBeMissing) allowUpload(save);
     endWithAnswer(answer); // writes the answer into the save
 }
 
