@@ -116,6 +116,29 @@ bool containsAll(const rt::Value& answer, const std::vector<const char*>& names)
     });
 }
 
+// Copies the player's level, lives, gold and the like from the server's answer into the save. `newUser` and `user` are the
+// records with the player's data in the answer and in the save.
+void copyPlayerNumbers(const rt::Value& newUser, rt::Value& user) {
+    const bool hadAllLives = hasAllLives(user);
+    for (const char* const name : {"level", "seeds", "life", "max_life", "my_time", "coins", "first_vip", "first_vip_duration"})
+        if (newUser.has(name)) user.set(name, newUser[std::string_view(name)].number());
+
+    // The save also contains when the next life began to refill. This changes if the server has given or taken a life.
+    const int secondsUntilNextLife = newUser["my_time"].integer(); // 0 if the server has not sent this time
+    updateRefillStart(user, secondsUntilNextLife, hadAllLives);
+    const bool hasOfferEnded = user["first_vip_duration"].number() < 0; // the remaining time of the offer for new players
+    if (hasOfferEnded) user.set("first_vip_duration", 0);
+}
+
+// The answer and the save both contain how often the player has started each level. These numbers never decrease, so stores the
+// higher numbers in both.
+void mergeStartCounts(rt::Value& newUser, rt::Value& user) {
+    if (!newUser.has("level_played")) return;
+    const rt::Value startCounts = higherNumbers(newUser["level_played"], user["level_played"]);
+    user.set("level_played", startCounts);
+    newUser.set("level_played", startCounts); // the game also reads them from the answer
+}
+
 void removeAll(rt::Value& answer, std::vector<const char*> names) {
     names.push_back("my_time"); // the time until the next life; it may fit only the removed number of lives
     rt::Value user = answer["user"];
@@ -188,7 +211,7 @@ bool Connection::applyResponseOrCall(const rt::Value& answer, const std::vector<
                                      const OneTimeCallback& localAnswer) {
     const bool isApplied = applyResponseIfComplete(answer, changed);
     if (isApplied)
-        localAnswer.cancel(); // `sendCommand` would call it if an exception followed, and the save would be changed twice
+        localAnswer.cancel(); // otherwise, a later error in this command would still call it, and change the save a second time
     else
         localAnswer();
     return isApplied;
@@ -205,19 +228,8 @@ rt::Value Connection::applyLoginResponse(rt::Value answer) {
 // find the new data in the save.
 void Connection::mergeIntoSave(rt::Value& answer) {
     rt::Value save = load(), user = save["user"], newUser = answer["user"]; // no copies, but parts of `save` and `answer`
-    const bool hadAllLives = hasAllLives(user);
-    for (const char* const name : {"level", "seeds", "life", "max_life", "my_time", "coins", "first_vip", "first_vip_duration"})
-        if (newUser.has(name)) user.set(name, newUser[std::string_view(name)].number());
-
-    const int secondsUntilNextLife = newUser["my_time"].integer();
-    updateRefillStart(user, secondsUntilNextLife, hadAllLives);
-    if (user["first_vip_duration"].number() < 0) user.set("first_vip_duration", 0);
-    if (newUser.has("level_played")) {
-        // How often the player has started each level. These numbers never decrease.
-        const rt::Value startCounts = higherNumbers(newUser["level_played"], user["level_played"]);
-        user.set("level_played", startCounts);
-        newUser.set("level_played", startCounts); // the game also reads them from the answer
-    }
+    copyPlayerNumbers(newUser, user);
+    mergeStartCounts(newUser, user); // how often the player has started each level
     for (const char* const list : {"levels", "user_boosters", "friends_level"})
         if (answer.has(list)) save.set(list, answer[std::string_view(list)]);
     Connection::save(save);

@@ -4,6 +4,7 @@
 #include "server/SaveRecord.h"
 
 #include <algorithm>
+#include <limits>
 #include <set>
 #include <string_view>
 #include <vector>
@@ -56,24 +57,23 @@ std::set<int> boosterIdsIn(std::initializer_list<rt::Value> versions) {
     return ids;
 }
 
-// Returns how much gold the server had before it sent `answer`, or how many lives or boosters. `amountIn` reads the amount.
-//
-// If the server has not answered a purchase for 30 gold, for example, `versions` contain 100 and 70 gold. If both are likely,
-// returns 70. This is best for the player: all gold on this device above this amount counts as won, and the player keeps it.
+// Returns how much gold the server probably had before it sent `answer`, or how many lives or boosters. `amountIn` reads the
+// amount from a version or from the answer. If several amounts are likely, returns the lowest one, because the player could
+// otherwise lose something that they have won.
 template <class AmountIn>
 int likelyAmount(const std::vector<Version>& versions, const rt::Value& answer, const AmountIn& amountIn) {
-    std::vector<int> likelyAmounts;
+    int lowestLikelyAmount = std::numeric_limits<int>::max();
     for (const Version& version : versions) {
         const int amount = amountIn(version.data);
-        const bool isInAnswer = amount == amountIn(answer);
-        if (isInAnswer || version.isMostLikely) likelyAmounts.push_back(amount);
+        const bool isSameInAnswer = amount == amountIn(answer); // the server has then probably not changed this amount
+        if (version.isMostLikely || isSameInAnswer) lowestLikelyAmount = std::min(lowestLikelyAmount, amount);
     }
-    return std::ranges::min(likelyAmounts);
+    return lowestLikelyAmount;
 }
 
-// The server has sent `answer`. To find out what has changed, the game needs the data that the server had before. If an earlier
-// answer was lost, for example to a purchase, there are several possible `versions` of this data: with and without the purchase.
-// Combines them into one, which contains the most likely amount of gold, lives and each booster.
+// For example, the answer to a purchase for 30 gold was lost. So the server had either 100 gold, or 70 gold and a new booster:
+// these are the two `versions`. The server's next answer, `answer`, shows which amounts of gold, lives and boosters are likely.
+// Returns a record with the likely amounts.
 rt::Value combineVersions(const std::vector<Version>& versions, const rt::Value& answer) {
     const rt::Value combined = versions.front().data.copy();
     rt::Value user = combined["user"];
@@ -91,19 +91,28 @@ rt::Value combineVersions(const std::vector<Version>& versions, const rt::Value&
     return combined;
 }
 
-} // namespace
-
-// After a lost answer, the game knows only several possible `versions` of the server's data. Finds out which data the server
-// probably had before it sent `answer`.
-rt::Value LikelyServerData::findDataBefore(const rt::Value& answer, const rt::Value::Items& versions, int commonLevel) {
+// The server had one of these `versions` of the player's data before it sent `answer`. Finds out which version is most likely:
+// the one that differs least from the answer. Several versions can be equally likely.
+std::vector<Version> compareWithAnswer(const rt::Value::Items& versions, const rt::Value& answer) {
     std::vector<int> differences;
     for (const rt::Value& version : versions) differences.push_back(differenceOrPenalty(version, answer));
     const int smallestDifference = std::ranges::min(differences);
     std::vector<Version> ratedVersions;
     for (std::size_t i = 0; i < versions.size(); ++i) {
         const bool isMostLikely = differences[i] == smallestDifference;
-        ratedVersions.push_back({broughtUpToDate(versions[i], commonLevel), isMostLikely});
+        ratedVersions.push_back({versions[i], isMostLikely});
     }
+    return ratedVersions;
+}
+
+} // namespace
+
+// After a lost answer, the game knows only several possible `versions` of the server's data. Finds out which data the server
+// probably had before it sent `answer`.
+rt::Value LikelyServerData::findDataBefore(const rt::Value& answer, const rt::Value::Items& versions, int commonLevel) {
+    std::vector<Version> ratedVersions = compareWithAnswer(versions, answer);
+    // Since then, the player has got refilled lives and free boosters, on the server and on this device. So add them here, too.
+    for (Version& version : ratedVersions) version.data = broughtUpToDate(version.data, commonLevel);
     return combineVersions(ratedVersions, answer);
 }
 

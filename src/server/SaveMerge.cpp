@@ -14,10 +14,14 @@ int difference(const rt::Value& before, const rt::Value& now, std::string_view m
     return now[member].integer() - before[member].integer();
 }
 
-// Returns true if an earlier entry of the list already contains this booster. This can happen in a damaged save.
-bool isDuplicate(const rt::Value& booster, const rt::Value& boosters) {
-    const rt::Value firstEntry = SaveRecord::boosterEntry(boosters, booster["booster_id"].integer());
-    return !booster.isSameObject(firstEntry);
+// A damaged save can list a booster twice. Returns only the first entry of each booster.
+rt::Value::Items withoutDuplicates(const rt::Value& boosters) {
+    rt::Value::Items firstEntries;
+    for (const rt::Value& booster : boosters.items()) {
+        const rt::Value firstEntry = SaveRecord::boosterEntry(boosters, booster["booster_id"].integer());
+        if (booster.isSameObject(firstEntry)) firstEntries.push_back(booster);
+    }
+    return firstEntries;
 }
 
 bool isAmulet(const rt::Value& booster) { return ShopListItems::isBoosterIsAmuletWithTime(booster["booster_id"].integer()); }
@@ -61,21 +65,24 @@ void addToCount(rt::Value& serverBoosters, int boosterId, int addedCount) {
     entry.set("count", std::max(0, entry["count"].integer() + addedCount));
 }
 
+// The player has bought or used a booster on this device. `before` and `now` are its entries in the save before and after this.
+// Makes the same change in `serverBoosters`, the server's list.
+void addBoosterChange(rt::Value& serverBoosters, const rt::Value& before, const rt::Value& now) {
+    if (isAmulet(now)) // a booster that works for some days, so it has no count
+        addAmulet(serverBoosters, now);
+    else
+        addToCount(serverBoosters, now["booster_id"].integer(), difference(before, now, "count"));
+}
+
 // The player has bought and used boosters on this device: `before` and `now` list the player's boosters before and after this.
 // Makes the same changes in `serverBoosters`, the server's list.
 void addBoosterChanges(rt::Value& serverBoosters, const rt::Value& before, const rt::Value& now) {
-    // The server's list lacks boosters that the player has used up. Add them with a count of 0.
-    SaveMerge::addUsedUpBoosters(serverBoosters, before);
-    SaveMerge::addUsedUpBoosters(serverBoosters, now);
+    // The server's list lacks boosters that are used up. Add them with a count of 0, so that `addBoosterChange` finds them.
+    for (const rt::Value& boosters : {before, now}) SaveMerge::addUsedUpBoosters(serverBoosters, boosters);
 
-    for (const rt::Value& booster : now.items()) {
-        const int id = booster["booster_id"].integer();
-        const rt::Value boosterBefore = SaveRecord::boosterEntry(before, id);
-        if (isDuplicate(booster, now) || !SaveMerge::hasBoosterChanged(boosterBefore, booster)) continue;
-        if (isAmulet(booster)) // a booster that works for some days, so it has no count
-            addAmulet(serverBoosters, booster);
-        else
-            addToCount(serverBoosters, id, difference(boosterBefore, booster, "count"));
+    for (const rt::Value& booster : withoutDuplicates(now)) {
+        const rt::Value boosterBefore = SaveRecord::boosterEntry(before, booster["booster_id"].integer());
+        if (SaveMerge::hasBoosterChanged(boosterBefore, booster)) addBoosterChange(serverBoosters, boosterBefore, booster);
     }
 }
 

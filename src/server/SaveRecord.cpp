@@ -182,25 +182,21 @@ bool SaveRecord::isComplete(const rt::Value& save) {
     return removeInvalidMembers(checked) && checked["user"].has("level") && checked["user"].has("coins");
 }
 
+// Lives refill one after the other, and each life takes 25 minutes. `life_time` is the time at which the next life began to
+// refill. For example, if this was 60 minutes ago, the player gets 2 lives, and the next life began to refill 10 minutes ago.
 void SaveRecord::refillLives(rt::Value user) {
-    const std::int64_t now = std::int64_t(Timestamp::serverTime());
-    const int maxLives = user["max_life"].integer(MAX_LIVES);
-    std::int64_t lives = user["life"].integer();
-    std::int64_t refillStart = user["life_time"].longInteger(); // when the next life began to refill
-    const bool wasClockSetBack = refillStart > now;
-    if (wasClockSetBack && lives < maxLives) {
-        refillStart = now;
-        user.set("life_time", refillStart);
-    }
-    const std::int64_t refilledLives = (now - refillStart) / lifeRefillTime;
-    if (refilledLives > 0) {
-        lives += refilledLives;
-        refillStart += refilledLives * lifeRefillTime;
-        user.set("life_time", refillStart);
-    }
-    user.set("life", std::min<std::int64_t>(lives, maxLives));
-    const std::int64_t secondsUntilNextLife = lifeRefillTime - (now - refillStart);
-    user.set("my_time", lives >= maxLives ? 0 : secondsUntilNextLife);
+    const std::int64_t now = std::int64_t(Timestamp::serverTime()), refillStart = user["life_time"].longInteger();
+    const std::int64_t secondsPassed = std::max<std::int64_t>(0, now - refillStart);
+    const std::int64_t refilledLives = secondsPassed / lifeRefillTime, secondsOfNextLife = secondsPassed % lifeRefillTime;
+
+    const std::int64_t livesBefore = user["life"].integer(), maxLives = user["max_life"].integer(MAX_LIVES);
+    // If the clock was set back, `life_time` is in the future. A missing life then starts to refill again.
+    const bool mustRestartRefill = refillStart > now && livesBefore < maxLives;
+    if (refilledLives > 0 || mustRestartRefill) user.set("life_time", now - secondsOfNextLife);
+
+    const std::int64_t lives = std::min(livesBefore + refilledLives, maxLives);
+    user.set("life", lives);
+    user.set("my_time", lives == maxLives ? 0 : lifeRefillTime - secondsOfNextLife); // seconds until the next life
 }
 
 void SaveRecord::addGold(rt::Value user, double amount) {

@@ -15,31 +15,47 @@ namespace {
 
 constexpr std::size_t maxLoggedLength = 3000;
 
+// Returns the save as JSON, without the part that only this device needs: a copy of the data that the server has.
+std::string textToUpload(const rt::Value& save) {
+    const rt::Value uploadedSave = save.copy();
+    KnownServerData::removeFrom(uploadedSave);
+    return rt::json::write(uploadedSave);
+}
+
+void addDeviceData(rt::Value& form) {
+    form.set("device_is_tablet", MobileNetworkingManager::device_is_tablet);
+    form.set("device_name", MobileNetworkingManager::device_name);
+    Connection::setIDs(form); // adds the device's ids
+    form.set("mob_platform", "android");
+}
+
+// The signature is a hash without a secret key.
+std::string signature(const std::string& method, const std::string& saveText) {
+    const std::string& deviceId = MobileNetworkingManager::udid;
+    return rt::md5(method + saveText + (deviceId.empty() ? "undefined" : deviceId));
+}
+
 } // namespace
 
 void SaveServerRequest::logStart(const std::string& method) {
     Log::i("[Connection] sendSaveToMobServer ::", method, "force false");
 }
 
+// Writes the data of this request into a form, with the field names that the save server expects.
 rt::HttpRequest SaveServerRequest::toHttpRequest() const {
-    const rt::Value sentSave = save.copy();
-    KnownServerData::removeFrom(sentSave); // the save may contain a copy of the server's data, which the server does not need
+    const std::string saveText = textToUpload(save);
     rt::Value form = rt::Value::record({{"method", method},
-                                        {"command", method},
-                                        {"save", rt::json::write(sentSave)},
+                                        {"command", method}, // the server expects the method in both fields
+                                        {"save", saveText},
                                         {"mob_version", VersionGame::getVersion()},
-                                        {"isint", 1},
+                                        {"isint", 1}, // this is the international edition of the game
                                         {"user_id", Connection::getUserID()}});
     if (!socialNetwork.empty()) form.set("social", socialNetwork);
     if (replacesOtherSave) form.set("rewrite", 1);
     const bool isUpgradeCheck = method == Connection::MOBILE_METHOD_CHECK_UPGRADE;
     form.set(isUpgradeCheck ? "from_gs" : "gs_uid", gameServiceId); // the server expects different names for the same id
-    form.set("device_is_tablet", MobileNetworkingManager::device_is_tablet);
-    form.set("device_name", MobileNetworkingManager::device_name);
-    Connection::setIDs(form); // adds the device's ids
-    form.set("mob_platform", "android");
-    // The signature is a hash without a secret key.
-    form.set("sig", rt::md5(method + form["save"].text() + form["udid"].text("undefined")));
+    addDeviceData(form);
+    form.set("sig", signature(method, saveText));
     if (!accountId.empty()) form.set("third_party_id", accountId);
 
     ServerLoader::FormFields fields;

@@ -10,24 +10,22 @@ namespace {
 
 constexpr const char *questProgressKey = "quests", *unseenWinKey = "untold_win";
 
-// Returns the record in the save, not a copy: changes to this record also change the save.
 rt::Value winRecord(const rt::Value& save) { return save[std::string_view(UnreportedWin::RECORD_KEY)]; }
-
-// After a win, the player sees the level's result. Then `Connection::endGame` moves the quest progress out of the record of the
-// win.
-bool hasPlayerSeenResult(const rt::Value& win) { return !win.has(questProgressKey); }
 
 } // namespace
 
+// The player has just won a level, and the save already contains a record of this win. Adds the quest progress from the level to
+// the record.
 void UnreportedWin::setQuestProgress(const rt::Value& progress) {
-    const rt::Value save = Connection::load();
-    rt::Value win = winRecord(save);
+    rt::Value save = Connection::load(), win = winRecord(save);
     // If the player has switched to another account, the current save does not contain the win.
     if (!win.isRecord()) return;
     win.set(questProgressKey, progress);
+    save.set(RECORD_KEY, win);
     Connection::save(save);
 }
 
+// The player has won a level. Moves the quest progress from the record of this win to the player's quests.
 void UnreportedWin::applyQuestProgress(const std::string& network) {
     rt::Value save = Connection::load(network), win = winRecord(save);
     const rt::Value progress = win[std::string_view(questProgressKey)];
@@ -35,6 +33,7 @@ void UnreportedWin::applyQuestProgress(const std::string& network) {
     // The record of the win will soon be deleted, but the quests may not be loaded yet. So store the progress where
     // `QuestManager` looks for it after it has loaded the quests.
     win.remove(questProgressKey);
+    save.set(RECORD_KEY, win);
     if (!progress.empty()) save.set(QuestManager::WON_LEVEL_PROGRESS_KEY, progress);
     Connection::save(save, network);
     if (network == PellSocApi::network()) QuestManager::instance().applyWonLevelProgress();
@@ -48,7 +47,9 @@ void UnreportedWin::storeUnseenWin(rt::Value save) {
     // Only the first win of the highest level unlocks something.
     const bool isHighestLevel = level == save["user"]["level"].integer();
     const bool isFirstWin = Userlevels::getLevelById(level, save["levels"])["score"].integer() == 0;
-    if (isHighestLevel && isFirstWin && !hasPlayerSeenResult(win)) save.set(unseenWinKey, level);
+    // `applyQuestProgress` removes this member as soon as the player has seen the level's result.
+    const bool isResultUnseen = win.has(questProgressKey);
+    if (isHighestLevel && isFirstWin && isResultUnseen) save.set(unseenWinKey, level);
 }
 
 int UnreportedWin::takeUnseenWinLevel() {
