@@ -395,10 +395,6 @@ private:
     // for example "coins". If the answer lacks some of this data, the function ignores all of it and returns false. The caller
     // must then change the save in the same way as the server would have done.
     static bool applyResponseIfComplete(rt::Value answer, const std::vector<const char*>& changed);
-    // Like `applyResponseIfComplete`, but also calls `localAnswer` if the result is false, and cancels it if the result is true.
-    // `localAnswer` must change the save in the same way as the server would have done.
-    static bool applyResponseOrCall(const rt::Value& answer, const std::vector<const char*>& changed,
-                                    const OneTimeCallback& localAnswer);
     // Applies the answer to a login. If the answer lacks some of the player's data, uses the data in the save instead. Otherwise
     // the previous account's data would stay in memory.
     static rt::Value applyLoginResponse(rt::Value answer);

@@ -25,7 +25,6 @@
 #include "runtime/anim/Timers.h"
 #include "runtime/data/Guard.h"
 #include "runtime/data/Json.h"
-#include "server/OneTimeCallback.h"
 #include "server/SaveRecord.h"
 #include "shop/wheel/WheelOfFortuneManager.h"
 #include "social/FriendsHelper.h"
@@ -203,18 +202,6 @@ bool Connection::applyResponseIfComplete(rt::Value answer, const std::vector<con
     if (!isComplete) removeAll(answer, changed);
     const bool isApplied = parseResponse(answer).exists(); // false if the server demands a newer version of the game
     return isComplete && isApplied;
-}
-
-// Applies the server's answer to a command. `changed`: the names of the values that the command changes. If the answer lacks one
-// of them, calls `localAnswer`, which changes these values in the save without the server.
-bool Connection::applyResponseOrCall(const rt::Value& answer, const std::vector<const char*>& changed,
-                                     const OneTimeCallback& localAnswer) {
-    const bool isApplied = applyResponseIfComplete(answer, changed);
-    if (isApplied)
-        localAnswer.cancel(); // otherwise, a later error in this command would still call it, and change the save a second time
-    else
-        localAnswer();
-    return isApplied;
 }
 
 rt::Value Connection::applyLoginResponse(rt::Value answer) {

@@ -195,11 +195,9 @@ void Connection::sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCa
     constexpr int amount = 1;
     constexpr bool isRealMoney = false;
     PellStatistics::trackPayment(gift["price"].integer(), amount, Main::player.level(), isRealMoney, gift["id"].integer());
-    const auto answered = [callback](const rt::Value& answer) {
-        const bool isBought = parseResponse(answer)["buy_status"] == rt::Value("ok");
-        if (isBought) callback();
-    };
-    sendCommand(COMMAND_BUY_GIFT, rt::Value::record({{"gift_id", gift["id"]}, {"uids", joinIds(ids)}}), {.onAnswer = answered});
+    // Applies the server's answer. This calls `callback` if the server has accepted the purchase.
+    const auto applyAnswer = setWhileParsing(buyGiftCallback_, callback);
+    sendCommand(COMMAND_BUY_GIFT, rt::Value::record({{"gift_id", gift["id"]}, {"uids", joinIds(ids)}}), {.onAnswer = applyAnswer});
 }
 
 void Connection::openGift(int id, OwnedCallback<> callback, OwnedCallback<> failed) {
