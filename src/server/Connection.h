@@ -189,9 +189,9 @@ public:
                                    OwnedCallback<> failed = {});
     static bool buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedCallback<> callback = {},
                                 OwnedCallback<> failed = {});
-    // For tests: buys an item without the server. `amount` is the number of items; 0: the usual number. Despite its name, `fake`
-    // only says that the item is bought during a level.
-    static void emulateBuy(int itemID, OwnedCallback<> callback = {}, bool getForFree = false, int amount = 0, bool fake = false);
+    // For tests: buys an item without the server. `amount` is the number of items; 0: the usual number.
+    static void emulateBuy(int itemID, OwnedCallback<> callback = {}, bool getForFree = false, int amount = 0,
+                           bool isInLevel = false);
     // Adds `count` to the player's gold, and reports the change to the game server if the player is not a guest. `count` can be
     // negative.
     static void sendSeeds(int count, OwnedCallback<> callback = {}, const std::string& social = {});
@@ -342,7 +342,7 @@ private:
     struct Upload;
     struct GuestUpload;
     using AnswerHandler = std::function<void(const rt::Value& answer)>;
-    using ServerAnswerHandler = std::function<void(const ServerAnswer& answer)>;
+    using ServerAnswerHandler = std::function<void(ServerAnswer& answer)>;
 
     // The callbacks of a command, and the gold and the booster that the command costs. One of `onAnswer`, `onRefused` and
     // `onFailed` is called at the end. If `onAnswer` throws an exception, `onFailed` is called too.
@@ -362,12 +362,16 @@ private:
         // True: `onAnswer` gets only the data about friends. The rest of the answer is ignored, because it could disturb a
         // running level.
         bool onlyFriendsData;
+        // True: without an internet connection, the command is dropped. Otherwise, a command without `onFailed` waits in the
+        // queue until the connection is back.
+        bool isDroppedOffline;
     };
     static void sendCommand(const std::string& commandName, const rt::Value& parameters = {}, CommandOptions options = {});
     static void sendOlderDataBefore(const std::string& commandName); // called by `sendCommand`
 
-    // The next two functions send a command that the game can also carry out itself. `onEnded` is called once, even if the server
-    // does not answer. `options` may only contain the gold and the booster that the command costs.
+    // The next two functions send a command that the game can also carry out itself. `onEnded` is always called, even if the
+    // server does not answer. `options` may contain the gold and the booster that the command costs, and a function `onFailed`
+    // that logs a failure.
     static void askServer(const char* command, const rt::Value& parameters, ServerAnswerHandler onEnded,
                           CommandOptions options = {});
     static void askServerIfReachable(const char* command, const rt::Value& parameters, ServerAnswerHandler onEnded,
@@ -417,14 +421,14 @@ private:
     // The next six functions are used instead of a server's answer, for example if the player is offline or a guest. They change
     // the player's save in the same way as the server would. The player has one save for each social network, and `network`
     // selects the save.
-    static void changeSaveLocally(const std::string& network, const std::function<void(rt::Value save)>& change);
+    static void changeSaveLocally(const std::string& network, const std::function<void(rt::Value& save)>& change);
     static void applyLocalAnswer(const std::string& network, const rt::Value& answer);
     static void takeLifeAndBoosters(const std::string& network, const Ids& boosterIds); // at the start of a level
     static void endLevelLocally(const std::string& network, int id, int score, bool isWin);
     static void winLevelLocally(const std::string& network, int id, int score);
     static void loseLevelLocally(const std::string& network);
 
-    static void openLevelDialog(const std::string& levelID, const ServerAnswer& answer);
+    static bool isLevelDialogMissing(const rt::Value& answer);
     // The next three functions ask the game server to start or end a level. If there is no usable answer, they call one of the
     // functions above.
     static void startLevelAtServer(const Ids& boosterIds, OwnedCallback<> callback);
@@ -450,8 +454,8 @@ private:
     // answer to an earlier command was lost.
     static void applyChangeThatServerMayKnow(const std::function<void()>& change);
 
-    // `wasOwned`: true if the save contained the booster before the player used it.
-    static void reportBoosterUse(int idBooster, bool wasOwned, std::function<void(bool isAccepted)> onEnded);
+    // `wasInSave`: true if the save contained the booster before the player used it.
+    static void reportBoosterUse(int idBooster, bool wasInSave, std::function<void(bool isAccepted)> onEnded);
 
     // Shows a spinner until the returned function is called. Until then, the player cannot buy, choose or close anything.
     static OneTimeCallback blockScreen();
@@ -502,6 +506,7 @@ private:
     // Returns true if the device's clock is probably wrong, because it is more than 30 days behind a time that it has shown
     // earlier. `save` contains this earlier time.
     static bool isClockWrong(const rt::Value& save);
+    static bool canTrustClock(rt::Value& save, std::int64_t now);
 
     // The social network of the last call of `auth` that has ended, successfully or not. Empty while `auth` is running.
     static inline std::string networkOfEndedAuth;

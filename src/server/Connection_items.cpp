@@ -38,13 +38,13 @@ void handlePostponedTap() {
     if (handleTap) handleTap();
 }
 
-// Returns false if the player did not own the booster.
-bool removeFromOwnedBoosters(int id) {
+// Removes one booster from the player's save. Returns false if the save does not contain this booster.
+bool removeFromSave(int id) {
     const rt::Value save = Connection::load(); // not a copy: `spendBooster` changes the player's save
-    const bool wasOwned = SaveRecord::spendBooster(save, id);
+    const bool wasInSave = SaveRecord::spendBooster(save, id);
     Connection::save(save);
     Connection::parseResponse(SaveRecord::selectMembers(save, {"user_boosters"}).copy()); // updates the screen
-    return wasOwned;
+    return wasInSave;
 }
 
 // An upload of the quests that is running or waiting in the queue. Only the callback of the upload's command owns this object, so
@@ -69,17 +69,17 @@ private:
 void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
     startPostponingTaps(); // the player must not use another booster until the server has answered
     const SaveTransaction together;
-    const bool wasOwned = removeFromOwnedBoosters(idBooster); // normally true
+    const bool wasInSave = removeFromSave(idBooster);
     const auto onReported = [callback](bool isAccepted) {
         callback(isAccepted);
         handlePostponedTap();
     };
     const bool isGuest = PellSocApi::isNO();
-    if (isGuest) { // a guest has no account at the server, so there is nothing to report
-        uploadSaveWithNextCommand();
+    if (isGuest) {
+        uploadSaveWithNextCommand(); // the server gets a guest's whole save, and no reports about single boosters
         onReported(true);
     } else {
-        reportBoosterUse(idBooster, wasOwned, onReported);
+        reportBoosterUse(idBooster, wasInSave, onReported);
     }
 
     if (const BubbleMain* const level = BubbleMain::getInstance(); level && level->gameState)
@@ -88,43 +88,42 @@ void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
 }
 
 // The player has used a booster, which is already removed from the save on this device. Tells the game server, which then removes
-// the booster from the player's account. `wasOwned`: false if the save did not contain the booster.
-void Connection::reportBoosterUse(int idBooster, bool wasOwned, std::function<void(bool isAccepted)> onEnded) {
+// the booster from the player's account. `wasInSave`: false if the save did not contain the booster.
+void Connection::reportBoosterUse(int idBooster, bool wasInSave, std::function<void(bool isAccepted)> onEnded) {
     const std::string network = PellSocApi::network();
     // Until the server has removed the booster, the game remembers that the server still has it.
-    const OneTimeCallback forgetUse = wasOwned ? rememberUse(unreportedBoosterUses[network], idBooster) : OneTimeCallback({});
-    const auto onAnswer = [network, forgetUse, onEnded](const ServerAnswer& answer) {
-        const bool hasServerRemovedBooster = answer.data.has("user_boosters");
+    const OneTimeCallback forgetUse = wasInSave ? rememberUse(unreportedBoosterUses[network], idBooster) : OneTimeCallback({});
+    const auto onAnswer = [network, forgetUse, onEnded](ServerAnswer& answer) {
+        const bool hasServerRemovedBooster = answer.data.has("user_boosters"); // the answer then lists the remaining boosters
         if (hasServerRemovedBooster) forgetUse();
         const bool isApplied = answer.applyIfContains({"user_boosters"});
-        if (!isApplied) {
-            // The save does not contain the booster any more. So the upload also removes it from the account.
-            uploadSaveWithNextCommand(network);
-            forgetUse();
-        }
-        onEnded(!answer.isRefusal); // if the server does not answer, the player may use the booster
+        if (!isApplied) uploadSaveWithNextCommand(network); // this upload also removes the booster from the account
+        // Not earlier, because `uploadSaveWithNextCommand` stores which boosters the server still has.
+        if (!hasServerRemovedBooster) forgetUse();
+        const bool isAccepted = !answer.isRefusal; // if the server does not answer, the player may use the booster
+        onEnded(isAccepted);
     };
     askServerIfReachable(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}), onAnswer,
                          {.boosterId = idBooster});
 }
 
 // The game has told the server that the player has used a booster, but the server has not confirmed this. Tells the server again.
+//
+// If the server has received both reports, it has removed two boosters instead of one. But the save on this device contains the
+// right number of boosters. So the game keeps this number, and uploads it with the next command.
 void Connection::reportBoosterUseAgain(int idBooster, OwnedCallback<> onEnded) {
     if (!isOnline() || PellSocApi::isNO()) return onEnded();
-    // If the server has received both reports, it has removed two boosters instead of one. The save on this device contains the
-    // right number of boosters, so the next command uploads the save.
-    const auto correctServer = [network = PellSocApi::network()] { uploadSaveWithNextCommand(network); };
-    const auto answered = [correctServer, onEnded](rt::Value answer) {
-        answer.remove("user_boosters"); // the server's number of boosters may be wrong
-        correctServer();
+    const std::string network = PellSocApi::network();
+    const auto answered = [network, onEnded](rt::Value answer) {
+        answer.remove("user_boosters"); // this number of boosters may be wrong
+        uploadSaveWithNextCommand(network);
         parseResponse(answer);
         onEnded();
     };
-    const auto failed = [correctServer, onEnded] {
-        correctServer();
+    const auto failed = [network, onEnded] {
+        uploadSaveWithNextCommand(network);
         onEnded();
     };
-    // `boosterId` is the booster that the server removes from the account. The save does not contain it any more.
     sendCommand(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}),
                 {.onAnswer = answered, .onFailed = failed, .boosterId = idBooster});
 }
@@ -148,7 +147,8 @@ void Connection::sendPermissionData(const rt::Value& permission) { sendCommand(C
 
 // The player's quests have changed. Sends all quests to the game server.
 void Connection::questsAll() {
-    // `sendCommand` calls this function if it finds changed quests, but not while an upload exists.
+    // Before each command, `sendCommand` uploads changed quests by calling this function. But it does not do this as long as the
+    // object `upload` exists. The callback `answered` keeps this object until the command has ended.
     const auto upload = QuestUpload::create();
     const auto answered = [upload](const rt::Value& answer) {
         const bool haveQuestsChangedAgain = !upload->isNewest(); // the game has then already started another upload
@@ -156,7 +156,8 @@ void Connection::questsAll() {
         if (hasServerAllQuests) load().remove(Quests::UNSENT_CHANGES_KEY); // changes the player's save; `load` returns no copy
         parseResponse(answer);
     };
-    sendCommand(COMMAND_QUEST_SAVE, {}, {.onAnswer = answered}); // the quests are added when the request is sent
+    const rt::Value noParameters{}; // the game adds the quests from the save just before it sends the command
+    sendCommand(COMMAND_QUEST_SAVE, noParameters, {.onAnswer = answered});
 }
 
 // Called before other commands. The server must know which quests are completed before the game uploads the new amount of gold,

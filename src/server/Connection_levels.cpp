@@ -55,7 +55,7 @@ rt::Value findWinOfEarlierRun(const rt::Value& save) {
 }
 
 // Gives back the life that the level has cost.
-void returnLife(rt::Value save) {
+void returnLife(rt::Value& save) {
     if (SaveRecord::hasEndlessLives(save["user_boosters"])) return; // the level has cost no life
     rt::Value user = save["user"];
     user.set("life", std::min(user["life"].integer() + 1, maxLives(save)));
@@ -63,7 +63,7 @@ void returnLife(rt::Value save) {
     if (hasAllLives) user.set("my_time", 0); // the time until the next life
 }
 
-void unlockNextLevel(rt::Value save) {
+void unlockNextLevel(rt::Value& save) {
     const int next = save["user"]["level"].integer() + 1;
     if (next > Main::MAX_LVL_AVAILABLE) return;
     save["user"].set("level", next);
@@ -89,25 +89,26 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
     static int tapCount = 0;
     const auto isLastTappedLevel = [tap = ++tapCount] { return tap == tapCount; };
 
-    const auto onEnded = [levelID, isLastTappedLevel](ServerAnswer answer) {
-        if (isLastTappedLevel()) return openLevelDialog(levelID, answer);
-        answer.data.remove("new_game"); // the level; otherwise the next line would open its dialog
+    const auto onEnded = [levelID, isLastTappedLevel](ServerAnswer& answer) {
+        if (!isLastTappedLevel()) answer.data.remove("new_game"); // the level; otherwise the next line would open its dialog
         answer.apply();
+        if (isLastTappedLevel() && isLevelDialogMissing(answer.data)) openDialogWithoutResults(levelID);
     };
     checkNetwork([levelID, onEnded](bool isReachable) {
-        if (!isReachable) return onEnded({}); // there is no answer
+        ServerAnswer noAnswer;
+        if (!isReachable) return onEnded(noAnswer);
         askServer(COMMAND_LEVEL_TOP,
                   rt::Value::record({{"level", levelID}, {"friends_list", FriendsManager::instance().appFriendIds()}}), onEnded);
     });
 }
 
-// Opens the dialog that starts a level. `answer` normally contains the level and the friends' results.
-void Connection::openLevelDialog(const std::string& levelID, const ServerAnswer& answer) {
-    const rt::Value level = answer.data["new_game"];
-    const bool canPlayerStart = level != rt::Value("no_life") && !hasBlockingError(answer.data);
-    answer.apply(); // opens the dialog if the answer contains the level
+// The game has applied the server's answer, which normally opens the dialog that starts a level. Returns true if this dialog is
+// not open, although the player may start the level.
+bool Connection::isLevelDialogMissing(const rt::Value& answer) {
+    const rt::Value level = answer["new_game"];
     const bool isDialogOpen = isLevelRecord(level);
-    if (canPlayerStart && !isDialogOpen) openDialogWithoutResults(levelID);
+    const bool canPlayerStart = level != rt::Value("no_life") && !hasBlockingError(answer);
+    return canPlayerStart && !isDialogOpen;
 }
 
 // -- the start of a level, which costs a life
@@ -135,7 +136,7 @@ void Connection::startLevel(const rt::Value& amulets, OwnedCallback<> callback) 
 void Connection::startLevelAtServer(const Ids& boosterIds, OwnedCallback<> callback) {
     std::vector<const char*> changedData{"life"};
     if (!boosterIds.empty()) changedData.push_back("user_boosters");
-    const auto onEnded = [changedData, boosterIds, callback, network = PellSocApi::network()](const ServerAnswer& answer) {
+    const auto onEnded = [changedData, boosterIds, callback, network = PellSocApi::network()](ServerAnswer& answer) {
         const bool mustNotStart = hasBlockingError(answer.data); // the player then sees an error message instead of the level
         const bool hasServerTakenLife = answer.applyIfContains(changedData);
         if (mustNotStart) return;
@@ -146,14 +147,17 @@ void Connection::startLevelAtServer(const Ids& boosterIds, OwnedCallback<> callb
     askServer(COMMAND_NEW_GAME, parameters, onEnded);
 }
 
+// The player starts a level. Takes a life and the chosen boosters from the player's save, as the server would have done.
 void Connection::takeLifeAndBoosters(const std::string& network, const Ids& boosterIds) {
     const SaveTransaction together;
-    if (network == PellSocApi::network()) emulateBoostersTimersChecking(); // an expired amulet must not save the life
-    changeSaveLocally(network, [&boosterIds](rt::Value save) {
+    // Some amulets give the player endless lives. So first remove the amulets that have expired.
+    if (network == PellSocApi::network()) emulateBoostersTimersChecking();
+    changeSaveLocally(network, [&boosterIds](rt::Value& save) {
         rt::Value user = save["user"];
-        if (user["life"].integer() == user["max_life"].integer()) { // all lives were full, so the refill timer starts now
+        const bool hadAllLives = user["life"].integer() == user["max_life"].integer();
+        if (hadAllLives) { // the next life begins to refill now
             user.set("life_time", Timestamp::serverTime());
-            user.set("my_time", User::DEFAULT_LIFE_REFILL_TIME);
+            user.set("my_time", User::DEFAULT_LIFE_REFILL_TIME); // seconds until this life is full
         }
         if (!SaveRecord::hasEndlessLives(save["user_boosters"])) user.set("life", std::max(0, user["life"].integer() - 1));
         for (const std::string& id : boosterIds) SaveRecord::spendBooster(save, rt::Value(id).integer());
@@ -174,10 +178,12 @@ void Connection::endGame(int id, int score, int endCode, OwnedCallback<> onDone)
     if (Map::hasInited) Map::getInstance().updateLevelButton(level); // shows the result on the map
 
     const bool hasSwitchedNetwork = network != PellSocApi::network(); // the player has logged in elsewhere during the level
-    const bool canAskServer = isOnline() && !hasSwitchedNetwork && !PellSocApi::isNO(); // a guest has no account at the server
+    const bool hasInternet = isOnline();
+    const bool canAskServer = hasInternet && !hasSwitchedNetwork && !PellSocApi::isNO(); // a guest has no account at the server
     if (!canAskServer) {
         endLevelLocally(network, level, score, isWin);
         onDone();
+        if (hasInternet) uploadGuestSave(network); // after `onDone`, which may also change the save; does nothing for an account
     } else if (isWin) {
         reportWin(level, score, onDone);
     } else {
@@ -190,7 +196,6 @@ void Connection::endLevelLocally(const std::string& network, int id, int score, 
         winLevelLocally(network, id, score);
     else
         loseLevelLocally(network);
-    if (isOnline()) uploadGuestSave(network); // does nothing for an account
 }
 
 // The player has won a level. Tells the game server, which gives back the life that the level has cost, and unlocks the next
@@ -202,14 +207,13 @@ void Connection::reportWin(int id, int score, OwnedCallback<> onDone) {
     const bool bringsFreeBooster = unlocksNextLevel && SaveRecord::freeBoosterForLevel(id + 1);
     if (bringsFreeBooster) changedData.push_back("user_boosters");
 
-    const auto onEnded = [id, score, onDone, changedData, network = PellSocApi::network()](const ServerAnswer& answer) {
-        // While the win is stored, the game shows one more life. But the answer already contains this life.
-        if (answer.exists()) removeUnreportedWin(network, id);
+    const auto onEnded = [id, score, onDone, changedData, network = PellSocApi::network()](ServerAnswer& answer) {
+        if (answer.exists()) removeUnreportedWin(network, id); // the answer, which is applied next, already contains the win
         const bool hasServerCountedWin = answer.applyIfContains(changedData);
         if (hasServerCountedWin)
             Userlevels::saveLevelRecord(id, score, load()["levels"]); // the server may have sent a list without this win
         else
-            winLevelLocally(network, id, score);
+            winLevelLocally(network, id, score); // also removes the stored win
         onDone();
     };
     sendLevelResult(id, score, BubbleMain::END_GAME_WIN, onEnded);
@@ -217,7 +221,7 @@ void Connection::reportWin(int id, int score, OwnedCallback<> onDone) {
 
 // Tells the game server that the player has lost a level.
 void Connection::reportLoss(int id, int score, int endCode, OwnedCallback<> onDone) {
-    const auto onEnded = [onDone, network = PellSocApi::network()](const ServerAnswer& answer) {
+    const auto onEnded = [onDone, network = PellSocApi::network()](ServerAnswer& answer) {
         const bool hasServerCountedLoss = answer.apply();
         if (!hasServerCountedLoss) loseLevelLocally(network);
         onDone();
@@ -226,26 +230,27 @@ void Connection::reportLoss(int id, int score, int endCode, OwnedCallback<> onDo
 }
 
 void Connection::sendLevelResult(int id, int score, int endCode, ServerAnswerHandler onEnded) {
-    const auto logFailureAndEnd = [onEnded](const ServerAnswer& answer) {
+    const auto logFailure = [] {
         // On a new device, all commands except the login fail until the server has sent the account's data. Do not log this as an
         // error.
-        if (!answer.exists() && !TemporarySave::isTemporary(load())) Log::e("[Connection] COMMAND_END_GAME Error");
-        onEnded(answer);
+        if (!TemporarySave::isTemporary(load())) Log::e("[Connection] COMMAND_END_GAME Error");
     };
     const rt::Value result = rt::Value::record(
         {{"level", id}, {"score", score}, {"success", endCode}, {"friends_list", FriendsManager::instance().appFriendIds()}});
-    askServer(COMMAND_END_GAME, result, logFailureAndEnd);
+    askServer(COMMAND_END_GAME, result, onEnded, {.onFailed = logFailure});
 }
 
+// The player has won the level `id`. Changes the player's save in the same way as the server would have done.
 void Connection::winLevelLocally(const std::string& network, int id, int score) {
-    changeSaveLocally(network, [&](rt::Value save) {
-        removeUnreportedWin(network, id);
+    changeSaveLocally(network, [&](rt::Value& save) {
+        removeUnreportedWin(network, id); // until now, `save` contained a note that the win must still be counted
         returnLife(save);
         const bool isHighestLevel = save["user"]["level"].integer() == id;
         if (isHighestLevel) unlockNextLevel(save);
-        // `endGame` has already stored the result. But since then, an answer of the server may have replaced the list of levels
-        // by an older list, so store the result again.
-        Userlevels::saveLevelRecord(id, score, save["levels"]);
+        // `endGame` has already stored the score. But since then, an answer of the server may have replaced the list of levels by
+        // an older list, so store the score again.
+        rt::Value levels = save["levels"]; // the list in the save, not a copy
+        Userlevels::saveLevelRecord(id, score, levels);
     });
 }
 
@@ -282,6 +287,8 @@ void Connection::applyUnreportedWin() {
     const std::string network = PellSocApi::network();
     UnreportedWin::storeUnseenWin(save); // the map then shows the player what the win has unlocked
     UnreportedWin::applyQuestProgress(network);
+    // The server may have counted the win before the game was closed. Its next answer will show this, so that the win does not
+    // count twice.
     applyChangeThatServerMayKnow([&] { winLevelLocally(network, win["level"].integer(), win["score"].integer()); });
 }
 

@@ -406,10 +406,10 @@ void Connection::prepareLocalChange(rt::Value save, const std::string& network) 
     KnownServerData::markAsChanged(save);
 }
 
-void Connection::changeSaveLocally(const std::string& network, const std::function<void(rt::Value save)>& change) {
+void Connection::changeSaveLocally(const std::string& network, const std::function<void(rt::Value& save)>& change) {
     const SaveTransaction together;
     checkSocNetLost(network);
-    const rt::Value save = load(network);
+    rt::Value save = load(network);
     change(save);
     Connection::save(save, network);
     applyLocalAnswer(network, SaveRecord::selectMembers(save, {"user", "user_boosters"}));

@@ -48,10 +48,10 @@ struct Connection::Purchase {
     }
     bool isGuest() const { return network == PellSocApi::NO; }
     bool isRefusedBy(const ServerAnswer& answer) const; // true if the player must not get the item
-    void applyToSave(rt::Value save) const;
+    void applyToSave(rt::Value& save) const;
     void addItem(rt::Value& save) const;
     rt::Value findOrAddEntry(rt::Value& save) const;
-    void startAmulet(rt::Value save, rt::Value amulet) const;
+    void startAmulet(rt::Value& save, rt::Value& amulet) const;
     void endWithoutItem() const; // tells the player that the purchase has failed
     // Returns which of the player's data the purchase changes. The server's answer must contain this data.
     std::vector<const char*> changedMembers() const;
@@ -69,6 +69,9 @@ namespace {
 
 // Member of the save: the sum of all gold changes that the server has not confirmed yet.
 constexpr std::string_view unconfirmedGoldKey = "awaited_gold";
+
+// Member of an item in the save: the remaining time in seconds, in spite of its name.
+constexpr const char* secondsLeftKey = "days";
 
 // Key: code of a social network. Value: gold that is reserved for running purchases.
 std::map<std::string, std::int64_t> reservedGold;
@@ -99,9 +102,8 @@ void addUnconfirmedGold(const std::string& network, int amount) {
     addUnconfirmedGoldToSave(network, amount);
 }
 
-// Called when the game asks the server to add `amount` to the player's gold. Notes the amount in the save until the server has
-// answered. If the game is closed before, the next start finds the note and changes the gold. But if the server has already
-// changed it, the game finds this out from the server's next answer. Call the returned function to remove the note.
+// Called when the game asks the server to add `amount` to the player's gold. Notes the amount in the save, so that the player
+// does not lose the gold if the game is closed before the server answers. Call the returned function to remove the note.
 OneTimeCallback noteGoldChange(const std::string& network, int amount) {
     addUnconfirmedGold(network, amount);
     const int payment = std::max(0, -amount); // 0 if the player gets gold
@@ -131,19 +133,20 @@ bool isUsedAtOnce(int id) { return std::ranges::count(ShopListItems::IMMEDIATE_U
 // Calls `call` only after the current function has returned, as if a server had answered.
 void callLater(std::function<void()> call) { rt::timers().afterMilliseconds(0, rt::permanentOwner(), std::move(call)); }
 
-// Posts the purchase in the social network. If the item is an amulet without a discount, also counts the purchase for the quests.
+// Counts the purchase for the quests, and posts it in the social network.
 void reportPurchase(const Booster& item) {
-    const rt::Value object = rt::Value::record({{"id", item.id}});
-    const bool hasDiscount = item.isAction();
-    if (hasDiscount) return PellSocApi::fbAction(FBAction::BUY_A_SALE_ITEM, object);
-    const bool isAmulet = item.type() == Booster::TYPE_AMULET;
-    if (isAmulet) QuestManager::instance().trackProgress(QuestEvent::BUY_AMULET, 1);
-    if (item.id == std::to_string(ShopListItems::VIP_SUBSCRIPTION)) {
-        const bool hasNewPlayerPrice = Booster::useFirst(); // for some days, new players get the subscription at a special price
-        PellSocApi::fbAction(hasNewPlayerPrice ? FBAction::BUY_A_SALE_ITEM : FBAction::BUY_A_VIP_STATUS, object);
-    } else if (isAmulet) {
-        PellSocApi::fbAction(FBAction::BUY_AN_AMULET, object);
-    }
+    const bool isInSale = item.isAction(), isAmulet = item.type() == Booster::TYPE_AMULET;
+    if (isAmulet && !isInSale) QuestManager::instance().trackProgress(QuestEvent::BUY_AMULET, 1);
+
+    const auto post = [&item](const FBAction& story) { PellSocApi::fbAction(story, rt::Value::record({{"id", item.id}})); };
+    const bool isVipSubscription = item.id == std::to_string(ShopListItems::VIP_SUBSCRIPTION);
+    const bool hasNewPlayerPrice = isVipSubscription && Booster::useFirst(); // a special price during a player's first days
+    if (isInSale || hasNewPlayerPrice)
+        post(FBAction::BUY_A_SALE_ITEM);
+    else if (isVipSubscription)
+        post(FBAction::BUY_A_VIP_STATUS);
+    else if (isAmulet)
+        post(FBAction::BUY_AN_AMULET);
 }
 
 rt::Value purchaseParameters(const Booster& item) {
@@ -231,7 +234,7 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
 void Connection::buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase) {
     // The player must not spend the same gold again before the server has answered.
     const OneTimeCallback releaseGold = reserveGold(purchase.network, purchase.price);
-    const auto onEnded = [purchase, releaseGold](const ServerAnswer& answer) {
+    const auto onEnded = [purchase, releaseGold](ServerAnswer& answer) {
         releaseGold();
         if (purchase.isRefusedBy(answer)) {
             parseResponse(answer.data); // shows the server's error message if there is one
@@ -256,12 +259,11 @@ bool Connection::Purchase::isRefusedBy(const ServerAnswer& answer) const {
     return !isSold && !canGameSellItem;
 }
 
-// Buys an item without asking the server. Only tests need this function. In spite of its name, `fake` means that the player buys
-// the item during a level.
-void Connection::emulateBuy(int itemID, OwnedCallback<> callback, bool getForFree, int amount, bool fake) {
+// Buys an item without asking the server. Only tests need this function. `amount`: how many of these items the player gets; 0:
+// the usual number.
+void Connection::emulateBuy(int itemID, OwnedCallback<> callback, bool getForFree, int amount, bool isInLevel) {
     const auto item = ShopListItems::getInstance().getBoosterById(itemID);
     if (!item) return Log::e("[Connection] emulateBuy :: no such item", itemID);
-    const bool isInLevel = fake;
     Purchase purchase(*item, isInLevel ? Purchase::Place::Level : Purchase::Place::Shop);
     if (getForFree) purchase.price = 0;
     if (amount > 0 && !isInLevel) purchase.count = amount; // during a level, the player always buys a single item
@@ -278,12 +280,12 @@ void Connection::Purchase::endWithoutItem() const {
 }
 
 void Connection::buyLocally(const Purchase& purchase) {
-    changeSaveLocally(purchase.network, [&purchase](rt::Value save) { purchase.applyToSave(save); });
+    changeSaveLocally(purchase.network, [&purchase](rt::Value& save) { purchase.applyToSave(save); });
     uploadGuestSave(purchase.network);
     callLater(purchase.onBought);
 }
 
-void Connection::Purchase::applyToSave(rt::Value save) const {
+void Connection::Purchase::applyToSave(rt::Value& save) const {
     rt::Value user = save["user"];
     SaveRecord::addGold(user, -price);
     if (id == ShopListItems::LIFE)
@@ -316,25 +318,31 @@ rt::Value Connection::Purchase::findOrAddEntry(rt::Value& save) const {
     entry = rt::Value::record({{"user_id", save["user"]["uid"].text(Main::player.network_id)},
                                {"booster_id", id},
                                {"count", 0},
-                               {"days", secondsUntilExpiry}}); // in spite of its name, "days" contains seconds
+                               {secondsLeftKey, secondsUntilExpiry}});
     boosters.push(entry);
     return entry;
 }
 
-void Connection::Purchase::startAmulet(rt::Value save, rt::Value amulet) const {
-    if (amulet["count"].integer() > 0)
-        Log::i("[Connection] emulateBuy :: the amulet is already owned, so its time starts again:", id);
+// The player has bought an amulet, an item that works only for some time. This time starts now. `amulet` is the item's entry in
+// `save`.
+void Connection::Purchase::startAmulet(rt::Value& save, rt::Value& amulet) const {
+    const bool wasOwned = amulet["count"].integer() > 0;
+    if (wasOwned) Log::i("[Connection] emulateBuy :: the amulet is already owned, so its time starts again:", id);
     amulet.set("count", 1);
-    // If the device's clock is wrong, store 0 as the time of purchase. The amulet's remaining time then decreases only while the
-    // game is running.
-    amulet.set("buyTime", isClockWrong(save) ? 0 : std::floor(rt::wallClock()));
-    amulet.set("days", duration); // the remaining time in seconds, in spite of its name
+    // If the device's clock is wrong, the time of purchase is unknown (0). The amulet's time then passes only while the game is
+    // running.
+    const double timeOfPurchase = isClockWrong(save) ? 0 : std::floor(rt::wallClock());
+    amulet.set("buyTime", timeOfPurchase);
+    amulet.set(secondsLeftKey, duration);
     amulet.set("expiresDefault", duration);
+
+    // New players can buy the VIP subscription once with a special price and a special duration.
     if (isFirstVip) {
-        amulet.set("first_vip", 1);       // the subscription has the duration of the offer for new players
-        save["user"].set("first_vip", 1); // the player cannot use this offer again
+        amulet.set("first_vip", 1); // this subscription has the special duration
+        rt::Value user = save["user"];
+        user.set("first_vip", 1); // the player cannot use the offer again
     } else if (amulet.has("first_vip")) {
-        amulet.set("first_vip", 0);
+        amulet.set("first_vip", 0); // this subscription has the normal duration
     }
 }
 
@@ -364,7 +372,7 @@ bool Connection::addCoins(int amount) {
 }
 
 void Connection::changeGold(const std::string& network, int amount) {
-    changeSaveLocally(network, [amount](rt::Value save) {
+    changeSaveLocally(network, [amount](rt::Value& save) {
         rt::Value user = save["user"];
         SaveRecord::addGold(user, amount);
         user.set("seeds", user["coins"]); // an older name for the same amount
@@ -388,7 +396,7 @@ struct Connection::GoldChange {
         removeNote();
         changeGold(network, amount);
     }
-    void apply(const ServerAnswer& answer) const;
+    void finish(ServerAnswer& answer) const;
 
     std::string network;
     int amount; // negative if the player pays
@@ -396,33 +404,32 @@ struct Connection::GoldChange {
     OneTimeCallback removeNote = noteGoldChange(network, amount);
 };
 
-// Asks the game server to add `amount` to the player's gold. If the server does not answer, the game changes the gold itself.
-// Calls `callback` as soon as the server has answered, even before the gold changes.
+// Asks the game server to add `amount` to the player's gold. If the server does not do this, the game changes the gold itself.
+//
+// Calls `callback` as soon as the server has answered. If the server does not answer, calls `callback` at the end.
 void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
     const GoldChange change{PellSocApi::network(), amount};
-    const OneTimeCallback notifyCaller(callback);
-    const auto onEnded = [change, notifyCaller](const ServerAnswer& answer) {
+    const OneTimeCallback notifyCaller(callback); // a second call does nothing
+    const auto onEnded = [change, notifyCaller](ServerAnswer& answer) {
         const SaveTransaction together;
-        if (answer.exists()) {
-            rt::runGuarded("gold change", notifyCaller); // an exception in the callback must not prevent the gold change
-            change.apply(answer);
-        } else {
-            change.makeLocally();
-            notifyCaller();
-        }
+        // An exception in the callback must not prevent the gold change.
+        if (answer.exists()) rt::runGuarded("gold change", notifyCaller);
+        change.finish(answer);
+        notifyCaller();
     };
     askServerIfReachable(COMMAND_ADD_COINS, rt::Value::record({{"coins", amount}}), onEnded);
 }
 
-// The server has answered. Normally, it has changed the gold, and the answer contains the new amount.
-void Connection::GoldChange::apply(const ServerAnswer& answer) const {
-    const bool hasServerIgnoredChange = hasSameGoldAsSave(answer.data) && amount != 0;
-    const bool containsNewAmount = answer.applyIfContains({"coins"}); // also copies the new amount into the save
-    if (!containsNewAmount) {
+// Called when the command to the server has ended. Normally, the server has changed the gold, and the answer contains the new
+// amount. Otherwise, the game changes the gold itself.
+void Connection::GoldChange::finish(ServerAnswer& answer) const {
+    const bool hasServerKeptOldAmount = hasSameGoldAsSave(answer.data) && amount != 0;
+    const bool isAmountApplied = answer.applyIfContains({"coins"}); // false if the answer does not contain the amount of gold
+    if (!isAmountApplied) {
         makeLocally();
-    } else if (hasServerIgnoredChange) {
-        // Wait until the command has ended. If the game changes the save during a command, it assumes that the server may have
-        // made the same change.
+    } else if (hasServerKeptOldAmount) {
+        // Everything that the game changes during a command counts as a result of this command, which the server may know, too.
+        // But the server certainly does not know this change. So make it only after the command has ended.
         callLater([change = *this] { change.makeLocally(); });
     } else {
         removeNote();

@@ -1,30 +1,38 @@
 #include "server/ServerAnswer.h"
 
+#include <memory>
 #include <utility>
 
 namespace hollyfen {
 
-bool Connection::ServerAnswer::applyIfContains(const std::vector<const char*>& changedData) const {
+bool Connection::ServerAnswer::applyIfContains(const std::vector<const char*>& changedData) {
     if (!exists()) return false;
-    *isUsable = false; // stays false if the next line throws an exception
-    const bool isApplied = applyResponseIfComplete(data, changedData);
-    *isUsable = true;
-    return isApplied;
+    try {
+        return applyResponseIfComplete(data, changedData);
+    } catch (...) {
+        data = {}; // an answer that causes an exception counts as missing
+        throw;
+    }
 }
 
-// Sends a command to the server. Calls `onEnded` with the server's answer, or with an empty object if there is no usable answer.
+// Sends a command to the server, and then calls `onEnded` with the server's answer. If there is no answer, or if applying it
+// causes an exception, `onEnded` gets an empty answer. The game must then carry out the command itself.
 void Connection::askServer(const char* command, const rt::Value& parameters, ServerAnswerHandler onEnded,
                            CommandOptions options) {
-    // True as soon as the server has answered. `applyIfContains` sets this to false if it cannot apply the answer.
-    const auto isUsable = std::make_shared<bool>(false);
-    options.onAnswer = [onEnded, isUsable](const rt::Value& data) {
-        *isUsable = true;
-        onEnded({.data = data, .isUsable = isUsable});
+    const auto answer = std::make_shared<ServerAnswer>(); // empty until the server has answered
+    options.onAnswer = [onEnded, answer](const rt::Value& data) {
+        answer->data = data;
+        onEnded(*answer);
     };
-    options.onRefused = [onEnded] { onEnded({.isRefusal = true}); };
-    options.onFailed = [onEnded, isUsable] {
-        // An exception in `onEnded` also leads here. If the answer was usable, `onEnded` must not be called again.
-        if (!*isUsable) onEnded({});
+    options.onFailed = [onEnded, answer, logFailure = options.onFailed] {
+        if (logFailure) logFailure();
+        // If `onEnded` has thrown an exception, the command fails after its answer. Call `onEnded` again only if it could not
+        // apply the answer. `applyIfContains` has then emptied `answer`.
+        if (!answer->exists()) onEnded(*answer);
+    };
+    options.onRefused = [answer, failed = options.onFailed] {
+        answer->isRefusal = true;
+        failed();
     };
     sendCommand(command, parameters, std::move(options));
 }
@@ -33,10 +41,9 @@ void Connection::askServer(const char* command, const rt::Value& parameters, Ser
 void Connection::askServerIfReachable(const char* command, const rt::Value& parameters, ServerAnswerHandler onEnded,
                                       CommandOptions options) {
     checkNetwork([=](bool isReachable) {
-        if (isReachable)
-            askServer(command, parameters, onEnded, options);
-        else
-            onEnded({}); // there is no answer
+        if (isReachable) return askServer(command, parameters, onEnded, options);
+        ServerAnswer noAnswer;
+        onEnded(noAnswer);
     });
 }
 

@@ -2,7 +2,6 @@
 
 #include "server/Connection.h"
 
-#include <memory>
 #include <vector>
 
 namespace hollyfen {
@@ -12,16 +11,13 @@ namespace hollyfen {
 struct Connection::ServerAnswer {
     rt::Value data{};       // what the server has sent; absent if there is no usable answer
     bool isRefusal = false; // true if the server has answered only with the word "error"
-    // Only for `askServer`: false while `applyIfContains` is running, and if it has thrown an exception. Null if `data` is
-    // absent.
-    std::shared_ptr<bool> isUsable{};
 
     bool exists() const { return data.exists(); }
     // Applies the answer to the player's save and to the game. `changedData`: names of the data that the command changes, for
     // example "coins". If the answer lacks some of this data, the function ignores all of it and returns false. The caller must
     // then change the save in the same way as the server would have done.
-    bool applyIfContains(const std::vector<const char*>& changedData) const;
-    bool apply() const { return applyIfContains({}); } // returns false if there is no usable answer
+    bool applyIfContains(const std::vector<const char*>& changedData);
+    bool apply() { return applyIfContains({}); } // returns false if there is no usable answer
 };
 
 } // namespace hollyfen
