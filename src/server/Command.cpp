@@ -38,7 +38,8 @@ void Connection::Command::enqueue(const std::shared_ptr<Command>& command) {
     const auto failed = [command] { command->onFailed(); };
     const auto sent = [command] { command->onSent(); };
     // If the queue is cancelled, the command must call its `onFailed` callback. Otherwise a purchase or a win could be lost.
-    const bool mustReportFailure = bool(command->options_.onFailed);
+    // A command that is dropped offline must not wait in the queue either.
+    const bool mustReportFailure = command->options_.onFailed || command->options_.isDroppedOffline;
     const auto onCancel = mustReportFailure ? ServerLoader::OnCancel::CallErrorHandler : ServerLoader::OnCancel::RemoveSilently;
     ServerLoader::getInstance().enqueue(commandServerUrl(), buildRequest, answered, failed, onCancel, sent);
 }

@@ -53,7 +53,10 @@ const char* toastTextKey(int requestType, int value) {
     return asksForLife ? "life_ask"_text : nullptr;
 }
 
-void showToast(const char* textKey) {
+// Tells the player that the request was sent.
+void showToast(int requestType, int value) {
+    const char* const textKey = toastTextKey(requestType, value);
+    if (!textKey) return;
     NotificationToaster::getInstance().show(LangManager::getText(textKey), NotificationToaster::CHECK_MARK,
                                             NotificationToaster::IfBusy::Drop, textKey);
 }
@@ -78,6 +81,16 @@ void sendSocialMessage(const std::string& textKey, const Connection::Ids& ids, i
         tellFriends(textKey, ids);
 }
 
+// Sends the player's request to the game server, which passes it on to the friends as mail in the game. `onAnswered` is called
+// when the server has answered.
+void sendMail(const std::string& textKey, const Connection::Ids& ids, int requestType, int value,
+              std::function<void()> onAnswered) {
+    // Invitations and thanks are sent without a text here, because the friends read this text in the social network.
+    const bool hasText = requestType != Connection::FRIEND_REQUEST_INVITE && requestType != Connection::FRIEND_SEND_LIFE_THANKS;
+    Connection::finalizeSendRequestsToFriends(ids, hasText ? textKey : "", requestType, value,
+                                              {rt::permanentOwner(), std::move(onAnswered)});
+}
+
 // Returns a handler for the answer to a command about gifts. The handler applies the answer, and calls `callback` if the answer
 // contains the expected data.
 //
@@ -94,22 +107,18 @@ auto setWhileParsing(OwnedCallback<>& giftCallback, OwnedCallback<> callback) {
 } // namespace
 
 // The player asks friends for something, for example for a life, or sends them something. The friends get this request twice:
-// first as mail in the game, and as soon as the game server has confirmed it, also as a message in the social network. `value`
-// belongs to the type of the request, for example the id of the item that the player asks for.
+// first as mail in the game, and then also as a message in the social network. `value` belongs to the type of the request, for
+// example the id of the item that the player asks for.
 void Connection::sendRequestsToFriends(const Ids& ids, int requestType, int value, OwnedCallback<const Ids&> onOk) {
     Log::i("[Connection] sendRequestsToFriends ::", ids.size(), requestType, value);
     const std::string textKey = friendTextKey(requestType, value);
-    // Invitations and thanks have a text only in the social network.
-    const bool hasMailText = requestType != FRIEND_REQUEST_INVITE && requestType != FRIEND_SEND_LIFE_THANKS;
-    const std::string mailTextKey = hasMailText ? textKey : "";
-
-    const auto onConfirmed = [ids, requestType, value, textKey, onOk] {
-        if (const char* const toastKey = toastTextKey(requestType, value)) showToast(toastKey);
+    const auto onMailSent = [ids, requestType, value, textKey, onOk] {
+        showToast(requestType, value);
         if (requestType == FRIEND_REQUEST_LIFE) PellSocApi::fbAction(FBAction::ASK_A_LIFE, rt::Value::record());
         onOk(ids);
         sendSocialMessage(textKey, ids, requestType);
     };
-    finalizeSendRequestsToFriends(ids, mailTextKey, requestType, value, {rt::permanentOwner(), onConfirmed}); // sends the mail
+    sendMail(textKey, ids, requestType, value, onMailSent);
 }
 
 void Connection::friendRequest(const std::string& friendId, int requestType, int value, OwnedCallback<const Ids&> onOk) {
@@ -197,7 +206,8 @@ void Connection::sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCa
     PellStatistics::trackPayment(gift["price"].integer(), amount, Main::player.level(), isRealMoney, gift["id"].integer());
     // Applies the server's answer. This calls `callback` if the server has accepted the purchase.
     const auto applyAnswer = setWhileParsing(buyGiftCallback_, callback);
-    sendCommand(COMMAND_BUY_GIFT, rt::Value::record({{"gift_id", gift["id"]}, {"uids", joinIds(ids)}}), {.onAnswer = applyAnswer});
+    sendCommand(COMMAND_BUY_GIFT, rt::Value::record({{"gift_id", gift["id"]}, {"uids", joinIds(ids)}}),
+                {.onAnswer = applyAnswer});
 }
 
 void Connection::openGift(int id, OwnedCallback<> callback, OwnedCallback<> failed) {

@@ -55,7 +55,8 @@ bool showAndRemoveError(rt::Value answer) {
 // nothing.
 void showNoNetworkUnlessErrorIsShown() { NetworkChecker::showNoNetwork(); }
 
-// Applies the server's answer. First tells the caller whether the server has accepted the command.
+// Applies the server's answer to a command of the mini-game, which older names call the miner. First tells the caller whether the
+// server has accepted the command.
 void parseMiner(const rt::Value& answer, const std::function<void(bool isAccepted)>& callback) {
     Log::i("Miner response :", Log::shortenedJson(answer));
     rt::runGuarded("callback of a mini-game command", [&] {
@@ -67,20 +68,22 @@ void parseMiner(const rt::Value& answer, const std::function<void(bool isAccepte
 
 } // namespace
 
-// The player opens the mini-game. Asks the server for the mini-game's data, and calls `callback` when the data has arrived.
+// The player opens the mini-game. Asks the server for the mini-game's data. If the answer contains this data, `parseResponse`
+// stores it and calls `callback`, which opens the mini-game.
 void Connection::getTopMinerGame(OwnedCallback<> callback, Spinner spinner) {
     if (spinner == Spinner::Show) LevelLoadingPanel::getInstance().showWithoutCook(); // shows the spinner
-    MinerManager::instance().isStarting = true;
-    topMinerCallback_ = std::move(callback); // `parseResponse` calls this callback if the answer contains "miner_data"
-    const auto answered = [](const rt::Value& answer) {
+    MinerManager::instance().isStarting = true; // until the data is stored, or until `giveUp` is called
+    topMinerCallback_ = std::move(callback);
+    const auto giveUp = &Connection::onErrorGetTop; // hides the spinner, and forgets the callback
+    const auto answered = [giveUp](const rt::Value& answer) {
         showAndRemoveError(answer); // even an answer with an error can contain data that the game must store
         const bool hasData = parseResponse(answer).has("miner_data");
-        if (!hasData) onErrorGetTop();
+        if (!hasData) giveUp();
     };
-    const auto failed = [] {
-        // Show no message if the player has cancelled the start of the mini-game.
-        if (MinerManager::instance().isStarting) NetworkChecker::showNoNetwork();
-        onErrorGetTop();
+    const auto failed = [giveUp] {
+        const bool hasPlayerCancelled = !MinerManager::instance().isStarting;
+        if (!hasPlayerCancelled) NetworkChecker::showNoNetwork();
+        giveUp();
     };
     sendCommand(COMMAND_TOP_MINER_GAME, minigameParameters(), {.onAnswer = answered, .onFailed = failed});
 }
@@ -115,27 +118,29 @@ void Connection::startMinerGame(int difficulty, OwnedCallback<> callback, OwnedC
     };
     rt::Value game = minigameParameters();
     game.set("type", difficulty);
-    buyInMinigame(COMMAND_START_MINER_GAME, game, MinerManager::costGame, onEnded);
+    const int highestPrice = MinerManager::costGame; // the server takes no gold for a free game
+    buyInMinigame(COMMAND_START_MINER_GAME, game, highestPrice, onEnded);
 }
 
-// Sends a command that costs gold. `onEnded` gets true if the server has accepted the command.
+// Sends a command for which the server takes gold. `onEnded` gets true if the server has accepted the command.
 void Connection::buyInMinigame(const char* command, const rt::Value& parameters, int price,
                                std::function<void(bool isAccepted)> onEnded) {
     const auto answered = [onEnded](const rt::Value& answer) { parseMiner(answer, onEnded); };
     const auto refused = [onEnded] { onEnded(false); };
     const auto failed = [onEnded, network = PellSocApi::network()] {
-        // The server may have taken the gold without answering. The next command finds this out, and the player gets the gold
-        // back.
+        // The server may have taken the gold without answering. The save still contains this gold, so the upload gives it back.
         uploadSaveWithNextCommand(network);
         onEnded(false);
     };
     sendCommand(command, parameters, {.onAnswer = answered, .onRefused = refused, .onFailed = failed, .price = price});
 }
 
+// The player has won or lost the mini-game. Stores the result in the save, and then sends it to the server. `status`:
+// `MinerManager::STATUS_WIN` or `STATUS_FAIL`.
 void Connection::endMinerGame(int status, const rt::Value& results) {
     rt::Value report = results.copy(), save = load();
     report.set("status", status);
-    MinerManager::addStars(results["stars"].integer());
+    MinerManager::addStars(results["stars"].integer()); // updates only the list of the best players, not the save
     rt::Value reports = save[unsentReportsKey];
     reports.push(report);
     save.set(unsentReportsKey, reports);
@@ -155,18 +160,18 @@ void Connection::sendMinerReports() {
 
 // Sends the result of one mini-game to the server. `reportsInSave`: the list in the save, which still contains this result.
 void Connection::sendMinerReport(const rt::Value& report, const rt::Value& reportsInSave) {
-    queuedReports.push(report); // until the command has ended, `sendMinerReports` does not send this report again
-    const auto removeFromQueue = [report] { removeReport(queuedReports, report); };
-    // The server may count the result without answering. So delete the report as soon as it is sent, and never send it again.
-    const auto deleteFromSave = [report, reportsInSave] {
+    queuedReports.push(report); // until the command has ended, `sendMinerReports` ignores this report
+    const auto onSent = [report, reportsInSave] {
+        // From now on, the server may count the result, even if no answer follows. So the game must never send it again.
         removeReport(reportsInSave, report);
         SaveTransaction::write();
     };
-    const auto answered = [removeFromQueue](const rt::Value& answer) {
-        removeFromQueue();
+    const auto onEnded = [report] { removeReport(queuedReports, report); };
+    const auto onAnswer = [onEnded](const rt::Value& answer) {
+        onEnded();
         parseMiner(answer, [](bool) {});
     };
-    sendCommand(COMMAND_END_MINER_GAME, report, {.onAnswer = answered, .onFailed = removeFromQueue, .onSent = deleteFromSave});
+    sendCommand(COMMAND_END_MINER_GAME, report, {.onAnswer = onAnswer, .onFailed = onEnded, .onSent = onSent});
 }
 
 // The player buys a hint in the mini-game. Calls `callback` if the server has sold the hint.

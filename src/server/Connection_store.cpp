@@ -107,7 +107,9 @@ void showBoughtGold(const rt::Value& save, const std::string& product, int goldW
 
 // Gold that a player has bought for real money.
 struct Connection::BoughtGold {
-    void addToSave(rt::Value save) const;
+    void addToSave(rt::Value& save) const;
+    void showAndUpload(const rt::Value& save) const;
+    bool isOneTimeOffer() const { return product.starts_with(dayOfferPrefix); } // true if each player can buy it only once
 
     std::string product;
     Credit credit;
@@ -137,14 +139,17 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool /*upload*/, c
                                       const std::string& owner) {
     const std::string product = order["itemName"].text().empty() ? order["itemId"].text() : order["itemName"].text();
     Log::i("[Connection] onOrderSeedsComplete ::", product, network);
-    const std::optional<Credit> credit = promisedCredit(order, product); // the gold that the shop has promised
-    const OrderBook::Buyer buyer = buyerOf(network, owner);
-    const SaveTransaction together; // writes all changes to the disk in one step
-    rt::Value save = credit ? saveOfAccount(buyer.network, buyer.accountId) : rt::Value();
-    if (!save.exists()) {
+    const auto fail = [&product] {
         Log::e("[Connection] onOrderSeedsComplete :: not credited, no such pack or buyer:", product);
         return false;
-    }
+    };
+    const std::optional<Credit> credit = promisedCredit(order, product); // the gold that the shop has promised
+    const bool isKnownProduct = credit.has_value();
+    if (!isKnownProduct) return fail();
+    const OrderBook::Buyer buyer = buyerOf(network, owner);
+    const SaveTransaction together; // writes all changes to the disk in one step
+    rt::Value save = saveOfAccount(buyer.network, buyer.accountId);
+    if (!save.exists()) return fail(); // this device has no save of the player
     if (product == spinProduct)
         addPaidSpin(save);
     else
@@ -152,34 +157,36 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool /*upload*/, c
     return true;
 }
 
-// The player has bought gold. Adds the gold to `save`, the player's save. If the player is still logged in, also shows the gold.
-void Connection::BoughtGold::addToSave(rt::Value save) const {
-    const bool isDayOffer = product.starts_with(dayOfferPrefix);
-    prepareLocalChange(save, network); // so that no later answer of the server removes the new gold
-    SaveRecord::addGold(save["user"], double(credit.total()));
-    if (isDayOffer) save["user"].set("action_seeds", 1); // the player can buy only one such offer
+// The player has bought gold. Adds the gold to `save`, the player's save.
+void Connection::BoughtGold::addToSave(rt::Value& save) const {
+    prepareLocalChange(save, network); // the next command then also tells the server about the new gold
+    rt::Value user = save["user"];
+    SaveRecord::addGold(user, double(credit.total()));
+    if (isOneTimeOffer()) user.set("action_seeds", 1); // the shop does not show this offer again
     SaveTransaction::write();
-    FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(int(credit.total()));
-    if (!isBuyerPlaying) return;
-    showBoughtGold(save, product, credit.gold); // the quests count only the gold without the bonus
-    const bool isGuest = PellSocApi::isNO();
-    if (!isGuest) syncPlayerData(); // adds the gold to the player's account
-    if (isDayOffer) uploadDayOffer(network);
+    FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(int(credit.total())); // for the statistics
+    if (isBuyerPlaying) showAndUpload(save);
 }
 
-// The player has bought an offer that each player can buy only once. Uploads the player's save immediately, so that the player
-// cannot buy the offer again on another device.
-//
-// If another device has uploaded a different save, the server refuses the first upload. The second upload replaces this other
-// save.
+// The player has bought gold, which `save` already contains. Shows the gold in the game, and sends it to the servers.
+void Connection::BoughtGold::showAndUpload(const rt::Value& save) const {
+    showBoughtGold(save, product, credit.gold); // the quests count only the gold without the bonus
+    const bool isGuest = PellSocApi::isNO();
+    if (!isGuest) syncPlayerData(); // sends the gold to the game server, which keeps the player's account
+    if (isOneTimeOffer()) uploadDayOffer(network);
+}
+
+// The player has bought an offer that each player can buy only once. Uploads the player's save to the save server immediately, so
+// that the player cannot buy the offer again on another device.
 void Connection::uploadDayOffer(const std::string& network) {
-    const auto uploadAgain = [network] {
-        const bool isGuest = network == PellSocApi::NO;
-        const bool isGuestSaveStored = bool(guestSaveOnServer());
-        if (isGuest && !isGuestSaveStored) return; // a dialog asks the guest which of the two saves to keep
-        replaceSaveOnMobServer(network);
+    const auto onFirstUploadEnded = [network] {
+        // The server refuses the first upload if another device has uploaded a different save. A dialog then lets a guest choose
+        // one of the two saves. So do not replace the other save.
+        const bool wasGuestSaveRefused = network == PellSocApi::NO && !guestSaveOnServer();
+        if (wasGuestSaveRefused) return;
+        replaceSaveOnMobServer(network); // uploads the save again, and replaces the save of the other device
     };
-    sendSaveToMobServer(network, {rt::permanentOwner(), uploadAgain});
+    sendSaveToMobServer(network, {rt::permanentOwner(), onFirstUploadEnded});
 }
 
 // -- the wheel of fortune
@@ -203,20 +210,18 @@ void Connection::getWheelData(OwnedCallback<const rt::Value&> handler) {
                 {.onAnswer = handler, .onRefused = [handler] { handler({}); }, .onFailed = &NetworkChecker::showNoNetwork});
 }
 
-// Asks the server for the current prizes, and calls `callback` when the server has answered.
+// Asks the server for the current prizes, and calls `callback` when the server has answered. If there is no answer, `callback` is
+// not called.
 void Connection::updateWheelData(OwnedCallback<> callback) {
     const bool hasNoAccount = PellSocApi::isNO() && MobileNetworkingManager::gs_uid.empty(); // not even at the game services
     if (hasNoAccount) return;
-    onWheelUpdated = std::move(callback); // replaces an earlier callback that is still waiting
+    onWheelUpdated = std::move(callback); // if an earlier callback is still waiting, it is not called any more
     const auto answered = [](const rt::Value& answer) {
         parseResponse(answer);
         callOnWheelUpdated();
     };
-    // Without an internet connection, the game keeps a command that has no callback `onFailed`, and sends it later. This command
-    // would then be outdated. So set a callback that does nothing.
-    const auto doNothing = [] {};
     sendCommand(COMMAND_WHEEL, rt::Value::record({{"w_data", R"({"action":"update"})"}}),
-                {.onAnswer = answered, .onRefused = &callOnWheelUpdated, .onFailed = doNothing});
+                {.onAnswer = answered, .onRefused = &callOnWheelUpdated, .isDroppedOffline = true});
 }
 
 } // namespace hollyfen

@@ -48,23 +48,23 @@ void endAmulet(rt::Value amulet) {
 }
 
 // Treats the amulet as if the player had bought it at `buyTime`, for its remaining time.
-void restartAmulet(rt::Value amulet, std::int64_t buyTime) {
+void restartAmulet(rt::Value& amulet, std::int64_t buyTime) {
     amulet.set("expiresDefault", amulet[secondsLeftKey]); // the duration
     amulet.set("buyTime", buyTime);
 }
 
-// A server can send an amulet without its time of purchase. Only the server then updates the amulet's remaining time.
-bool isTimedByServer(const rt::Value& amulet) { return !amulet["buyTime"].exists(); }
-
-// Calculates how long the amulet still lasts. `now`: the device's time.
-void updateSecondsLeft(rt::Value amulet, std::int64_t now) {
+// Calculates how long the amulet still lasts, and stores this in `amulet`. `now`: the device's time.
+void updateSecondsLeft(rt::Value& amulet, std::int64_t now) {
     const std::int64_t buyTime = amulet["buyTime"].longInteger();
     const bool wasClockWrongAtPurchase = buyTime < firstReleaseTime || buyTime > now;
     if (wasClockWrongAtPurchase)
-        restartAmulet(amulet, now);
+        restartAmulet(amulet, now); // the stored remaining time starts now
     else
         amulet.set(secondsLeftKey, SaveRecord::timeLeft(amulet));
 }
+
+// A server can send an amulet without its time of purchase. Only the server then updates the amulet's remaining time.
+bool isTimedByServer(const rt::Value& amulet) { return !amulet["buyTime"].exists(); }
 
 void updateByClock(rt::Value amulet, std::int64_t now) {
     if (!isExpired(amulet) && !isTimedByServer(amulet)) updateSecondsLeft(amulet, now);
@@ -96,19 +96,6 @@ void updateAmulets(rt::Value save, std::int64_t now) {
     save.set(lastDeviceTimeKey, isClockSetBack ? now : std::max(now, timeOfLastCheck));
 }
 
-// The device's clock was set back by more than 30 days, which is probably an accident. The game waits for a week, so that
-// somebody can correct the clock. After this week, accepts the clock's time and returns true.
-bool acceptClockAfterWeek(rt::Value& save, std::int64_t now) {
-    const std::int64_t firstNoticed = save[clockBehindSinceKey].longInteger(now);
-    const std::int64_t behindSince = std::min(now, firstNoticed); // the clock may have been set back again
-    save.set(clockBehindSinceKey, behindSince);
-    const bool isWeekOver = now - behindSince >= trustClockAfter;
-    const bool isBeforeFirstRelease = now < firstReleaseTime; // such a time is certainly wrong
-    if (!isWeekOver || isBeforeFirstRelease) return false;
-    save.set(lastDeviceTimeKey, now); // the game punishes a player whose clock is behind this time
-    return true;
-}
-
 // Gives the player a booster for free. `save` is the player's save.
 void giveFreeBooster(const rt::Value& save, int id) {
     Connection::uploadSaveWithNextCommand(); // otherwise the server's next answer would remove the booster again
@@ -123,20 +110,36 @@ bool Connection::isClockWrong(const rt::Value& save) {
     return double(latestTime) - rt::wallClock() > maxCheatRollback;
 }
 
+// Returns false if the device's clock is probably wrong, because it was set back by more than 30 days. The game then waits for a
+// week, so that somebody can correct the clock. After this week, the game accepts the clock's time.
+//
+// `save` contains when the game has first noticed the wrong clock. `now` is the clock's time.
+bool Connection::canTrustClock(rt::Value& save, std::int64_t now) {
+    if (isClockWrong(save)) {
+        std::int64_t behindSince = save[clockBehindSinceKey].longInteger(now);
+        if (behindSince > now) behindSince = now; // the clock was set back again, so the week starts again
+        const bool isWeekOver = now - behindSince >= trustClockAfter;
+        const bool isBeforeFirstRelease = now < firstReleaseTime; // such a time is certainly wrong
+        if (!isWeekOver || isBeforeFirstRelease) {
+            save.set(clockBehindSinceKey, behindSince);
+            return false;
+        }
+        save.set(lastDeviceTimeKey, now); // from now on, the clock is compared with the new time
+    }
+    save.remove(clockBehindSinceKey); // the game does not wait any more
+    return true;
+}
+
 // Amulets are boosters that the player can use for some days. Updates how long the player's amulets still last. `emulate` means
 // that the game uses the device's clock instead of asking a server.
 void Connection::emulateBoostersTimersChecking() {
     const SaveTransaction together;
     rt::Value save = load(); // the save itself, not a copy
     const auto now = std::int64_t(std::floor(rt::wallClock()));
-    if (isClockWrong(save)) {
-        const bool isAccepted = acceptClockAfterWeek(save, now);
-        if (!isAccepted) return; // until then, the time of the amulets passes only while the game is running
-    }
-    save.remove(clockBehindSinceKey); // the clock is no longer behind
+    if (!canTrustClock(save, now)) return; // the time of the amulets then passes only while the game is running
     updateAmulets(save, now);
     Connection::save(save);
-    // Update the player's items in memory, as if a server had sent them.
+    // So far, only the save has changed. Also update what the player sees, as if a server had sent the new data.
     for (const char* const member : {"user_boosters", "user"})
         applyLocalAnswer(PellSocApi::network(), SaveRecord::selectMembers(save, {member}));
 }
