@@ -487,6 +487,8 @@ private:
     static void uploadGuestSaveIfOutdated();
     // Returns the guest's data that is stored on the save server. Returns an empty object if the game does not know this data.
     static KnownServerData& guestSaveOnServer();
+    // Returns true if the save server has stored the guest's last upload, and has certainly not changed this save since then.
+    static bool hasServerStoredGuestSave();
 
     // Member of the guest's save: the id of the account that may get the guest's progress. The game removes this member as soon
     // as the save server or the game itself has decided whether the account gets the progress.

@@ -180,11 +180,11 @@ void Connection::BoughtGold::showAndUpload(const rt::Value& save) const {
 // that the player cannot buy the offer again on another device.
 void Connection::uploadDayOffer(const std::string& network) {
     const auto onFirstUploadEnded = [network] {
-        // The server refuses the first upload if another device has uploaded a different save. A dialog then lets a guest choose
-        // one of the two saves. So do not replace the other save.
-        const bool wasGuestSaveRefused = network == PellSocApi::NO && !guestSaveOnServer();
-        if (wasGuestSaveRefused) return;
-        replaceSaveOnMobServer(network); // uploads the save again, and replaces the save of the other device
+        // The server does not store a guest's save if it has a different save from another device. A dialog then lets the guest
+        // choose one of the two saves.
+        const bool isGuest = network == PellSocApi::NO;
+        if (isGuest && !hasServerStoredGuestSave()) return;
+        replaceSaveOnMobServer(network); // the server must store the save, even if it has refused the first upload
     };
     sendSaveToMobServer(network, {rt::permanentOwner(), onFirstUploadEnded});
 }

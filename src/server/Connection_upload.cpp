@@ -259,6 +259,8 @@ KnownServerData& Connection::guestSaveOnServer() {
     return copy;
 }
 
+bool Connection::hasServerStoredGuestSave() { return bool(guestSaveOnServer()); }
+
 // -- the guest's choice between the save on this device and the save of another device
 
 // The guest has played on two devices, and their saves differ. Lets the guest choose one of them. `answer["save"]` is the save of

@@ -10,13 +10,13 @@ bool Connection::ServerAnswer::applyIfContains(const std::vector<const char*>& c
     try {
         return applyResponseIfComplete(data, changedData);
     } catch (...) {
-        data = {}; // an answer that causes an exception counts as missing
+        data = {}; // the answer counts as missing, so `askServer` calls its callback again with an empty answer
         throw;
     }
 }
 
-// Sends a command to the server, and then calls `onEnded` with the server's answer. If there is no answer, or if applying it
-// causes an exception, `onEnded` gets an empty answer. The game must then carry out the command itself.
+// Sends a command to the server, and then calls `onEnded` with the server's answer. If there is no usable answer, `onEnded` gets
+// an empty answer. The game must then carry out the command itself.
 void Connection::askServer(const char* command, const rt::Value& parameters, ServerAnswerHandler onEnded,
                            CommandOptions options) {
     const auto answer = std::make_shared<ServerAnswer>(); // empty until the server has answered
@@ -26,9 +26,8 @@ void Connection::askServer(const char* command, const rt::Value& parameters, Ser
     };
     options.onFailed = [onEnded, answer, logFailure = options.onFailed] {
         if (logFailure) logFailure();
-        // If `onEnded` has thrown an exception, the command fails after its answer. Call `onEnded` again only if it could not
-        // apply the answer. `applyIfContains` has then emptied `answer`.
-        if (!answer->exists()) onEnded(*answer);
+        const bool wasAnswerHandled = answer->exists(); // a command can also fail after its answer
+        if (!wasAnswerHandled) onEnded(*answer);
     };
     options.onRefused = [answer, failed = options.onFailed] {
         answer->isRefusal = true;
