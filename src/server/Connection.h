@@ -263,7 +263,7 @@ public:
     static void useViralHelp(int level, OwnedCallback<bool> callback = {});
     static void viralActionProgress(const rt::Value& step);
     static void viralActionPayOut();
-    static void sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCallback<> callback = {});
+    static void sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCallback<> onBought = {});
     static void openGift(int id, OwnedCallback<> callback = {}, OwnedCallback<> failed = {});
     static void openFreeCoinsGift(int id, OwnedCallback<> callback = {}, OwnedCallback<> failed = {});
     static void accept_NY_Gift(int id, OwnedCallback<> callback = {});
@@ -339,6 +339,7 @@ private:
     struct Purchase;
     struct GoldChange;
     struct BoughtGold;
+    struct BoosterUse;
     struct Upload;
     struct GuestUpload;
     using AnswerHandler = std::function<void(const rt::Value& answer)>;

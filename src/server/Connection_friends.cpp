@@ -199,15 +199,17 @@ void Connection::viralActionPayOut() { sendCommand(COMMAND_V_ACTION_PAY_OUT); }
 
 // -- gifts
 
-// The player buys a gift for friends. `callback` is called when the server has accepted the purchase.
-void Connection::sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCallback<> callback) {
+// The player buys a gift for friends. Calls `onBought` if the server accepts the purchase.
+void Connection::sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCallback<> onBought) {
     constexpr int amount = 1;
     constexpr bool isRealMoney = false;
     PellStatistics::trackPayment(gift["price"].integer(), amount, Main::player.level(), isRealMoney, gift["id"].integer());
-    // Applies the server's answer. This calls `callback` if the server has accepted the purchase.
-    const auto applyAnswer = setWhileParsing(buyGiftCallback_, callback);
-    sendCommand(COMMAND_BUY_GIFT, rt::Value::record({{"gift_id", gift["id"]}, {"uids", joinIds(ids)}}),
-                {.onAnswer = applyAnswer});
+    const auto onAnswer = [onBought](const rt::Value& answer) {
+        buyGiftCallback_ = onBought; // `parseResponse` calls this function if the answer confirms the purchase
+        parseResponse(answer);
+        buyGiftCallback_ = {}; // the answers to other purchases must not call it
+    };
+    sendCommand(COMMAND_BUY_GIFT, rt::Value::record({{"gift_id", gift["id"]}, {"uids", joinIds(ids)}}), {.onAnswer = onAnswer});
 }
 
 void Connection::openGift(int id, OwnedCallback<> callback, OwnedCallback<> failed) {

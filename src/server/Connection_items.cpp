@@ -47,8 +47,9 @@ bool removeFromSave(int id) {
     return wasInSave;
 }
 
-// An upload of the quests that is running or waiting in the queue. Only the callback of the upload's command owns this object, so
-// the object is destroyed together with the command.
+// An upload of the quests that is running or waiting in the queue. As long as this object exists, `uploadQuestsIfNeeded` does not
+// start another upload. Only the callback of the upload's command owns this object, so the object is destroyed together with the
+// command.
 class QuestUpload {
 public:
     static std::shared_ptr<const QuestUpload> create() {
@@ -64,6 +65,21 @@ private:
 };
 
 } // namespace
+
+// The use of a booster that the game server must be told about. The server then removes the booster from the player's account.
+struct Connection::BoosterUse {
+    BoosterUse(int id, bool wasInSave) {
+        if (wasInSave) forget = rememberUse(unreportedBoosterUses[network], id);
+    }
+    void markAsReported() const { forget(); }
+    void reportWithNextCommand() const {
+        uploadSaveWithNextCommand(network); // before `forget`, because it stores which boosters the server still has
+        forget();
+    }
+
+    std::string network = PellSocApi::network();
+    OneTimeCallback forget{{}}; // until this function is called, the game remembers that the server still has the booster
+};
 
 // The player uses a booster, an item that helps in a level. Removes the booster from the player's save, and tells the server.
 void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
@@ -88,19 +104,16 @@ void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
 }
 
 // The player has used a booster, which is already removed from the save on this device. Tells the game server, which then removes
-// the booster from the player's account. `wasInSave`: false if the save did not contain the booster.
+// the booster from the player's account. `wasInSave`: false if the save did not contain the booster, so that the server does not
+// have it either.
 void Connection::reportBoosterUse(int idBooster, bool wasInSave, std::function<void(bool isAccepted)> onEnded) {
-    const std::string network = PellSocApi::network();
-    // Until the server has removed the booster, the game remembers that the server still has it.
-    const OneTimeCallback forgetUse = wasInSave ? rememberUse(unreportedBoosterUses[network], idBooster) : OneTimeCallback({});
-    const auto onAnswer = [network, forgetUse, onEnded](ServerAnswer& answer) {
+    const BoosterUse use(idBooster, wasInSave);
+    const auto onAnswer = [use, onEnded](ServerAnswer& answer) {
         const bool hasServerRemovedBooster = answer.data.has("user_boosters"); // the answer then lists the remaining boosters
-        if (hasServerRemovedBooster) forgetUse();
+        if (hasServerRemovedBooster) use.markAsReported();
         const bool isApplied = answer.applyIfContains({"user_boosters"});
-        if (!isApplied) uploadSaveWithNextCommand(network); // this upload also removes the booster from the account
-        // Not earlier, because `uploadSaveWithNextCommand` stores which boosters the server still has.
-        if (!hasServerRemovedBooster) forgetUse();
-        const bool isAccepted = !answer.isRefusal; // if the server does not answer, the player may use the booster
+        if (!isApplied) use.reportWithNextCommand(); // uploads the save, which does not contain the booster
+        const bool isAccepted = !answer.isRefusal;   // if the server does not answer, the player may use the booster
         onEnded(isAccepted);
     };
     askServerIfReachable(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}), onAnswer,
@@ -147,8 +160,6 @@ void Connection::sendPermissionData(const rt::Value& permission) { sendCommand(C
 
 // The player's quests have changed. Sends all quests to the game server.
 void Connection::questsAll() {
-    // Before each command, `sendCommand` uploads changed quests by calling this function. But it does not do this as long as the
-    // object `upload` exists. The callback `answered` keeps this object until the command has ended.
     const auto upload = QuestUpload::create();
     const auto answered = [upload](const rt::Value& answer) {
         const bool haveQuestsChangedAgain = !upload->isNewest(); // the game has then already started another upload
