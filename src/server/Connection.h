@@ -436,6 +436,7 @@ private:
     static void reportWin(int id, int score, OwnedCallback<> onDone);
     static void reportLoss(int id, int score, int endCode, OwnedCallback<> onDone);
     static void sendLevelResult(int id, int score, int endCode, ServerAnswerHandler onEnded);
+    static bool applyAnswerAfterWin(ServerAnswer& answer, const std::vector<const char*>& changedData, int id, int score);
     static void removeUnreportedWin(const std::string& network, int id);
     // Adds a level win to the player's progress if the game was closed before it could do this.
     static void applyUnreportedWin();
@@ -453,7 +454,7 @@ private:
     // already know this change. So this function also stores two possible versions of the server's data: with and without the
     // change. The server's next answer shows which version is right. For a guest, the function stores these versions only if the
     // answer to an earlier command was lost.
-    static void applyChangeThatServerMayKnow(const std::function<void()>& change);
+    static void changeWithoutCountingTwice(const std::function<void()>& change);
 
     // `wasInSave`: true if the save contained the booster before the player used it.
     static void reportBoosterUse(int idBooster, bool wasInSave, std::function<void(bool isAccepted)> onEnded);

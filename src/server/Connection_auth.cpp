@@ -97,7 +97,10 @@ void Connection::applyUnconfirmedChanges() {
     applyUnconfirmedGold();
 }
 
-void Connection::applyChangeThatServerMayKnow(const std::function<void()>& change) {
+// Calls `change`, which changes the save. The server may already have made the same change before the game was closed. So that
+// the change does not count twice, the game stores what the server's data looks like in both cases. The server's next answer
+// shows which case is right.
+void Connection::changeWithoutCountingTwice(const std::function<void()>& change) {
     const rt::Value before = load().copy();
     change();
     const rt::Value save = load();

@@ -208,15 +208,21 @@ void Connection::reportWin(int id, int score, OwnedCallback<> onDone) {
     if (bringsFreeBooster) changedData.push_back("user_boosters");
 
     const auto onEnded = [id, score, onDone, changedData, network = PellSocApi::network()](ServerAnswer& answer) {
-        if (answer.exists()) removeUnreportedWin(network, id); // the answer, which is applied next, already contains the win
-        const bool hasServerCountedWin = answer.applyIfContains(changedData);
-        if (hasServerCountedWin)
-            Userlevels::saveLevelRecord(id, score, load()["levels"]); // the server may have sent a list without this win
-        else
-            winLevelLocally(network, id, score); // also removes the stored win
+        const bool hasServerCountedWin = applyAnswerAfterWin(answer, changedData, id, score);
+        if (!hasServerCountedWin) winLevelLocally(network, id, score);
         onDone();
     };
     sendLevelResult(id, score, BubbleMain::END_GAME_WIN, onEnded);
+}
+
+// The game has told the server that the player has won the level `id`. Copies the server's answer into the player's save. Returns
+// false if there is no answer, or if it lacks some of `changedData`, the data that the win changes.
+bool Connection::applyAnswerAfterWin(ServerAnswer& answer, const std::vector<const char*>& changedData, int id, int score) {
+    if (!answer.exists()) return false;
+    removeUnreportedWin(PellSocApi::network(), id); // `saveWin` has stored the win in case no answer arrives
+    const bool isApplied = answer.applyIfContains(changedData);
+    if (isApplied) Userlevels::saveLevelRecord(id, score, load()["levels"]); // the server may have sent a list without this win
+    return isApplied;
 }
 
 // Tells the game server that the player has lost a level.
@@ -285,11 +291,10 @@ void Connection::applyUnreportedWin() {
     if (!win.exists()) return;
     const SaveTransaction together; // writes all changes to the disk in one step
     const std::string network = PellSocApi::network();
-    UnreportedWin::storeUnseenWin(save); // the map then shows the player what the win has unlocked
+    UnreportedWin::storeLevelForMap(save); // the map then shows the player what the win has unlocked
     UnreportedWin::applyQuestProgress(network);
-    // The server may have counted the win before the game was closed. Its next answer will show this, so that the win does not
-    // count twice.
-    applyChangeThatServerMayKnow([&] { winLevelLocally(network, win["level"].integer(), win["score"].integer()); });
+    // The server may already have counted the win before the game was closed.
+    changeWithoutCountingTwice([&] { winLevelLocally(network, win["level"].integer(), win["score"].integer()); });
 }
 
 // Unlocks the next level only for a guest. If the player has an account, the game server must unlock this level.

@@ -391,12 +391,9 @@ void Connection::sendSeeds(int count, OwnedCallback<> callback, const std::strin
 
 // A change of the player's gold that the server should make. If it does not, the game changes the gold in the save itself.
 struct Connection::GoldChange {
-    void makeLocally() const {
-        const SaveTransaction together; // writes both changes to the disk in one step
-        removeNote();
-        changeGold(network, amount);
-    }
+    enum class IsKnownToServer { Maybe, No };
     void finish(ServerAnswer& answer) const;
+    void makeLocally(IsKnownToServer isKnown) const;
 
     std::string network;
     int amount; // negative if the player pays
@@ -420,20 +417,31 @@ void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
     askServerIfReachable(COMMAND_ADD_COINS, rt::Value::record({{"coins", amount}}), onEnded);
 }
 
-// Called when the command to the server has ended. Normally, the server has changed the gold, and the answer contains the new
-// amount. Otherwise, the game changes the gold itself.
+// The game has asked the server to change the player's gold, and gets `answer`. Normally, the answer contains the new amount.
+// Otherwise, the game changes the gold itself.
 void Connection::GoldChange::finish(ServerAnswer& answer) const {
-    const bool hasServerKeptOldAmount = hasSameGoldAsSave(answer.data) && amount != 0;
-    const bool isAmountApplied = answer.applyIfContains({"coins"}); // false if the answer does not contain the amount of gold
-    if (!isAmountApplied) {
-        makeLocally();
-    } else if (hasServerKeptOldAmount) {
-        // Everything that the game changes during a command counts as a result of this command, which the server may know, too.
-        // But the server certainly does not know this change. So make it only after the command has ended.
-        callLater([change = *this] { change.makeLocally(); });
-    } else {
-        removeNote();
-    }
+    const bool containsOldAmount = hasSameGoldAsSave(answer.data) && amount != 0;
+    const bool containsAmount = answer.applyIfContains({"coins"}); // also copies the amount into the save
+    if (!containsAmount)
+        makeLocally(IsKnownToServer::Maybe);
+    else if (containsOldAmount)
+        makeLocally(IsKnownToServer::No);
+    else
+        removeNote(); // the save contains a note that the gold must still change
+}
+
+// Changes the gold in the player's save. `isKnown`: whether the server may already have made the same change.
+void Connection::GoldChange::makeLocally(IsKnownToServer isKnown) const {
+    const auto changeSave = [change = *this] {
+        const SaveTransaction together; // writes both changes to the disk in one step
+        change.removeNote();
+        changeGold(change.network, change.amount);
+    };
+    // Until the command has ended, the game marks all changes of the save as possibly known to the server.
+    if (isKnown == IsKnownToServer::Maybe)
+        changeSave();
+    else
+        callLater(changeSave); // after the command
 }
 
 // Called when the game opens a save. If the game was closed while it was waiting for the server to change the player's gold, the
@@ -444,7 +452,7 @@ void Connection::applyUnconfirmedGold() {
     if (amount == 0) return;
     const SaveTransaction together; // writes all changes to the disk in one step
     removeGoldNote(network, amount);
-    applyChangeThatServerMayKnow([&] { changeGold(network, amount); });
+    changeWithoutCountingTwice([&] { changeGold(network, amount); }); // the server may already have changed the gold
 }
 
 } // namespace hollyfen

@@ -41,7 +41,7 @@ void UnreportedWin::applyQuestProgress(const std::string& network) {
 
 // The game was closed after a win. If the player has not seen the level's result, notes this in `save`, which is the player's
 // save itself and not a copy. The map then shows what the win has unlocked.
-void UnreportedWin::storeUnseenWin(rt::Value save) {
+void UnreportedWin::storeLevelForMap(rt::Value save) {
     const rt::Value win = winRecord(save);
     const int level = win["level"].integer();
     // Only the first win of the highest level unlocks something.
