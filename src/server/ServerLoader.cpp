@@ -164,17 +164,20 @@ void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpRes
     callHandlersAndContinue(item, result);
 }
 
-// If a server has not responded twice in a row, marks all requests that are waiting for this server. They will then fail without
-// being sent, because the player would otherwise have to wait for the timeout of each request.
+// Called when a request has ended. If its server has not responded twice in a row, marks all requests that are waiting for this
+// server. They will then fail without being sent, because the player would otherwise have to wait for each timeout.
 void ServerLoader::countTimeouts(const QueuedRequest& ended, bool hasTimedOut) {
-    bool isServerDown = false;
+    // If the player was offline, requests that were marked earlier are still waiting. The game now sends them after all.
+    for (const QueuedRequestPtr& waiting : queue_) waiting->mustFail = false;
+
     const bool wasServerContacted = ended.wasCreated;
-    if (wasServerContacted) {
-        int& timeoutsInARow = timeoutCounts_[ended.server];
-        timeoutsInARow = hasTimedOut ? timeoutsInARow + 1 : 0;
-        isServerDown = timeoutsInARow >= 2;
-    }
-    for (const QueuedRequestPtr& each : queue_) each->mustFail = isServerDown && each->server == ended.server;
+    if (!wasServerContacted) return;
+    int& timeoutsInARow = timeoutCounts_[ended.server];
+    timeoutsInARow = hasTimedOut ? timeoutsInARow + 1 : 0;
+    const bool isServerDown = timeoutsInARow >= 2;
+    if (!isServerDown) return;
+    for (const QueuedRequestPtr& waiting : queue_)
+        if (waiting->server == ended.server) waiting->mustFail = true;
 }
 
 // Passes the result of a request to its handlers. Then sends the next request, or the same request again if a handler has asked
