@@ -4,7 +4,6 @@
 #include "server/SaveRecord.h"
 
 #include <algorithm>
-#include <limits>
 #include <set>
 #include <string_view>
 #include <vector>
@@ -57,18 +56,20 @@ std::set<int> boosterIdsIn(std::initializer_list<rt::Value> versions) {
     return ids;
 }
 
-// Returns how much gold the server probably had before it sent `answer`, or how many lives or boosters. `amountIn` reads the
-// amount from a version or from the answer. If several amounts are likely, returns the lowest one, because the player could
-// otherwise lose something that they have won.
+// The server had one of these `versions` of the player's data before it sent `answer`. Returns how much gold it probably had, or
+// how many lives or boosters. `amountIn` reads this amount from a version or from the answer.
+//
+// Whatever the player has on this device above the returned amount counts as newly won, and is added to the account. So if
+// several amounts are likely, returns the lowest one: the player then gets too much rather than too little.
 template <class AmountIn>
 int likelyAmount(const std::vector<Version>& versions, const rt::Value& answer, const AmountIn& amountIn) {
-    int lowestLikelyAmount = std::numeric_limits<int>::max();
+    std::vector<int> likelyAmounts; // never empty, because at least one version is the most likely one
     for (const Version& version : versions) {
         const int amount = amountIn(version.data);
-        const bool isSameInAnswer = amount == amountIn(answer); // the server has then probably not changed this amount
-        if (version.isMostLikely || isSameInAnswer) lowestLikelyAmount = std::min(lowestLikelyAmount, amount);
+        const bool isSameInAnswer = amount == amountIn(answer); // likely, because a command changes only a few amounts
+        if (version.isMostLikely || isSameInAnswer) likelyAmounts.push_back(amount);
     }
-    return lowestLikelyAmount;
+    return std::ranges::min(likelyAmounts);
 }
 
 // For example, the answer to a purchase for 30 gold was lost. So the server had either 100 gold, or 70 gold and a new booster:

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <string_view>
+#include <vector>
 
 namespace hollyfen {
 namespace {
@@ -14,14 +15,14 @@ int difference(const rt::Value& before, const rt::Value& now, std::string_view m
     return now[member].integer() - before[member].integer();
 }
 
-// A damaged save can list a booster twice. Returns only the first entry of each booster.
-rt::Value::Items withoutDuplicates(const rt::Value& boosters) {
-    rt::Value::Items firstEntries;
+// Returns the id of each booster in the list. A damaged save can list a booster twice, but the result contains its id only once.
+std::vector<int> boosterIds(const rt::Value& boosters) {
+    std::vector<int> ids;
     for (const rt::Value& booster : boosters.items()) {
-        const rt::Value firstEntry = SaveRecord::boosterEntry(boosters, booster["booster_id"].integer());
-        if (booster.isSameObject(firstEntry)) firstEntries.push_back(booster);
+        const int id = booster["booster_id"].integer();
+        if (std::ranges::find(ids, id) == ids.end()) ids.push_back(id);
     }
-    return firstEntries;
+    return ids;
 }
 
 bool isAmulet(const rt::Value& booster) { return ShopListItems::isBoosterIsAmuletWithTime(booster["booster_id"].integer()); }
@@ -65,9 +66,10 @@ void addToCount(rt::Value& serverBoosters, int boosterId, int addedCount) {
     entry.set("count", std::max(0, entry["count"].integer() + addedCount));
 }
 
-// The player has bought or used a booster on this device. `before` and `now` are its entries in the save before and after this.
-// Makes the same change in `serverBoosters`, the server's list.
+// The player may have bought or used a booster on this device. `before` and `now` are its entries in the save before and after
+// this. Makes the same change in `serverBoosters`, the server's list.
 void addBoosterChange(rt::Value& serverBoosters, const rt::Value& before, const rt::Value& now) {
+    if (!SaveMerge::hasBoosterChanged(before, now)) return;
     if (isAmulet(now)) // a booster that works for some days, so it has no count
         addAmulet(serverBoosters, now);
     else
@@ -79,11 +81,8 @@ void addBoosterChange(rt::Value& serverBoosters, const rt::Value& before, const 
 void addBoosterChanges(rt::Value& serverBoosters, const rt::Value& before, const rt::Value& now) {
     // The server's list lacks boosters that are used up. Add them with a count of 0, so that `addBoosterChange` finds them.
     for (const rt::Value& boosters : {before, now}) SaveMerge::addUsedUpBoosters(serverBoosters, boosters);
-
-    for (const rt::Value& booster : withoutDuplicates(now)) {
-        const rt::Value boosterBefore = SaveRecord::boosterEntry(before, booster["booster_id"].integer());
-        if (SaveMerge::hasBoosterChanged(boosterBefore, booster)) addBoosterChange(serverBoosters, boosterBefore, booster);
-    }
+    for (const int id : boosterIds(now)) // `now` also lists used-up boosters, with a count of 0
+        addBoosterChange(serverBoosters, SaveRecord::boosterEntry(before, id), SaveRecord::boosterEntry(now, id));
 }
 
 // Adds each level that was won, and each score that was improved, between `before` and `now`.
