@@ -68,18 +68,16 @@ KnownServerData Connection::AccountCommand::asServerData(const rt::Value& save) 
 
 // -- the answers
 
-// Called for each answer from the server. The player's command can take three requests: the game first asks for the account's
-// data, then uploads the player's progress, and then sends the command itself.
+// The server has answered one of the command's requests. Passes the answer to the function for this request.
 void Connection::AccountCommand::applyAnswer(rt::Value answer) {
     const rt::Value save = load();
-    const bool isFirstLogin = TemporarySave::isTemporary(save); // the account's progress has never been on this device
+    // The player has a temporary save until the first login on this device has brought the account's progress.
+    const bool isFirstLogin = TemporarySave::isTemporary(save);
     if (isFirstLogin) return onFirstLogin(answer, save);
-    // After an upload, only an answer with intact data can confirm that the server has the same data as the save.
-    const bool isPlayerDataIntact = SaveRecord::removeInvalidMembers(answer, save);
-    switch (lastRequest_) { // the request that the server has answered
-    case Request::FetchServerData: return onServerDataFetched(answer);
-    case Request::UploadSave: return onSaveUploaded(answer, isPlayerDataIntact);
-    default: return onCommandSent(answer);
+    switch (lastRequest_) {
+    case Request::FetchServerData: return onServerDataFetched(answer, save);
+    case Request::UploadSave: return onSaveUploaded(answer, save);
+    default: return onCommandSent(answer, save);
     }
 }
 
@@ -94,37 +92,43 @@ void Connection::AccountCommand::onFirstLogin(rt::Value answer, rt::Value save) 
     endWithAnswer(answer);
 }
 
-// The server has sent the account's data, `answer`, which may contain progress from another device. Adds the progress from this
-// device, and writes the result into the save. Then sends the next request: the upload of the save, or the player's command.
-void Connection::AccountCommand::onServerDataFetched(rt::Value answer) {
-    const rt::Value save = load();
-    const bool hasAccountData = containsPlayerData(answer); // false, for example, if the server has sent an error message
-    addChangesSinceLastAnswer(answer, save);                // adds what the player has won and spent on this device
-    const bool hasUnsentProgress = !KnownServerData::isSynchronized(save);
-    const bool isFinished = name_ == COMMAND_UP && !hasUnsentProgress;        // "up" only exchanges the player's progress
-    if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer); // also writes `answer` into the save
+// The player may also have played on another device. So before the game uploads their progress, it has asked the server for the
+// account's data, `answer`. Combines this data with the progress from this device.
+void Connection::AccountCommand::onServerDataFetched(rt::Value answer, const rt::Value& save) {
+    SaveRecord::removeInvalidMembers(answer, save);
+    addChangesSinceLastAnswer(answer); // adds what the player has won and spent on this device
 
-    parseResponse(answer); // writes `answer` into the save
-    // Without the account's data, the save may lack progress from another device. An upload would delete this progress.
-    if (hasUnsentProgress && !hasAccountData) throwIfServerMayHaveProgress(answer);
+    const bool mustUpload = !KnownServerData::isSynchronized(save); // the server lacks progress from this device
+    const bool isFinished = name_ == COMMAND_UP && !mustUpload;     // "up" only exchanges the player's progress
+    if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer);
+    if (mustUpload && !containsPlayerData(answer)) return onServerDataMissing(answer); // the upload could delete progress
+    continueWithAnswer(answer); // writes the answer into the save, and then uploads the save or sends the player's command
+}
+
+// The game wants to upload the player's progress, but the server has not sent the account's data. This data may contain progress
+// from another device, which the upload would delete. So ends the command with an exception. But if several answers in a row lack
+// the account's data, the server seems to have none, and the upload can follow.
+void Connection::AccountCommand::onServerDataMissing(const rt::Value& answer) {
+    parseResponse(answer);                           // the rest of the answer can be used
+    const bool isRefused = answer["error"].exists(); // an error message does not count as an answer without data
+    const int answersWithoutData = isRefused ? 0 : countAnswerWithoutPlayerData();
+    const bool isAccountEmpty = answersWithoutData >= maxAnswersWithoutPlayerData;
+    if (!isAccountEmpty) throw std::runtime_error("the response does not contain the data of this account");
     sendNextRequest();
 }
 
-// The server has not sent the account's data. Ends the command with an exception, because the server may have progress that is
-// missing on this device. But if several answers in a row lack the account's data, the server seems to have none.
-void Connection::AccountCommand::throwIfServerMayHaveProgress(const rt::Value& answer) {
-    const bool isRefused = answer["error"].exists(); // an error message does not count as an answer without data
-    const int answersWithoutData = isRefused ? 0 : countAnswerWithoutPlayerData();
-    if (answersWithoutData < maxAnswersWithoutPlayerData)
-        throw std::runtime_error("the response does not contain the data of this account");
-}
-
 // The game has uploaded the save. The next request sends the player's command.
-void Connection::AccountCommand::onSaveUploaded(rt::Value answer, bool isPlayerDataIntact) {
+void Connection::AccountCommand::onSaveUploaded(rt::Value answer, const rt::Value& save) {
+    const bool isPlayerDataIntact = SaveRecord::removeInvalidMembers(answer, save);
     mergeAfterUpload(answer, isPlayerDataIntact);
     const bool isFinished = name_ == COMMAND_UP; // this command only asks for the account's data and uploads the save
     if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer);
-    parseResponse(answer); // writes the merged data into the save
+    continueWithAnswer(answer);
+}
+
+// Writes the answer into the save, and then sends the command's next request.
+void Connection::AccountCommand::continueWithAnswer(const rt::Value& answer) {
+    parseResponse(answer);
     sendNextRequest();
 }
 
@@ -155,9 +159,9 @@ KnownServerData Connection::AccountCommand::serverDataAfterUpload(const rt::Valu
     return KnownServerData::eitherOf(serverData_, uploadedSave_); // uncertain
 }
 
-void Connection::AccountCommand::onCommandSent(rt::Value answer) {
-    const rt::Value save = load();
-    addChangesSinceLastAnswer(answer, save);
+void Connection::AccountCommand::onCommandSent(rt::Value answer, const rt::Value& save) {
+    SaveRecord::removeInvalidMembers(answer, save);
+    addChangesSinceLastAnswer(answer);
     endWithAnswer(answer);
 }
 
@@ -172,7 +176,8 @@ KnownServerData Connection::AccountCommand::guessServerDataBefore(const rt::Valu
 // -- merging the server's data with the save
 
 // Adds to `answer` what the player has won and spent on this device since the server's previous answer.
-void Connection::AccountCommand::addChangesSinceLastAnswer(rt::Value answer, rt::Value save) {
+void Connection::AccountCommand::addChangesSinceLastAnswer(rt::Value& answer) {
+    const rt::Value save = load();
     if (!serverData_) serverData_ = guessServerDataBefore(answer, save);
     mergeSaveInto(answer, save, serverData_);
 }
@@ -232,7 +237,10 @@ bool Connection::AccountCommand::hasServerEverything(const KnownServerData& serv
 
 void Connection::AccountCommand::markAsNotCarriedOut() {
     // The server still has its old data. Remove the uploaded save, which `createUpload` has stored as a second possible version.
-    if (lastRequest_ == Request::UploadSave) serverData_.writeTo(load(network_));
+    if (lastRequest_ == Request::UploadSave) {
+        rt::Value save = load(network_);
+        serverData_.writeTo(save);
+    }
     lastRequest_ = Request::None;
 }
 

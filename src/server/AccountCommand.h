@@ -41,13 +41,14 @@ private:
 
     void applyAnswer(rt::Value answer) override;
     void onFirstLogin(rt::Value answer, rt::Value save);
-    void onServerDataFetched(rt::Value answer);
-    static void throwIfServerMayHaveProgress(const rt::Value& answer);
-    void onSaveUploaded(rt::Value answer, bool isPlayerDataIntact);
+    void onServerDataFetched(rt::Value answer, const rt::Value& save);
+    static void onServerDataMissing(const rt::Value& answer);
+    void onSaveUploaded(rt::Value answer, const rt::Value& save);
+    static void continueWithAnswer(const rt::Value& answer);
     void mergeAfterUpload(rt::Value answer, bool isPlayerDataIntact) const;
     bool hasStoredUpload(const rt::Value& answer) const;
     KnownServerData serverDataAfterUpload(const rt::Value& answer, bool isUploadStored) const;
-    void onCommandSent(rt::Value answer);
+    void onCommandSent(rt::Value answer, const rt::Value& save);
 
     bool mayBeCarriedOut() const override { return lastRequest_ == Request::SendCommand; }
     void markAsNotCarriedOut() override;
@@ -56,7 +57,7 @@ private:
     // yet.
     KnownServerData asServerData(const rt::Value& save) const;
     static KnownServerData guessServerDataBefore(const rt::Value& answer, const rt::Value& save);
-    void addChangesSinceLastAnswer(rt::Value answer, rt::Value save);
+    void addChangesSinceLastAnswer(rt::Value& answer);
     void mergeSaveInto(rt::Value answer, rt::Value save, const KnownServerData& serverDataBefore) const;
     void addLocalChanges(rt::Value answer, const rt::Value& save, const KnownServerData& serverDataBefore) const;
     void addGuestProgress(rt::Value answer, rt::Value save, int accountLevel) const;
