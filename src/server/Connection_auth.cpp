@@ -103,7 +103,7 @@ void Connection::applyUnconfirmedChanges() {
 void Connection::changeWithoutCountingTwice(const std::function<void()>& change) {
     const rt::Value before = load().copy();
     change();
-    const rt::Value save = load();
+    rt::Value save = load();
     // The save contains a copy of the server's data. Store a second version of this copy, in which the server knows the change.
     const KnownServerData withoutChange = KnownServerData::readFrom(save);
     if (withoutChange) KnownServerData::eitherOf(withoutChange, withoutChange.withSameChanges(before, save)).writeTo(save);

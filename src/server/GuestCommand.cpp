@@ -33,22 +33,21 @@ void Connection::GuestCommand::markServerDataAsUncertain(rt::Value save) const {
 
 // The save server has answered a guest's command, for example a purchase. Writes the answer into the save on this device.
 void Connection::GuestCommand::applyAnswer(rt::Value answer) {
-    const rt::Value save = load();
+    rt::Value save = load();
     SaveRecord::removeInvalidMembers(answer, save);
     const bool hasAllData = containsPlayerData(answer); // false: the answer contains only what the command has changed
     if (hasAllData) onPlayerDataReceived();
-    addLocalChanges(answer); // what the guest has won and spent while the game was waiting for the answer
+    addChangesUnknownToServer(answer); // for example, gold that the guest has won while the game was waiting for the answer
 
-    // If the answer to an earlier purchase was lost, the bought item may exist only on the server, and an upload would delete it.
-    // But if the new answer contains all data, it also contains the item.
-    const bool mayItemBeMissing = wasEarlierAnswerLost() && !hasAllData;
-    if (!mayItemBeMissing) allowUpload(save);
-    endWithAnswer(answer); // writes the answer into the save
+    // If the answer to an earlier purchase was lost, the save may lack the bought item, unless the new answer contains all data.
+    const bool isSaveComplete = hasAllData || !wasEarlierAnswerLost();
+    if (isSaveComplete) markAsComplete(save); // otherwise, the game asks for the missing data before it uploads the save
+    endWithAnswer(answer);                    // writes the answer into the save
 }
 
 // The server's answer will replace the guest's data on this device. But the guest may have won or spent something while the game
 // was waiting for the answer. So adds these changes to `answer`.
-void Connection::GuestCommand::addLocalChanges(rt::Value answer) {
+void Connection::GuestCommand::addChangesUnknownToServer(rt::Value& answer) {
     const rt::Value save = load();
     const bool hasServerLostProgress = serverData_.hasMoreProgressThan(answer, options_.price);
     if (hasServerLostProgress) return keepOwnData(answer);
@@ -65,13 +64,16 @@ void Connection::GuestCommand::keepOwnData(rt::Value answer) {
 
 void Connection::GuestCommand::markAsNotCarriedOut() {
     // Remove the uncertain version of the server's data that `markServerDataAsUncertain` has added to the save.
-    if (mayBeCarriedOut_) dataAfterLostAnswer_.writeTo(load(network_));
+    if (mayBeCarriedOut_) {
+        rt::Value save = load(network_);
+        dataAfterLostAnswer_.writeTo(save);
+    }
     mayBeCarriedOut_ = false;
 }
 
 void Connection::GuestCommand::storeUncertainResult(const rt::Value& saveBefore, rt::Value save) const {
     if (wasEarlierAnswerLost()) return Command::storeUncertainResult(saveBefore, save);
-    allowUpload(save); // the game has made the same changes as the server
+    markAsComplete(save); // the game has made the same changes as the server
 }
 
 } // namespace hollyfen

@@ -18,12 +18,12 @@ private:
     void applyAnswer(rt::Value answer) override;
     KnownServerData findServerData() const;
     void markServerDataAsUncertain(rt::Value save) const;
-    void addLocalChanges(rt::Value answer);
+    void addChangesUnknownToServer(rt::Value& answer);
     void keepOwnData(rt::Value answer);
     bool wasEarlierAnswerLost() const { return bool(dataAfterLostAnswer_); }
     // Must be called if `save` contains everything that the server has changed. The next upload may then replace the server's
     // copy.
-    static void allowUpload(rt::Value save) { KnownServerData::removeFrom(save); }
+    static void markAsComplete(rt::Value& save) { KnownServerData::removeFrom(save); }
 
     bool mayBeCarriedOut() const override { return mayBeCarriedOut_; }
     void markAsNotCarriedOut() override;

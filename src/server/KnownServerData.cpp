@@ -70,11 +70,12 @@ rt::Value selectDataToRemember(const rt::Value& data) {
     return rt::Value::record({{"user", user}, {"user_boosters", data["user_boosters"]}});
 }
 
-// Each lost answer adds possibilities at the end of the list. If there are too many, keeps only the first one, which is right if
-// the server has received none of the commands, and the newest ones.
-void limitPossibilities(rt::Value::Items& possibilities) {
-    const int surplus = int(possibilities.size()) - maxVersions;
-    if (surplus > 0) possibilities.erase(possibilities.begin() + 1, possibilities.begin() + 1 + surplus);
+// Each lost answer adds versions at the end of the list. If there are too many, keeps only the first one, which is right if the
+// server has received none of the commands, and the newest ones.
+void removeSurplusVersions(rt::Value& list) {
+    rt::Value::Items& versions = list.items();
+    const int surplus = int(versions.size()) - maxVersions;
+    if (surplus > 0) versions.erase(versions.begin() + 1, versions.begin() + 1 + surplus);
 }
 
 } // namespace
@@ -108,21 +109,20 @@ KnownServerData KnownServerData::readFrom(const rt::Value& save) {
     return stored;
 }
 
-void KnownServerData::removeFrom(rt::Value save) { save.remove(knownServerDataKey); }
+void KnownServerData::removeFrom(rt::Value& save) { save.remove(knownServerDataKey); }
 
-// Remembers in `save` how much gold, lives and boosters the server has. If the server has not answered a purchase, for example,
-// the game does not know whether the server has taken the gold. `versions_` then contains both possibilities.
-void KnownServerData::writeTo(rt::Value save) const {
-    const bool isServerDataUnknown = versions_.empty();
-    if (isServerDataUnknown) return removeFrom(save);
-    rt::Value possibilities = rt::Value::list();
+// Stores in `save` how much gold, lives and boosters the server has. Usually, `versions_` contains one version of this data. But
+// if the answer to a purchase was lost, for example, it contains two versions: without and with the purchase.
+void KnownServerData::writeTo(rt::Value& save) const {
+    if (versions_.empty()) return removeFrom(save); // nothing is known about the server's data
+    rt::Value storedVersions = rt::Value::list();
     for (const rt::Value& version : versions_) {
-        const rt::Value possibility = selectDataToRemember(version);
-        const bool isNew = possibilities.indexOf(possibility) < 0;
-        if (isNew) possibilities.push(possibility.copy());
+        const rt::Value storedVersion = selectDataToRemember(version);
+        const bool isDuplicate = storedVersions.indexOf(storedVersion) >= 0;
+        if (!isDuplicate) storedVersions.push(storedVersion.copy());
     }
-    limitPossibilities(possibilities.items());
-    save.set(knownServerDataKey, possibilities);
+    removeSurplusVersions(storedVersions); // keeps only some of them if many answers were lost
+    save.set(knownServerDataKey, storedVersions);
 }
 
 // -- the server's data after a change

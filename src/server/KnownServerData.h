@@ -48,8 +48,8 @@ public:
     // The next three functions read, remove and store the save's member `known_to_server`. If this member is missing, `readFrom`
     // returns an empty object.
     static KnownServerData readFrom(const rt::Value& save);
-    static void removeFrom(rt::Value save);
-    void writeTo(rt::Value save) const;
+    static void removeFrom(rt::Value& save);
+    void writeTo(rt::Value& save) const;
 
     explicit operator bool() const { return !versions_.empty(); }
     // Returns the server's data. Must be called only if it is certain which data the server has.

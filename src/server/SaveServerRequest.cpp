@@ -17,7 +17,7 @@ constexpr std::size_t maxLoggedLength = 3000;
 
 // Returns the save as JSON, without the part that only this device needs: a copy of the data that the server has.
 std::string textToUpload(const rt::Value& save) {
-    const rt::Value uploadedSave = save.copy();
+    rt::Value uploadedSave = save.copy();
     KnownServerData::removeFrom(uploadedSave);
     return rt::json::write(uploadedSave);
 }
