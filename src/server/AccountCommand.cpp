@@ -98,10 +98,10 @@ void Connection::AccountCommand::onServerDataFetched(rt::Value answer, const rt:
     SaveRecord::removeInvalidMembers(answer, save);
     addChangesSinceLastAnswer(answer); // adds what the player has won and spent on this device
 
-    const bool mustUpload = !KnownServerData::isSynchronized(save); // the server lacks progress from this device
-    const bool isFinished = name_ == COMMAND_UP && !mustUpload;     // "up" only exchanges the player's progress
+    const bool hasUnsentProgress = !KnownServerData::isSynchronized(save);
+    const bool isFinished = name_ == COMMAND_UP && !hasUnsentProgress; // "up" only exchanges the player's progress
     if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer);
-    if (mustUpload && !containsPlayerData(answer)) return onServerDataMissing(answer); // the upload could delete progress
+    if (hasUnsentProgress && !containsPlayerData(answer)) return onServerDataMissing(answer);
     continueWithAnswer(answer); // writes the answer into the save, and then uploads the save or sends the player's command
 }
 
