@@ -371,7 +371,8 @@ private:
     static void sendOlderDataBefore(const std::string& commandName); // called by `sendCommand`
 
     // The next two functions send a command that the game can also carry out itself. `onEnded` is always called, even if the
-    // server does not answer. `options` may contain the gold and the booster that the command costs, and a function `onFailed`
+    // server does not answer. If an exception prevents the game from applying the answer, `onEnded` is called a second time,
+    // without an answer. `options` may contain the gold and the booster that the command costs, and a function `onFailed`
     // that logs a failure.
     static void askServer(const char* command, const rt::Value& parameters, ServerAnswerHandler onEnded,
                           CommandOptions options = {});

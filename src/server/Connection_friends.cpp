@@ -85,7 +85,7 @@ void sendSocialMessage(const std::string& textKey, const Connection::Ids& ids, i
 // when the server has answered.
 void sendMail(const std::string& textKey, const Connection::Ids& ids, int requestType, int value,
               std::function<void()> onAnswered) {
-    // Invitations and thanks are sent without a text here, because the friends read this text in the social network.
+    // Invitations and thanks have a text only in the social network.
     const bool hasText = requestType != Connection::FRIEND_REQUEST_INVITE && requestType != Connection::FRIEND_SEND_LIFE_THANKS;
     Connection::finalizeSendRequestsToFriends(ids, hasText ? textKey : "", requestType, value,
                                               {rt::permanentOwner(), std::move(onAnswered)});

@@ -104,8 +104,8 @@ void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
 }
 
 // The player has used a booster, which is already removed from the save on this device. Tells the game server, which then removes
-// the booster from the player's account. `wasInSave`: false if the save did not contain the booster, so that the server does not
-// have it either.
+// the booster from the player's account. `wasInSave`: false if the save did not contain the booster. The game then assumes that
+// the server does not have it either.
 void Connection::reportBoosterUse(int idBooster, bool wasInSave, std::function<void(bool isAccepted)> onEnded) {
     const BoosterUse use(idBooster, wasInSave);
     const auto onAnswer = [use, onEnded](ServerAnswer& answer) {

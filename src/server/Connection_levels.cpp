@@ -183,7 +183,7 @@ void Connection::endGame(int id, int score, int endCode, OwnedCallback<> onDone)
     if (!canAskServer) {
         endLevelLocally(network, level, score, isWin);
         onDone();
-        if (hasInternet) uploadGuestSave(network); // after `onDone`, which may also change the save; does nothing for an account
+        if (hasInternet) uploadGuestSave(network); // does nothing for an account
     } else if (isWin) {
         reportWin(level, score, onDone);
     } else {
@@ -219,7 +219,8 @@ void Connection::reportWin(int id, int score, OwnedCallback<> onDone) {
 // false if there is no answer, or if it lacks some of `changedData`, the data that the win changes.
 bool Connection::applyAnswerAfterWin(ServerAnswer& answer, const std::vector<const char*>& changedData, int id, int score) {
     if (!answer.exists()) return false;
-    removeUnreportedWin(PellSocApi::network(), id); // `saveWin` has stored the win in case no answer arrives
+    // Must happen first: the map adds a life while the save contains this win, but the answer already includes this life.
+    removeUnreportedWin(PellSocApi::network(), id);
     const bool isApplied = answer.applyIfContains(changedData);
     if (isApplied) Userlevels::saveLevelRecord(id, score, load()["levels"]); // the server may have sent a list without this win
     return isApplied;

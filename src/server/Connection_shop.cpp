@@ -10,7 +10,6 @@
 #include "runtime/anim/Time.h"
 #include "runtime/anim/Timers.h"
 #include "runtime/data/Guard.h"
-#include "server/KnownServerData.h"
 #include "server/OneTimeCallback.h"
 #include "server/SaveRecord.h"
 #include "server/ServerAnswer.h"

@@ -7,7 +7,6 @@
 #include "quests/QuestManager.h"
 #include "runtime/data/Guard.h"
 #include "runtime/data/Json.h"
-#include "server/KnownServerData.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/NetworkChecker.h"
 #include "server/SaveRecord.h"
