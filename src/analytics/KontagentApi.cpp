@@ -88,16 +88,14 @@ void KontagentApi::trackPageRequest(Text userId) {
     ++pageRequestCount_;
 }
 
-void KontagentApi::trackApplicationAdded(Text userId, Options options, AcceptedCallback done) {
+// Reports that the game was installed, and the tag of the advertisement or of the friend's message that has led the player to it.
+void KontagentApi::trackApplicationAdded(Text userId, AcceptedCallback done) {
     Value parameters = Value::record({{"s", userId}});
-    setIfGiven(parameters, "u", options["uniqueTrackingTag"]);
-    setIfGiven(parameters, "su", options["shortUniqueTrackingTag"]);
-    // If the player has come through an advertisement ("su") or a friend's message ("u"), send its tag instead.
     if (!sourceAdTag_.empty())
         parameters.set("su", sourceAdTag_);
-    else
-        setIfGiven(parameters, "u", sourceMessageTag_);
-    sendMessage("apa", addEncodedData(parameters, options), std::move(done));
+    else if (!sourceMessageTag_.empty())
+        parameters.set("u", sourceMessageTag_);
+    sendMessage("apa", parameters, std::move(done));
 }
 
 void KontagentApi::trackApplicationRemoved(Text userId, Options options) {

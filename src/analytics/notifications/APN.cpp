@@ -19,8 +19,6 @@ namespace {
 using rt::Value;
 using rt::devices::PushNotifications;
 
-std::function<void()> onSubscribed; // called by the next sendPushToken(), and then cleared
-
 struct PushListener : rt::Owner {
     void onToken(rt::Event& event) {
         APN::token = event.data.text();
@@ -58,12 +56,12 @@ Value playerInfo() {
 
 } // namespace
 
-void APN::subscribe(std::function<void()> onDone) {
-    onSubscribed = std::move(onDone); // the next sendPushToken() calls this callback, also if the game has already subscribed
+// Asks the device for a push token. When the token arrives, PushListener::onToken() sends the token to our servers.
+void APN::subscribe() {
     PushNotifications& push = *rt::device().pushNotifications;
     const bool isAlreadySubscribed = !token.empty();
     if (isAlreadySubscribed || !push.supported()) return;
-    static PushListener listener;
+    static PushListener listener; // a second call of subscribe() does not add these functions again
     push.on(PushNotifications::TOKEN, &listener, &PushListener::onToken);
     push.on(PushNotifications::REFUSED, &listener, &PushListener::onRefused);
     push.on(PushNotifications::OPENED, &listener, &PushListener::onNotificationOpened);
@@ -72,8 +70,6 @@ void APN::subscribe(std::function<void()> onDone) {
 
 void APN::sendPushToken() {
     if (Connection::PUSH_TOKEN_URL.empty()) return;
-    // Call this callback now, because the caller of subscribe() does not wait for the response of our servers.
-    if (const auto done = std::exchange(onSubscribed, {})) done();
     Value fields = playerInfo(); // our servers want this even if the device has not delivered a push token yet
     if (!token.empty()) fields.set("token", token);
     rt::http().send(collectors::createRequest(Connection::PUSH_TOKEN_URL, fields), rt::permanentOwner(),

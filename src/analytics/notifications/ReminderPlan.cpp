@@ -26,8 +26,9 @@ std::int64_t ReminderPlan::timeTrim(std::int64_t seconds) const {
     if (isDaytime) return seconds;
     const int hoursUntilMorning = hour < MIN_HOUR ? MIN_HOUR - hour : 24 - hour + MIN_HOUR;
     const std::int64_t morning = seconds + hoursUntilMorning * Timestamp::HOUR;
-    // The offsets differ if daylight saving time starts or ends in this night.
-    return morning + timeZoneOffset(seconds) - timeZoneOffset(morning);
+    // If daylight saving time starts in this night, the clock is put forward by one hour, so the morning comes one hour earlier.
+    const std::int64_t secondsPutForward = timeZoneOffset(morning) - timeZoneOffset(seconds); // usually 0
+    return morning - secondsPutForward;
 }
 
 void ReminderPlan::add(int id, std::int64_t seconds) {
