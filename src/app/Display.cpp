@@ -17,7 +17,6 @@
 #include "level/dialogs/LeaveLevelDialog.h"
 #include "level/dialogs/LevelInfoDialog.h"
 #include "level/dialogs/LevelNavigation.h"
-#include "level/field/BubbleFieldMask.h"
 #include "level/hud/GamePanel.h"
 #include "map/MainPanelMobile.h"
 #include "map/Map.h"
@@ -28,7 +27,6 @@
 #include "notices/SyncDialog.h"
 #include "quests/QuestManager.h"
 #include "runtime/anim/Clock.h"
-#include "runtime/anim/Timers.h"
 #include "server/Connection.h"
 #include "shop/billing/InAppPurchaseManger.h"
 #include "social/Login.h"
@@ -45,9 +43,6 @@
 namespace hollyfen {
 namespace {
 
-// After the menu has opened, the game waits this many milliseconds. Then it loads the texture atlas of the map, so that the map
-// opens faster.
-constexpr double mapAtlasLoadDelay = 500;
 // Delays before the map or a new player's first level is created, in units of 1/30 s.
 constexpr int mapDelayFrames = 5, firstLevelDelayFrames = 60;
 
@@ -57,6 +52,13 @@ void putOnTop(rt::DisplayObject& object) { scene().add(object.sharedPointer()); 
 
 KontagentApiWrapperMobile& statistics() { return KontagentApiWrapperMobile::instance(); }
 void trackFrameRate() { statistics().trackPrf("fps", TimeoutUtil::frameRate); }
+
+// If the save on this device differs from the server's save, the player chooses one of them in a window. This window only opens
+// on the map, so it may have waited until now.
+void openWaitingSaveChoice() {
+    Connection::passingToMapScreen = false; // from now on, the window can open immediately
+    SyncDialog::checkRewriteFromServer();   // opens the window if the player must choose a save
+}
 
 } // namespace
 
@@ -120,25 +122,22 @@ void Display::enterMenu() {
     QuestManager::checkQuestsForLocalPush(); // remembers for the notifications whether there are new or finished quests
     QuestManager::releaseInstance();
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
-    Root3dAsset::unloadRes_MAP();
 
-    removeMainScreen();
+    removeMenu();
     menu_ = rt::make<MenuPanel>();
-    // The player can return to the menu only from the map. So if the menu is also the previous screen, the game has just started.
-    // The menu then ignores touches until the startup screen has faded out, see activateMenuScreenTouch().
-    const bool isStartup = previousScreen_ == MENU_SCREEN;
-    if (isStartup) menu_->setTouchable(false);
+    const bool isStartup = previousScreen_ == MENU_SCREEN; // no other screen has been open yet
+    if (isStartup) menu_->setTouchable(false); // until the startup screen has faded out, see activateMenuScreenTouch()
     scene().add(menu_);
     scene().add(Dialog::layer());
     putOnTop(loadingPanel());
 
     hideMap();
     loadingPanel().hide();
-    rt::timers().afterMilliseconds(mapAtlasLoadDelay, this, [] { Root3dAsset::getAtlas(Root3dAsset::ATLAS_MAP); });
 }
 
 void Display::removeMainScreen() {
     if (const auto menu = std::exchange(menu_, nullptr)) menu->destruct();
+    Root3dAsset::unloadRes_MENU();
 }
 
 void Display::activateMenuScreenTouch() {
@@ -173,7 +172,7 @@ void Display::startFirstLevel() {
 
 void Display::enterMap(const ScreenParam& param) {
     Log::i("Display::switchScreen: MAP_SCREEN");
-    InAppPurchaseManger::getProducts();
+    InAppPurchaseManger::getProducts();     // asks the store for the current prices, if it has not sent them yet
     QuestManager::resetFlagsForLocalPush(); // these flags for notifications about quests are only needed in the menu
     if (previousScreen_ == GAME_SCREEN) trackFrameRate();
 
@@ -183,17 +182,14 @@ void Display::enterMap(const ScreenParam& param) {
         showMap();
     putOnTop(loadingPanel());
 
-    // Remove the menu or the level that was shown before.
-    removeMainScreen();
+    // Remove the menu or the level that was shown before. This may happen before or after showMap(), depending on the delay.
+    removeMenu();
     hideMainGame();
-    Root3dAsset::unloadRes_MENU();
 
     SoundManager::stopSound(MSound::MUSIC_MAGAHARVESTER);
     SoundManager::stopSound(MSound::MUSIC_GAMEPLAY);
     if (previousScreen_ != MENU_SCREEN) SoundManager::playMusic(MSound::MUSIC_LOBBY); // the menu already plays this music
-    // If the save server has sent a different save while the player was on the way to the map, let the player choose a save now.
-    Connection::passingToMapScreen = false;
-    SyncDialog::checkRewriteFromServer();
+    openWaitingSaveChoice();
     if (param.callback) param.callback();
 }
 
@@ -206,11 +202,8 @@ void Display::showMap() {
     if (!mapPanel_) mapPanel_ = rt::make<MainPanelMobile>();
     scene().addAt(mapPanel_, 1); // in front of the map and behind the dialogs
     scene().addAt(Dialog::layer(), 2);
-    // Enable touches here, because hide() does not enable them if the loading screen is already sliding out.
-    if (!Dialog::hasAnyDialog()) unfreezeAll();
+    if (!Dialog::hasAnyDialog()) unfreezeAll(); // enables touches, unless a window covers the map
     loadingPanel().hide();
-    BubbleFieldMask* const levelBackdrop = BubbleFieldMask::instance();
-    if (levelBackdrop) levelBackdrop->disposeAll();
     if (previousScreen_ != GAME_SCREEN) map_->startFromMenu(); // jumps to the player's level
     EndGameDialogManager::showMissedUnlocks();
     Connection::getSocialMail();
@@ -239,11 +232,17 @@ void Display::hideMap() {
     Root3dAsset::unloadRes_MAP();
 }
 
-// Hides the map after half of the delay with which the next screen opens. The loading screen has then covered the map.
-void Display::hideMapBehindLoadingScreen(int delayFrames) {
+// Hides the map and creates the next screen. `delayFrames`: time until the next screen is created. 0 means that the loading
+// screen already covers the map.
+void Display::replaceMap(int delayFrames, std::function<void()> createScreen) {
+    if (delayFrames == 0) {
+        hideMap();
+        return createScreen();
+    }
     const bool isMapHidden = isOpeningFirstLevel_; // the first level opens directly from the menu
     isOpeningFirstLevel_ = false;
-    if (!isMapHidden) callLater(delayFrames / 2, [this] { hideMap(); });
+    if (!isMapHidden) callLater(delayFrames / 2, [this] { hideMap(); }); // the loading screen has then covered the map
+    callLater(delayFrames, std::move(createScreen));
 }
 
 // Updates the map as soon as no window and no spinner covers it. Both dispatch UI_ON_HIDE_COMPLETE_DIALOG when they have
@@ -269,16 +268,9 @@ void Display::onUpdateMap() {
 void Display::enterMinesweeper(const ScreenParam& param) {
     Log::i("Display::switchScreen: GAME_MINESWEEPER");
     putOnTop(loadingPanel());
-    const auto createMinesweeper = [callback = param.callback] { // the caller passes the function that creates the mini-game
-        if (callback) callback();
-    };
-    if (param.delayFrames > 0) {
-        callLater(param.delayFrames, createMinesweeper);
-        hideMapBehindLoadingScreen(param.delayFrames);
-    } else {
-        hideMap();
-        createMinesweeper();
-    }
+    replaceMap(param.delayFrames, [createMinesweeper = param.callback] { // the caller passes this function
+        if (createMinesweeper) createMinesweeper();
+    });
 }
 
 // -- functions for all screens

@@ -50,7 +50,7 @@ public:
     void initLayers(); // called by the menu's "Play" button; opens the map, or the first level for a new player
     void startLoadingLevel();
     void hideMainGame();
-    void removeMainScreen();
+    void removeMainScreen(); // destroys the menu, if it exists
     void activateMenuScreenTouch();
     void updateSocNetworkPanelState();
     void resize();
@@ -69,10 +69,11 @@ private:
     // Calls `step` after a delay of `frames` (in units of 1/30 s), unless switchScreen() is called again before that.
     void callLater(int frames, std::function<void()> step);
 
+    void removeMenu() { removeMainScreen(); }
     void showMap();
     void addMapToScene();
     void hideMap();
-    void hideMapBehindLoadingScreen(int delayFrames);
+    void replaceMap(int delayFrames, std::function<void()> createScreen);
     void loadGame(const ScreenParam& param);
     void initGame(const ScreenParam& param);
     void showGame();

@@ -23,6 +23,7 @@
 #include "toolkit/windows/LevelLoadingPanel.h"
 #include "tutorial/HelperHF.h"
 
+#include <functional>
 #include <string>
 
 // This file contains the functions of Display that open and close levels.
@@ -57,6 +58,16 @@ bool loadAtlases() {
     return areComplete;
 }
 
+// Updates the assets, and then calls `onUpdated`.
+void updateAssets(std::function<void()> onUpdated) {
+    static HiddenProgressView progressView;
+    static rt::Owner listener;
+    rt::Dispatcher& loader = AssetsLoader::dispatcher();
+    loader.off(AssetsLoader::ASSETS_LOADER_COMPLETE, &listener); // removes the callback of an earlier call
+    loader.on(AssetsLoader::ASSETS_LOADER_COMPLETE, &listener, std::move(onUpdated));
+    AssetsLoader::startUpdate(progressView);
+}
+
 // Returns the measurements of the screen that the layout of a level needs.
 LevelLayout::Screen measureScreen() {
     return {.hasPortraitFormat = Dim::isPortrait(),
@@ -87,17 +98,13 @@ void Display::enterGame(const ScreenParam& param) {
     statistics().trackPrf("fps", TimeoutUtil::frameRate);
     statistics().screen = LOADING_LEVEL;
     InAppPurchaseManger::getProducts(); // asks the store for the current prices, if it has not sent them yet
-    scene().add(LevelLoadingPanel::getInstance().sharedPointer());
-    removeMainScreen(); // the first level starts directly from the menu, so the menu may still be visible
 
+    // Behind the loading screen, replace the menu or the map by the level.
+    scene().add(LevelLoadingPanel::getInstance().sharedPointer());
+    removeMenu();
     Log::add("_param.timeout", param.delayFrames);
-    if (param.delayFrames > 0) {
-        callLater(param.delayFrames, [this, param] { loadGame(param); });
-        hideMapBehindLoadingScreen(param.delayFrames);
-    } else {
-        loadGame(param);
-        hideMap();
-    }
+    replaceMap(param.delayFrames, [this, param] { loadGame(param); });
+
     for (const char* music : {MSound::MUSIC_LOBBY, MSound::MUSIC_WIN, MSound::MUSIC_LOSE, MSound::MUSIC_LOSE_TO_BOSS})
         SoundManager::stopSound(music);
 }
@@ -106,16 +113,12 @@ void Display::enterGame(const ScreenParam& param) {
 void Display::loadGame(const ScreenParam& param) {
     const bool areAtlasesLoaded = loadAtlases();
     if (areAtlasesLoaded) return initGame(param);
-    static HiddenProgressView progressView;
-    // If the player has left an earlier level before its assets were ready, the listener for that level still exists. Remove it.
-    AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, this);
-    AssetsLoader::dispatcher().on(AssetsLoader::ASSETS_LOADER_COMPLETE, this, [this, param, previousCount = switchCount_] {
-        loadAtlases();
+    updateAssets([this, param, previousCount = switchCount_] {
         const bool hasPlayerLeft = switchCount_ != previousCount;
-        if (!hasPlayerLeft) initGame(param);
-        AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, this);
+        if (hasPlayerLeft) return;
+        loadAtlases(); // if an atlas is still missing, the level starts without its pictures
+        initGame(param);
     });
-    AssetsLoader::startUpdate(progressView);
 }
 
 void Display::initGame(const ScreenParam& param) {
