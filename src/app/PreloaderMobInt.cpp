@@ -39,19 +39,21 @@ void PreloaderMobInt::layOut() {
     placeTitle(std::min(widthRatio, heightRatio));
 }
 
-// Places the title in the middle of the screen, where no part of it is cut off. `fittingScale`: the scale at which the whole
-// layout would be visible
+// Places the title in the middle of the screen's upper part, where no part of it is cut off. `fittingScale`: the scale at which
+// the whole layout would be visible
 void PreloaderMobInt::placeTitle(double fittingScale) {
     rt::DisplayObject* const title = findChild("titleFirst");
     if (!title) return;
-    const LevelLoadingPanel::TitlePlace place = LevelLoadingPanel::titlePlace();
-    // The title's scale and position are relative to this object. So convert them from pixels of the screen.
-    const double titleScale = fittingScale * place.scale / scaleX();
-    const double middle = (Dim::pixelWidth / 2.0 - x()) / scaleX();
-    const double top = (place.top * fittingScale - y()) / scaleX();
-    const rt::Rect titleBounds = title->localBounds();
-    title->setScale(titleScale);
-    title->setPosition(middle - titleBounds.centre().x * titleScale, top - titleBounds.y * titleScale);
+    const rt::Rect bounds = title->localBounds();
+    title->setPivot(bounds.centre().x, bounds.y); // setPosition() then places the middle of the title's upper edge
+
+    const LevelLoadingPanel::TitlePlace place = LevelLoadingPanel::titlePlace(); // in the layout
+    const double scaleOnScreen = place.scale * fittingScale;
+    const rt::Point positionOnScreen{Dim::pixelWidth / 2.0, place.top * fittingScale};
+    // The title is a child of this object, which has its own scale and position.
+    title->setScale(scaleOnScreen / scaleX());
+    const rt::Point position = toLocal(positionOnScreen);
+    title->setPosition(position.x, position.y);
 }
 
 void PreloaderMobInt::showProgress() {

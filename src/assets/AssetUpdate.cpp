@@ -42,13 +42,20 @@ std::string urlFromSettings(const std::string& address) {
     if (address.empty() || isUrl(address)) return address;
     return rt::fileUrl(rt::programFiles().root() + "/" + address);
 }
-// Returns a complete URL. A downloaded configuration can only contain addresses of web servers, never paths of local files.
-std::string urlFromConfiguration(const std::string& address) {
+// Returns the URL of an address in a downloaded configuration. It always belongs to a web server, never to a local file.
+std::string webUrl(const std::string& address) {
     const bool hasScheme = address.starts_with("http://") || address.starts_with("https://");
     return hasScheme ? address : "http://" + address;
 }
 std::string mainConfigurationUrl() { return urlFromSettings(AssetsLoader::hostSettings().configAddress); }
 std::string backupConfigurationUrl() { return urlFromSettings(AssetsLoader::hostSettings().backupConfigAddress); }
+
+// Returns the address of the host from which the assets are downloaded. The main configuration and the backup configuration use
+// different names for this address.
+std::string assetHostUrl(const rt::Value& config, bool isMainConfiguration) {
+    const std::string host = config[isMainConfiguration ? "update" : "update_backup"].text();
+    return host.empty() ? urlFromSettings(AssetsLoader::hostSettings().defaultHostAddress) : webUrl(host);
+}
 
 // Encodes the names of the folders and of the file, but not the slashes between them.
 std::string encodedPath(const std::string& path) {
@@ -330,26 +337,25 @@ void AssetUpdate::requestConfiguration() {
     sendRequest(configurationUrl_ + configurationQuery(), &AssetUpdate::onConfiguration);
 }
 
+// Called with the downloaded configuration. Its most important part is the address of the host that has the assets.
 void AssetUpdate::onConfiguration(const std::string& body) {
     const rt::Value config = rt::json::parse(body).value_or(rt::Value());
     if (!config.isRecord()) {
         Log::e("[AssetsLoader] The configuration is damaged");
         return onFailed();
     }
-    cachedResults().config = config;
     failureCount_ = 0;
+    cachedResults().config = config;
+    const bool isMainConfiguration = configurationUrl_ == mainConfigurationUrl();
+    cachedResults().hostUrl = assetHostUrl(config, isMainConfiguration);
     const std::string networkCheckAddress = config["internet_static"].text();
-    if (!networkCheckAddress.empty()) cachedResults().networkCheckUrl = urlFromConfiguration(networkCheckAddress);
-    // The configuration can contain new addresses of the game's servers, which receive the player's data. Ignore these addresses
-    // if the configuration was not loaded with HTTPS, because an attacker could have changed it.
+    if (!networkCheckAddress.empty()) cachedResults().networkCheckUrl = webUrl(networkCheckAddress);
+
+    // The configuration also tells the game where to send reports and logs. Ignore this if the configuration was not loaded with
+    // HTTPS, because an attacker could have changed it.
     const bool isTrusted = ServerConfig::isTrusted(configurationUrl_);
     Shell::get().onRemoteConfig(isTrusted ? ServerConfig::settingsUpdatedWith(config) : ServerConfig::settings());
     Shell::get().onLoadingStep("config_json_loaded");
-
-    const bool isMainConfiguration = configurationUrl_ == mainConfigurationUrl();
-    const std::string host = config[isMainConfiguration ? "update" : "update_backup"].text();
-    cachedResults().hostUrl =
-        host.empty() ? urlFromSettings(AssetsLoader::hostSettings().defaultHostAddress) : urlFromConfiguration(host);
     requestHostFileList();
 }
 

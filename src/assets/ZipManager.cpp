@@ -20,14 +20,10 @@ bool ZipManager::isAllowed(std::string_view name) {
     return true;
 }
 
+// Reads the archive. Then onFrame() writes its files to the disk, and `sync` says whether to wait until each file is there.
 void ZipManager::setupZip(std::string file, rt::Files::Sync sync) {
     archiveFile_ = std::move(file);
     fileSync_ = sync;
-    unpackedBytes = 0;
-    entryIndex_ = 0;
-    pendingWrites_ = 0;
-    ++archiveNumber_;
-    entries_.clear();
     const auto archive = rt::storage().read(archiveFile_);
     const auto names = archive ? rt::zip::entryNames(*archive) : std::nullopt;
     if (!names) return fail("this file is not a ZIP archive");
@@ -50,12 +46,10 @@ void ZipManager::onFrame() {
 
 void ZipManager::write(rt::zip::Entry& entry) {
     ++pendingWrites_;
-    const double size = double(entry.data.size());
-    const auto onWritten = [this, size, archive = archiveNumber_](bool isWritten) {
+    const auto onWritten = [this, archive = archiveNumber_](bool isWritten) {
         if (archive != archiveNumber_) return; // this file belongs to an earlier archive
         --pendingWrites_;
         if (!isWritten) return fail("a file from this archive cannot be written", DISK_FULL);
-        unpackedBytes += size;
         finishIfDone();
     };
     rt::storage().writeLater(entry.name, std::move(entry.data), this, onWritten, fileSync_);
@@ -63,16 +57,22 @@ void ZipManager::write(rt::zip::Entry& entry) {
 
 void ZipManager::finishIfDone() {
     if (entryIndex_ < entries_.size() || pendingWrites_ > 0) return;
+    stop();
+    dispatcher.dispatch(ZIP_COMPLETE);
+}
+
+// Stops unpacking, so that another archive can be unpacked.
+void ZipManager::stop() {
     rt::stage().off(rt::DisplayObject::FRAME, this, &ZipManager::onFrame);
     entries_.clear();
-    dispatcher.dispatch(ZIP_COMPLETE);
+    entryIndex_ = 0;
+    pendingWrites_ = 0;
+    ++archiveNumber_; // write() then ignores the files that are still being written
 }
 
 void ZipManager::fail(const std::string& reason, const char* event) {
     Log::e("[ZipManager]", archiveFile_, "::", reason);
-    rt::stage().off(rt::DisplayObject::FRAME, this, &ZipManager::onFrame);
-    entries_.clear();
-    ++archiveNumber_; // ignore the files that are still being written
+    stop();
     dispatcher.dispatch(event);
 }
 

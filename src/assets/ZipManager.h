@@ -18,7 +18,6 @@ public:
     static constexpr const char* ASSET_FOLDER = "android/";    // all assets are in this folder
 
     rt::Dispatcher dispatcher;
-    double unpackedBytes = 0; // unpacked from the current archive so far
 
     void setupZip(std::string file, rt::Files::Sync sync); // starts to unpack the archive `file`
     void deleteZip();                                      // deletes the archive
@@ -30,6 +29,7 @@ private:
     void onFrame();
     void write(rt::zip::Entry& entry);
     void finishIfDone();
+    void stop();
     void fail(const std::string& reason, const char* event = ZIP_ERROR); // stops unpacking, logs `reason` and dispatches `event`
 
     std::string archiveFile_;
