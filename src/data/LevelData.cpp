@@ -139,9 +139,12 @@ bool areStorageNeeds(const rt::Value& value) {
     });
 }
 
-void addNeeds(const rt::Value& value, LevelData::Storage& storage) {
-    for (const auto& [key, count] : value.members())
-        if (key != "charges") storage.needs.push_back({parseCode(key), count.integer()});
+// Reads how many pieces of each kind a basket or cauldron collects.
+std::vector<LevelData::Storage::Need> parseNeeds(const rt::Value& settings) {
+    std::vector<LevelData::Storage::Need> needs;
+    for (const auto& [key, count] : settings.members())
+        if (key != "charges") needs.push_back({parseCode(key), count.integer()});
+    return needs;
 }
 
 // Returns which pieces the player must collect for one of the eight sectors of a pizza. `pizza` is a list, or a record with the
@@ -285,18 +288,17 @@ void removeMisplacedPieces(const LevelData::Report& report, LevelData& level) {
         }
 }
 
-// Reads which pieces the player must collect in the baskets, cauldrons and pizzas.
-void readStorages(const LevelReader& read, const LevelData::Report& report, LevelData& level) {
-    const auto hasPizza = [&level](BubblePosition cell) { return level.presetPiece(cell) == BallType::PIZZA; };
-    const auto hasBasketOrCauldron = [&](BubblePosition cell) {
-        return PieceCode::hasTrait(level.presetPiece(cell), PieceCode::STORAGE) && !hasPizza(cell);
+// Reads which pieces the player must collect in each basket and in each cauldron.
+void readBasketsAndCauldrons(const LevelReader& read, const LevelData::Report& report, LevelData& level) {
+    const auto hasBasketOrCauldron = [&level](BubblePosition cell) {
+        const int piece = level.presetPiece(cell);
+        return PieceCode::hasTrait(piece, PieceCode::STORAGE) && piece != BallType::PIZZA;
     };
     const auto basketsAndCauldrons = read.placedObjects(
         {.key = "baskets", .cellOf = cellFromColumnRow, .areValidSettings = areStorageNeeds, .isObjectAt = hasBasketOrCauldron});
-    for (const auto& [cell, needs] : basketsAndCauldrons) {
-        const int potionCount = needs["charges"].integer(); // a cauldron contains potions; for a basket, this is 0
-        LevelData::Storage storage{.cell = cell, .potionCount = potionCount};
-        addNeeds(needs, storage);
+    for (const auto& [cell, settings] : basketsAndCauldrons) {
+        const int potionCount = settings["charges"].integer(); // a cauldron contains potions; for a basket, this is 0
+        LevelData::Storage storage{.cell = cell, .needs = parseNeeds(settings), .potionCount = potionCount};
         const bool isMiniBasket = level.presetPiece(cell) == BallType::MINI_BASKET;
         if (isMiniBasket && storage.needs.size() > 1) {
             report("baskets", fmt::format("the mini basket \"{}{}\" can need only one kind of piece", cell.x, cell.y));
@@ -304,11 +306,16 @@ void readStorages(const LevelReader& read, const LevelData::Report& report, Leve
         }
         level.baskets.push_back(std::move(storage));
     }
+}
+
+// Reads which pieces the player must collect for each pizza. A pizza has eight sectors, and each of them needs one kind of piece.
+void readPizzas(const LevelReader& read, LevelData& level) {
+    const auto hasPizza = [&level](BubblePosition cell) { return level.presetPiece(cell) == BallType::PIZZA; };
     const auto pizzas = read.placedObjects(
         {.key = "pizza", .cellOf = cellFromColumnRow, .areValidSettings = arePizzaNeeds, .isObjectAt = hasPizza});
-    for (const auto& [cell, sectors] : pizzas) { // each of the eight sectors of a pizza needs its own pieces
+    for (const auto& [cell, sectors] : pizzas) {
         LevelData::Storage pizza{.cell = cell};
-        for (std::size_t i = 0; i < pizzaSectorCount; ++i) addNeeds(sectorOf(sectors, i), pizza);
+        for (std::size_t i = 0; i < pizzaSectorCount; ++i) pizza.needs.push_back(parseNeeds(sectorOf(sectors, i)).front());
         level.pizzas.push_back(std::move(pizza));
     }
 }
@@ -385,7 +392,8 @@ LevelData LevelData::read(const rt::Value& record, const Report& report) {
     level.crysMap = read.map("crysMap", isPresetPieceCode);
     removeMisplacedPieces(report, level);
     readTutorial(read, record, level);
-    readStorages(read, report, level);
+    readBasketsAndCauldrons(read, report, level);
+    readPizzas(read, level);
     readAnimalsAndBombs(read, level);
     readAdditions(read, record, report, level);
     return level;

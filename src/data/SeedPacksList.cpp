@@ -10,7 +10,6 @@
 #include "runtime/data/Json.h"
 #include "server/Connection.h"
 #include "server/NetworkChecker.h"
-#include "shop/SeedsSaleDialog.h"
 
 #include <algorithm>
 
@@ -22,8 +21,7 @@ namespace {
 constexpr const char* goldAmountsKey = "locPrice";
 constexpr const char* packAsLargeAsSalePack = "100"; // id of the pack that contains as much gold as the sale pack "sell_out"
 
-// Three lists of packs, which initList() fills. `dayOffers` contains the special offers: each of them begins a certain number of
-// days after the player's registration.
+// Three lists of packs, see initList().
 rt::Value bankPacks, firstPurchasePacks, dayOffers;
 int offerSecondsLeft = 0;
 rt::TimerId offerTimer = 0;
@@ -41,6 +39,9 @@ void scheduleOfferTick(const rt::Value& offer) {
     });
 }
 
+// Sets the amount of gold in the sale pack, which is not in any list.
+void setGoldInSalePack(int gold) { Connection::ACTION_COINS_COUNT = gold; }
+
 // Returns an absent value if there is no such pack.
 rt::Value packWithId(const rt::Value& list, std::string_view id) {
     for (const rt::Value& pack : list.items())
@@ -48,17 +49,18 @@ rt::Value packWithId(const rt::Value& list, std::string_view id) {
     return {};
 }
 
-// Sets the amount of gold in the sale pack, which is not in any list.
-void setGoldInSalePack(int gold) { Connection::ACTION_COINS_COUNT = gold; }
-
 } // namespace
 
+// Sorts the packs of gold into three lists:
+// - `bankPacks`: the packs in the bank window
+// - `firstPurchasePacks`: those of them that new players see; the bank window shows the other packs only later
+// - `dayOffers`: special offers, each of which begins a certain number of days after the player's registration
 void SeedPacksList::initList(const rt::Value& data) {
     if (bankPacks.exists()) return;
     Log::i("initList", rt::json::write(data));
     rt::Value::Items bank, firstPurchase, offers;
     for (const auto& [key, pack] : data.members()) {
-        const bool isSpecialOffer = pack["day"].exists(); // for players who have registered this number of days ago
+        const bool isSpecialOffer = pack["day"].exists();
         const bool isForFirstPurchase = pack["action"].integer() == 1;
         if (isSpecialOffer) {
             offers.push_back(pack);
@@ -72,8 +74,9 @@ void SeedPacksList::initList(const rt::Value& data) {
     bankPacks = rt::Value::list(bank);
     firstPurchasePacks = rt::Value::list(firstPurchase);
     dayOffers = rt::Value::list(offers);
-    SeedsSaleDialog::need_to_show = false; // the sale window does not open by itself
-    checkAction();                         // starts the countdown for today's special offer
+    checkAction(); // starts the countdown for today's special offer
+
+    // If the server has already sent how much gold the packs contain in the player's country, use these amounts.
     const rt::Value savedAmounts = SharedManager::getSetting(SharedManager::KEY_COOKIES, goldAmountsKey);
     if (savedAmounts.exists()) updateList(savedAmounts);
 }

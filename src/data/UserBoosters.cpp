@@ -87,12 +87,10 @@ bool UserBoosters::hasAmulet(std::string_view id) {
 
 bool UserBoosters::hasSubscription() { return hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)); }
 
+// Returns the number of seconds until the amulet expires. Returns -1 if the player does not have the amulet.
 int UserBoosters::getAmuletExpire(std::string_view id) {
-    for (const rt::Value& entry : ownedItems.items()) {
-        const int seconds = secondsLeft(entry);
-        if (entry["booster_id"].integer(-1) == numericId(id) && seconds != 0) return seconds;
-    }
-    return -1;
+    const int seconds = secondsLeft(findOwnedItem(numericId(id)));
+    return seconds > 0 ? seconds : -1;
 }
 
 int UserBoosters::getAmuletTime(std::string_view id) {
