@@ -97,14 +97,15 @@ void SyncDialog::selectDevice(std::size_t index) {
 void SyncDialog::confirmSelection() {
     if (hasChosen_) return;
     hasChosen_ = true;
-    rewriteFromServer = {}; // no choice is needed any more; `onDevice2Callback` has its own reference to the server's save
+    rewriteFromServer = {}; // otherwise, checkRewriteFromServer() would open this window again
     hide();
-    const Connection::SaveTransaction transaction; // all following changes are written to disk in one step
+
     const bool keepsOwnSave = selectedIndex_ == 0;
     const auto useChosenSave = keepsOwnSave ? onDevice1Callback : onDevice2Callback;
+    const Connection::SaveTransaction transaction; // all following changes are written to disk in one step
     if (useChosenSave) useChosenSave();
-    SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED, true); // in the game's main settings
-    Connection::SaveTransaction::write(); // takes effect at the end of `transaction`
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED, true);
+    transaction.write();
 }
 
 } // namespace hollyfen

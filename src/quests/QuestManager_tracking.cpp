@@ -49,8 +49,7 @@ void QuestManager::trackProgress(std::string_view key, int value, int itemId) {
             condition->updateProgress(value);
         }
     }
-    // Must come after the loop, because it replaces the progress of all quests with the stored progress, which then includes
-    // `value`. The loop would add `value` once more.
+    // Save the progress last. This also loads all quests from the save again, and the loop would then count `value` twice.
     if (hasAnyChanged) sendToStorage(progressMessage(key, value, itemId));
 }
 

@@ -95,23 +95,29 @@ rt::Value Amf3Reader::readValue(int depth) {
 // read.
 rt::Value Amf3Reader::readReferableValue(int marker, int depth) {
     const std::uint32_t header = readU29();
-    if (!(header & inlineValue)) {
-        const rt::Value& earlierValue = earlierEntry(objects_, header >> 1);
-        if (earlierValue.isAbsent()) throw DamagedData("a value that contains itself");
-        addSizeOfCopy(earlierValue, depth);
-        return earlierValue.copy();
-    }
+    const std::uint32_t indexOrLength = header >> 1; // index of the earlier value, or length of the array
+    const bool isEarlierValue = !(header & inlineValue);
+    if (isEarlierValue) return copyEarlierValue(indexOrLength, depth);
+
     const std::size_t index = objects_.size();
     objects_.emplace_back(); // reserves the value's index, because the values inside it get higher indexes
     rt::Value value;
     if (marker == DATE)
         value = rt::Value::Date{bytes_.readDouble()};
     else if (marker == ARRAY)
-        value = readArray(/*length=*/header >> 1, depth);
+        value = readArray(indexOrLength, depth);
     else
-        value = readObject(header, depth);
+        value = readObject(header, depth); // the header of an object contains further flags
     objects_[index] = value;
     return value;
+}
+
+rt::Value Amf3Reader::copyEarlierValue(std::uint32_t index, int depth) {
+    const rt::Value& value = earlierEntry(objects_, index);
+    const bool isStillBeingRead = value.isAbsent();
+    if (isStillBeingRead) throw DamagedData("a value that contains itself");
+    addSizeOfCopy(value, depth); // throws an exception if the decoded data becomes too large
+    return value.copy();
 }
 
 rt::Value Amf3Reader::readArray(std::uint32_t length, int depth) {

@@ -24,6 +24,7 @@ private:
     explicit Amf3Reader(ByteReader& bytes) : bytes_(bytes) {}
     rt::Value readValue(int depth);
     rt::Value readReferableValue(int marker, int depth);
+    rt::Value copyEarlierValue(std::uint32_t index, int depth);
     rt::Value readArray(std::uint32_t length, int depth);
     rt::Value readObject(std::uint32_t header, int depth);
     void readNamedMembers(rt::Value& record, int depth);

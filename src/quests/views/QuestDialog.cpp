@@ -81,10 +81,8 @@ void QuestDialog::onShowtQuest() {
     if (!condition) return;
     const int friendCount = int(FriendsManager::instance().appFriends().size());
     const int countedFriends = condition->progress();
-    const int newFriends = friendCount - countedFriends;
-    const bool hasNewFriends = countedFriends > 0 && newFriends > 0;
-    // Until the first friend is counted, a report is always sent, even the number 0, which does not change the quest.
-    if (hasNewFriends || countedFriends == 0) QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, newFriends);
+    const bool areAllCounted = countedFriends > 0 && countedFriends >= friendCount;
+    if (!areAllCounted) QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, friendCount - countedFriends);
 }
 
 void QuestDialog::updateQuestStatus(int questId, int state) {

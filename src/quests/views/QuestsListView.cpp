@@ -60,22 +60,17 @@ std::shared_ptr<QuestListItemView> QuestsListView::createMissingIcons() {
     return newIcon;
 }
 
+// Creates the icon of a quest, which slides into the column from the side. The icon is placed below the other icons. If there is
+// no room below them, it is placed on top, and updateList() then moves the other icons down.
 void QuestsListView::createIcon(const std::shared_ptr<QuestItem>& quest) {
     Icon& icon = icons_.emplace_back();
     icon.view = listHolder_.add(QuestListItemView::create(quest));
     const int iconCount = int(icons_.size());
-    const bool isColumnFull = iconCount > columnSize;
-    // Usually, the new icon is below the others. In a full column, it is on top, and rearrangeIcons() moves the others down.
-    assignSlot(icon, isColumnFull ? 1 : iconCount);
-    const double y = slotY(icon);
-    // Each icon slides in slightly faster than the previous icon. From the tenth icon on, they appear at once.
-    const double seconds = 1 - 0.1 * iconCount;
-    icon.view->setPosition(startX, y);
-    icon.appearTween = rt::clock()
-                           .tween(icon.view.get(), seconds)
-                           .moveTo(columnX, y)
-                           .onComplete(this, [this] { onIconArrived(); })
-                           .shared_from_this();
+    const bool hasRoomBelow = iconCount <= columnSize;
+    assignSlot(icon, hasRoomBelow ? iconCount : 1);
+    icon.view->setPosition(startX, slotY(icon));
+    const double seconds = std::max(0.0, 1 - 0.1 * iconCount); // each icon is slightly faster than the previous icon
+    slideToSlot(icon, seconds);
 }
 
 // Returns the slot of the last removed icon; empty: no icon was removed.
@@ -105,8 +100,8 @@ void QuestsListView::sortByCreation(const QuestListItemView* newIcon) {
     }
 }
 
-// Puts the new icon on top, after another icon was removed from `freedSlot`. The icons above this slot move down by one slot, and
-// the icons below it stay where they are.
+// Puts the new icon on top, after another icon was removed from `freedSlot`. The icons above this gap move down by one slot, and
+// the icons below it stay where they are. For example, if icon 2 of 3 was removed, icon 1 moves down to slot 2.
 void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int freedSlot) {
     int previousSlot = 1;
     for (Icon& icon : icons_) {
@@ -114,38 +109,36 @@ void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int fr
             putNewIconOnTop(icon);
             continue;
         }
-        const bool wasAbove = icon.slot < freedSlot;
-        const bool wasBelow = icon.slot > freedSlot && icon.slot <= columnSize;
-        if (wasAbove)
-            moveIconToSlot(icon, icon.slot + 1);
-        else if (wasBelow)
-            moveIconToSlot(icon, icon.slot); // it may still be on its way to this slot
-        else
-            moveIconToSlot(icon, previousSlot + 1); // rare: there were too many icons for the column
-        previousSlot = icon.slot;
+        int slot = icon.slot;
+        const bool hadNoOwnSlot = slot == freedSlot || slot > columnSize; // rare: there were more icons than slots
+        if (hadNoOwnSlot)
+            slot = previousSlot + 1;
+        else if (slot < freedSlot)
+            ++slot;
+        moveIconToSlot(icon, slot);
+        previousSlot = slot;
     }
 }
 
 void QuestsListView::putNewIconOnTop(Icon& icon) {
     assignSlot(icon, 1);
     icon.view->setY(slotY(icon));
-    icon.appearTween->setEndValue(yTweenProperty, slotY(icon)); // the icon is still sliding in
+    icon.slide->setEndValue(yTweenProperty, slotY(icon)); // the icon is still sliding in
 }
 
 void QuestsListView::moveIconToSlot(Icon& icon, int slot) {
     assignSlot(icon, slot);
-    // If the icon is still sliding in, both tweens run for a while. The newer one, `shiftTween`, decides where the icon is. When
-    // it has ended, the older one must not move the icon any more.
-    const auto onArrived = [this, appearTween = icon.appearTween] {
-        rt::clock().remove(appearTween);
-        onIconArrived();
-    };
-    rt::clock().remove(icon.shiftTween);
-    icon.shiftTween = rt::clock()
-                          .tween(icon.view.get(), shiftSeconds)
-                          .moveTo(columnX, slotY(icon))
-                          .onComplete(this, onArrived)
-                          .shared_from_this();
+    slideToSlot(icon, shiftSeconds);
+}
+
+// Lets the icon slide to its slot. If the icon is still moving, it changes its direction.
+void QuestsListView::slideToSlot(Icon& icon, double seconds) {
+    rt::clock().remove(icon.slide);
+    icon.slide = rt::clock()
+                     .tween(icon.view.get(), seconds)
+                     .moveTo(columnX, slotY(icon))
+                     .onComplete(this, [this] { onIconArrived(); })
+                     .shared_from_this();
 }
 
 void QuestsListView::assignSlot(Icon& icon, int slot) {
