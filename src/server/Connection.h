@@ -216,6 +216,10 @@ public:
     // Returns false if the product or this save does not exist.
     static bool onOrderSeedsComplete(const rt::Value& order, bool upload = false, const std::string& network = {},
                                      const std::string& owner = {});
+    // A clearer name for `onOrderSeedsComplete`, which delivers all products, not only gold.
+    static void deliverProduct(const rt::Value& order, const std::string& network, const std::string& owner) {
+        onOrderSeedsComplete(order, /*upload=*/false, network, owner);
+    }
     static void sendWheelCommand(const rt::Value& params, OwnedCallback<> failed = {},
                                  OwnedCallback<const rt::Value&> handler = {});
     // Loads the data of the wheel of fortune. `handler` gets an absent value if the server refuses the request. Without an

@@ -56,12 +56,10 @@ void track(const char* path) { KontagentApiWrapperMobile::instance().trackEvent(
 void PurchaseProofPopUp::askToBuy(Booster& item, OwnedCallback<> bought, OwnedCallback<> closed) {
     const bool isAlreadyOpen = isOpen() && item_.get() == &item;
     if (isAlreadyOpen) return closed();
-    if (!prepareToOpen()) {
-        item.isLevelBooster = false; // true only during the purchase of a single booster
-        return closed();
-    }
+    const bool canOpen = prepareToOpen();
+    item.isLevelBooster = canOpen && isSoldAsLevelBooster(item); // then the window sells a single booster instead of a pack
+    if (!canOpen) return closed();
     item_ = item.shared_from_this();
-    item.isLevelBooster = isSoldAsLevelBooster(item);
     onAccepted_ = std::move(bought);
     onClosed_ = std::move(closed);
     show();

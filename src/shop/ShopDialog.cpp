@@ -19,18 +19,16 @@
 namespace hollyfen {
 namespace {
 
-// There is an old and a new VIP subscription. The shop sells only one of them, depending on the server's settings.
-void selectVipSubscription() { ShopListItems::getInstance().isNeedNewVip(); } // in spite of its name, makes this choice
-
 // Returns the items that the shop sells. A special offer replaces the normal item with the same id, or is added at the end.
 std::vector<ShopListItems::Item> itemsForSale(const std::vector<ShopListItems::Item>& offers) {
-    selectVipSubscription(); // isValidShopItem() rejects the other subscription
-    const ShopListItems& catalogue = ShopListItems::getInstance();
+    ShopListItems& catalogue = ShopListItems::getInstance();
+    catalogue.selectVipSubscription(); // there are two VIP subscriptions, but the shop only sells one of them
     std::vector<ShopListItems::Item> items;
     for (const auto& item : catalogue.getListItems()) {
-        // An item that is no longer sold stays in the list while the player owns it. Its card then shows how long it still works.
-        const bool isListed = !item->outOfDate() || UserBoosters::hasAmulet(item->id);
-        if (catalogue.isValidShopItem(item->numericId()) && isListed) items.push_back(item);
+        if (!catalogue.isValidShopItem(item->numericId())) continue;
+        const bool isDiscontinued = item->outOfDate();
+        const bool isInUse = UserBoosters::hasAmulet(item->id); // its card shows how long the item still works
+        if (!isDiscontinued || isInUse) items.push_back(item);
     }
     for (const auto& offer : offers) {
         const auto normalItem = std::ranges::find(items, offer->id, &Booster::id);

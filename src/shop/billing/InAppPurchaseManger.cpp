@@ -159,27 +159,28 @@ void InAppPurchaseManger::sendOrderToStore() {
     if (const char* const problem = problemWithRunningOrder()) return failRunningOrder(problem, "purchase_failed"_text);
 
     // The game must not forget who the buyer is. So write the order to disk before the player can pay.
-    const OrderBook::Entry bookEntry = OrderBook::addEntry(runningOrder_->productId, runningOrder_->promisedGold);
+    const OrderBook::Entry savedOrder = OrderBook::addEntry(runningOrder_->productId, runningOrder_->promisedGold);
     const bool isOrderSaved = rt::stores().syncToDisk();
-    if (isOrderSaved) return letPlayerPay(bookEntry);
-    bookEntry.remove();
+    if (isOrderSaved) return letPlayerPay(savedOrder);
+    savedOrder.remove();
     failRunningOrder("the order could not be saved", "purchase_failed"_text);
 }
 
 // Asks the store to show its payment window.
-void InAppPurchaseManger::letPlayerPay(const OrderBook::Entry& bookEntry) {
-    runningOrder_->bookEntry = bookEntry;
+void InAppPurchaseManger::letPlayerPay(const OrderBook::Entry& savedOrder) {
+    runningOrder_->savedOrder = savedOrder;
     runningOrder_->isSent = true; // set this before the call below, because the store may report a result during the call
     // If the player pays after this timeout, the game credits the product as soon as the store reports the order.
     runningOrder_->timer = rt::timers().afterMilliseconds(
         paymentTimeout, this, [this] { failRunningOrder("the store does not respond", "bank_no_prices"_text); });
 
-    const std::string& id = bookEntry.productId;
+    const std::string& id = savedOrder.productId;
     const bool hasCallSucceeded = callStore("buy", rt::Value::list({id}));
     const bool hasOrderEnded = !isPlayerWaitingFor(id); // true if the store has reported a result during the call
     if (hasCallSucceeded || hasOrderEnded) return;
-    bookEntry.remove();        // if another player has an unfinished order for this product, makes that player the buyer again
-    rt::stores().syncToDisk(); // otherwise, a crash could undo this, and the wrong player would receive the product
+    // The store has not asked the player to pay, so forget this order.
+    savedOrder.remove();
+    rt::stores().syncToDisk(); // saves this change immediately, so that a crash cannot undo it
     failRunningOrder("the request to the store has failed", "purchase_failed"_text);
 }
 
@@ -188,16 +189,17 @@ void InAppPurchaseManger::onOrderFailed(rt::Event& event) {
     const std::string productId = event.data["product_id"].text();
     const bool wasOrderSent = isPlayerWaitingFor(productId) && runningOrder_->isSent;
     if (!wasOrderSent) return;
-    // The store declines an order while a paid order for the same product is unfinished. Then ignore the failure, and wait until
-    // our server has checked the payment.
+    // The store declines an order while a paid order for the same product is unfinished. Our server is then still checking this
+    // payment, so let the player wait.
     const bool isAlreadyPaid = unfinishedProducts_.contains(productId);
     if (isAlreadyPaid) return;
 
-    runningOrder_->bookEntry.markDeclined(); // if another player has an unfinished order, makes that player the buyer again
-    rt::stores().syncToDisk();               // otherwise, a crash could undo this, and the wrong player would receive the product
-    if (event.type == "canceled") return endRunningOrder().onFailed("canceled"); // shows no message
+    runningOrder_->savedOrder.markDeclined();
+    rt::stores().syncToDisk(); // saves this change immediately, so that a crash cannot undo it
+    const bool hasPlayerCancelled = event.type == "canceled";
+    if (hasPlayerCancelled) return endRunningOrder().onFailed("canceled"); // shows no message
     failRunningOrder(event.data["error"].text("declined"), "purchase_failed"_text);
-    restoreTransactions(); // an unfinished earlier order may be the reason why the store has declined this order
+    restoreTransactions(); // asks the store for earlier orders, because such an order may be the reason for the failure
 }
 
 // -- after the payment
@@ -216,20 +218,28 @@ void InAppPurchaseManger::onOrdersRestored(rt::Event& event) {
     if (isNewOrderWaiting && !unfinishedProducts_.contains(runningOrder_->productId)) sendOrderToStore();
 }
 
-// Completes an order that the store has reported: lets our server check the payment, and then credits the product. The function
-// simply stops if a step is not possible at the moment. The game asks the store for unfinished orders at each start and each time
-// the internet connection returns, so the order is then reported again.
+// The store has reported an order. The game must credit the product to the buyer, and then tell the store that the order is
+// finished. If this is not possible now, nothing is lost: the store reports unfinished orders again and again.
 void InAppPurchaseManger::processOrder(const rt::Value& reported) {
     const PaidOrder order{reported["order_id"].text(), reported["product_id"].text(), reported["receipt"].text()};
     if (order.id.empty() || order.productId.empty())
         return Log::e("[InAppPurchaseManger] processOrder :: the store has reported an order without ids");
     unfinishedProducts_.insert(order.productId);
     if (!OrderBook::isStorageAvailable()) return; // the gold could not be saved
-    if (OrderBook::isCredited(order.id)) return finish(order);
-    const bool isPlayerWaiting = isPlayerWaitingFor(order.productId);
-    if (!isPlayerWaiting && !NetworkChecker::isOnline()) return;    // nobody is waiting, so try again when the connection is back
-    if (isPlayerWaiting) rt::timers().cancel(runningOrder_->timer); // the store has answered in time
-    if (ordersBeingVerified_.contains(order.id)) return;
+    if (OrderBook::isCredited(order.id))
+        finish(order);
+    else
+        verify(order); // the next step, onVerified(), credits the product
+}
+
+// Lets our server check whether the order is paid. Then calls onVerified().
+void InAppPurchaseManger::verify(const PaidOrder& order) {
+    if (isPlayerWaitingFor(order.productId))
+        rt::timers().cancel(runningOrder_->timer); // the store has responded in time
+    else if (!NetworkChecker::isOnline())
+        return; // nobody is waiting, so try again when the connection is back
+    const bool isServerChecking = ordersBeingVerified_.contains(order.id);
+    if (isServerChecking) return;
     ordersBeingVerified_.insert(order.id);
     Verification::askServer(order, OrderBook::buyerOf(order.productId),
                             {this, [this, order](bool isConfirmed) { onVerified(order, isConfirmed); }});
@@ -251,17 +261,12 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool isConfirmed) {
 void InAppPurchaseManger::onCredited(const PaidOrder& order, bool isOwnOrder) {
     finish(order);
     if (!isPlayerWaitingFor(order.productId)) return;
-    if (runningOrder_->isSent) {
-        // Usually, `order` is the running order. Even if it is an earlier order for the same product, the player has received the
-        // product, because the order book only names the buyer of the latest order.
-        endRunningOrder().onPaid(order.productId);
-    } else if (isOwnOrder) {
-        // The player has received the product from an earlier order, and need not pay again.
-        endRunningOrder().onPaid(order.productId);
-    } else {
-        // Another player on this device has received the product. The running order had to wait for that player's order.
-        sendOrderToStore();
-    }
+    // If the player's new order was not sent to the store yet, it had to wait for this earlier order. If the earlier order
+    // belongs to another player on this device, send the new order now. Otherwise, the player has the product and need not pay
+    // again.
+    const bool isEarlierOrder = !runningOrder_->isSent;
+    if (isEarlierOrder && !isOwnOrder) return sendOrderToStore();
+    endRunningOrder().onPaid(order.productId);
 }
 
 // The order stays unfinished, and the game tries again later. `isOwnOrder`: true if the current player is the buyer.
@@ -285,20 +290,17 @@ void InAppPurchaseManger::onNotCredited(const PaidOrder& order, bool isOwnOrder)
 
 // Gives the product to the buyer: gold, or a spin of the wheel of fortune. Returns false if the caller must try again later.
 bool InAppPurchaseManger::credit(const PaidOrder& order) {
-    const OrderBook::Buyer buyer = OrderBook::buyerOf(order.productId); // the order book stores one buyer for each product
-    if (!canCredit(order.productId, buyer)) return false;
-    const std::string product = Product::nameOf(order.productId);
+    const OrderBook::Buyer buyer = OrderBook::buyerOf(order.productId);
+    if (!canCredit(order.productId, buyer)) return false; // for example because the buyer's save is on another device
     {
         // Write both changes to the database together, so that no order is credited twice.
         const Connection::SaveTransaction together;
-        rt::Value delivery = OrderBook::promisedGoldRecordOf(order.productId);
-        delivery.set("itemName", product);
+        const rt::Value delivery = OrderBook::deliveryOf(order.productId); // the product, and the promised amount of gold
         OrderBook::markCredited(order.id, order.productId);
-        // In spite of its name, this function gives the buyer any product, not only gold.
-        constexpr bool unusedParameter = true;
-        Connection::onOrderSeedsComplete(delivery, unusedParameter, buyer.network, buyer.accountId);
+        Connection::deliverProduct(delivery, buyer.network, buyer.accountId);
     }
-    if (product != Product::WHEEL && buyer.isCurrentPlayer()) {
+    const bool isGold = Product::nameOf(order.productId) != Product::WHEEL;
+    if (isGold && buyer.isCurrentPlayer()) {
         SoundManager::playSound(MSound::GOLD_ARRIVES);
         NotificationToaster::getInstance().show(LangManager::get("purchase_done"), NotificationToaster::CHECK_MARK,
                                                 NotificationToaster::IfBusy::Replace);

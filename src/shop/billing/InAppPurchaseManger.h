@@ -70,8 +70,8 @@ private:
         OrderBook::Buyer buyer; // the player who has pressed the buy button; another player can log in before the payment
         int promisedGold;       // the gold that the player was promised; the pack's sale can end before the payment
         Handler onPaid, onFailed;
-        bool isSent = false;             // true if the order was sent to the store
-        OrderBook::Entry bookEntry = {}; // empty until the order is sent
+        bool isSent = false;              // true if the order was sent to the store
+        OrderBook::Entry savedOrder = {}; // empty until the order is sent
         rt::TimerId timer = 0;
     };
 
@@ -87,8 +87,9 @@ private:
     void waitForUnfinishedOrders(int waitsLeft);
     const char* problemWithRunningOrder() const;
     void sendOrderToStore();
-    void letPlayerPay(const OrderBook::Entry& bookEntry);
+    void letPlayerPay(const OrderBook::Entry& savedOrder);
     void processOrder(const rt::Value& reported);
+    void verify(const PaidOrder& order);
     void onVerified(const PaidOrder& order, bool isConfirmed);
     void onCredited(const PaidOrder& order, bool isOwnOrder);
     void onNotCredited(const PaidOrder& order, bool isOwnOrder);

@@ -4,6 +4,7 @@
 #include "runtime/store/Stores.h"
 #include "server/Connection.h"
 #include "server/SaveRecord.h"
+#include "shop/billing/Product.h"
 #include "social/PellSocApi.h"
 
 namespace hollyfen {
@@ -64,9 +65,11 @@ OrderBook::Buyer OrderBook::buyerOf(const std::string& productId) {
     return {network, entry[isOldEntry ? "user_id" : "owner"].text()};
 }
 
-rt::Value OrderBook::promisedGoldRecordOf(const std::string& productId) {
+rt::Value OrderBook::deliveryOf(const std::string& productId) {
     // Older versions of the game stored `bonus`, not `gold`.
-    return SaveRecord::selectMembers(uncreditedOrders()[productId], {"gold", "bonus"});
+    rt::Value delivery = SaveRecord::selectMembers(uncreditedOrders()[productId], {"gold", "bonus"});
+    delivery.set("itemName", Product::nameOf(productId));
+    return delivery;
 }
 
 void OrderBook::reassignOrders(const Buyer& from, const Buyer& to) {

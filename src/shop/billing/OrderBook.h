@@ -40,9 +40,9 @@ public:
     // Returns the last player who has ordered this product and has not received it yet. If there is no such player, returns the
     // current player.
     static Buyer buyerOf(const std::string& productId);
-    // Returns a record whose member `gold` is the amount of gold that the shop promised when the product was ordered. Empty:
-    // there is no order for the product.
-    static rt::Value promisedGoldRecordOf(const std::string& productId);
+    // Returns a record for Connection::deliverProduct(). It contains the product's name and, if the product was ordered on this
+    // device, the amount of gold that the shop promised.
+    static rt::Value deliveryOf(const std::string& productId);
 
     // Must be called when a player's progress is transferred from `from` to `to`, for example from a guest to an account. Makes
     // `to` the buyer of all uncredited orders of `from`.

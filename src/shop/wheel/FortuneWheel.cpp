@@ -115,11 +115,13 @@ void FortuneWheel::addPrizes(int count, double sectorAngle) {
         const auto view = disc_->add(rt::make<Container>(UIParser::acquireRecord("WheelPrize")));
         showPictureIn(*view, "picture", prizeTexture(prize));
         view->setTextOf("amount", amountText(prize));
-        // `setScale` would also move the prize from the wheel's rim towards the centre. So the pivot moves the prize back to the
-        // rim.
-        view->setPivot(0, prizeRadius / scale - prizeRadius);
+        // In the layout, the origin is the centre of the wheel, and the prize is above it. Move the origin to the prize, so that
+        // a smaller prize is not closer to the centre.
+        view->setPivot(0, -prizeRadius);
+        const double angle = i * sectorAngle;
+        view->setPosition(prizeRadius * std::sin(angle), -prizeRadius * std::cos(angle));
+        view->setRotation(angle);
         view->setScale(scale);
-        view->setRotation(i * sectorAngle);
     }
 }
 

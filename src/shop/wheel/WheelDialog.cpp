@@ -53,6 +53,12 @@ rt::Value wheelRequest(const char* action) {
     return rt::Value::record({{"w_data", rt::json::write(rt::Value::record({{"action", action}}))}});
 }
 
+// Loads the player's gold, lives and boosters again, and then the data of the wheel. `onLoaded` receives the wheel's data.
+void reloadPlayerAndWheel(OwnedCallback<> onFailed, OwnedCallback<const rt::Value&> onLoaded) {
+    // After a lost response, Connection loads the player's data by itself before it sends the next command.
+    Connection::sendWheelCommand(wheelRequest("update"), std::move(onFailed), std::move(onLoaded));
+}
+
 // Returns how much the player already has of a prize: the amount of gold, the number of lives or the number of boosters.
 int ownedAmountOf(const Manager::Prize& prize) {
     if (prize.isGold()) return Main::player.coins();
@@ -222,11 +228,14 @@ void WheelDialog::onSpinButton() {
 void WheelDialog::buyInStore() {
     const OwnedCallback<> paid(this, [this] {
         trackPromo(Manager::WHEEL_PROMO_BUY);
-        if (isSuperWheel())
-            refresh(); // shows the normal wheel if the super wheel's offer has ended during the payment
+        const bool hasSuperWheelChanged = isSuperWheel() && manager().prizes(Wheel::Super) != prizes_;
+        if (hasSuperWheelChanged)
+            refresh(); // for example, shows the normal wheel if the super wheel's offer has ended during the payment
         else
-            showOffer(); // updates the buttons; unlike refresh(), does not switch to the super wheel
-        if (hasPaidSpin() && !isClosingOrClosed()) onSpinButton(); // starts the spin, so that the player need not press again
+            showOffer(); // updates the buttons
+
+        // Start the spin now, so that the player need not press the button again.
+        if (hasPaidSpin() && !isClosingOrClosed()) onSpinButton();
     });
     const OwnedCallback<> failed(this, [this] { refresh(); });
     InAppPurchaseManger::buy(
@@ -263,19 +272,18 @@ void WheelDialog::onSpinAnswer(Spin kind, const rt::Value& answer) {
     nextFreeSpinTime_ = Manager::nextFreeSpinTime();
 }
 
-// Called if the response to a spin was lost. The server may have credited a prize anyway.
+// Called if the response to a spin was lost. The server may have credited a prize anyway. So loads the player's data again: if
+// the player has more gold, lives or boosters than before the spin, this is the prize.
 void WheelDialog::onSpinAnswerLost(Spin kind) {
     isAnswerLost_ = true;
-    const auto onUpdated = [this, kind](const rt::Value& answer) {
-        // Before the command "update", the game has reloaded the player's gold, lives and boosters. If the player now has more
-        // than before the spin, this is the prize.
+    const auto onLoaded = [this, kind](const rt::Value& answer) {
         const bool hasReceivedPrize = findReceivedPrize().has_value();
         if (hasReceivedPrize) return onSpinAnswer(kind, answer); // shows the prize and applies the rest of the answer
         Connection::parseResponse(answer);
         onSpinFailed("wheel_stuck"_text); // asks the player to try again
     };
     const auto failed = [this] { onSpinFailed("wheel_lost"_text); };
-    Connection::sendWheelCommand(wheelRequest("update"), {this, failed}, {this, onUpdated});
+    reloadPlayerAndWheel({this, failed}, {this, onLoaded});
 }
 
 // Returns the index of the prize that the player has won, or nothing if the server has refused the spin.
