@@ -150,24 +150,24 @@ void FacebookModule::onReport(const std::string& name, const Report& report) {
     if (found == queues_.end()) return;
     const RequestQueue& queue = found->second;
     // If earlier requests have timed out, their reports can still arrive before the report of the current request.
-    const bool isProbablyLate = queue.reportsToSkip > 0;
+    const bool isProbablyLate = queue.overdueReportCount > 0;
     // To refresh the permissions, any report about permissions is good enough.
     const bool isAnyReportGoodEnough = !queue.requests.empty() && queue.requests.front().function == refreshFunction;
     if (isProbablyLate && !isAnyReportGoodEnough)
-        skipReport(name, report);
+        keepAsFallback(name, report);
     else
         acceptReport(name, report);
 }
 
-// Called if the report probably belongs to an earlier request that has timed out.
-void FacebookModule::skipReport(const std::string& name, const Report& report) {
+// Called if the report is probably the late report of an earlier request, which has timed out. But the device's Facebook module
+// does not say to which request a report belongs. So keeps the report, in case no other report arrives for the current request.
+void FacebookModule::keepAsFallback(const std::string& name, const Report& report) {
     RequestQueue& queue = queues_[name];
-    --queue.reportsToSkip;
+    --queue.overdueReportCount;
     const bool isRequestRunning = !queue.requests.empty();
     if (isRequestRunning) {
-        // Wait for the next report. If there is none in time, onTimeout() uses this one.
-        queue.requests.front().skippedReport = report;
-        startTimeout(name, responseTimeout);
+        queue.requests.front().fallbackReport = report;
+        startTimeout(name, responseTimeout); // when the time is over, onTimeout() uses the fallback report
     } else if (queue.isUnused()) {
         queues_.erase(name);
     }
@@ -176,16 +176,16 @@ void FacebookModule::skipReport(const std::string& name, const Report& report) {
 // Called if no report has arrived that certainly belongs to the current request.
 void FacebookModule::onTimeout(const std::string& name) {
     RequestQueue& queue = queues_[name];
-    const std::optional<Report> skippedReport = queue.requests.front().skippedReport;
-    if (skippedReport) return acceptReport(name, *skippedReport);
-    if (isSupported()) ++queue.reportsToSkip; // the report may still arrive
+    const std::optional<Report> fallbackReport = queue.requests.front().fallbackReport;
+    if (fallbackReport) return acceptReport(name, *fallbackReport);
+    if (isSupported()) ++queue.overdueReportCount; // the report may still arrive
     const Value reason = Value::record({{"error", "the Facebook module has not responded in time"}});
     finishFirstRequest(name, {Outcome::Failed, reason});
 }
 
 // Ends the current request with this report. From now on, the game no longer expects reports of earlier requests.
 void FacebookModule::acceptReport(const std::string& name, const Report& report) {
-    queues_[name].reportsToSkip = 0;
+    queues_[name].overdueReportCount = 0;
     finishFirstRequest(name, report);
 }
 

@@ -82,13 +82,13 @@ private:
         rt::Value arguments;
         ReportCallback done;
         std::uint64_t timeoutTimer = 0;
-        std::optional<Report> skippedReport = {}; // used if no other report arrives in time
+        std::optional<Report> fallbackReport = {}; // used if no other report arrives in time
     };
     struct RequestQueue {
         std::deque<Request> requests; // the first request has been sent; the others are waiting
-        int reportsToSkip = 0;        // number of timed-out requests whose reports may still arrive
+        int overdueReportCount = 0;   // number of timed-out requests whose reports may still arrive
         // A queue is kept while such reports may arrive. Otherwise, they would be taken for the reports of new requests.
-        bool isUnused() const { return requests.empty() && reportsToSkip == 0; }
+        bool isUnused() const { return requests.empty() && overdueReportCount == 0; }
     };
 
     FacebookModule();
@@ -97,7 +97,7 @@ private:
     void addRequest(const std::string& name, Request request);
     void sendFirstRequest(const std::string& name);
     void onReport(const std::string& name, const Report& report);
-    void skipReport(const std::string& name, const Report& report);
+    void keepAsFallback(const std::string& name, const Report& report);
     void startTimeout(const std::string& name, double timeout);
     void onTimeout(const std::string& name);
     void acceptReport(const std::string& name, const Report& report);

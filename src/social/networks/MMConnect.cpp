@@ -18,10 +18,11 @@ std::string setting(std::string_view name) { return PellSocApi::settingsOf(PellS
 
 } // namespace
 
-// Asks Mail.ru whether the player is still logged in. After a restart of the game, they never are, because the access token is
-// not stored. The game asks even then, because it must open the login page only if Mail.ru can be reached.
+// Asks Mail.ru whether the player is still logged in. After a restart of the game, the access token is missing. Mail.ru then
+// responds with an error code, and the player must log in again.
 void MMConnect::resumeSession(LoginCallback done) {
     const bool hasToken = !access_token.empty();
+    // The error codes that mean that the player must log in again. Without a token, every error code means this.
     const std::vector<int> logoutCodes = hasToken ? std::vector{authorizationFailedCode} : RestAnswer::allErrorCodes;
     callApi("users.getInfo", Value::record({{"uids", uid}}), [done, logoutCodes](const RestAnswer& answer) {
         const bool hasProfile = !answer.value[0]["uid"].text().empty();
