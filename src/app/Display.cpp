@@ -17,6 +17,7 @@
 #include "level/dialogs/LeaveLevelDialog.h"
 #include "level/dialogs/LevelInfoDialog.h"
 #include "level/dialogs/LevelNavigation.h"
+#include "level/field/BubbleFieldMask.h"
 #include "level/hud/GamePanel.h"
 #include "map/MainPanelMobile.h"
 #include "map/Map.h"
@@ -27,6 +28,7 @@
 #include "notices/SyncDialog.h"
 #include "quests/QuestManager.h"
 #include "runtime/anim/Clock.h"
+#include "runtime/anim/Timers.h"
 #include "server/Connection.h"
 #include "shop/billing/InAppPurchaseManger.h"
 #include "social/Login.h"
@@ -43,6 +45,7 @@
 namespace hollyfen {
 namespace {
 
+constexpr double mapAtlasLoadDelay = 500; // in milliseconds, after the menu has opened
 // Delays before the map or a new player's first level is created, in units of 1/30 s.
 constexpr int mapDelayFrames = 5, firstLevelDelayFrames = 60;
 
@@ -122,6 +125,7 @@ void Display::enterMenu() {
     QuestManager::checkQuestsForLocalPush(); // remembers for the notifications whether there are new or finished quests
     QuestManager::releaseInstance();
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
+    Root3dAsset::unloadRes_MAP(); // the large pictures of the map's locations
 
     removeMenu();
     menu_ = rt::make<MenuPanel>();
@@ -133,6 +137,8 @@ void Display::enterMenu() {
 
     hideMap();
     loadingPanel().hide();
+    // Load the pictures of the map's buttons in advance, so that the map opens faster.
+    rt::timers().afterMilliseconds(mapAtlasLoadDelay, this, [] { Root3dAsset::getAtlas(Root3dAsset::ATLAS_MAP); });
 }
 
 void Display::removeMainScreen() {
@@ -204,6 +210,8 @@ void Display::showMap() {
     scene().addAt(Dialog::layer(), 2);
     if (!Dialog::hasAnyDialog()) unfreezeAll(); // enables touches, unless a window covers the map
     loadingPanel().hide();
+    BubbleFieldMask* const levelBackground = BubbleFieldMask::instance();
+    if (levelBackground) levelBackground->disposeAll();        // if the map opens without a delay, the level still exists
     if (previousScreen_ != GAME_SCREEN) map_->startFromMenu(); // jumps to the player's level
     EndGameDialogManager::showMissedUnlocks();
     Connection::getSocialMail();
@@ -232,16 +240,13 @@ void Display::hideMap() {
     Root3dAsset::unloadRes_MAP();
 }
 
-// Hides the map and creates the next screen. `delayFrames`: time until the next screen is created. 0 means that the loading
-// screen already covers the map.
-void Display::replaceMap(int delayFrames, std::function<void()> createScreen) {
-    if (delayFrames == 0) {
-        hideMap();
-        return createScreen();
-    }
-    const bool isMapHidden = isOpeningFirstLevel_; // the first level opens directly from the menu
-    isOpeningFirstLevel_ = false;
-    if (!isMapHidden) callLater(delayFrames / 2, [this] { hideMap(); }); // the loading screen has then covered the map
+// Called while the loading screen slides in. Hides the map as soon as it is covered, and creates the next screen after
+// `delayFrames`.
+void Display::replaceMapLater(int delayFrames, std::function<void()> createScreen) {
+    if (isOpeningFirstLevel_)
+        isOpeningFirstLevel_ = false; // the first level opens directly from the menu, so the map is already hidden
+    else
+        callLater(delayFrames / 2, [this] { hideMap(); });
     callLater(delayFrames, std::move(createScreen));
 }
 
@@ -268,9 +273,12 @@ void Display::onUpdateMap() {
 void Display::enterMinesweeper(const ScreenParam& param) {
     Log::i("Display::switchScreen: GAME_MINESWEEPER");
     putOnTop(loadingPanel());
-    replaceMap(param.delayFrames, [createMinesweeper = param.callback] { // the caller passes this function
-        if (createMinesweeper) createMinesweeper();
-    });
+    const auto createMinesweeper = [callback = param.callback] { // the caller passes the function that creates the mini-game
+        if (callback) callback();
+    };
+    if (param.delayFrames > 0) return replaceMapLater(param.delayFrames, createMinesweeper);
+    hideMap();
+    createMinesweeper();
 }
 
 // -- functions for all screens

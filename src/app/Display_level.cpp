@@ -59,12 +59,15 @@ bool loadAtlases() {
 }
 
 // Updates the assets, and then calls `onUpdated`.
-void updateAssets(std::function<void()> onUpdated) {
+void updateAssets(const std::function<void()>& onUpdated) {
     static HiddenProgressView progressView;
     static rt::Owner listener;
-    rt::Dispatcher& loader = AssetsLoader::dispatcher();
-    loader.off(AssetsLoader::ASSETS_LOADER_COMPLETE, &listener); // removes the callback of an earlier call
-    loader.on(AssetsLoader::ASSETS_LOADER_COMPLETE, &listener, std::move(onUpdated));
+    const auto stopListening = [] { AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, &listener); };
+    stopListening(); // an earlier update may not have finished
+    AssetsLoader::dispatcher().on(AssetsLoader::ASSETS_LOADER_COMPLETE, &listener, [stopListening, onUpdated] {
+        onUpdated();
+        stopListening();
+    });
     AssetsLoader::startUpdate(progressView);
 }
 
@@ -103,7 +106,12 @@ void Display::enterGame(const ScreenParam& param) {
     scene().add(LevelLoadingPanel::getInstance().sharedPointer());
     removeMenu();
     Log::add("_param.timeout", param.delayFrames);
-    replaceMap(param.delayFrames, [this, param] { loadGame(param); });
+    if (param.delayFrames > 0) {
+        replaceMapLater(param.delayFrames, [this, param] { loadGame(param); });
+    } else {
+        loadGame(param);
+        hideMap();
+    }
 
     for (const char* music : {MSound::MUSIC_LOBBY, MSound::MUSIC_WIN, MSound::MUSIC_LOSE, MSound::MUSIC_LOSE_TO_BOSS})
         SoundManager::stopSound(music);
@@ -114,10 +122,9 @@ void Display::loadGame(const ScreenParam& param) {
     const bool areAtlasesLoaded = loadAtlases();
     if (areAtlasesLoaded) return initGame(param);
     updateAssets([this, param, previousCount = switchCount_] {
+        loadAtlases(); // even if the player has left, because the next level needs the same atlases
         const bool hasPlayerLeft = switchCount_ != previousCount;
-        if (hasPlayerLeft) return;
-        loadAtlases(); // if an atlas is still missing, the level starts without its pictures
-        initGame(param);
+        if (!hasPlayerLeft) initGame(param);
     });
 }
 

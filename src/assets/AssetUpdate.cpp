@@ -344,10 +344,8 @@ void AssetUpdate::onConfiguration(const std::string& body) {
         Log::e("[AssetsLoader] The configuration is damaged");
         return onFailed();
     }
-    failureCount_ = 0;
     cachedResults().config = config;
-    const bool isMainConfiguration = configurationUrl_ == mainConfigurationUrl();
-    cachedResults().hostUrl = assetHostUrl(config, isMainConfiguration);
+    failureCount_ = 0;
     const std::string networkCheckAddress = config["internet_static"].text();
     if (!networkCheckAddress.empty()) cachedResults().networkCheckUrl = webUrl(networkCheckAddress);
 
@@ -356,6 +354,9 @@ void AssetUpdate::onConfiguration(const std::string& body) {
     const bool isTrusted = ServerConfig::isTrusted(configurationUrl_);
     Shell::get().onRemoteConfig(isTrusted ? ServerConfig::settingsUpdatedWith(config) : ServerConfig::settings());
     Shell::get().onLoadingStep("config_json_loaded");
+
+    const bool isMainConfiguration = configurationUrl_ == mainConfigurationUrl();
+    cachedResults().hostUrl = assetHostUrl(config, isMainConfiguration);
     requestHostFileList();
 }
 

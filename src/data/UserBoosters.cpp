@@ -87,10 +87,15 @@ bool UserBoosters::hasAmulet(std::string_view id) {
 
 bool UserBoosters::hasSubscription() { return hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)); }
 
-// Returns the number of seconds until the amulet expires. Returns -1 if the player does not have the amulet.
+// Returns the number of seconds until the amulet expires. Returns a negative number if the amulet has expired, or if the player
+// does not have it.
 int UserBoosters::getAmuletExpire(std::string_view id) {
-    const int seconds = secondsLeft(findOwnedItem(numericId(id)));
-    return seconds > 0 ? seconds : -1;
+    for (const rt::Value& entry : ownedItems.items()) {
+        const bool isThisAmulet = entry["booster_id"].integer(-1) == numericId(id);
+        const int seconds = secondsLeft(entry);
+        if (isThisAmulet && seconds != 0) return seconds;
+    }
+    return -1;
 }
 
 int UserBoosters::getAmuletTime(std::string_view id) {

@@ -80,9 +80,12 @@ void QuestDialog::onShowtQuest() {
         QuestItem::getConditionByType(QuestEvent::APP_FRIENDS, quest_->complete_conditions);
     if (!condition) return;
     const int friendCount = int(FriendsManager::instance().appFriends().size());
-    const int countedFriends = condition->progress();
-    const bool areAllCounted = countedFriends > 0 && countedFriends >= friendCount;
-    if (!areAllCounted) QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, friendCount - countedFriends);
+    const int countedFriends = condition->progress(); // negative if the quest's data does not contain this number
+    const auto countFriends = [](int count) { QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, count); };
+    if (countedFriends == 0)
+        countFriends(friendCount);
+    else if (countedFriends > 0 && friendCount > countedFriends)
+        countFriends(friendCount - countedFriends); // only the new friends
 }
 
 void QuestDialog::updateQuestStatus(int questId, int state) {

@@ -70,7 +70,7 @@ void QuestsListView::createIcon(const std::shared_ptr<QuestItem>& quest) {
     assignSlot(icon, hasRoomBelow ? iconCount : 1);
     icon.view->setPosition(startX, slotY(icon));
     const double seconds = std::max(0.0, 1 - 0.1 * iconCount); // each icon is slightly faster than the previous icon
-    slideToSlot(icon, seconds);
+    icon.appearTween = slideToSlot(icon, seconds, [this] { onIconArrived(); });
 }
 
 // Returns the slot of the last removed icon; empty: no icon was removed.
@@ -123,22 +123,28 @@ void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int fr
 void QuestsListView::putNewIconOnTop(Icon& icon) {
     assignSlot(icon, 1);
     icon.view->setY(slotY(icon));
-    icon.slide->setEndValue(yTweenProperty, slotY(icon)); // the icon is still sliding in
+    icon.appearTween->setEndValue(yTweenProperty, slotY(icon)); // the icon is still sliding in
 }
 
+// Lets the icon slide to another slot, also if it is still moving.
 void QuestsListView::moveIconToSlot(Icon& icon, int slot) {
     assignSlot(icon, slot);
-    slideToSlot(icon, shiftSeconds);
+    rt::clock().remove(icon.shiftTween);
+    // A new icon may still be sliding in. Let this first tween run on, because the tutorial can start at its end. It does not
+    // disturb the second tween, which is newer and so decides where the icon is.
+    const auto onArrived = [this, appearTween = icon.appearTween] {
+        rt::clock().remove(appearTween); // from now on, it would move the icon away
+        onIconArrived();
+    };
+    icon.shiftTween = slideToSlot(icon, shiftSeconds, onArrived);
 }
 
-// Lets the icon slide to its slot. If the icon is still moving, it changes its direction.
-void QuestsListView::slideToSlot(Icon& icon, double seconds) {
-    rt::clock().remove(icon.slide);
-    icon.slide = rt::clock()
-                     .tween(icon.view.get(), seconds)
-                     .moveTo(columnX, slotY(icon))
-                     .onComplete(this, [this] { onIconArrived(); })
-                     .shared_from_this();
+std::shared_ptr<rt::Tween> QuestsListView::slideToSlot(const Icon& icon, double seconds, std::function<void()> onArrived) {
+    return rt::clock()
+        .tween(icon.view.get(), seconds)
+        .moveTo(columnX, slotY(icon))
+        .onComplete(this, std::move(onArrived))
+        .shared_from_this();
 }
 
 void QuestsListView::assignSlot(Icon& icon, int slot) {

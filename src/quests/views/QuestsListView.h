@@ -3,6 +3,7 @@
 #include "runtime/anim/Clock.h"
 #include "runtime/display/Sprite.h"
 
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -24,8 +25,10 @@ public:
 private:
     struct Icon {
         std::shared_ptr<QuestListItemView> view;
-        std::shared_ptr<rt::Tween> slide; // moves the icon to its slot
-        int slot = 0;                     // place in the column; 1 is the top
+        // Lets the icon slide in. Keeps running while `shiftTween` moves the icon, because its end may start the tutorial.
+        std::shared_ptr<rt::Tween> appearTween;
+        std::shared_ptr<rt::Tween> shiftTween; // moves the icon to another slot; has priority, because it is newer
+        int slot = 0;                          // place in the column; 1 is the top
     };
 
     std::shared_ptr<QuestListItemView> createMissingIcons();
@@ -36,7 +39,7 @@ private:
     void insertKeepingOrder(const QuestListItemView& newIcon, int freedSlot);
     void putNewIconOnTop(Icon& icon);
     void moveIconToSlot(Icon& icon, int slot);
-    void slideToSlot(Icon& icon, double seconds);
+    std::shared_ptr<rt::Tween> slideToSlot(const Icon& icon, double seconds, std::function<void()> onArrived);
     void updateTutorial();
     static void assignSlot(Icon& icon, int slot);
     static double slotY(const Icon& icon); // returns the y position of the icon's slot

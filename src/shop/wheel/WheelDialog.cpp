@@ -228,11 +228,10 @@ void WheelDialog::onSpinButton() {
 void WheelDialog::buyInStore() {
     const OwnedCallback<> paid(this, [this] {
         trackPromo(Manager::WHEEL_PROMO_BUY);
-        const bool hasSuperWheelChanged = isSuperWheel() && manager().prizes(Wheel::Super) != prizes_;
-        if (hasSuperWheelChanged)
-            refresh(); // for example, shows the normal wheel if the super wheel's offer has ended during the payment
+        if (isSuperWheel())
+            refresh(); // shows the normal wheel if the super wheel's offer has ended during the payment
         else
-            showOffer(); // updates the buttons
+            showOffer(); // only updates the buttons; refresh() would switch to the super wheel
 
         // Start the spin now, so that the player need not press the button again.
         if (hasPaidSpin() && !isClosingOrClosed()) onSpinButton();
