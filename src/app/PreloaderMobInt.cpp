@@ -44,16 +44,18 @@ void PreloaderMobInt::layOut() {
 void PreloaderMobInt::placeTitle(double fittingScale) {
     rt::DisplayObject* const title = findChild("titleFirst");
     if (!title) return;
-    const rt::Rect bounds = title->localBounds();
-    title->setPivot(bounds.centre().x, bounds.y); // setPosition() then places the middle of the title's upper edge
+    // Choose the scale of the title, and the middle of its upper edge, in pixels of the screen.
+    const LevelLoadingPanel::TitlePlace place = LevelLoadingPanel::titlePlace();
+    const double scaleOnScreen = fittingScale * place.scale;
+    const double middleOnScreen = Dim::pixelWidth / 2.0, topOnScreen = place.top * fittingScale;
 
-    const LevelLoadingPanel::TitlePlace place = LevelLoadingPanel::titlePlace(); // in the layout
-    const double scaleOnScreen = place.scale * fittingScale;
-    const rt::Point positionOnScreen{Dim::pixelWidth / 2.0, place.top * fittingScale};
-    // The title is a child of this object, which has its own scale and position.
-    title->setScale(scaleOnScreen / scaleX());
-    const rt::Point position = toLocal(positionOnScreen);
-    title->setPosition(position.x, position.y);
+    // The title is a part of this object, which is itself scaled and moved. So convert the values.
+    const double scale = scaleOnScreen / scaleX();
+    const double middle = (middleOnScreen - x()) / scaleX(), top = (topOnScreen - y()) / scaleX();
+
+    const rt::Rect bounds = title->localBounds(); // before it is scaled
+    title->setScale(scale);
+    title->setPosition(middle - bounds.centre().x * scale, top - bounds.y * scale);
 }
 
 void PreloaderMobInt::showProgress() {
@@ -82,14 +84,16 @@ void PreloaderMobInt::setProgress(int frame) {
     fill->setClip(rt::Rect{whole.x, whole.y, minFillWidth + (whole.width - minFillWidth) * frame_ / 100, whole.height});
 }
 
+// The layout of the startup screen contains a large text that only the loading screen of the levels shows. Moves this text out of
+// the startup screen, and returns it.
 std::shared_ptr<rt::Text> PreloaderMobInt::takeLoadingText() {
-    auto* const big = findChild<rt::Text>("persent_big");
-    if (!big) return nullptr;
-    const auto text = big->sharedPointer<rt::Text>();
+    auto* const found = findChild<rt::Text>("persent_big");
+    if (!found) return nullptr;
+    const auto loadingText = found->sharedPointer<rt::Text>();
     children.erase("persent_big");
-    text->removeFromParent();
-    text->setVisible(true);
-    return text;
+    loadingText->removeFromParent();
+    loadingText->setVisible(true); // the startup screen has hidden it
+    return loadingText;
 }
 
 } // namespace hollyfen

@@ -115,13 +115,12 @@ void FortuneWheel::addPrizes(int count, double sectorAngle) {
         const auto view = disc_->add(rt::make<Container>(UIParser::acquireRecord("WheelPrize")));
         showPictureIn(*view, "picture", prizeTexture(prize));
         view->setTextOf("amount", amountText(prize));
-        // In the layout, the origin is the centre of the wheel, and the prize is above it. Move the origin to the prize, so that
-        // a smaller prize is not closer to the centre.
-        view->setPivot(0, -prizeRadius);
-        const double angle = i * sectorAngle;
-        view->setPosition(prizeRadius * std::sin(angle), -prizeRadius * std::cos(angle));
-        view->setRotation(angle);
+        // The origin of a prize is the centre of the wheel. So a smaller prize would also be closer to the centre. Move the prize
+        // back to the rim, which is farther away if it is measured in the units of the smaller prize.
+        const double distanceToRim = prizeRadius / scale;
+        view->setPivot(0, distanceToRim - prizeRadius);
         view->setScale(scale);
+        view->setRotation(i * sectorAngle);
     }
 }
 
