@@ -47,8 +47,9 @@ void measureScreen() {
         Dim::sizeLayout = Dim::HD ? DimensionManager::sizeHDlayoutLandscape : DimensionManager::sizeNonHDlayoutLandscape;
     else
         Dim::sizeLayout = Dim::HD ? DimensionManager::sizeHDlayoutPortrait : DimensionManager::sizeNonHDlayoutPortrait;
-    // Compares the shape of the screen with the shape of the layouts. Above 1: the screen is longer and narrower.
-    Dim::fitScale = longSide / shortSide * Dim::MOB_GUI_HEIGHT / Dim::MOB_GUI_WIDTH;
+    // Compare the screen with the layouts, whose aspect ratio is 3:2. For example, a 2:1 screen is 1.33 times as long.
+    const double aspectRatio = longSide / shortSide;
+    Dim::fitScale = aspectRatio * Dim::MOB_GUI_HEIGHT / Dim::MOB_GUI_WIDTH;
     const double shortSideInches = shortSide / Dim::DPI;
     Dim::isTablet = shortSideInches > minTabletInches;
     Dim::H2 = Dim::pixelHeight; // another name for the same value
@@ -110,16 +111,20 @@ void checkOrientation() {
         isRotationRequested = false;
         return;
     }
-    const bool needsRotation = rt::device().info->screenOrientation() != *wanted;
     std::optional<Orientation>& seenByFirstCheck = screenWatcher->prevOrientation;
-    if (needsRotation && !seenByFirstCheck) {
-        seenByFirstCheck = device; // the second check decides
-        return;
+    const bool needsRotation = rt::device().info->screenOrientation() != *wanted;
+    if (needsRotation) {
+        const bool isFirstCheck = !seenByFirstCheck;
+        if (isFirstCheck) {
+            seenByFirstCheck = device;
+            return; // the second check decides
+        }
+        const bool isDeviceSteady = device == seenByFirstCheck;
+        if (isDeviceSteady) rotateScreen(*wanted);
     }
-    if (needsRotation && seenByFirstCheck == device) rotateScreen(*wanted);
-    // If the second check has seen another orientation, the screen stays as it is until the system asks again.
-    seenByFirstCheck.reset();
+    // The request is settled, even if the screen was not rotated. The next request begins with a first check again.
     isRotationRequested = false;
+    seenByFirstCheck.reset();
 }
 
 // The game rotates the screen itself, because a rotation by the operating system could interrupt an animation.

@@ -230,8 +230,28 @@ std::vector<int> readScoreTargets(const rt::Value& record, const LevelData::Repo
     return {100, 150, 200};
 }
 
-// Reads the lesson at the beginning of the level. The steps of the lesson are numbered from 1 in the level file, and from 0 in
-// `level`.
+// The steps of a lesson are numbered from "1" to "4" in the level file, and from 0 to 3 in LevelData.
+bool isStepNumber(std::string_view key) { return key.size() == 1 && key[0] >= '1' && key[0] <= '4'; }
+std::size_t stepIndex(std::string_view stepNumber) { return std::size_t(stepNumber[0] - '1'); }
+
+// Reads which parts of the level's panel each step of the lesson highlights, for example "panel_moves".
+void readHighlightedParts(const LevelReader& read, LevelData& level) {
+    const auto arePartNames = [](const rt::Value& names) {
+        const bool isEmptyList = names.isList() && names.empty(); // the level file may contain [] instead of an empty record
+        return names.isRecord() || isEmptyList;
+    };
+    for (const auto& [stepNumber, names] : read.validEntries("helper_elementsGUI", isStepNumber, arePartNames))
+        for (const auto& [key, name] : names.members()) level.helper_elementsGUI[stepIndex(stepNumber)].push_back(name.text());
+}
+
+// Reads in which corner of the screen the cook stands, who explains the steps of the lesson.
+void readCookCorners(const LevelReader& read, LevelData& level) {
+    const auto isCorner = [](const rt::Value& corner) { return isNumber(corner) && corner.integer() <= lastCorner; };
+    for (const auto& [stepNumber, corner] : read.validEntries("helper_cat", isStepNumber, isCorner))
+        level.helper_cat[stepIndex(stepNumber)] = corner.integer();
+}
+
+// Reads the lesson at the beginning of the level.
 void readTutorial(const LevelReader& read, const rt::Value& record, LevelData& level) {
     for (std::size_t i = 0; i < LevelData::TUTORIAL_STEPS; ++i) {
         const std::size_t stepNumber = i + 1;
@@ -239,22 +259,8 @@ void readTutorial(const LevelReader& read, const rt::Value& record, LevelData& l
         const rt::Value text = record[std::string_view(fmt::format("helper_step{}_text", stepNumber))];
         if (text.isText()) level.helperTexts[i] = text.text();
     }
-
-    // `helper_elementsGUI` says which parts of the level's panel each step highlights, for example "panel_moves".
-    const auto isStepNumber = [](std::string_view key) { return key.size() == 1 && key[0] >= '1' && key[0] <= '4'; };
-    const auto arePartNames = [](const rt::Value& names) {
-        const bool isEmptyList = names.isList() && names.empty(); // the level file may contain [] instead of an empty record
-        return names.isRecord() || isEmptyList;
-    };
-    for (const auto& [stepNumber, names] : read.validEntries("helper_elementsGUI", isStepNumber, arePartNames))
-        for (const auto& [key, name] : names.members())
-            level.helper_elementsGUI[std::size_t(parseCode(stepNumber) - 1)].push_back(name.text());
-
-    // In spite of its name, `helper_cat` is about the cook who explains a step. It says in which corner of the screen the cook
-    // stands.
-    const auto isCorner = [](const rt::Value& corner) { return isNumber(corner) && corner.integer() <= lastCorner; };
-    for (const auto& [stepNumber, corner] : read.validEntries("helper_cat", isStepNumber, isCorner))
-        level.helper_cat[std::size_t(parseCode(stepNumber) - 1)] = corner.integer();
+    readHighlightedParts(read, level);
+    readCookCorners(read, level);
 }
 
 // Removes pieces from cells that cannot contain a piece. Also removes the pieces under baskets, cauldrons and pizzas, which cover
@@ -338,17 +344,25 @@ void readAnimalsAndBombs(const LevelReader& read, LevelData& level) {
     for (const auto& [cell, countdown] : bombs) level.cherryBombs.push_back({cell, countdown.integer()});
 }
 
+// Reads how often bugs appear during the level. The entry "91" stands for bugs on all kinds of vegetables. It is the code of a
+// bug on a pepper.
+void readBugs(const LevelReader& read, const rt::Value& record, const LevelData::Report& report, LevelData& level) {
+    const auto isBug = [](std::string_view key) { return parseCode(key) == BallType::BUG_PEPPER; };
+    const std::vector<rt::Value::Member> entries = read.validEntries("spawnConfig", isBug, isSupply);
+    if (!entries.empty()) {
+        const auto& [key, supply] = entries.back();
+        level.spawnConfig = parseSupply(key, supply);
+    } else if (record["spawnConfig"].isRecord()) {
+        report("spawnConfig", "needs the entry \"91\"");
+    }
+}
+
 // Reads what the game adds during the level, and how often: ingredients, bugs, cherry bombs, snow and the sand worm.
 void readAdditions(const LevelReader& read, const rt::Value& record, const LevelData::Report& report, LevelData& level) {
     const auto isIngredient = [](std::string_view key) { return PieceCode::hasTrait(parseCode(key), PieceCode::INGREDIENT); };
     for (const auto& [key, supply] : read.validEntries("ingredients", isIngredient, isSupply))
         level.ingredients.push_back(parseSupply(key, supply));
-    // The only valid key in `spawnConfig` is "91". It stands for bugs on all kinds of vegetables.
-    const auto isBug = [](std::string_view key) { return parseCode(key) == BallType::BUG_PEPPER; };
-    for (const auto& [key, supply] : read.validEntries("spawnConfig", isBug, isSupply))
-        level.spawnConfig = parseSupply(key, supply);
-    if (record["spawnConfig"].isRecord() && !level.spawnConfig) report("spawnConfig", "needs the entry \"91\"");
-
+    readBugs(read, record, report, level);
     level.cherryBombsMax = read.integer("cherryBombsMax");
     level.cherryBombTime = read.integer("cherryBombTime", defaultCherryBombTime);
     level.throwSnowPeriod = read.integer("throwSnowPeriod");

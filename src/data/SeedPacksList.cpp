@@ -26,14 +26,17 @@ rt::Value bankPacks, firstPurchasePacks, dayOffers;
 int offerSecondsLeft = 0;
 rt::TimerId offerTimer = 0;
 
-// Counts down the seconds until the end of the offer. Uses the wall clock, because timers are late if the device sleeps.
+// Counts down the seconds until the end of the offer.
 void scheduleOfferTick(const rt::Value& offer) {
     offerTimer = rt::timers().afterMilliseconds(1000, rt::permanentOwner(), [offer] {
-        // Count down at least one second, so that the player never sees the same number twice.
-        offerSecondsLeft = std::clamp(SeedPacksList::getActionTime(offer), 0, offerSecondsLeft - 1);
-        if (offerSecondsLeft > 0) scheduleOfferTick(offer);
+        // Timers are late if the device sleeps, so use the real time. But count down at least one second, so that the player
+        // never sees the same number twice.
+        const int realSecondsLeft = SeedPacksList::getActionTime(offer);
+        offerSecondsLeft = std::max(0, std::min(realSecondsLeft, offerSecondsLeft - 1));
+        const bool hasEnded = offerSecondsLeft == 0;
+        if (!hasEnded) scheduleOfferTick(offer); // before the event, so that its listeners can stop the countdown
         Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent::COINS_ACTION_TICK, offerSecondsLeft);
-        if (offerSecondsLeft > 0) return;
+        if (!hasEnded) return;
         Log::i("onTick complete");
         Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent::COINS_ACTION_COMPLETE);
     });
@@ -47,6 +50,15 @@ rt::Value packWithId(const rt::Value& list, std::string_view id) {
     for (const rt::Value& pack : list.items())
         if (pack["id"].text() == id) return pack;
     return {};
+}
+
+// Returns true if the servers have marked this pack as a sale.
+bool isSale(const rt::Value& pack) { return pack["period"].integer() == 1 && pack["booster"].exists(); }
+
+void updateMapForSale(const rt::Value& sale) {
+    Log::i("startActionSeeds");
+    const bool hasEnded = sale["end_date"].number() <= Timestamp::serverTime();
+    if (!hasEnded && MainPanel::instance) MainPanel::instance->updateButtons();
 }
 
 } // namespace
@@ -139,16 +151,12 @@ bool SeedPacksList::timeToShow() {
     return daysSinceRegistration <= SEVENTEEN_DAYS || daysSinceRegistration > TWENTY_DAYS;
 }
 
-// Starts the countdown for today's special offer. If there is a sale, shows its button on the map.
+// There are two kinds of offers. Special offers depend on the number of days since the player's registration. The servers can
+// also mark any pack in the bank window as a sale.
 void SeedPacksList::checkAction() {
-    if (!dayOffers.empty()) updateActionTimer(getActionPackByDay());
-    for (const rt::Value& pack : bankPacks.items()) {
-        const bool isSale = pack["period"].integer() == 1 && pack["booster"].exists(); // how the servers mark a sale
-        if (!isSale) continue;
-        Log::i("startActionSeeds");
-        const bool hasEnded = pack["end_date"].number() <= Timestamp::serverTime();
-        if (!hasEnded && MainPanel::instance) MainPanel::instance->updateButtons();
-    }
+    if (!dayOffers.empty()) updateActionTimer(getActionPackByDay()); // starts the countdown for today's special offer
+    for (const rt::Value& pack : bankPacks.items())
+        if (isSale(pack)) updateMapForSale(pack);
 }
 
 void SeedPacksList::updateActionTimer(const rt::Value& offer) {

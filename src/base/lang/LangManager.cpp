@@ -37,6 +37,17 @@ std::size_t indexOfLanguage(std::string_view code) {
     return std::size_t(std::ranges::find(LangManager::ALL, code) - LangManager::ALL.begin());
 }
 
+std::vector<std::string> splitAtBars(const std::string& text) {
+    std::vector<std::string> parts{""};
+    for (const char character : text) {
+        if (character == '|')
+            parts.emplace_back();
+        else
+            parts.back() += character;
+    }
+    return parts;
+}
+
 rt::RequestId languageRequest = 0; // id of the request that downloads a language which is not part of the installed game
 
 void announceLanguageReady() {
@@ -146,14 +157,11 @@ std::string LangManager::getSexText(std::string_view key, std::string_view sex) 
     const std::string text = get(key);
     std::string result, textAfterLastGroup = text;
     for (std::sregex_iterator group(text.begin(), text.end(), groupPattern), end; group != end; ++group) {
-        result += group->prefix().str();         // the text between the previous group and this group
-        const std::string forms = group->str(1); // without the brackets
-        const std::size_t bar = forms.find('|');
-        const bool hasOnlyOneForm = bar == std::string::npos;
-        if (sex == maleSexCode || hasOnlyOneForm)
-            result += forms.substr(0, bar);
-        else
-            result += forms.substr(bar + 1, forms.find('|', bar + 1) - bar - 1);
+        result += group->prefix().str(); // the text between the previous group and this group
+        const std::string textInBrackets = group->str(1);
+        const std::vector<std::string> forms = splitAtBars(textInBrackets);
+        const bool usesMaleForm = sex == maleSexCode || forms.size() == 1;
+        result += usesMaleForm ? forms[0] : forms[1];
         textAfterLastGroup = group->suffix().str();
     }
     return result + textAfterLastGroup;

@@ -42,15 +42,13 @@ void Logger::append(const std::string& line) {
 void Logger::writeBufferToFile() {
     if (characterCount_ < minCharactersToWrite || isWriting_) return;
     isWriting_ = true;
-    const std::size_t writtenBytes = buffer_.size();
-    // If this call fails, the storage logs an error. This adds a line to `buffer_`.
+    const std::size_t sizeBeforeWrite = buffer_.size();
     const bool isWritten = rt::storage().append(FILE_NAME, buffer_);
     isWriting_ = false;
-    if (isWritten) {
-        buffer_.erase(0, writtenBytes); // keep lines that were added during the write
-    } else if (lastWriteFailed_) {
-        buffer_.resize(writtenBytes); // remove the new error message, because the buffer already contains the first one
-    }
+    if (isWritten) buffer_.erase(0, sizeBeforeWrite); // keeps lines that were added during the write
+    // Each time the storage fails, it logs an error, which is now at the end of the buffer. Keep only the first of these errors.
+    const bool hasFailedAgain = !isWritten && lastWriteFailed_;
+    if (hasFailedAgain) buffer_.resize(sizeBeforeWrite);
     lastWriteFailed_ = !isWritten;
     characterCount_ = rt::utf8::length(buffer_);
     if (!isWritten && characterCount_ > MAX_CHARACTERS) dropOldestLines();
