@@ -56,11 +56,12 @@ void putOnTop(rt::DisplayObject& object) { scene().add(object.sharedPointer()); 
 KontagentApiWrapperMobile& statistics() { return KontagentApiWrapperMobile::instance(); }
 void trackFrameRate() { statistics().trackPrf("fps", TimeoutUtil::frameRate); }
 
-// If the save on this device differs from the server's save, the player chooses one of them in a window. This window only opens
-// on the map, so it may have waited until now.
-void openWaitingSaveChoice() {
-    Connection::passingToMapScreen = false; // from now on, the window can open immediately
-    SyncDialog::checkRewriteFromServer();   // opens the window if the player must choose a save
+bool isSpinnerShown() { return LevelLoadingPanel::shownWithoutCook; }
+
+// If the save on this device differs from the server's save, opens a window in which the player chooses one of them.
+void askWhichSaveToKeep() {
+    Connection::passingToMapScreen = false; // while this is true, the window does not open
+    SyncDialog::checkRewriteFromServer();
 }
 
 } // namespace
@@ -188,14 +189,14 @@ void Display::enterMap(const ScreenParam& param) {
         showMap();
     putOnTop(loadingPanel());
 
-    // Remove the menu or the level that was shown before. This may happen before or after showMap(), depending on the delay.
+    // Remove the menu or the level that was shown before.
     removeMenu();
     hideMainGame();
 
     SoundManager::stopSound(MSound::MUSIC_MAGAHARVESTER);
     SoundManager::stopSound(MSound::MUSIC_GAMEPLAY);
     if (previousScreen_ != MENU_SCREEN) SoundManager::playMusic(MSound::MUSIC_LOBBY); // the menu already plays this music
-    openWaitingSaveChoice();
+    askWhichSaveToKeep(); // only if the server has a different save than this device
     if (param.callback) param.callback();
 }
 
@@ -240,8 +241,8 @@ void Display::hideMap() {
     Root3dAsset::unloadRes_MAP();
 }
 
-// Called while the loading screen slides in. Hides the map as soon as it is covered, and creates the next screen after
-// `delayFrames`.
+// Replaces the map by the next screen, which is created after `delayFrames`. After half of this time, the loading screen covers
+// the map.
 void Display::replaceMapLater(int delayFrames, std::function<void()> createScreen) {
     if (isOpeningFirstLevel_)
         isOpeningFirstLevel_ = false; // the first level opens directly from the menu, so the map is already hidden
@@ -250,22 +251,21 @@ void Display::replaceMapLater(int delayFrames, std::function<void()> createScree
     callLater(delayFrames, std::move(createScreen));
 }
 
-// Updates the map as soon as no window and no spinner covers it. Both dispatch UI_ON_HIDE_COMPLETE_DIALOG when they have
-// disappeared.
+// Updates the map. If a window or the spinner covers the map, waits until it has disappeared.
 void Display::onUpdateMap() {
     map_ = &Map::getInstance();
-    const bool isSpinnerShown = LevelLoadingPanel::shownWithoutCook;
-    const bool isCovered = Dialog::hasAnyDialog() || isSpinnerShown;
+    const bool isCovered = Dialog::hasAnyDialog() || isSpinnerShown();
     Log::add("updateMap: not covered by a window:", !isCovered);
+    constexpr const char* coverDisappeared = GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG;
     if (isCovered) {
-        GLOBAL_DISPATCHER().on(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, this, &Display::onUpdateMap);
+        GLOBAL_DISPATCHER().on(coverDisappeared, this, &Display::onUpdateMap); // then calls this function again
         return;
     }
     Log::add("updateMap: _map.isInited", map_->isInited);
     if (map_->isInited) map_->updateMap();
     // A newly loaded save can contain a won level whose results were never shown. Tell the player what they have unlocked.
     if (map_->isInited && isMap()) EndGameDialogManager::showMissedUnlocks();
-    GLOBAL_DISPATCHER().off(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, this, &Display::onUpdateMap);
+    GLOBAL_DISPATCHER().off(coverDisappeared, this, &Display::onUpdateMap); // the map is up to date, so stop waiting
 }
 
 // -- mini-game

@@ -39,11 +39,7 @@ constexpr double slideSeconds = 0.3, secondsUntilLevelSlides = 0.4, secondsUntil
 struct HiddenProgressView : LoadingProgressView {
     void setStatusText(const std::string&) override {}
     void setProgressText(int) override {}
-    void setProgress(int frame) override { progress_ = frame; }
-    int progress() const override { return progress_; }
-
-private:
-    int progress_ = 1;
+    void setProgress(int) override {}
 };
 
 // Loads the large texture atlases before the level starts, so that the level does not stutter. Returns false if an atlas is
@@ -80,6 +76,18 @@ LevelLayout::Screen measureScreen() {
             .heightInUnits = Dim::H_S,
             .fitScale = Dim::fitScale,
             .pixelsPerUnit = Root3d::instance->scaleX()};
+}
+
+// Returns the measurements of the level that its layout needs. `frame`: the tiles behind the cells. `panel`: may be null
+LevelLayout::Level measureLevel(const BubbleMain& game, const rt::Sprite& frame, const GamePanel* panel) {
+    LevelLayout::Level level{};
+    level.moreEmptyRowsAtTop = game.gameState->empty_row;     // than at the bottom
+    level.moreEmptyColumnsAtLeft = game.gameState->empty_col; // than on the right
+    level.frameWidth = frame.width();
+    level.frameHeight = frame.height();
+    const rt::DisplayObject* const scorePanel = panel ? panel->panelPoints.get() : nullptr;
+    if (scorePanel) level.scorePanelPosition = Dim::isPortrait() ? scorePanel->y() : scorePanel->x();
+    return level;
 }
 
 rt::Sprite& scene() { return Root3d::instance->gameContainer(); }
@@ -206,23 +214,17 @@ void Display::placeLevel() {
     const bool isLevelCreated = game && game->gameState && frame;
     if (!isLevelCreated) return;
     Log::add("Dim.fitScale", Dim::fitScale);
-    LevelLayout::Level level{};
-    level.moreEmptyRowsAtTop = game->gameState->empty_row;     // than at the bottom
-    level.moreEmptyColumnsAtLeft = game->gameState->empty_col; // than on the right
-    level.frameWidth = frame->width();
-    level.frameHeight = frame->height();
-    const rt::DisplayObject* const scorePanel = gamePanel_ ? gamePanel_->panelPoints.get() : nullptr;
-    if (scorePanel) level.scorePanelPosition = Dim::isPortrait() ? scorePanel->y() : scorePanel->x();
-
-    const LevelLayout layout = LevelLayout::of(measureScreen(), level);
+    const LevelLayout layout = LevelLayout::of(measureScreen(), measureLevel(*game, *frame, gamePanel_.get()));
     rt::clock().removeTweens(game.get()); // the level may still be sliding in
     game->setScale(layout.scale);
     game->setPosition(layout.x, layout.y);
     Log::add("[onResize] game.xy", layout.x, layout.y);
     if (gamePanel_) gamePanel_->setScale(layout.panelScale);
     additionalScaleMob = layout.scale; // the tutorial needs this scale when it points at cells
-    levelFinalY_ = layout.y;
-    game->bgFieldMask->setPosition(0, 0); // the background does not move with the level: it always covers the whole screen
+    levelFinalY_ = layout.y;           // at its start, the level slides in from above and stops at this height
+
+    // The background is not a part of `game`. It always covers the whole screen.
+    game->bgFieldMask->setPosition(0, 0);
     game->redrawBubbleFieldMask();
 }
 

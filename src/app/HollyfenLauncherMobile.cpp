@@ -183,7 +183,6 @@ void HollyfenLauncherMobile::preloadAssets() {
     preloader_->setProgressText(100); // the update of the assets is complete
     // The download of the assets may have changed Dim::HD, because the pictures may be available in only one size.
     Root3dAsset::postfixDir = Dim::HD ? "HD" : "SD";
-    // A file stays in its queue until it is loaded, so that repairAssets() finds the name of a broken file at the front.
     try {
         while (!xmlQueue.empty()) {
             Root3dAsset::XMLArray[xmlQueue.front()] = readDescriptor(xmlQueue.front());
@@ -196,7 +195,9 @@ void HollyfenLauncherMobile::preloadAssets() {
             advanceProgressBar(1);
         }
     } catch (const std::exception& failure) {
-        return repairAssets(failure);
+        // A file stays in its queue until it is loaded, so the broken file is still at the front.
+        const std::string brokenFile = xmlQueue.empty() ? atlasQueue.front() : xmlQueue.front();
+        return repairAssets(brokenFile, failure);
     }
     GameLoadingMonitor::reportEvent("open_atlass_complete");
     // From now on, the class Main handles these two events.
@@ -208,7 +209,7 @@ void HollyfenLauncherMobile::preloadAssets() {
 
 // Called if an asset file is missing or damaged. Deletes the list of installed files, so that the next asset update downloads all
 // files again.
-void HollyfenLauncherMobile::repairAssets(const std::exception& failure) {
+void HollyfenLauncherMobile::repairAssets(const std::string& brokenFile, const std::exception& failure) {
     Log::e("[HollyfenLauncherMobile] preloadAssets ::", failure);
     KontagentApiWrapperMobile::instance().trackError("load_atlas_error", failure.what(), "");
     const bool exists = rt::storage().exists(AssetVersions::FILE_NAME);
@@ -218,9 +219,8 @@ void HollyfenLauncherMobile::repairAssets(const std::exception& failure) {
     preloader_->setProgressText(0);
 
     // Double the delay after each failed attempt to repair the same file.
-    const std::string& brokenFile = xmlQueue.empty() ? atlasQueue.front() : xmlQueue.front();
-    if (brokenFile != brokenFile_) repairAttempts_ = 0;
-    brokenFile_ = brokenFile;
+    if (brokenFile != lastBrokenFile_) repairAttempts_ = 0;
+    lastBrokenFile_ = brokenFile;
     const double delay = std::min(maxRepairDelay, firstRepairDelay * std::pow(2, repairAttempts_));
     ++repairAttempts_;
     rt::timers().afterMilliseconds(delay, this, [this] { updateAssets(); });

@@ -27,14 +27,14 @@ private:
     void loadAdvertisingId();
     void updateAssets();
     void preloadAssets();
-    void repairAssets(const std::exception& failure);
+    void repairAssets(const std::string& brokenFile, const std::exception& failure);
     void preloaderFinish();
     void finishStartup();
 
     static inline bool isLoading_ = false;
     std::deque<std::string> xmlQueue, atlasQueue; // names of the descriptors and atlases that are still to be loaded
-    std::string brokenFile_;                      // name of the last file that could not be loaded
-    int repairAttempts_ = 0;                      // number of consecutive attempts to repair the file `brokenFile_`
+    std::string lastBrokenFile_;                  // name of the last file that could not be loaded
+    int repairAttempts_ = 0;                      // number of consecutive attempts to repair the file `lastBrokenFile_`
 };
 
 } // namespace hollyfen

@@ -240,11 +240,12 @@ void Main::onInvoke(rt::Event& event) {
     const auto link = std::ranges::find_if(arguments, isLink);
     if (link == arguments.end()) return;
     Connection::invokeArguments = link->text();
-    // If the game is still starting, it asks for the link's reward later, after the first upload of the save.
-    const bool canAskNow = Connection::IsSendAdLinkDataComplte; // false during the start, and while another request is running
-    if (!canAskNow) return;
+    // Ask the server for the reward that an advertising link promises. While the game is starting, a request is always pending:
+    // the game sends it after the first upload of the save.
+    const bool isRequestPending = !Connection::IsSendAdLinkDataComplte;
+    if (isRequestPending) return;
     Connection::IsSendAdLinkDataComplte = false;
-    Connection::sendAdLinkData(); // asks the server for the reward that an advertising link promises
+    Connection::sendAdLinkData();
 }
 
 void Main::onNotification(const rt::Value& argument) {

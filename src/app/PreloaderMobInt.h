@@ -13,7 +13,6 @@ public:
     void setStatusText(const std::string& text) override;
     void setProgressText(int percents) override;
     void setProgress(int frame) override;
-    int progress() const override { return frame_; }
     // Moves the text field "Loading..." out of the startup screen, so that LevelLoadingPanel can use it. Returns null if there is
     // none.
     std::shared_ptr<rt::Text> takeLoadingText();

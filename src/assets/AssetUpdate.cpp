@@ -34,6 +34,13 @@ constexpr const char* installedPictureSizeKey = "assetSize"; // the setting's va
 
 const char* wantedPictureSize() { return Dim::HD ? "HD" : "SD"; }
 
+// There are pictures in two sizes, HD and SD. If the size for this screen could not be downloaded, the game uses the other size,
+// which is installed.
+void useOtherPictureSize() {
+    Log::add("[AssetsLoader] The pictures in", wantedPictureSize(), "are not available; using the installed pictures");
+    DimensionManager::setHD(!Dim::HD);
+}
+
 bool isUrl(const std::string& address) { return address.find("://") != address.npos; }
 bool isLocalFile(const std::string& address) { return address.starts_with("file:"); }
 
@@ -165,27 +172,35 @@ void AssetUpdate::pingConfigurations() {
     if (pings_.empty()) waitForConfiguration(); // both addresses in the settings are empty
 }
 
-// Checks for five seconds whether the address can be reached. If the main address answers, it is chosen immediately. The backup
-// address is only chosen after the five seconds, if the main address has not answered.
+// Checks for five seconds whether the address can be reached.
 void AssetUpdate::ping(const std::string& address) {
     if (address.empty()) { // the settings contain no address for this configuration
         cachedResults().isReachable[address] = false;
         return;
     }
     pings_[address] = createMonitor(address, [this, address](bool isReachable) {
-        const bool isMainAddress = address == mainConfigurationUrl();
-        if (!isReachable || !isMainAddress || hasChosenConfiguration_) return;
-        cachedResults().isReachable[address] = true;
-        chooseConfiguration(address);
+        if (isReachable) onPingAnswered(address);
     });
     pings_[address]->start();
-    rt::timers().afterMilliseconds(networkTimeout, this, [this, address] {
-        const auto endedPing = pings_.find(address);
-        if (endedPing == pings_.end()) return;
-        const bool isReachable = endedPing->second->isReachable();
-        pings_.erase(endedPing);
-        onPingEnded(address, isReachable);
-    });
+    rt::timers().afterMilliseconds(networkTimeout, this, [this, address] { endPing(address); });
+}
+
+// Chooses the main address as soon as it has answered. The backup address must wait until all pings have ended, because the main
+// address may still answer.
+void AssetUpdate::onPingAnswered(const std::string& address) {
+    const bool isMainAddress = address == mainConfigurationUrl();
+    if (!isMainAddress || hasChosenConfiguration_) return;
+    cachedResults().isReachable[address] = true;
+    chooseConfiguration(address);
+}
+
+void AssetUpdate::endPing(const std::string& address) {
+    const auto ping = pings_.find(address);
+    const bool isAlreadyStopped = ping == pings_.end(); // the update has finished
+    if (isAlreadyStopped) return;
+    const bool isReachable = ping->second->isReachable();
+    pings_.erase(ping);
+    onPingEnded(address, isReachable);
 }
 
 // After the last ping, chooses the address that can be reached.
@@ -433,20 +448,20 @@ void AssetUpdate::onProgress(double received, double total) {
 }
 
 void AssetUpdate::onArchive(const std::string& body) {
-    onProgress(1, 1);                                           // shows that this archive is complete
-    const bool isLastArchive = progressView_.progress() == 100; // only the last archive reaches 100 %
+    onProgress(1, 1); // shows that this archive is complete
+    const bool isLastArchive = archiveIndex_ + 1 == archives_.size();
     if (isLastArchive) {
         progressView_.setStatusText("Unpacking updates");
         Shell::get().onLoadingStep("unpacking_zips");
         isUnpackingShown_ = true;
     }
-    // `fileSync_` says whether to wait until the files have reached the disk. The first download does not wait.
-    const auto onWritten = [this](bool isWritten) {
-        if (isWritten) return zip_.setupZip(archives_[archiveIndex_], fileSync_); // unpacks the archive
+    const std::string& file = archives_[archiveIndex_];
+    const auto onWritten = [this, file](bool isWritten) {
+        if (isWritten) return zip_.setupZip(file, fileSync_); // unpacks the archive; onUnpacked() then requests the next archive
         Log::e("[AssetsLoader] An archive cannot be written");
         onDiskFull();
     };
-    rt::storage().writeLater(archives_[archiveIndex_], body, this, onWritten, fileSync_);
+    rt::storage().writeLater(file, body, this, onWritten, fileSync_);
 }
 
 void AssetUpdate::onUnpacked() {
@@ -516,19 +531,17 @@ void AssetUpdate::finish() {
     if (isFinished_) return;
     isFinished_ = true;
     closeAlert();
-    if (!isUpToDate_ && !hasWantedPictureSize()) { // the pictures for this screen could not be downloaded
-        Log::add("[AssetsLoader] The pictures in", wantedPictureSize(), "are not available; using the installed pictures");
-        const bool areInstalledPicturesHD = !Dim::HD; // there are only two sizes, HD and SD
-        DimensionManager::setHD(areInstalledPicturesHD);
-    }
+    const bool hasPicturesForScreen = isUpToDate_ || hasWantedPictureSize();
+    if (!hasPicturesForScreen) useOtherPictureSize();
     progressView_.setStatusText("Load game");
     progressView_.setProgress(100);
     zip_.clearZip();
     rt::http().cancel(request_);
     stopNetworkChecks();
     pings_.clear();
+    // Store that the installed assets belong to this version of the game. start() has deleted the assets of other versions.
     SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::VERSION_GAME, VersionGame::appVersionString());
-    SharedManager::flushData(); // at the next start, isComplete() needs the stored version
+    SharedManager::flushData();
     rt::app().off(rt::App::ACTIVATE, this, &AssetUpdate::checkNetwork);
     onFinished_();
 }

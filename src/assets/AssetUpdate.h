@@ -49,6 +49,8 @@ private:
     void removeAssetsOfOtherVersion();
     void pingConfigurations();
     void ping(const std::string& address);
+    void onPingAnswered(const std::string& address);
+    void endPing(const std::string& address);
     void onPingEnded(const std::string& address, bool isReachable);
     void chooseConfiguration(const std::string& address);
     void waitForConfiguration();

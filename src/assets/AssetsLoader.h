@@ -13,7 +13,6 @@ public:
     virtual void setStatusText(const std::string& text) = 0; // shows a status text, such as "Downloading updates"
     virtual void setProgressText(int percents) = 0;
     virtual void setProgress(int frame) = 0; // moves the progress bar; `frame` is a percentage from 1 to 100
-    virtual int progress() const = 0;
 };
 
 // Updates the game's pictures, and then dispatches ASSETS_LOADER_COMPLETE. If pictures are missing, waits until they can be

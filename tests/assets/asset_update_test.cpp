@@ -70,17 +70,14 @@ namespace {
 
 struct FakeProgressView : LoadingProgressView {
     std::vector<std::string> statusTexts;
-    int currentProgress = 1;
     std::function<void()> onProgress;
     void setStatusText(const std::string& text) override {
         if (statusTexts.empty() || statusTexts.back() != text) statusTexts.push_back(text);
     }
     void setProgressText(int) override {}
-    void setProgress(int progress) override {
-        currentProgress = progress;
+    void setProgress(int) override {
         if (onProgress) onProgress();
     }
-    int progress() const override { return currentProgress; }
 };
 
 // Runs the asset update in the same way as the launcher. The tests can change the files on the host between two updates.
