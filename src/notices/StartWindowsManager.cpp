@@ -118,24 +118,23 @@ void StartWindowsManager::showFrontWindow() {
             retryTimer_ = rt::timers().afterMilliseconds(retryDelay, rt::permanentOwner(), [this] { showFrontWindow(); });
             return;
         }
-        if (open(window)) return; // when this window closes, close_window() continues with the next window
+        const bool isOpenedByOtherCode = !window.opener;
+        if (isOpenedByOtherCode)
+            storeAsShown(window); // the queue only counts this window
+        else if (open(window))
+            return; // when this window closes, close_window() continues with the next window
         removeFrontWindow();
     }
 }
 
+// Returns false if the window has not opened, for example because an offer has ended.
 bool StartWindowsManager::open(const Window& window) {
-    const bool isOpenedByOtherCode = !window.opener; // then only store that the window was shown
-    if (isOpenedByOtherCode) {
-        storeAsShown(window);
-        return false;
-    }
     frontState_ = FrontState::Opening;
     rt::runGuarded("a start window", window.opener);
     const bool hasOpened = window.exists();
-    if (!hasOpened) return false; // showFrontWindow() then removes the window from the queue, which also resets `frontState_`
-    frontState_ = FrontState::Opened;
-    storeAsShown(window);
-    return true;
+    frontState_ = hasOpened ? FrontState::Opened : FrontState::Waiting;
+    if (hasOpened) storeAsShown(window);
+    return hasOpened;
 }
 
 void StartWindowsManager::storeAsShown(const Window& window) {

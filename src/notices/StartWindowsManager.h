@@ -24,8 +24,6 @@ private:
     StartWindowsManager() = default;
     bool isQueued(std::string_view name) const;
     void showFrontWindow();
-    // Returns false if the queue does not need to wait for this window: it has not opened, for example because an offer has
-    // ended, or other code opens it.
     bool open(const Window& window);
     void storeAsShown(const Window& window);
     void removeFrontWindow();

@@ -14,18 +14,22 @@ void SyncDialog::checkRewriteFromServer() {
     if (!rewriteFromServer.exists() || hasInstance()) return;
     SyncDialog& dialog = getInstance();
     dialog.localSave_ = Connection::load();
-    dialog.compareSaves();
+    dialog.onLocalSaveChanged();
     dialog.selectMaxDevice(dialog.deviceInfos_[0].level, dialog.deviceInfos_[1].level); // suggests the save with the higher level
-    Connection::GLOBAL_DISPATCHER().on(BodyEvent::SAVE_PROGRESS, &dialog, &SyncDialog::compareSaves);
+    Connection::GLOBAL_DISPATCHER().on(BodyEvent::SAVE_PROGRESS, &dialog, &SyncDialog::onLocalSaveChanged);
     dialog.show();
 }
 
-// Shows the level, the boosters and the gold of the save on this device and of the server's save. Called again whenever the save
-// on this device has changed.
-void SyncDialog::compareSaves() {
+// Called when the window is created, and whenever the save on this device has changed.
+void SyncDialog::onLocalSaveChanged() {
     if (hasChosen_) return;
-    rt::Value serverSave = rewriteFromServer["save"]; // not a copy, so the next line also changes `rewriteFromServer`
-    addChangesSinceLastCallTo(serverSave); // so that the player also keeps new purchases if they choose the server's save
+    copyNewChangesToServerSave();
+    showSaves();
+}
+
+// Shows the level, the boosters and the gold of the save on this device and of the server's save.
+void SyncDialog::showSaves() {
+    const rt::Value serverSave = rewriteFromServer["save"];
     const auto level = [](const rt::Value& save) { return save["user"]["level"].integer(); };
     const auto boosters = [](const rt::Value& save) { return Connection::countBoosters(save["user_boosters"]); };
     const auto gold = [](const rt::Value& save) { return save["user"]["coins"].integer(); };
@@ -37,9 +41,10 @@ void SyncDialog::compareSaves() {
 
 // Finds what has changed in the save on this device since the last call, and makes the same changes in the server's save. If the
 // player buys gold while the window is open, they keep the gold, whichever save they choose.
-void SyncDialog::addChangesSinceLastCallTo(rt::Value serverSave) {
+void SyncDialog::copyNewChangesToServerSave() {
     const bool isFirstCall = !lastLocalSave_;
-    if (!isFirstCall) lastLocalSave_.addLocalChangesTo(std::move(serverSave), localSave_);
+    rt::Value serverSave = rewriteFromServer["save"]; // not a copy, so all changes are made in `rewriteFromServer`
+    if (!isFirstCall) lastLocalSave_.addLocalChangesTo(serverSave, localSave_);
     lastLocalSave_ = SaveSnapshot(localSave_);
 }
 

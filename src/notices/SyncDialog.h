@@ -44,8 +44,9 @@ private:
         bool isTablet = false;
     };
     Container& deviceCard(std::size_t index) const;
-    void compareSaves();
-    void addChangesSinceLastCallTo(rt::Value serverSave);
+    void onLocalSaveChanged();
+    void copyNewChangesToServerSave();
+    void showSaves();
     void showDeviceInfos();
     void selectDevice(std::size_t index);
     void confirmSelection();
@@ -53,7 +54,7 @@ private:
     std::array<DeviceInfo, 2> deviceInfos_;
     rt::Value localSave_;
     using SaveSnapshot = KnownServerData; // this class can also remember the state of the save on this device
-    SaveSnapshot lastLocalSave_;          // the state of `localSave_` when compareSaves() was last called
+    SaveSnapshot lastLocalSave_;          // the state of `localSave_` when onLocalSaveChanged() was last called
     std::size_t selectedIndex_ = 1;
     bool hasChosen_ = false;
 };

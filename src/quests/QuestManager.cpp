@@ -144,7 +144,7 @@ std::vector<QuestManager::StoredQuest> QuestManager::readActiveQuests() {
 }
 
 void QuestManager::reloadQuests() {
-    const std::vector<StoredQuest> storedQuests = readActiveQuests();
+    const std::vector<StoredQuest> storedQuests = readActiveQuests(); // reuses the objects of quests that are already loaded
     const Quests previousQuests = std::exchange(activeQuests_, {});
     for (const StoredQuest& stored : storedQuests) activeQuests_.push_back(stored.quest);
     for (const auto& quest : previousQuests) {

@@ -101,6 +101,8 @@ private:
     void completeQuest(const std::shared_ptr<QuestItem>& quest);
     void sendQuestState(const char* action, const QuestItem& quest);
     void sendToStorage(const rt::Value& message);
+    bool updateActiveQuests(std::string_view key, int value, int itemId);
+    void countAllEntriesOfLevel(const QuestItem& quest, QuestConditionItem& condition, int level);
     void countWonLevel(const QuestItem& quest, QuestConditionItem& condition);
     void applyQueue(const ProgressQueue& queue);
 

@@ -36,9 +36,16 @@ void QuestManager::trackStart(std::string_view key, int value, int itemId) {
             if (condition->countsEvent(key, itemId)) condition->updateProgress(value);
 }
 
+// Each active quest exists twice: as a QuestItem, and as a record in the save. Adds the progress to both.
 void QuestManager::trackProgress(std::string_view key, int value, int itemId) {
     if (!areQuestsEnabled("trackProgress")) return;
-    const Connection::SaveTransaction together;
+    const Connection::SaveTransaction together; // writes all changes of the save to disk in one step
+    const bool hasAnyChanged = updateActiveQuests(key, value, itemId);
+    if (hasAnyChanged) sendToStorage(progressMessage(key, value, itemId));
+}
+
+// Updates the conditions that count the event `key`. Returns false if this changes nothing.
+bool QuestManager::updateActiveQuests(std::string_view key, int value, int itemId) {
     bool hasAnyChanged = false;
     for (const auto& quest : active_quests()) {
         if (quest->state() != QuestItem::STATE_ACTIVE) continue;
@@ -49,8 +56,7 @@ void QuestManager::trackProgress(std::string_view key, int value, int itemId) {
             condition->updateProgress(value);
         }
     }
-    // Save the progress last. This also loads all quests from the save again, and the loop would then count `value` twice.
-    if (hasAnyChanged) sendToStorage(progressMessage(key, value, itemId));
+    return hasAnyChanged;
 }
 
 void QuestManager::trackProgressOf(const QuestItem& quest, QuestConditionItem& condition, int value) {
@@ -69,16 +75,19 @@ void QuestManager::trackProgressOnLevel(std::string_view key, int level) {
     for (const auto& quest : quests) {
         const QuestItem::Conditions conditions = quest->complete_conditions;
         for (const auto& condition : conditions) {
-            if (condition->type != key) continue;
-            // `levels_required` can contain the level several times. A win counts for each of these entries.
-            const std::size_t entryCount = condition->levels_required.size();
-            for (std::size_t i = 0; i < entryCount; ++i) {
-                if (quest->state() != QuestItem::STATE_ACTIVE) break;
-                const bool hasFoundUncountedEntry = condition->markLevelAsCounted(level);
-                if (!hasFoundUncountedEntry) break;
-                countWonLevel(*quest, *condition);
-            }
+            if (condition->type == key) countAllEntriesOfLevel(*quest, *condition, level);
         }
+    }
+}
+
+// The list of levels in a condition can contain the same level several times. A win counts once for each of these entries.
+void QuestManager::countAllEntriesOfLevel(const QuestItem& quest, QuestConditionItem& condition, int level) {
+    const std::size_t maxCount = condition.levels_required.size();
+    for (std::size_t i = 0; i < maxCount; ++i) {
+        const bool isActive = quest.state() == QuestItem::STATE_ACTIVE; // the quest may end as soon as an entry is counted
+        const bool hasFoundUncountedEntry = isActive && condition.markLevelAsCounted(level);
+        if (!hasFoundUncountedEntry) return;
+        countWonLevel(quest, condition);
     }
 }
 

@@ -68,9 +68,11 @@ void APN::subscribe() {
     push.requestToken(collectors::analyticsSettings()["push_sender"].text());
 }
 
+// Sends the player's data to our servers, together with the push token if the device has already delivered it. `isInited` becomes
+// true when our servers have received the token, and false if they cannot be reached.
 void APN::sendPushToken() {
     if (Connection::PUSH_TOKEN_URL.empty()) return;
-    Value fields = playerInfo(); // our servers want this even if the device has not delivered a push token yet
+    Value fields = playerInfo();
     if (!token.empty()) fields.set("token", token);
     rt::http().send(collectors::createRequest(Connection::PUSH_TOKEN_URL, fields), rt::permanentOwner(),
                     [sent = token](const rt::HttpResult& result) {

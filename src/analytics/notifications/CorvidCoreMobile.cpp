@@ -20,6 +20,7 @@
 #include "shop/wheel/WheelOfFortuneManager.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace hollyfen {
 namespace {
@@ -65,6 +66,14 @@ struct AllowedNotifications {
                 .any = isRowAllowed(rowAfterQuests + 1)};
     }
 };
+
+// Returns how long ago the player has used a free spin of the wheel of fortune. Empty: they have never used one.
+std::optional<std::int64_t> findSecondsSinceFreeSpin() {
+    const double now = rt::wallClock();
+    const double lastSpin = WheelOfFortuneManager::getLastTurnTime() / 1000; // the current time if there was none
+    const auto seconds = std::int64_t(now - lastSpin);
+    return seconds > 0 ? std::optional(seconds) : std::nullopt;
+}
 
 } // namespace
 
@@ -131,14 +140,14 @@ void CorvidCoreMobile::initAFKLocalPushes() {
 
 void CorvidCoreMobile::planWheelReminder(ReminderPlan& plan) const {
     if (!WheelOfFortuneManager::canShow()) return;
-    const auto secondsSinceFreeSpin = std::int64_t(rt::wallClock() - WheelOfFortuneManager::getLastTurnTime() / 1000);
-    // If the player has never used a free spin, getLastTurnTime() returns the current time.
-    const bool hasUsedFreeSpin = secondsSinceFreeSpin > 0;
-    if (!hasUsedFreeSpin) {
-        plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY); // tomorrow at the same time; the plan drops reminders at night
+    const std::optional<std::int64_t> secondsSinceFreeSpin = findSecondsSinceFreeSpin();
+    if (!secondsSinceFreeSpin) {
+        // Remind the player of the first free spin: tomorrow at this time, or never if this is at night.
+        plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY);
         return;
     }
-    const std::int64_t secondsUntilFreeSpin = std::max<std::int64_t>(0, Timestamp::DAY - secondsSinceFreeSpin);
+    // Remind the player of the next free spin: when it is available, or in the next morning if this is at night.
+    const std::int64_t secondsUntilFreeSpin = std::max<std::int64_t>(0, Timestamp::DAY - *secondsSinceFreeSpin);
     addDaytimeReminder(plan, LOCALPUSH_LAST_WHEEL_TURN_TIME, secondsUntilFreeSpin);
 }
 

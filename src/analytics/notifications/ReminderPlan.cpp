@@ -19,16 +19,22 @@ std::int64_t ReminderPlan::timeZoneOffset(std::int64_t seconds) const {
 
 std::int64_t ReminderPlan::toLocalTime(std::int64_t seconds) const { return creationTime_ + seconds + timeZoneOffset(seconds); }
 
-// Moves a time at night to the next morning. Returns any other time unchanged.
+// Returns the time at which the clocks show `hours` more than at the time `seconds`. Usually, this is `hours` later. But if the
+// clocks are put forward by an hour in the meantime, it is one hour earlier.
+std::int64_t ReminderPlan::addClockHours(std::int64_t seconds, int hours) const {
+    const std::int64_t usualTime = seconds + hours * Timestamp::HOUR;
+    const std::int64_t secondsPutForward = timeZoneOffset(usualTime) - timeZoneOffset(seconds);
+    return usualTime - secondsPutForward;
+}
+
+// Moves a time at night to the next morning. Returns any other time unchanged. All times are in seconds since the creation of
+// this plan.
 std::int64_t ReminderPlan::timeTrim(std::int64_t seconds) const {
     const int hour = int(toLocalTime(seconds) % Timestamp::DAY / Timestamp::HOUR);
     const bool isDaytime = hour >= MIN_HOUR && hour < MAX_HOUR;
     if (isDaytime) return seconds;
     const int hoursUntilMorning = hour < MIN_HOUR ? MIN_HOUR - hour : 24 - hour + MIN_HOUR;
-    const std::int64_t morning = seconds + hoursUntilMorning * Timestamp::HOUR;
-    // If daylight saving time starts in this night, the clock is put forward by one hour, so the morning comes one hour earlier.
-    const std::int64_t secondsPutForward = timeZoneOffset(morning) - timeZoneOffset(seconds); // usually 0
-    return morning - secondsPutForward;
+    return addClockHours(seconds, hoursUntilMorning);
 }
 
 void ReminderPlan::add(int id, std::int64_t seconds) {

@@ -31,6 +31,7 @@ public:
 private:
     std::int64_t timeZoneOffset(std::int64_t seconds) const; // returns the offset from UTC in seconds
     std::int64_t toLocalTime(std::int64_t seconds) const;    // returns seconds since 1970
+    std::int64_t addClockHours(std::int64_t seconds, int hours) const;
 
     std::int64_t creationTime_; // UTC, in seconds since 1970
     std::map<std::int64_t, std::multimap<std::int64_t, int>> remindersByDay_;

@@ -185,14 +185,15 @@ bool QuestMobileLocalStorage::hasAnyProgress() const {
 void QuestMobileLocalStorage::syncFromSave(const rt::Value& localSave, const rt::Value& serverData) {
     Log::i("[Quest] syncFromSave :: SAVE =", localSave[questsSaveKey]);
     Log::i("[Quest] syncFromSave :: serverQuestData =", serverData);
-    const Connection::SaveTransaction together;
-    const bool hasSwitchedSave = switchToCurrentSave();
+    const Connection::SaveTransaction together; // writes all changes to disk in one step
+    // If the player has changed to another account, `lists_` still contains the quests of the previous account.
+    const bool isAnotherSave = switchToCurrentSave(); // reads `lists_` again if necessary
     if (serverData.isRecord()) {
         lists_.merge(QuestLists(serverData.copy()));
         save();
     }
     Log::i("[Quest] syncFromSave :: result =", lists_.data());
-    dispatchChange(hasSwitchedSave);
+    dispatchChange(isAnotherSave);
 }
 
 // Adds the quests that earlier versions of the game stored in a binary file. Does not delete this file. If the same quests are

@@ -81,11 +81,11 @@ void QuestDialog::onShowtQuest() {
     if (!condition) return;
     const int friendCount = int(FriendsManager::instance().appFriends().size());
     const int countedFriends = condition->progress(); // negative if the quest's data does not contain this number
-    const auto countFriends = [](int count) { QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, count); };
+    const auto report = [](int count) { QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, count); };
     if (countedFriends == 0)
-        countFriends(friendCount);
+        report(friendCount); // the first report contains all friends
     else if (countedFriends > 0 && friendCount > countedFriends)
-        countFriends(friendCount - countedFriends); // only the new friends
+        report(friendCount - countedFriends); // the next reports contain only the new friends
 }
 
 void QuestDialog::updateQuestStatus(int questId, int state) {
@@ -199,9 +199,12 @@ void QuestDialog::placeFriendsButton() {
         friendsButton_ = &inviteButton; // the dialog shows this button while the quest is active
         return;
     }
+    // Put the login button in the place of the invite button. init() adds the button to this window if the player can log in.
     const auto loginButton = rt::make<SocNetworkButtonMobile>();
-    loginButton->init(*this, &inviteButton, [this] { hide(); });
-    if (loginButton->parent()) friendsButton_ = loginButton.get(); // if the player cannot log in, `init` does not add the button
+    const auto onLoggedIn = [this] { hide(); };
+    loginButton->init(*this, /*target=*/&inviteButton, onLoggedIn);
+    const bool canLogIn = loginButton->parent() != nullptr;
+    if (canLogIn) friendsButton_ = loginButton.get();
 }
 
 // Returns true if the tutorial is explaining this quest. In this case, the main button starts the quest, and the window has no

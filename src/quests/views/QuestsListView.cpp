@@ -103,18 +103,19 @@ void QuestsListView::sortByCreation(const QuestListItemView* newIcon) {
 // Puts the new icon on top, after another icon was removed from `freedSlot`. The icons above this gap move down by one slot, and
 // the icons below it stay where they are. For example, if icon 2 of 3 was removed, icon 1 moves down to slot 2.
 void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int freedSlot) {
-    int previousSlot = 1;
+    int previousSlot = 1; // the new icon is in slot 1
     for (Icon& icon : icons_) {
         if (icon.view.get() == &newIcon) {
             putNewIconOnTop(icon);
             continue;
         }
         int slot = icon.slot;
-        const bool hadNoOwnSlot = slot == freedSlot || slot > columnSize; // rare: there were more icons than slots
-        if (hadNoOwnSlot)
+        // If there were more icons than slots, some icons had no place in the column. Put each of them below the previous icon.
+        const bool hadNoPlace = slot > columnSize || slot == freedSlot;
+        if (hadNoPlace)
             slot = previousSlot + 1;
         else if (slot < freedSlot)
-            ++slot;
+            slot = icon.slot + 1;
         moveIconToSlot(icon, slot);
         previousSlot = slot;
     }
