@@ -188,11 +188,10 @@ void InAppPurchaseManger::letPlayerPay(const OrderBook::Entry& savedOrder) {
 void InAppPurchaseManger::onOrderFailed(rt::Event& event) {
     const std::string productId = event.data["product_id"].text();
     const bool wasOrderSent = isPlayerWaitingFor(productId) && runningOrder_->isSent;
-    if (!wasOrderSent) return;
-    // The store declines an order while a paid order for the same product is unfinished. Our server is then still checking this
-    // payment, so let the player wait.
+    // If the player has already paid for this product, the store declines another order. Our server is still checking the
+    // payment. When it has responded, onVerified() ends the running order.
     const bool isAlreadyPaid = unfinishedProducts_.contains(productId);
-    if (isAlreadyPaid) return;
+    if (!wasOrderSent || isAlreadyPaid) return;
 
     runningOrder_->savedOrder.markDeclined();
     rt::stores().syncToDisk(); // saves this change immediately, so that a crash cannot undo it
@@ -237,7 +236,7 @@ void InAppPurchaseManger::verify(const PaidOrder& order) {
     if (isPlayerWaitingFor(order.productId))
         rt::timers().cancel(runningOrder_->timer); // the store has responded in time
     else if (!NetworkChecker::isOnline())
-        return; // nobody is waiting, so try again when the connection is back
+        return; // nobody is waiting; when the connection is back, onNetworkChanged() verifies the order
     const bool isServerChecking = ordersBeingVerified_.contains(order.id);
     if (isServerChecking) return;
     ordersBeingVerified_.insert(order.id);
@@ -261,29 +260,31 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool isConfirmed) {
 void InAppPurchaseManger::onCredited(const PaidOrder& order, bool isOwnOrder) {
     finish(order);
     if (!isPlayerWaitingFor(order.productId)) return;
-    // If the player's new order was not sent to the store yet, it had to wait for this earlier order. If the earlier order
-    // belongs to another player on this device, send the new order now. Otherwise, the player has the product and need not pay
-    // again.
-    const bool isEarlierOrder = !runningOrder_->isSent;
-    if (isEarlierOrder && !isOwnOrder) return sendOrderToStore();
-    endRunningOrder().onPaid(order.productId);
+    const bool isRunningOrder = runningOrder_->isSent; // otherwise, `order` is an earlier order for the same product
+    const bool hasPlayerReceivedProduct = isRunningOrder || isOwnOrder;
+    if (hasPlayerReceivedProduct)
+        endRunningOrder().onPaid(order.productId);
+    else
+        sendOrderToStore(); // another player has received the earlier order, and the running order had to wait for this
 }
 
-// The order stays unfinished, and the game tries again later. `isOwnOrder`: true if the current player is the buyer.
+// Called when an order could not be credited yet. The game tries again later. `isOwnOrder`: true if the current player is the
+// buyer.
 void InAppPurchaseManger::onNotCredited(const PaidOrder& order, bool isOwnOrder) {
-    unfinishedProducts_.insert(order.productId); // again, because onOrdersRestored() may have cleared this list in the meantime
+    unfinishedProducts_.insert(order.productId);
+    if (isOwnOrder) return announceLateProduct(order);
+    // Another player on this device is the buyer. Until they have received the product, the store accepts no new order for it.
     const bool isPlayerWaiting = isPlayerWaitingFor(order.productId);
-    if (!isOwnOrder) {
-        // Another player on this device has bought the product, but has not received it yet. Until then, the store accepts no new
-        // order for this product.
-        if (isPlayerWaiting) failRunningOrder("not confirmed", "bank_no_prices"_text); // shows "Try again later"
-        return;
-    }
-    // Tell the player once that the purchase will arrive later.
+    if (isPlayerWaiting) failRunningOrder("not confirmed", "bank_no_prices"_text); // shows "Try again later"
+}
+
+// Tells the player once that the product will arrive later.
+void InAppPurchaseManger::announceLateProduct(const PaidOrder& order) {
     const bool doesPlayerKnow = announcedOrders_.contains(order.id);
     announcedOrders_.insert(order.id);
+    const bool isPlayerWaiting = isPlayerWaitingFor(order.productId);
     if (isPlayerWaiting)
-        failRunningOrder("not confirmed", "purchase_pending"_text); // also shows the message
+        failRunningOrder("not confirmed", "purchase_pending"_text); // shows the message, and ends the waiting
     else if (!doesPlayerKnow)
         showFailureMessage("purchase_pending"_text);
 }

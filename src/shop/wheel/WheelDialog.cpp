@@ -244,15 +244,21 @@ void WheelDialog::buyInStore() {
 
 void WheelDialog::spin(Spin kind) {
     isRoll = true;
-    if (kind == Spin::ForGold) shownGold_ -= manager().spinPrice();
-    ownedAmountsBeforeSpin_.clear();
-    for (const Manager::Prize& prize : prizes_)
-        ownedAmountsBeforeSpin_.push_back(prize.isGold() ? shownGold_ : ownedAmountOf(prize));
-    showOffer();
+    if (kind == Spin::ForGold) shownGold_ -= manager().spinPrice(); // the window shows at once that the player has paid
+    storeOwnedAmounts();
+    showOffer(); // hides the buttons during the spin
     wheel_->start();
     const char* const action = kind == Spin::ForGold ? "buy" : isSuperWheel() ? "roll_action" : "roll";
     Connection::sendWheelCommand(wheelRequest(action), {this, [this, kind] { onSpinAnswerLost(kind); }},
                                  {this, [this, kind](const rt::Value& answer) { onSpinAnswer(kind, answer); }});
+}
+
+// Stores how much the player has of each prize before they win one. If the response to the spin is lost, findReceivedPrize() uses
+// these amounts to find out which prize the player has won.
+void WheelDialog::storeOwnedAmounts() {
+    ownedAmountsBeforeSpin_.clear();
+    for (const Manager::Prize& prize : prizes_)
+        ownedAmountsBeforeSpin_.push_back(prize.isGold() ? shownGold_ : ownedAmountOf(prize));
 }
 
 void WheelDialog::onSpinAnswer(Spin kind, const rt::Value& answer) {
@@ -275,10 +281,10 @@ void WheelDialog::onSpinAnswer(Spin kind, const rt::Value& answer) {
 // the player has more gold, lives or boosters than before the spin, this is the prize.
 void WheelDialog::onSpinAnswerLost(Spin kind) {
     isAnswerLost_ = true;
-    const auto onLoaded = [this, kind](const rt::Value& answer) {
+    const auto onLoaded = [this, kind](const rt::Value& wheelData) {
         const bool hasReceivedPrize = findReceivedPrize().has_value();
-        if (hasReceivedPrize) return onSpinAnswer(kind, answer); // shows the prize and applies the rest of the answer
-        Connection::parseResponse(answer);
+        if (hasReceivedPrize) return onSpinAnswer(kind, wheelData); // calls findReceivedPrize() again, and shows this prize
+        Connection::parseResponse(wheelData);
         onSpinFailed("wheel_stuck"_text); // asks the player to try again
     };
     const auto failed = [this] { onSpinFailed("wheel_lost"_text); };

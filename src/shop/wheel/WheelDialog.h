@@ -49,6 +49,7 @@ private:
     void onSpinButton();
     void buyInStore();
     void spin(Spin kind);
+    void storeOwnedAmounts();
     void onSpinAnswer(Spin kind, const rt::Value& answer);
     void onSpinAnswerLost(Spin kind);
     std::optional<std::size_t> findWonPrize(const rt::Value& answer) const;
