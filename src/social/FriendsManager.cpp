@@ -23,10 +23,9 @@ void FriendsManager::reset() {
 
 void FriendsManager::addAppFriend(const SocApiUserPtr& user) {
     if (!user || appFriends_.hash.contains(user->network_id)) return;
-    SocApiUserPtr& knownProfile = knownAppFriends_[user->network_id];
-    // Copy what the game server has reported about this friend, because the social network does not send this data.
-    if (knownProfile) static_cast<FriendGameData&>(*user) = *knownProfile;
-    knownProfile = user;
+    SocApiUserPtr& lastProfile = lastProfiles_[user->network_id]; // null if the friend was never loaded before
+    if (lastProfile) user->copyGameData(*lastProfile); // for example the friend's level, which only the game server knows
+    lastProfile = user;
     constexpr bool playsTheGame = true;
     addFriend(user, playsTheGame);
 }

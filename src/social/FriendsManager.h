@@ -38,7 +38,7 @@ private:
         void remove(const std::string& id);
     };
     Collection allFriends_, appFriends_, notInAppFriends_;
-    Hash knownAppFriends_; // the most recently loaded profile of each friend who plays the game; reset() keeps these profiles
+    Hash lastProfiles_; // the most recently loaded profile of each friend who plays the game; reset() keeps these profiles
 };
 
 } // namespace hollyfen

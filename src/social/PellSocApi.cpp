@@ -45,13 +45,15 @@ void PellSocApi::init(const rt::Value& startParams, OwnedCallback<> callback) {
     onInitComplete = std::move(callback);
     // `storedStartParams` must always be a record, because FBMNetwork stores the player's id in this record.
     storedStartParams = startParams.isRecord() ? startParams : rt::Value::record();
-    if (startParams.has("network"))
-        setNetwork(getNetworkNameByKey(startParams["network"].text())); // if the code is unknown, the player becomes a guest
-    else
-        applyNetworkSettings();
-    FriendsLoader::abandonLoad();
+    const bool hasNewNetwork = startParams.has("network");
+    // If the code of the new network is unknown, the player becomes a guest.
+    setNetwork(hasNewNetwork ? getNetworkNameByKey(startParams["network"].text()) : network());
 
+    // Stop an earlier login that has not finished yet.
+    FriendsLoader::abandonLoad();
     GLOBAL_DISPATCHER().off(NetworkEvent::API_READY, &apiReadyListener);
+
+    // Log in to the network. When this is done, load the player's friends.
     GLOBAL_DISPATCHER().on(NetworkEvent::API_READY, &apiReadyListener, &PellSocApi::loadFriends);
     api = createApi();
     api->start();

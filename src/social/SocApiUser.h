@@ -33,6 +33,8 @@ public:
     bool needsInviteToken = false; // true if requests to this friend need `inviteToken` instead of `network_id`; only on Facebook
     std::string inviteToken;
 
+    // Copies what the game server has reported about the user.
+    void copyGameData(const SocApiUser& other) { FriendGameData::operator=(other); }
     void setName(const std::string& first, const std::string& last = {}); // shortens long names and removes line breaks
     std::string birthYear() const;                                        // "9999" if unknown
     bool isMale() const { return sex != FEMALE; }

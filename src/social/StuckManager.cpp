@@ -137,19 +137,20 @@ std::string StuckManager::getLevelType(const std::string& uid) const {
 // -- helping a stuck friend
 
 // Helps a friend who is stuck on a level. First sends the friend a message on the social network. If this succeeds, sendHelp()
-// tells the game server, and the spider's web on the friend's picture disappears. Then calls `callback`.
+// tells the game server, and the spider's web on the friend's picture disappears. Then calls `callback`. If the message is not
+// sent, nothing happens, and the player can try again.
 void StuckManager::helpFriend(const std::string& uid, const std::string& /*gameType*/, const std::vector<rt::DisplayPtr>& gui,
                               OwnedCallback<> callback) {
     if (!isStuck(uid)) return Log::i("StuckManager.unstuck: this friend is not stuck:", uid);
-    PendingHelp help; // for removeSpiderWeb(), after the game server has responded
+    PendingHelp help;
     for (const rt::DisplayPtr& part : gui) help.objectsToFadeOut.emplace_back(part.get());
     help.callback = std::move(callback);
-    pendingHelp_[uid] = std::move(help);
+    pendingHelp_[uid] = std::move(help); // removeSpiderWeb() uses this data after the game server has responded
 
-    const auto notSent = [](const SocApiNetwork::Ids&) { Log::i("StuckManager.unstuck: the request was not sent"); };
     const auto sent = [this](const SocApiNetwork::Ids& reached) {
         if (!reached.empty()) sendHelp(reached.front());
     };
+    const auto notSent = [](const SocApiNetwork::Ids&) { Log::i("StuckManager.unstuck: the request was not sent"); };
     const int textNumber = GameUtils::getRandom(12, 1); // there are twelve texts for such a request
     const std::string text = LangManager::getText("post_invite_" + std::to_string(textNumber));
     // `notSent` is called after a failure, and also if the player cancels the request.

@@ -102,9 +102,10 @@ void PostingManager::sendPendingPost() {
         return Log::e("Error posting! Not create Posting Object! PostObject: " + sourceWindow);
     Log::i("[PostingManager] posting ::", sourceWindow);
     pendingPost->sent = true;
-    const Post post = *pendingPost; // a copy, because sendNoticeOnWall() may delete `pendingPost`
-    // If the player cancels the post, resetPostData() deletes `pendingPost`. onPosted() is then not called.
-    const OwnedCallback<> whenPosted{pendingPost.get(), onPosted};
+    // `pendingPost` is deleted as soon as the post is published or cancelled. This can happen during the call below, so use a
+    // copy.
+    const Post post = *pendingPost;
+    const OwnedCallback<> whenPosted{pendingPost.get(), onPosted}; // does nothing if the post was cancelled
     constexpr int noPhotoId = 0;
     PellSocApi::api->sendNoticeOnWall(PellSocApi::network_user_id(), post.message, post.picture, noPhotoId, whenPosted,
                                       post.imageKey);

@@ -154,16 +154,16 @@ void FacebookModule::onReport(const std::string& name, const Report& report) {
     // To refresh the permissions, any report about permissions is good enough.
     const bool isAnyReportGoodEnough = !queue.requests.empty() && queue.requests.front().function == refreshFunction;
     if (isProbablyLate && !isAnyReportGoodEnough)
-        keepAsFallback(name, report);
+        keepAsFallback(name, report); // accepts the report later if no other report arrives
     else
         acceptReport(name, report);
 }
 
-// Called if the report is probably the late report of an earlier request, which has timed out. But the device's Facebook module
-// does not say to which request a report belongs. So keeps the report, in case no other report arrives for the current request.
+// Called if the report probably belongs to an earlier request, which has timed out. This is not certain, because a report does
+// not say to which request it belongs. So if no other report arrives in time, the current request ends with this report.
 void FacebookModule::keepAsFallback(const std::string& name, const Report& report) {
     RequestQueue& queue = queues_[name];
-    --queue.overdueReportCount;
+    --queue.overdueReportCount; // the report of the earlier request has arrived
     const bool isRequestRunning = !queue.requests.empty();
     if (isRequestRunning) {
         queue.requests.front().fallbackReport = report;

@@ -18,15 +18,16 @@ std::string setting(std::string_view name) { return PellSocApi::settingsOf(PellS
 
 } // namespace
 
-// Asks Mail.ru whether the player is still logged in. After a restart of the game, the access token is missing. Mail.ru then
-// responds with an error code, and the player must log in again.
+// Asks Mail.ru whether the player is still logged in.
 void MMConnect::resumeSession(LoginCallback done) {
-    const bool hasToken = !access_token.empty();
-    // The error codes that mean that the player must log in again. Without a token, every error code means this.
-    const std::vector<int> logoutCodes = hasToken ? std::vector{authorizationFailedCode} : RestAnswer::allErrorCodes;
-    callApi("users.getInfo", Value::record({{"uids", uid}}), [done, logoutCodes](const RestAnswer& answer) {
-        const bool hasProfile = !answer.value[0]["uid"].text().empty();
-        done(answer.sessionOutcome(hasProfile, logoutCodes));
+    const bool hasToken = !access_token.empty(); // false after a restart of the game
+    callApi("users.getInfo", Value::record({{"uids", uid}}), [done, hasToken](const RestAnswer& answer) {
+        const bool isLoggedIn = answer.kind == RestAnswer::Good && !answer.value[0]["uid"].text().empty();
+        if (isLoggedIn) return done(LoginOutcome::LoggedIn);
+        const int error = answer.errorCode(); // 0 if there was no valid response
+        // Without a token, each error code means that the player must log in again.
+        const bool mustLogInAgain = hasToken ? error == authorizationFailedCode : error != 0;
+        done(mustLogInAgain ? LoginOutcome::Refused : LoginOutcome::Unknown);
     });
 }
 

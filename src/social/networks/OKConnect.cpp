@@ -37,27 +37,27 @@ std::string authorizationUrl(const std::string& redirect) {
 
 } // namespace
 
-// Asks the social network OK whether the player is still logged in. After a restart of the game, the access token is missing, so
-// the answer is always an error. But it shows that there is a connection, so that the player can log in again.
+// Asks the social network OK whether the player is still logged in.
 void OKConnect::resumeSession(LoginCallback done) {
-    const bool hasToken = !access_token.empty();
-    // Without a token, each error code means that the player must log in again.
-    const std::vector<int> logoutCodes =
-        hasToken ? std::vector{sessionExpiredCode, sessionUnknownCode} : RestAnswer::allErrorCodes;
-    queueCall("users.getInfo", Value::record({{"uids", uid}, {"fields", "first_name"}}),
-              [done, logoutCodes](const RestAnswer& answer) {
-                  const bool hasProfile = !answer.value[0]["uid"].text().empty();
-                  done(answer.sessionOutcome(hasProfile, logoutCodes));
-              });
+    const bool hasToken = !access_token.empty(); // false after a restart of the game
+    const auto onAnswer = [done, hasToken](const RestAnswer& answer) {
+        const bool isLoggedIn = answer.kind == RestAnswer::Good && !answer.value[0]["uid"].text().empty();
+        if (isLoggedIn) return done(LoginOutcome::LoggedIn);
+        const int error = answer.errorCode(); // 0 if there was no valid response
+        const bool hasSessionEnded = error == sessionExpiredCode || error == sessionUnknownCode;
+        // Without a token, each error code means that the player must log in again.
+        const bool mustLogInAgain = hasToken ? hasSessionEnded : error != 0;
+        done(mustLogInAgain ? LoginOutcome::Refused : LoginOutcome::Unknown);
+    };
+    queueCall("users.getInfo", Value::record({{"uids", uid}, {"fields", "first_name"}}), onAnswer);
 }
 
+// Starts a new login, and ends everything that could disturb it.
 void OKConnect::connect(LoginCallback done) {
-    // Set `isFetchingToken_` before the waiting calls are cancelled, so that their callbacks cannot start a refresh of the access
-    // token.
-    const bool wasFetching = isFetchingToken_;
-    isFetchingToken_ = true;
-    RestQueue::instance().cancelAll();
-    if (wasFetching) WebBrowser::closeIfOpen();
+    const bool wasFetchingToken = isFetchingToken_;
+    isFetchingToken_ = true;                         // from now on, no API call can start a refresh of the access token
+    RestQueue::instance().cancelAll();               // all waiting API calls fail
+    if (wasFetchingToken) WebBrowser::closeIfOpen(); // the previous login or refresh fails
     fetchToken(std::move(done));
 }
 

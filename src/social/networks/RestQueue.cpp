@@ -7,8 +7,6 @@
 #include "runtime/net/Http.h"
 #include "runtime/net/ParsedUrl.h"
 
-#include <algorithm>
-
 namespace hollyfen {
 namespace {
 
@@ -30,17 +28,10 @@ RestAnswer answerOf(const rt::HttpResult& result) {
 } // namespace
 
 Value RestAnswer::errorRecord() const { return value["error"].isRecord() ? value["error"] : value; }
-bool RestAnswer::hasErrorCode() const { return errorRecord()["error_code"].integer() != 0; }
+int RestAnswer::errorCode() const { return errorRecord()["error_code"].integer(); }
 
 std::string RestAnswer::errorText() const {
     return errorRecord()["error_code"].text("-") + " " + errorRecord()["error_msg"].text("the response has an unknown format");
-}
-
-LoginOutcome RestAnswer::sessionOutcome(bool hasProfile, const std::vector<int>& logoutCodes) const {
-    if (kind == Good && hasProfile) return LoginOutcome::LoggedIn;
-    const int errorCode = errorRecord()["error_code"].integer();
-    const bool hasSessionEnded = logoutCodes == allErrorCodes ? hasErrorCode() : std::ranges::count(logoutCodes, errorCode) > 0;
-    return hasSessionEnded ? LoginOutcome::Refused : LoginOutcome::Unknown;
 }
 
 RestQueue& RestQueue::instance() {

@@ -8,7 +8,6 @@
 #include <deque>
 #include <functional>
 #include <string>
-#include <vector>
 
 namespace hollyfen {
 
@@ -26,13 +25,7 @@ struct RestAnswer {
     // Returns the error code and the error message for the log. The rest of the response must not be logged, because it may
     // contain secrets.
     std::string errorText() const;
-    bool hasErrorCode() const; // true if the response contains an error code of the social network
-    // Use this function on the response to a request for the player's profile. Returns whether the player's session is still
-    // valid.
-    // - `hasProfile`: true if the response contains the profile
-    // - `logoutCodes`: the error codes that mean that the player must log in again, or `allErrorCodes`
-    LoginOutcome sessionOutcome(bool hasProfile, const std::vector<int>& logoutCodes) const;
-    static inline const std::vector<int> allErrorCodes = {};
+    int errorCode() const; // the error code of the social network; 0: none
 
 private:
     rt::Value errorRecord() const;

@@ -21,8 +21,10 @@ void VKConnect::resumeSession(LoginCallback done) {
     accessToken_ = WebLogin::storedToken(network, "access_token");
     uid = SharedManager::getSetting(WebLogin::storageNameOf(network), "uid").text();
     callApi("users.get", Value::record({{"uids", uid}}), [done](const RestAnswer& answer) {
-        const bool hasProfile = !answer.value["response"][0]["uid"].text().empty();
-        done(answer.sessionOutcome(hasProfile, {authorizationFailedCode}));
+        const bool isLoggedIn = answer.kind == RestAnswer::Good && !answer.value["response"][0]["uid"].text().empty();
+        if (isLoggedIn) return done(LoginOutcome::LoggedIn);
+        const bool mustLogInAgain = answer.errorCode() == authorizationFailedCode;
+        done(mustLogInAgain ? LoginOutcome::Refused : LoginOutcome::Unknown);
     });
 }
 

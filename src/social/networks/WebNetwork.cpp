@@ -15,7 +15,7 @@ void WebNetwork::requestList(const ListRequest& request, std::function<void(cons
         if (!isGood) Log::w("[WebNetwork]", request.method, ":: error", answer.errorText());
         if (!adapter) return;
         // An error code is a final answer of the social network. After any other failure, the game loads the friends again later.
-        const bool shouldTryAgain = !isGood && !answer.hasErrorCode();
+        const bool shouldTryAgain = !isGood && answer.errorCode() == 0;
         if (shouldTryAgain) FriendsLoader::isIncomplete = true;
         onList(isGood ? list : Value::list());
     });
