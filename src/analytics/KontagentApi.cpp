@@ -88,14 +88,18 @@ void KontagentApi::trackPageRequest(Text userId) {
     ++pageRequestCount_;
 }
 
-// Reports that the game was installed, and the tag of the advertisement or of the friend's message that has led the player to it.
-void KontagentApi::trackApplicationAdded(Text userId, AcceptedCallback done) {
+// Reports that the game was installed. "u" is the tag of the friend's message that has led the player to the game, and "su" is
+// the tag of the advertisement.
+void KontagentApi::trackApplicationAdded(Text userId, Options options, AcceptedCallback done) {
     Value parameters = Value::record({{"s", userId}});
+    setIfGiven(parameters, "u", options["uniqueTrackingTag"]);
+    setIfGiven(parameters, "su", options["shortUniqueTrackingTag"]);
+    // If the player has come to the game through an advertisement or a message in this run, send its tag instead.
     if (!sourceAdTag_.empty())
         parameters.set("su", sourceAdTag_);
     else if (!sourceMessageTag_.empty())
         parameters.set("u", sourceMessageTag_);
-    sendMessage("apa", parameters, std::move(done));
+    sendMessage("apa", addEncodedData(parameters, options), std::move(done));
 }
 
 void KontagentApi::trackApplicationRemoved(Text userId, Options options) {

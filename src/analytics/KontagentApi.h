@@ -22,7 +22,8 @@ public:
     void trackEvent(Text userId, Text name, Options options = {}, AcceptedCallback done = {}); // options: `value`, `level`
     void trackPrf(const rt::Value& parameters);
     void trackPageRequest(Text userId); // sends at most two messages per run
-    void trackApplicationAdded(Text userId, AcceptedCallback done = {});
+    // Options: `uniqueTrackingTag`, `shortUniqueTrackingTag`.
+    void trackApplicationAdded(Text userId, Options options = {}, AcceptedCallback done = {});
     void trackApplicationRemoved(Text userId, Options options = {});
     // Options: `birthYear`, `gender`, `country`, `friendCount`.
     void trackUserInformation(Text userId, Options options);

@@ -61,7 +61,7 @@ void reportInstallation() {
     }
     const bool isUnreported = SharedManager::getSetting(SharedManager::KEY_UINFO, unreportedInstallationKey).boolean();
     if (!isUnreported) return;
-    KontagentApiWrapperMobile::instance().api.trackApplicationAdded(PellSocApi::KT_network_user_id(), [] {
+    KontagentApiWrapperMobile::instance().api.trackApplicationAdded(PellSocApi::KT_network_user_id(), {}, [] {
         SharedManager::setSetting(SharedManager::KEY_UINFO, unreportedInstallationKey, false);
     });
 }
