@@ -102,7 +102,10 @@ void Display::enterScreen(int key, ScreenParam param) {
 
     switch (key) {
     case MENU_SCREEN: return enterMenu();
-    case MAP_SCREEN: return enterMap(param);
+    case MAP_SCREEN:
+        enterMap(param.delayFrames);
+        if (param.callback) param.callback();
+        return;
     case GAME_SCREEN: return enterGame(param);
     case GAME_MINESWEEPER: return enterMinesweeper(param);
     }
@@ -177,19 +180,19 @@ void Display::startFirstLevel() {
 
 // -- map
 
-void Display::enterMap(const ScreenParam& param) {
+// Opens the map after a delay, and removes the menu or the level that was shown before.
+void Display::enterMap(int delayFrames) {
     Log::i("Display::switchScreen: MAP_SCREEN");
     InAppPurchaseManger::getProducts();     // asks the store for the current prices, if it has not sent them yet
     QuestManager::resetFlagsForLocalPush(); // these flags for notifications about quests are only needed in the menu
     if (previousScreen_ == GAME_SCREEN) trackFrameRate();
 
-    if (param.delayFrames > 0)
-        callLater(param.delayFrames, [this] { showMap(); });
+    // The loading screen covers the change of screens. showMap() starts a timer that lets the loading screen slide out.
+    if (delayFrames > 0)
+        callLater(delayFrames, [this] { showMap(); });
     else
         showMap();
     putOnTop(loadingPanel());
-
-    // Remove the menu or the level that was shown before.
     removeMenu();
     hideMainGame();
 
@@ -197,7 +200,6 @@ void Display::enterMap(const ScreenParam& param) {
     SoundManager::stopSound(MSound::MUSIC_GAMEPLAY);
     if (previousScreen_ != MENU_SCREEN) SoundManager::playMusic(MSound::MUSIC_LOBBY); // the menu already plays this music
     askWhichSaveToKeep(); // only if the server has a different save than this device
-    if (param.callback) param.callback();
 }
 
 void Display::showMap() {

@@ -63,7 +63,7 @@ private:
     Display();
     void enterScreen(int key, ScreenParam param);
     void enterMenu();
-    void enterMap(const ScreenParam& param);
+    void enterMap(int delayFrames);
     void enterGame(const ScreenParam& param);
     void enterMinesweeper(const ScreenParam& param);
     // Calls `step` after a delay of `frames` (in units of 1/30 s), unless switchScreen() is called again before that.

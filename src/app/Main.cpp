@@ -240,11 +240,11 @@ void Main::onInvoke(rt::Event& event) {
     const auto link = std::ranges::find_if(arguments, isLink);
     if (link == arguments.end()) return;
     Connection::invokeArguments = link->text();
-    // Ask the server for the reward that an advertising link promises. While the game is starting, a request is always pending:
-    // the game sends it after the first upload of the save.
-    const bool isRequestPending = !Connection::IsSendAdLinkDataComplte;
-    if (isRequestPending) return;
-    Connection::IsSendAdLinkDataComplte = false;
+    // An advertising link promises a reward, for which the game asks the server. If the game has just started, it does so later,
+    // after its first upload of the save, and then uses the link that is stored above.
+    const bool willAskLater = !Connection::IsSendAdLinkDataComplte;
+    if (willAskLater) return;
+    Connection::IsSendAdLinkDataComplte = false; // until the server has responded
     Connection::sendAdLinkData();
 }
 
