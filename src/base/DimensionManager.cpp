@@ -98,9 +98,10 @@ void rotateScreen(Orientation orientation) {
 
 bool mustNotRotate() { return WebBrowser::onScreen || Shell::get().blocksRotation(); }
 
-// Called every two seconds, and when the size of the screen has changed. Rotates the screen if the system has asked for this, and
-// if two checks in a row see the device in the same new orientation. This way, a short movement of the device does not rotate the
-// screen.
+// Called every two seconds and after each resize. If the system has asked to rotate the screen, two checks are necessary, so that
+// a short movement of the device does not rotate the screen:
+// 1. The first check remembers the device's new orientation.
+// 2. The second check rotates the screen if the device still has this orientation.
 void checkOrientation() {
     bool& isRotationRequested = screenWatcher->systemOrientOn;
     if (!isRotationRequested || !Dim::autoOrient || mustNotRotate()) return;
@@ -111,19 +112,15 @@ void checkOrientation() {
         isRotationRequested = false;
         return;
     }
-    std::optional<Orientation>& seenByFirstCheck = screenWatcher->prevOrientation;
     const bool needsRotation = rt::device().info->screenOrientation() != *wanted;
-    if (needsRotation) {
-        const bool isFirstCheck = !seenByFirstCheck;
-        if (isFirstCheck) {
-            seenByFirstCheck = device;
-            return; // the second check decides
-        }
-        const bool isDeviceSteady = device == seenByFirstCheck;
-        if (isDeviceSteady) rotateScreen(*wanted);
+    std::optional<Orientation>& seenByFirstCheck = screenWatcher->prevOrientation;
+    if (needsRotation && !seenByFirstCheck) {
+        seenByFirstCheck = device;
+        return; // the second check decides
     }
-    // The request is settled, even if the screen was not rotated. The next request begins with a first check again.
-    isRotationRequested = false;
+    const bool isDeviceSteady = device == seenByFirstCheck;
+    if (needsRotation && isDeviceSteady) rotateScreen(*wanted);
+    isRotationRequested = false; // the request is settled, even if the screen was not rotated
     seenByFirstCheck.reset();
 }
 

@@ -6,6 +6,7 @@
 
 #include <ctime>
 #include <fmt/chrono.h>
+#include <utility>
 
 namespace hollyfen {
 namespace {
@@ -39,16 +40,17 @@ void Logger::append(const std::string& line) {
     characterCount_ += rt::utf8::length(line) + 1;
 }
 
+// Appends the buffer to the log file. If this fails, keeps the lines in the buffer for the next call.
 void Logger::writeBufferToFile() {
     if (characterCount_ < minCharactersToWrite || isWriting_) return;
     isWriting_ = true;
-    const std::size_t sizeBeforeWrite = buffer_.size();
-    const bool isWritten = rt::storage().append(FILE_NAME, buffer_);
+    const std::string lines = std::exchange(buffer_, {}); // if the storage fails, it logs an error into the empty buffer
+    const bool isWritten = rt::storage().append(FILE_NAME, lines);
     isWriting_ = false;
-    if (isWritten) buffer_.erase(0, sizeBeforeWrite); // keeps lines that were added during the write
-    // Each time the storage fails, it logs an error, which is now at the end of the buffer. Keep only the first of these errors.
-    const bool hasFailedAgain = !isWritten && lastWriteFailed_;
-    if (hasFailedAgain) buffer_.resize(sizeBeforeWrite);
+    if (!isWritten) {
+        const bool isSameErrorAgain = lastWriteFailed_; // then do not repeat the error in the log
+        buffer_ = isSameErrorAgain ? lines : lines + buffer_;
+    }
     lastWriteFailed_ = !isWritten;
     characterCount_ = rt::utf8::length(buffer_);
     if (!isWritten && characterCount_ > MAX_CHARACTERS) dropOldestLines();
