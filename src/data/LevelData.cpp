@@ -344,17 +344,14 @@ void readAnimalsAndBombs(const LevelReader& read, LevelData& level) {
     for (const auto& [cell, countdown] : bombs) level.cherryBombs.push_back({cell, countdown.integer()});
 }
 
-// Reads how often bugs appear during the level. The entry "91" stands for bugs on all kinds of vegetables. It is the code of a
-// bug on a pepper.
+// Reads how often bugs appear during the level. The only valid entry of `spawnConfig` is "91", the code for all kinds of bugs.
 void readBugs(const LevelReader& read, const rt::Value& record, const LevelData::Report& report, LevelData& level) {
-    const auto isBug = [](std::string_view key) { return parseCode(key) == BallType::BUG_PEPPER; };
-    const std::vector<rt::Value::Member> entries = read.validEntries("spawnConfig", isBug, isSupply);
-    if (!entries.empty()) {
-        const auto& [key, supply] = entries.back();
+    constexpr int allBugs = 91;
+    const auto isForAllBugs = [](std::string_view key) { return parseCode(key) == allBugs; };
+    for (const auto& [key, supply] : read.validEntries("spawnConfig", isForAllBugs, isSupply))
         level.spawnConfig = parseSupply(key, supply);
-    } else if (record["spawnConfig"].isRecord()) {
-        report("spawnConfig", "needs the entry \"91\"");
-    }
+    const bool isEntryMissing = record["spawnConfig"].isRecord() && !level.spawnConfig;
+    if (isEntryMissing) report("spawnConfig", "needs the entry \"91\"");
 }
 
 // Reads what the game adds during the level, and how often: ingredients, bugs, cherry bombs, snow and the sand worm.

@@ -87,13 +87,12 @@ bool UserBoosters::hasAmulet(std::string_view id) {
 
 bool UserBoosters::hasSubscription() { return hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)); }
 
-// Returns the number of seconds until the amulet expires. Returns a negative number if the amulet has expired, or if the player
-// does not have it.
+// Returns the number of seconds until the amulet expires. Returns -1 if the player does not have the amulet.
 int UserBoosters::getAmuletExpire(std::string_view id) {
     for (const rt::Value& entry : ownedItems.items()) {
         const bool isThisAmulet = entry["booster_id"].integer(-1) == numericId(id);
-        const int seconds = secondsLeft(entry);
-        if (isThisAmulet && seconds != 0) return seconds;
+        const bool hasExpired = secondsLeft(entry) == 0; // expired amulets stay in the list
+        if (isThisAmulet && !hasExpired) return secondsLeft(entry);
     }
     return -1;
 }
