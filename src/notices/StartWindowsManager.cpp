@@ -100,31 +100,35 @@ void StartWindowsManager::removeFrontWindow() {
     rt::timers().cancel(std::exchange(retryTimer_, 0));
 }
 
-// Opens the first window in the queue, and removes windows that cannot open. If the first window must wait for the map or for the
-// end of the tutorial, all other windows wait too.
+// Opens the first window in the queue. Removes windows that cannot open, for example because an offer has ended.
 void StartWindowsManager::showFrontWindow() {
     while (!queue_.empty()) {
         const Window& window = *queue_.front();
         const bool isLimitReached = window.countsTowardsLimit && shownCount_ >= MAX_WINDOWS_PER_RUN;
-        if (isLimitReached) {
-            removeFrontWindow();
-            continue;
+        if (!isLimitReached) {
+            const bool isTutorialOpen = HelperHF::onScreen;
+            const bool mustWait = isTutorialOpen || (window.waitsForMap && !Display::isMap());
+            if (mustWait) return tryAgainLater();
+            const bool hasOpened = show(window);
+            if (hasOpened) return; // when this window closes, close_window() continues with the next window
         }
-        const bool isTutorialOpen = HelperHF::onScreen;
-        const bool mustWait = isTutorialOpen || (window.waitsForMap && !Display::isMap());
-        if (mustWait) {
-            const bool isFirstTry = retryTimer_ == 0; // removeFrontWindow() resets the timer for the next window
-            if (isTutorialOpen && isFirstTry) Log::i("Tutorial is active, skip to show " + std::string(window.name));
-            retryTimer_ = rt::timers().afterMilliseconds(retryDelay, rt::permanentOwner(), [this] { showFrontWindow(); });
-            return;
-        }
-        const bool isOpenedByOtherCode = !window.opener;
-        if (isOpenedByOtherCode)
-            storeAsShown(window); // the queue only counts this window
-        else if (open(window))
-            return; // when this window closes, close_window() continues with the next window
         removeFrontWindow();
     }
+}
+
+// Calls showFrontWindow() again after a short time.
+void StartWindowsManager::tryAgainLater() {
+    const bool isFirstTry = retryTimer_ == 0; // removeFrontWindow() resets the timer for the next window
+    const bool isTutorialOpen = HelperHF::onScreen;
+    if (isFirstTry && isTutorialOpen) Log::i("Tutorial is active, skip to show " + std::string(queue_.front()->name));
+    retryTimer_ = rt::timers().afterMilliseconds(retryDelay, rt::permanentOwner(), [this] { showFrontWindow(); });
+}
+
+// Returns false if the next window in the queue need not wait for this window.
+bool StartWindowsManager::show(const Window& window) {
+    if (window.opener) return open(window);
+    storeAsShown(window); // the sales window opens by itself in the menu, so the queue only counts it
+    return false;
 }
 
 // Returns false if the window has not opened, for example because an offer has ended.

@@ -24,6 +24,8 @@ private:
     StartWindowsManager() = default;
     bool isQueued(std::string_view name) const;
     void showFrontWindow();
+    void tryAgainLater();
+    bool show(const Window& window);
     bool open(const Window& window);
     void storeAsShown(const Window& window);
     void removeFrontWindow();
