@@ -55,7 +55,7 @@ bool QuestConditionItem::isMet() const {
     return type == QuestEvent::LEVEL_IS ? progress_ == requiredProgress : progress_ >= requiredProgress;
 }
 
-bool QuestConditionItem::markLevelAsCounted(int level) {
+bool QuestConditionItem::markNextEntryAsCounted(int level) {
     const auto uncountedEntry = std::ranges::find_if(levels_required, [level](const std::string& entry) {
         return !entry.ends_with(countedLevelSuffix) && rt::Value(entry).integer(-1) == level;
     });

@@ -36,8 +36,8 @@ public:
     void updateProgress(int value) { setProgress(newProgress(track_type, progress_, value)); }
     bool isMet() const;
     bool countsEvent(std::string_view key, int itemId) const { return type == key && item_id == itemId; }
-    // Marks a level in `levels_required` as counted. Returns false if the level is not in the list or was already counted.
-    bool markLevelAsCounted(int level);
+    // Marks the next uncounted entry of a level in `levels_required` as counted. Returns false if there is none.
+    bool markNextEntryAsCounted(int level);
     void destroy();
 
 private:

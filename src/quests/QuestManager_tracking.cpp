@@ -80,13 +80,14 @@ void QuestManager::trackProgressOnLevel(std::string_view key, int level) {
     }
 }
 
-// The list of levels in a condition can contain the same level several times. A win counts once for each of these entries.
+// The player has won `level`. A condition can list the same level several times, and the win then counts for each of these
+// entries.
 void QuestManager::countAllEntriesOfLevel(const QuestItem& quest, QuestConditionItem& condition, int level) {
-    const std::size_t maxCount = condition.levels_required.size();
-    for (std::size_t i = 0; i < maxCount; ++i) {
-        const bool isActive = quest.state() == QuestItem::STATE_ACTIVE; // the quest may end as soon as an entry is counted
-        const bool hasFoundUncountedEntry = isActive && condition.markLevelAsCounted(level);
-        if (!hasFoundUncountedEntry) return;
+    const std::size_t entryCount = condition.levels_required.size();
+    for (std::size_t i = 0; i < entryCount; ++i) {
+        const bool hasQuestEnded = quest.state() != QuestItem::STATE_ACTIVE; // counting an entry can end the quest
+        const bool hasFoundEntry = !hasQuestEnded && condition.markNextEntryAsCounted(level);
+        if (!hasFoundEntry) return;
         countWonLevel(quest, condition);
     }
 }

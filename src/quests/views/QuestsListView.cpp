@@ -16,6 +16,14 @@ constexpr double shiftSeconds = 0.5;
 constexpr int columnSize = 3;             // further icons are inserted at the top
 constexpr std::size_t yTweenProperty = 1; // index of the property y in a tween with moveTo(x, y)
 
+// An icon was removed from `freedSlot`, and a new icon appears on top. Returns the new slot of the icon that was in `slot`.
+// Empty: there were more icons than slots, so this icon has no place in the column.
+std::optional<int> newSlotInColumn(int slot, int freedSlot) {
+    if (slot < freedSlot) return slot + 1;
+    if (slot > freedSlot && slot <= columnSize) return slot;
+    return {};
+}
+
 } // namespace
 
 QuestsListView::QuestsListView(rt::Sprite& holder) : listHolder_(holder) {
@@ -103,19 +111,14 @@ void QuestsListView::sortByCreation(const QuestListItemView* newIcon) {
 // Puts the new icon on top, after another icon was removed from `freedSlot`. The icons above this gap move down by one slot, and
 // the icons below it stay where they are. For example, if icon 2 of 3 was removed, icon 1 moves down to slot 2.
 void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int freedSlot) {
-    int previousSlot = 1; // the new icon is in slot 1
+    int previousSlot = 1;
     for (Icon& icon : icons_) {
         if (icon.view.get() == &newIcon) {
             putNewIconOnTop(icon);
             continue;
         }
-        int slot = icon.slot;
-        // If there were more icons than slots, some icons had no place in the column. Put each of them below the previous icon.
-        const bool hadNoPlace = slot > columnSize || slot == freedSlot;
-        if (hadNoPlace)
-            slot = previousSlot + 1;
-        else if (slot < freedSlot)
-            slot = icon.slot + 1;
+        // If the column has no room for the icon, put it below the previous icon.
+        const int slot = newSlotInColumn(icon.slot, freedSlot).value_or(previousSlot + 1);
         moveIconToSlot(icon, slot);
         previousSlot = slot;
     }
@@ -127,17 +130,18 @@ void QuestsListView::putNewIconOnTop(Icon& icon) {
     icon.appearTween->setEndValue(yTweenProperty, slotY(icon)); // the icon is still sliding in
 }
 
-// Lets the icon slide to another slot, also if it is still moving.
+// Lets the icon slide to another slot.
 void QuestsListView::moveIconToSlot(Icon& icon, int slot) {
     assignSlot(icon, slot);
-    rt::clock().remove(icon.shiftTween);
-    // A new icon may still be sliding in. Let this first tween run on, because the tutorial can start at its end. It does not
-    // disturb the second tween, which is newer and so decides where the icon is.
-    const auto onArrived = [this, appearTween = icon.appearTween] {
-        rt::clock().remove(appearTween); // from now on, it would move the icon away
-        onIconArrived();
-    };
-    icon.shiftTween = slideToSlot(icon, shiftSeconds, onArrived);
+    rt::clock().remove(icon.shiftTween); // the icon may still be on its way to the previous slot
+    icon.shiftTween = slideToSlot(icon, shiftSeconds, [this, appearTween = icon.appearTween] { onIconShifted(appearTween); });
+}
+
+// Called when an icon has reached another slot. If the icon is new, it may not have finished sliding in. Ends this slower
+// movement now, because it would move the icon away from its slot.
+void QuestsListView::onIconShifted(const std::shared_ptr<rt::Tween>& appearTween) {
+    rt::clock().remove(appearTween);
+    onIconArrived();
 }
 
 std::shared_ptr<rt::Tween> QuestsListView::slideToSlot(const Icon& icon, double seconds, std::function<void()> onArrived) {

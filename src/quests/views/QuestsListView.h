@@ -39,6 +39,7 @@ private:
     void insertKeepingOrder(const QuestListItemView& newIcon, int freedSlot);
     void putNewIconOnTop(Icon& icon);
     void moveIconToSlot(Icon& icon, int slot);
+    void onIconShifted(const std::shared_ptr<rt::Tween>& appearTween);
     std::shared_ptr<rt::Tween> slideToSlot(const Icon& icon, double seconds, std::function<void()> onArrived);
     void updateTutorial();
     static void assignSlot(Icon& icon, int slot);
