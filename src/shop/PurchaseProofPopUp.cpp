@@ -56,10 +56,9 @@ void track(const char* path) { KontagentApiWrapperMobile::instance().trackEvent(
 void PurchaseProofPopUp::askToBuy(Booster& item, OwnedCallback<> bought, OwnedCallback<> closed) {
     const bool isAlreadyOpen = isOpen() && item_.get() == &item;
     if (isAlreadyOpen) return closed();
-    // If `isLevelBooster` is true, the player buys a single booster instead of a pack. It must be false when no window is open.
-    item.isLevelBooster = false;
-    if (!prepareToOpen()) return closed();
-    item.isLevelBooster = isSoldAsLevelBooster(item);
+    const bool canOpen = prepareToOpen();
+    item.isLevelBooster = canOpen && isSoldAsLevelBooster(item); // true while the player buys one booster instead of a pack
+    if (!canOpen) return closed();
     item_ = item.shared_from_this();
     onAccepted_ = std::move(bought);
     onClosed_ = std::move(closed);

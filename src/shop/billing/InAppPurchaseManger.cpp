@@ -184,15 +184,17 @@ void InAppPurchaseManger::letPlayerPay(const OrderBook::Entry& savedOrder) {
     failRunningOrder("the request to the store has failed", "purchase_failed"_text);
 }
 
+// Returns true if the store has asked the player to pay for this product, and has not reported a payment yet.
+bool InAppPurchaseManger::isWaitingForPayment(const std::string& productId) const {
+    const bool wasOrderSent = isPlayerWaitingFor(productId) && runningOrder_->isSent;
+    const bool isPaymentReported = unfinishedProducts_.contains(productId);
+    return wasOrderSent && !isPaymentReported;
+}
+
 // Called when the player has cancelled the payment, or when the store has declined the order.
 void InAppPurchaseManger::onOrderFailed(rt::Event& event) {
     const std::string productId = event.data["product_id"].text();
-    const bool wasOrderSent = isPlayerWaitingFor(productId) && runningOrder_->isSent;
-    // If the player has already paid for this product, the store declines another order. Our server is still checking the
-    // payment. When it has responded, onVerified() ends the running order.
-    const bool isAlreadyPaid = unfinishedProducts_.contains(productId);
-    if (!wasOrderSent || isAlreadyPaid) return;
-
+    if (!isWaitingForPayment(productId)) return; // for example, the player has already paid; then onVerified() ends the order
     runningOrder_->savedOrder.markDeclined();
     rt::stores().syncToDisk(); // saves this change immediately, so that a crash cannot undo it
     const bool hasPlayerCancelled = event.type == "canceled";
@@ -260,12 +262,13 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool isConfirmed) {
 void InAppPurchaseManger::onCredited(const PaidOrder& order, bool isOwnOrder) {
     finish(order);
     if (!isPlayerWaitingFor(order.productId)) return;
-    const bool isRunningOrder = runningOrder_->isSent; // otherwise, `order` is an earlier order for the same product
-    const bool hasPlayerReceivedProduct = isRunningOrder || isOwnOrder;
-    if (hasPlayerReceivedProduct)
-        endRunningOrder().onPaid(order.productId);
+    // The store handles only one order for a product at a time. If another player on this device had ordered the product before,
+    // the current player had to wait, and can pay only now.
+    const bool mustStillPay = !isOwnOrder && !runningOrder_->isSent;
+    if (mustStillPay)
+        sendOrderToStore();
     else
-        sendOrderToStore(); // another player has received the earlier order, and the running order had to wait for this
+        endRunningOrder().onPaid(order.productId);
 }
 
 // Called when an order could not be credited yet. The game tries again later. `isOwnOrder`: true if the current player is the

@@ -97,6 +97,7 @@ private:
     bool credit(const PaidOrder& order);
     void finish(const PaidOrder& order);
     bool isPlayerWaitingFor(const std::string& productId) const;
+    bool isWaitingForPayment(const std::string& productId) const;
     RunningOrder endRunningOrder();
     void failRunningOrder(const std::string& reason, const char* textKey);
 

@@ -56,6 +56,15 @@ rt::PicturePtr createRay(const char* picture, double angle) {
     return made;
 }
 
+// Makes a prize smaller, but keeps it at the rim of the wheel. The origin of `prize` is the centre of the wheel, so setScale()
+// alone would also move the prize towards the centre.
+void shrinkAtRim(rt::DisplayObject& prize, double scale) {
+    // For example, at half the size, the prize must be twice as far from its pivot.
+    const double distanceFromPivot = prizeRadius / scale;
+    prize.setPivot(0, distanceFromPivot - prizeRadius);
+    prize.setScale(scale);
+}
+
 } // namespace
 
 rt::TexturePtr FortuneWheel::prizeTexture(const Prize& prize) {
@@ -106,6 +115,7 @@ void FortuneWheel::buildDisc() {
     blur_->setAlpha(0);
 }
 
+// Adds a prize to each sector.
 void FortuneWheel::addPrizes(int count, double sectorAngle) {
     // Prizes have their full size on a wheel with eight sectors. If there are more sectors, they are narrower, so the prizes must
     // be smaller. `+ 0.5`: the prizes shrink slightly less than the sectors.
@@ -115,11 +125,7 @@ void FortuneWheel::addPrizes(int count, double sectorAngle) {
         const auto view = disc_->add(rt::make<Container>(UIParser::acquireRecord("WheelPrize")));
         showPictureIn(*view, "picture", prizeTexture(prize));
         view->setTextOf("amount", amountText(prize));
-        // The origin of a prize is the centre of the wheel. So a smaller prize would also be closer to the centre. Move the prize
-        // back to the rim, which is farther away if it is measured in the units of the smaller prize.
-        const double distanceToRim = prizeRadius / scale;
-        view->setPivot(0, distanceToRim - prizeRadius);
-        view->setScale(scale);
+        shrinkAtRim(*view, scale);
         view->setRotation(i * sectorAngle);
     }
 }

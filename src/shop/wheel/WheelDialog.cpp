@@ -225,16 +225,23 @@ void WheelDialog::onSpinButton() {
     }
 }
 
+// Updates the window when the player has paid for a spin. If the super wheel's offer has ended during the payment, shows the
+// normal wheel.
+void WheelDialog::updateAfterPayment() {
+    // refresh() shows the super wheel whenever possible. But do not take the normal wheel away from a player who has paid for it.
+    if (isSuperWheel())
+        refresh();
+    else
+        showOffer();
+}
+
+// Lets the player buy a spin in the store, and then starts this spin.
 void WheelDialog::buyInStore() {
     const OwnedCallback<> paid(this, [this] {
         trackPromo(Manager::WHEEL_PROMO_BUY);
-        if (isSuperWheel())
-            refresh(); // shows the normal wheel if the super wheel's offer has ended during the payment
-        else
-            showOffer(); // only updates the buttons; refresh() would switch to the super wheel
-
-        // Start the spin now, so that the player need not press the button again.
-        if (hasPaidSpin() && !isClosingOrClosed()) onSpinButton();
+        updateAfterPayment();
+        const bool canSpin = hasPaidSpin() && !isClosingOrClosed();
+        if (canSpin) onSpinButton(); // starts the spin, so that the player need not press the button again
     });
     const OwnedCallback<> failed(this, [this] { refresh(); });
     InAppPurchaseManger::buy(
@@ -261,19 +268,25 @@ void WheelDialog::storeOwnedAmounts() {
         ownedAmountsBeforeSpin_.push_back(prize.isGold() ? shownGold_ : ownedAmountOf(prize));
 }
 
+// Called when the server has responded to a spin.
 void WheelDialog::onSpinAnswer(Spin kind, const rt::Value& answer) {
-    wonPrizeIndex_ = findWonPrize(answer);
+    const std::optional<std::size_t> prizeIndex = findWonPrize(answer);
+    if (prizeIndex) return onPrizeWon(kind, *prizeIndex, answer);
     isAnswerLost_ = false;
-    if (!wonPrizeIndex_) {
-        // The player has not won a prize. Apply the rest of the response anyway, because it tells which kinds of spin the player
-        // can use now.
-        if (answer["wheel_prizes"].isRecord()) manager().onSpinRefused(kind, shownWheel_, answer);
-        return onSpinFailed("wheel_stuck"_text);
-    }
+    // The player has not won a prize. Apply the rest of the response anyway, because it tells which kinds of spin the player can
+    // use now.
+    if (answer["wheel_prizes"].isRecord()) manager().onSpinRefused(kind, shownWheel_, answer);
+    onSpinFailed("wheel_stuck"_text);
+}
+
+// Lets the wheel stop at the prize that the player has won. `news`: the server's latest data about the player and the wheel.
+void WheelDialog::onPrizeWon(Spin kind, std::size_t prizeIndex, const rt::Value& news) {
+    isAnswerLost_ = false;
+    wonPrizeIndex_ = prizeIndex;
     turnToPrize();
-    manager().onPrizeWon(kind, answer);
+    manager().onPrizeWon(kind, news);
     if (kind != Spin::Free) GP::incrementQuestData(GP::WHEEL_ROLL_QUEST, 1);
-    trackPromo(promoEventOf(prizes_[*wonPrizeIndex_]));
+    trackPromo(promoEventOf(prizes_[prizeIndex]));
     nextFreeSpinTime_ = Manager::nextFreeSpinTime();
 }
 
@@ -282,10 +295,10 @@ void WheelDialog::onSpinAnswer(Spin kind, const rt::Value& answer) {
 void WheelDialog::onSpinAnswerLost(Spin kind) {
     isAnswerLost_ = true;
     const auto onLoaded = [this, kind](const rt::Value& wheelData) {
-        const bool hasReceivedPrize = findReceivedPrize().has_value();
-        if (hasReceivedPrize) return onSpinAnswer(kind, wheelData); // calls findReceivedPrize() again, and shows this prize
-        Connection::parseResponse(wheelData);
-        onSpinFailed("wheel_stuck"_text); // asks the player to try again
+        const std::optional<std::size_t> receivedPrize = findReceivedPrize();
+        if (receivedPrize) return onPrizeWon(kind, *receivedPrize, wheelData);
+        Connection::parseResponse(wheelData); // stores the new data; onPrizeWon() does this too
+        onSpinFailed("wheel_stuck"_text);     // asks the player to try again
     };
     const auto failed = [this] { onSpinFailed("wheel_lost"_text); };
     reloadPlayerAndWheel({this, failed}, {this, onLoaded});

@@ -47,11 +47,13 @@ private:
     void onSecond();
 
     void onSpinButton();
+    void updateAfterPayment();
     void buyInStore();
     void spin(Spin kind);
     void storeOwnedAmounts();
     void onSpinAnswer(Spin kind, const rt::Value& answer);
     void onSpinAnswerLost(Spin kind);
+    void onPrizeWon(Spin kind, std::size_t prizeIndex, const rt::Value& news);
     std::optional<std::size_t> findWonPrize(const rt::Value& answer) const;
     std::optional<std::size_t> findReceivedPrize() const;
     void onSpinFailed(const char* textKey);
