@@ -144,19 +144,22 @@ void FacebookModule::startTimeout(const std::string& name, double timeout) {
     if (!isRunning) timer = rt::timers().afterMilliseconds(timeout, this, [this, name] { onTimeout(name); });
 }
 
-// Called when the device's Facebook module has reported the result of a request. `name`: the key of the request's queue.
+// Returns true if the next report probably belongs to an earlier request, which has timed out, and not to the current request.
+bool FacebookModule::RequestQueue::expectsLateReport() const {
+    const bool isRefreshingPermissions = !requests.empty() && requests.front().function == refreshFunction;
+    return overdueReportCount > 0 && !isRefreshingPermissions; // any report about permissions can end their refresh
+}
+
+// Called when the device's Facebook module has reported the result of a request. The report does not say to which request it
+// belongs. `name`: the key of the request's queue.
 void FacebookModule::onReport(const std::string& name, const Report& report) {
     const auto found = queues_.find(name);
     if (found == queues_.end()) return;
-    const RequestQueue& queue = found->second;
-    // If earlier requests have timed out, their reports can still arrive before the report of the current request.
-    const bool isProbablyLate = queue.overdueReportCount > 0;
-    // To refresh the permissions, any report about permissions is good enough.
-    const bool isAnyReportGoodEnough = !queue.requests.empty() && queue.requests.front().function == refreshFunction;
-    if (isProbablyLate && !isAnyReportGoodEnough)
-        keepAsFallback(name, report); // accepts the report later if no other report arrives
+    const bool isForEarlierRequest = found->second.expectsLateReport();
+    if (isForEarlierRequest)
+        keepAsFallback(name, report); // uses the report for the current request if no other report arrives
     else
-        acceptReport(name, report);
+        acceptReport(name, report); // ends the current request
 }
 
 // Called if the report probably belongs to an earlier request, which has timed out. This is not certain, because a report does
