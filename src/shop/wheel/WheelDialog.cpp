@@ -272,6 +272,7 @@ void WheelDialog::storeOwnedAmounts() {
 void WheelDialog::onSpinAnswer(Spin kind, const rt::Value& answer) {
     const std::optional<std::size_t> prizeIndex = findWonPrize(answer);
     if (prizeIndex) return onPrizeWon(kind, *prizeIndex, answer);
+    wonPrizeIndex_.reset();
     isAnswerLost_ = false;
     // The player has not won a prize. Apply the rest of the response anyway, because it tells which kinds of spin the player can
     // use now.
@@ -291,12 +292,15 @@ void WheelDialog::onPrizeWon(Spin kind, std::size_t prizeIndex, const rt::Value&
 }
 
 // Called if the response to a spin was lost. The server may have credited a prize anyway. So loads the player's data again: if
-// the player has more gold, lives or boosters than before the spin, this is the prize.
+// the player has more gold, lives or boosters than before the spin, they have won a prize.
 void WheelDialog::onSpinAnswerLost(Spin kind) {
     isAnswerLost_ = true;
     const auto onLoaded = [this, kind](const rt::Value& wheelData) {
         const std::optional<std::size_t> receivedPrize = findReceivedPrize();
-        if (receivedPrize) return onPrizeWon(kind, *receivedPrize, wheelData);
+        if (receivedPrize) {
+            const std::size_t prizeIndex = findNamedPrize(wheelData).value_or(*receivedPrize); // the named prize has priority
+            return onPrizeWon(kind, prizeIndex, wheelData);
+        }
         Connection::parseResponse(wheelData); // stores the new data; onPrizeWon() does this too
         onSpinFailed("wheel_stuck"_text);     // asks the player to try again
     };
@@ -306,12 +310,18 @@ void WheelDialog::onSpinAnswerLost(Spin kind) {
 
 // Returns the index of the prize that the player has won, or nothing if the server has refused the spin.
 std::optional<std::size_t> WheelDialog::findWonPrize(const rt::Value& answer) const {
-    const double serverIndex = answer["wheel_prizes"]["prize"].number(-1);
-    const auto namedPrize = std::ranges::find(prizes_, serverIndex, &Manager::Prize::index);
-    if (namedPrize != prizes_.end()) return std::size_t(namedPrize - prizes_.begin());
+    if (const auto namedPrize = findNamedPrize(answer)) return namedPrize;
     // `answer` names no prize. If an earlier response was lost, it may have named the prize. Then the player already has this
     // prize.
     return isAnswerLost_ ? findReceivedPrize() : std::nullopt;
+}
+
+// Returns the prize that the server's response names, or nothing if it names none.
+std::optional<std::size_t> WheelDialog::findNamedPrize(const rt::Value& answer) const {
+    const double serverIndex = answer["wheel_prizes"]["prize"].number(-1);
+    const auto namedPrize = std::ranges::find(prizes_, serverIndex, &Manager::Prize::index);
+    if (namedPrize == prizes_.end()) return {};
+    return std::size_t(namedPrize - prizes_.begin());
 }
 
 // Returns the prize by whose amount the player's gold, lives or boosters have increased since the spin began.

@@ -55,6 +55,7 @@ private:
     void onSpinAnswerLost(Spin kind);
     void onPrizeWon(Spin kind, std::size_t prizeIndex, const rt::Value& news);
     std::optional<std::size_t> findWonPrize(const rt::Value& answer) const;
+    std::optional<std::size_t> findNamedPrize(const rt::Value& answer) const;
     std::optional<std::size_t> findReceivedPrize() const;
     void onSpinFailed(const char* textKey);
     void turnToPrize();
