@@ -10,6 +10,7 @@
 #include "runtime/data/Json.h"
 #include "server/Connection.h"
 #include "server/NetworkChecker.h"
+#include "shop/SeedsSaleDialog.h"
 
 #include <algorithm>
 
@@ -33,10 +34,9 @@ void scheduleOfferTick(const rt::Value& offer) {
         // never sees the same number twice.
         const int realSecondsLeft = SeedPacksList::getActionTime(offer);
         offerSecondsLeft = std::max(0, std::min(realSecondsLeft, offerSecondsLeft - 1));
-        const bool hasEnded = offerSecondsLeft == 0;
-        if (!hasEnded) scheduleOfferTick(offer); // before the event, so that its listeners can stop the countdown
+        if (offerSecondsLeft > 0) scheduleOfferTick(offer); // before the event, so that its listeners can stop the countdown
         Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent::COINS_ACTION_TICK, offerSecondsLeft);
-        if (!hasEnded) return;
+        if (offerSecondsLeft > 0) return; // checked again, because a listener may have restarted the countdown
         Log::i("onTick complete");
         Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent::COINS_ACTION_COMPLETE);
     });
@@ -65,7 +65,8 @@ void updateMapForSale(const rt::Value& sale) {
 
 // Sorts the packs of gold into three lists:
 // - `bankPacks`: the packs in the bank window
-// - `firstPurchasePacks`: those of them that new players see; the bank window shows the other packs only later
+// - `firstPurchasePacks`: the cheaper packs among them; until the player has bought a special offer, the bank window shows only
+//   these packs, if there are several
 // - `dayOffers`: special offers, each of which begins a certain number of days after the player's registration
 void SeedPacksList::initList(const rt::Value& data) {
     if (bankPacks.exists()) return;
@@ -86,7 +87,8 @@ void SeedPacksList::initList(const rt::Value& data) {
     bankPacks = rt::Value::list(bank);
     firstPurchasePacks = rt::Value::list(firstPurchase);
     dayOffers = rt::Value::list(offers);
-    checkAction(); // starts the countdown for today's special offer
+    SeedsSaleDialog::need_to_show = false; // the sale window does not open by itself
+    checkAction();                         // starts the countdown for today's special offer
 
     // If the server has already sent how much gold the packs contain in the player's country, use these amounts.
     const rt::Value savedAmounts = SharedManager::getSetting(SharedManager::KEY_COOKIES, goldAmountsKey);
