@@ -141,7 +141,7 @@ void Display::enterMenu() {
 
     hideMap();
     loadingPanel().hide();
-    // Load the pictures of the map's buttons in advance, so that the map opens faster.
+    // Load the map's texture atlas in advance, so that the map opens faster.
     rt::timers().afterMilliseconds(mapAtlasLoadDelay, this, [] { Root3dAsset::getAtlas(Root3dAsset::ATLAS_MAP); });
 }
 
@@ -246,11 +246,11 @@ void Display::hideMap() {
 // Replaces the map by the next screen, which is created after `delayFrames`. After half of this time, the loading screen covers
 // the map.
 void Display::replaceMapLater(int delayFrames, std::function<void()> createScreen) {
+    callLater(delayFrames, std::move(createScreen));
     if (isOpeningFirstLevel_)
         isOpeningFirstLevel_ = false; // the first level opens directly from the menu, so the map is already hidden
     else
         callLater(delayFrames / 2, [this] { hideMap(); });
-    callLater(delayFrames, std::move(createScreen));
 }
 
 // Updates the map. If a window or the spinner covers the map, waits until it has disappeared.

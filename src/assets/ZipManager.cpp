@@ -22,6 +22,7 @@ bool ZipManager::isAllowed(std::string_view name) {
 
 // Reads the archive. Then onFrame() writes its files to the disk, and `sync` says whether to wait until each file is there.
 void ZipManager::setupZip(std::string file, rt::Files::Sync sync) {
+    stop(); // an earlier archive may not be completely unpacked
     archiveFile_ = std::move(file);
     fileSync_ = sync;
     const auto archive = rt::storage().read(archiveFile_);
