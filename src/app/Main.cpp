@@ -242,8 +242,8 @@ void Main::onInvoke(rt::Event& event) {
     Connection::invokeArguments = link->text();
     // An advertising link promises a reward, for which the game asks the server. If the game has just started, it does so later,
     // after its first upload of the save, and then uses the link that is stored above.
-    const bool willAskLater = !Connection::IsSendAdLinkDataComplte;
-    if (willAskLater) return;
+    const bool isStartingOrAlreadyAsking = !Connection::IsSendAdLinkDataComplte;
+    if (isStartingOrAlreadyAsking) return;
     Connection::IsSendAdLinkDataComplte = false; // until the server has responded
     Connection::sendAdLinkData();
 }

@@ -196,7 +196,7 @@ void AssetUpdate::onPingAnswered(const std::string& address) {
 
 void AssetUpdate::endPing(const std::string& address) {
     const auto ping = pings_.find(address);
-    const bool isAlreadyStopped = ping == pings_.end(); // the update has finished
+    const bool isAlreadyStopped = ping == pings_.end(); // for example because the update has finished
     if (isAlreadyStopped) return;
     const bool isReachable = ping->second->isReachable();
     pings_.erase(ping);
@@ -364,8 +364,8 @@ void AssetUpdate::onConfiguration(const std::string& body) {
     const std::string networkCheckAddress = config["internet_static"].text();
     if (!networkCheckAddress.empty()) cachedResults().networkCheckUrl = webUrl(networkCheckAddress);
 
-    // The configuration also tells the game where to send reports and logs. Ignore this if the configuration was not loaded with
-    // HTTPS, because an attacker could have changed it.
+    // The configuration also tells the game where to send its log. Ignore this if the configuration was not loaded with HTTPS,
+    // because an attacker could have changed it.
     const bool isTrusted = ServerConfig::isTrusted(configurationUrl_);
     Shell::get().onRemoteConfig(isTrusted ? ServerConfig::settingsUpdatedWith(config) : ServerConfig::settings());
     Shell::get().onLoadingStep("config_json_loaded");

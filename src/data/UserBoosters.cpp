@@ -87,12 +87,13 @@ bool UserBoosters::hasAmulet(std::string_view id) {
 
 bool UserBoosters::hasSubscription() { return hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)); }
 
-// Returns the number of seconds until the amulet expires. Returns -1 if the player does not have the amulet.
+// Returns the number of seconds until the amulet expires. The result is negative if the amulet has expired, or if the player does
+// not have it.
 int UserBoosters::getAmuletExpire(std::string_view id) {
     for (const rt::Value& entry : ownedItems.items()) {
         const bool isThisAmulet = entry["booster_id"].integer(-1) == numericId(id);
-        const bool hasExpired = secondsLeft(entry) == 0; // expired amulets stay in the list
-        if (isThisAmulet && !hasExpired) return secondsLeft(entry);
+        const int seconds = secondsLeft(entry);
+        if (isThisAmulet && seconds != 0) return seconds; // 0: the amulet has just expired
     }
     return -1;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "social/networks/LoginOutcome.h"
 #include "social/networks/RestQueue.h"
 
 namespace hollyfen {

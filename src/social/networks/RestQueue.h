@@ -2,7 +2,6 @@
 
 #include "runtime/data/Owner.h"
 #include "runtime/data/Value.h"
-#include "social/networks/LoginOutcome.h"
 
 #include <cstdint>
 #include <deque>
