@@ -17,6 +17,7 @@ Chip3d::Chip3d(const MapLevel& button, rt::Sprite& calls)
     : level_(button.numberLevel()), gameType_(button.typeLevel()), helpCallLayer_(calls) {
     setName("chip_" + button.name());
     setPosition(button.x(), button.y());
+    Dispatchers::network().on(NetworkEvent::UNJAMMED_FRIEND, this, &Chip3d::onStuckFriendHelped);
 }
 
 Chip3d& Chip3d::initAva(const SocApiUserPtr& user) {
@@ -49,13 +50,11 @@ void Chip3d::addFriendIcon(const SocApiUserPtr& user) {
 // Shows that the friend is stuck, and sends help when the player taps the friend's picture.
 void Chip3d::letPlayerHelp(FriendMapIcon& stuckFriend) {
     stuckFriend.setState(FriendMapIcon::JAMMED); // "jammed" means the same as "stuck"
-    stuckFriend.on(FriendMapIcon::TRIGGERED, this, [this, &stuckFriend] {
-        const auto onHelped = [&stuckFriend] { stuckFriend.setState(FriendMapIcon::NOT_JAMMED); };
-        const std::vector<rt::DisplayPtr> fadingObjects = stuckFriend.helpCallParts(); // the spider's web and the speech bubble
-        StuckManager::instance().helpFriend(stuckFriend.uid(), gameType_, fadingObjects, {this, onHelped});
-    });
     stuckFriends_.push_back(&stuckFriend);
-    Dispatchers::network().on(NetworkEvent::UNJAMMED_FRIEND, this, &Chip3d::onStuckFriendHelped);
+    stuckFriend.on(FriendMapIcon::TRIGGERED, this, [this, &stuckFriend] {
+        const std::vector<rt::DisplayPtr> fadingObjects = stuckFriend.helpCallParts(); // the spider's web and the speech bubble
+        StuckManager::instance().helpFriend(stuckFriend.uid(), gameType_, fadingObjects);
+    });
 }
 
 // Called when the player has sent help to a stuck friend, either from the map or from a top list.

@@ -15,6 +15,7 @@
 #include "server/SaveRecord.h"
 #include "shop/wheel/WheelDialog.h"
 #include "social/PellSocApi.h"
+#include "social/SocNetworkPanelMobile.h"
 #include "social/mail/UserMail.h"
 #include "toolkit/particles/ParticleManager.h"
 #include "toolkit/particles/ParticlesPreset.h"
@@ -220,13 +221,13 @@ void MainPanel::addMissingSlideOutPanels() {
     if (!Display::isMap()) return;
     if (!Main::settingsPanelInstance) Main::settingsPanelInstance = rt::make<SettingsPanelMobile>();
     if (!Main::gpgPanelInstance) Main::gpgPanelInstance = rt::make<GPGPanelMobile>();
-    const auto putBelow = [this](const rt::DisplayPtr& panel, const char* button) {
-        if (panel->parent() != this) addAt(panel, indexOf(getChild(button)));
+    const auto addBehind = [this](const char* button, const rt::DisplayPtr& object) {
+        const bool isMissing = object->parent() != this;
+        if (isMissing) addAt(object, indexOf(getChild(button)));
     };
-    putBelow(Main::settingsPanelInstance, "btnSettings");
-    putBelow(Main::gpgPanelInstance, "btnGPlay");
-    const rt::DisplayPtr loginButton = getChild("socNetworkPanel").sharedPointer(); // getChild() also finds removed children
-    putBelow(loginButton, "btnGPlay");
+    addBehind("btnSettings", Main::settingsPanelInstance);
+    addBehind("btnGPlay", Main::gpgPanelInstance);
+    addBehind("btnGPlay", Main::socNetworkPanelInstance); // the login button
 }
 
 } // namespace hollyfen

@@ -106,20 +106,21 @@ rt::Clock& Map::animationClock() {
 
 void Map::init() {
     Log::add("[Map] init");
-    isInited = true;
-    hasInited = true; // static: other files check this flag first, because getInstance() would create a map
+    isInited = hasInited = true; // `hasInited` is static, to be checked without getInstance(), which would create a map
     rt::clock().add(animationClock());
     MapAnimatorHF::init();
-    buildLayers();
+
+    buildLayers(); // must come first, because the layers contain the buttons and the pictures of the player and the friends
     initLevelPulseContainer();
     createLevelButtons();
-    const bool hasLoginChanged = Main::isNeedLoadFriendsOnMap; // the player has logged in or out before the map was created
-    if (hasLoginChanged)
-        onFriendsLoaded(); // also calls initAvatars()
+    const bool mustLoadFriends = Main::isNeedLoadFriendsOnMap;
+    if (mustLoadFriends)
+        onFriendsLoaded(); // reads the friends' levels, and then calls initAvatars()
     else
         initAvatars();
-    scrollTarget_ = position();
     initClouds();
+
+    scrollTarget_ = position();
     on(TOUCH, this, &Map::onTouch);
     Log::add("[Map] size:", width(), "x", height());
     PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_LIST_LOADED, this, &Map::onFriendsLoaded);

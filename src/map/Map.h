@@ -72,9 +72,10 @@ public:
     void mapGoToCurrentLevel(bool instant = false);
     void mapGoToCurrentBoss(bool instant = false);
     void startFromMenu() { mapGoToCurrentLevel(INSTANTLY); }
-    void updateMapBounds();       // must be called when the size of the screen or the zoom has changed
-    void raiseUpperScrollLimit(); // lets the player scroll slightly further up, until the map shows other locations
-    void updateMapElements();     // shows the level buttons and friends that are near the screen, and hides all others
+    void updateMapBounds();   // must be called when the size of the screen or the zoom has changed
+    void updateMapElements(); // shows the level buttons and friends that are near the screen, and hides all others
+    // Must be called when the player has changed the zoom.
+    void moveAfterZoom(rt::Point movement);
     void onResize(bool instant = true);
 
     // -- Map_levels.cpp: opening a level
@@ -141,12 +142,14 @@ private:
     static double reachedHeight();
     // Lets the player scroll up to `distance` map units beyond the location that they have reached.
     void setUpperScrollLimit(double distance) { scrollBounds_.maxY = std::max(reachedHeight() + distance, scrollBounds_.minY); }
+    void raiseUpperScrollLimit(); // lets the player scroll slightly further up, until the map shows other locations
     void updateClouds();
     void placeClouds();
     void scrollToLevel(int level, bool instant);
     void hideUnreadableNumbers();
     void onTouch(rt::TouchEvent& event);
     void countDragFrame() { drag_->frames = std::min(drag_->frames + 1, MIN_DRAGSTATE_FRAMES); }
+    void startDrag(int touchId);
     void endDrag();
     bool isDragged() const { return drag_ && drag_->frames >= MIN_DRAGSTATE_FRAMES; }
 
@@ -163,7 +166,7 @@ private:
     void updateFriendChips();
     void updateJammedFriends();
     void meGo(MapLevel& button, bool instant);
-    void startWalk();
+    void walkToCurLevel();
     void onWalkComplete();
     void endWalk();
 

@@ -47,13 +47,9 @@ void MapZoom::onPinch(rt::PinchEvent& event) {
     Dim::mapScale = std::clamp(Dim::mapScale * event.scaleFactor, Dim::minMapScale, Dim::maxMapScale);
     container_->setScale(Dim::mapScale);
 
-    map.updateMapBounds(); // the bounds depend on the zoom
-    // The map is a child of `container_`. Move the map so that the pinched point is between the fingers again.
-    const rt::Point fingersInContainer = container_->toLocal(event.centre);
-    map.scrollTo(fingersInContainer - pinchedPoint_, Map::INSTANTLY);
-    // Whenever the map shows other locations, it resets the upper scroll limit. Raise this limit again, so that the next touch
-    // does not move the map back.
-    map.raiseUpperScrollLimit();
+    // The zoom has put another point of the map between the fingers. Move the map to put the pinched point there again.
+    const rt::Point movement = map.toLocal(event.centre) - pinchedPoint_;
+    map.moveAfterZoom(movement);
 }
 
 } // namespace hollyfen

@@ -84,16 +84,16 @@ void Map::updateJammedFriends() {
     for (const auto& chip : friendChips_) chip->updateJammedFriends();
 }
 
+// Called when the player's friends are known. Creates the pictures of the player and the friends again.
 void Map::onFriendsLoaded() {
     Log::add("[Map] onFriendsLoaded ");
     FriendsHelper::setLevelDataForAppFriendsBy(Connection::load()["friends_level"]);
     // The player may be logging in, so no level must open automatically.
     cancelAutomaticLevelOpening();
     initAvatars(/*opensLevelAfterWalk=*/false);
-    // initAvatars() has put a new marker at the same place. If the old marker was still walking, the new marker finishes the
-    // walk.
-    const bool wasWalkStarted = hasMarkerWalked_;
-    if (wasWalkStarted) startWalk(); // has no visible effect if the marker has already arrived
+    // The player's picture may have been walking to the next level. The new picture stands at the same place and walks on.
+    const bool mayBeOnTheWay = hasMarkerWalked_;
+    if (mayBeOnTheWay) walkToCurLevel();
 }
 
 // -- the marker
@@ -144,10 +144,10 @@ void Map::meGo(MapLevel& button, bool instant) {
     hasMarkerWalked_ = true;
     lockMap();
     rt::Owner& thisWalk = walkOwner_.emplace(); // if the walk is interrupted, endWalk() destroys this owner and so its timer
-    rt::timers().afterMilliseconds(walkDelay, &thisWalk, [this] { startWalk(); });
+    rt::timers().afterMilliseconds(walkDelay, &thisWalk, [this] { walkToCurLevel(); });
 }
 
-void Map::startWalk() {
+void Map::walkToCurLevel() {
     curLevel->update(); // the level's button must look different, because the player can now play this level
     Log::add("tweenPlayerAvatar level:" + curLevel->name());
     playerAvaIsMoving = true;

@@ -101,21 +101,22 @@ void Map::scrollToLevel(int level, bool instant) {
 void Map::onTouch(rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
     const bool isDraggingFinger = drag_ && drag_->touchId == touch.id;
-    if (event.ended() && isDraggingFinger) endDrag(); // even if the map has been locked or frozen during the touch
-    if (Display::isZoom || locked_ || frozen_ || touch.phase == rt::TouchPhase::Hover) return;
+    if (event.ended() && isDraggingFinger) endDrag();
+    const bool canScroll = !Display::isZoom && !locked_ && !frozen_;
+    if (!canScroll || touch.phase == rt::TouchPhase::Hover) return;
 
-    // A finger starts a drag when it is put on the screen, or when it remains on the screen after a pinch.
-    const bool startsDrag = !drag_ && !event.ended();
-    if (startsDrag) {
-        mapGo(y(), x()); // stops the map if it is still moving
-        drag_ = Drag{touch.id};
-        on(FRAME, this, &Map::countDragFrame);
-    } else if (event.moved() && isDraggingFinger) {
-        const rt::Point movement = touch.movementIn(*Root3d::instance);
-        mapGo(scrollTarget_.y + movement.y, scrollTarget_.x + movement.x);
-    }
+    if (event.moved() && isDraggingFinger)
+        scrollTo(scrollTarget_ + touch.movementIn(*Root3d::instance));
+    else if (!event.ended() && !drag_)
+        startDrag(touch.id); // the finger was just put on the screen, or it has remained there after a pinch
     marker_->postponeHopping();
     cancelAutomaticLevelOpening(); // the player wants to look at the map
+}
+
+void Map::startDrag(int touchId) {
+    scrollTo(position()); // stops the map if it is still moving
+    drag_ = Drag{touchId};
+    on(FRAME, this, &Map::countDragFrame); // measures the duration of the touch, because a long touch must not open a level
 }
 
 void Map::endDrag() {
@@ -224,14 +225,13 @@ void Map::placeClouds() {
 
 // Calculates how far the player can scroll. Called when the size of the screen or the zoom has changed.
 void Map::updateMapBounds() {
-    // Size of the visible part of the map, in map units.
-    const double visibleWidth = Dim::W_S / Dim::mapScale, visibleHeight = Dim::screen.height / Dim::mapScale;
-    // onResize() has put the middle of the map at x = W_S / 2. The lower edge of the map is at y = 0.
-    const int leftEdge = (Dim::W_S - calcWidthMap) / 2, rightEdge = leftEdge + calcWidthMap;
-    // The player can scroll until an edge of the map is at the same edge of the screen.
-    scrollBounds_.maxX = -leftEdge;
-    scrollBounds_.minX = visibleWidth - rightEdge;
-    scrollBounds_.minY = visibleHeight;
+    // All edges are in map units. The map's edges are measured from the map's position.
+    const double screenLeft = 0, screenRight = Dim::W_S / Dim::mapScale, screenBottom = Dim::screen.height / Dim::mapScale;
+    const int mapLeft = (Dim::W_S - calcWidthMap) / 2, mapRight = mapLeft + calcWidthMap, mapBottom = 0;
+    // The player can move the map until its edge is at the same edge of the screen.
+    scrollBounds_.maxX = screenLeft - mapLeft;
+    scrollBounds_.minX = screenRight - mapRight;
+    scrollBounds_.minY = screenBottom - mapBottom;
     raiseUpperScrollLimit(); // sets `maxY`
     placeClouds();
     if (clouds_->needsCentring()) clouds_->centre();
@@ -260,6 +260,14 @@ void Map::onResize(bool instant) {
     updateMapBounds();
     updateMap(instant);
     mapGoToCurrentLevel(INSTANTLY);
+}
+
+// Moves the map after the player has changed the zoom, but not beyond its bounds.
+void Map::moveAfterZoom(rt::Point movement) {
+    updateMapBounds(); // the bounds depend on the zoom
+    scrollTo(position() + movement, INSTANTLY);
+    // scrollTo() may have lowered the upper scroll limit. Raise it again, so that the next touch does not move the map back.
+    raiseUpperScrollLimit();
 }
 
 void Map::raiseUpperScrollLimit() { setUpperScrollLimit(MapClouds::scrollLimitAfterResize); }
