@@ -45,15 +45,15 @@ SocApiUser playerProfile() { return PellSocApi::socApiUser() ? *PellSocApi::socA
 
 int oneSecondLess(int seconds) { return seconds > 0 ? seconds - 1 : 0; }
 
-// Returns true if this entry of the top list belongs to the player. In this case, writes the player's name to the entry, and
-// copies the player's rank and number of stars to MinerManager.
-bool updateIfOwnEntry(rt::Value& entry) {
-    if (entry["name"].text() != "{me}") return false; // the server sends this text instead of the player's own name
+// Returns true if this entry of the top list belongs to the player. The server sends "{me}" instead of the player's own name.
+bool isOwnEntry(const rt::Value& entry) { return entry["name"].text() == "{me}"; }
+
+// Writes the player's name to the entry, and copies the player's rank and number of stars to MinerManager.
+void updateOwnEntry(rt::Value& entry) {
     entry.set("name", playerProfile().first_name);
     entry.set("me", true);
     MinerManager::playerPlace = entry["place"].integer();
     MinerManager::totalStars = entry["stars"].integer();
-    return true;
 }
 
 } // namespace
@@ -138,7 +138,7 @@ void MinerManager::setSmallTopList(const rt::Value& list) {
     miner_type = SMALL_TOP;
     topList = list;
     for (rt::Value& entry : topList.items()) {
-        updateIfOwnEntry(entry);
+        if (isOwnEntry(entry)) updateOwnEntry(entry);
         if (PellSocApi::isFb()) entry.set("name", Translit::convertFromRu(entry["name"].text()));
     }
 }
@@ -146,24 +146,32 @@ void MinerManager::setSmallTopList(const rt::Value& list) {
 void MinerManager::setBigTopList(const rt::Value& list) {
     miner_type = BIG_TOP;
     topList = list;
-    std::vector<std::string> unknown; // ids of the players whose names and photos must be loaded from the social network
+    std::vector<std::string> playersWithoutProfile; // ids
     for (rt::Value& entry : topList.items()) {
-        if (updateIfOwnEntry(entry)) {
+        if (isOwnEntry(entry)) {
+            updateOwnEntry(entry);
             entry.set("photo", playerProfile().photo);
             profiles_[PellSocApi::network_user_id()] = {playerProfile().first_name, playerProfile().photo};
         }
-        if (const auto known = profiles_.find(entry["id"].text()); known != profiles_.end()) {
-            entry.set("name", known->second.name);
-            entry.set("photo", known->second.photo);
+        const std::string playerId = entry["id"].text();
+        const auto profile = profiles_.find(playerId);
+        if (profile == profiles_.end()) {
+            playersWithoutProfile.push_back(playerId);
         } else {
-            unknown.push_back(entry["id"].text());
+            entry.set("name", profile->second.name);
+            entry.set("photo", profile->second.photo);
         }
     }
-    if (unknown.empty()) return;
+    if (!playersWithoutProfile.empty()) loadProfiles(playersWithoutProfile);
+}
+
+// Loads the players' names and photos from the social network. Until they have arrived, new rows of the top list wait for them.
+void MinerManager::loadProfiles(const std::vector<std::string>& playerIds) {
     areProfilesLoading_ = true;
+    // If the social network does not respond in time, new rows no longer wait.
     rt::timers().cancel(profileTimer_);
     profileTimer_ = rt::timers().afterMilliseconds(profileTimeout, this, [this] { areProfilesLoading_ = false; });
-    PellSocApi::getProfiles(unknown, {this, [this](const SocApiUsers& users) { onProfilesLoaded(users); }});
+    PellSocApi::getProfiles(playerIds, {this, [this](const SocApiUsers& users) { onProfilesLoaded(users); }});
 }
 
 void MinerManager::onProfilesLoaded(const SocApiUsers& users) {

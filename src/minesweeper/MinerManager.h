@@ -57,6 +57,7 @@ private:
     void applyServerData(const rt::Value& data);
     void setSmallTopList(const rt::Value& list);
     void setBigTopList(const rt::Value& list);
+    void loadProfiles(const std::vector<std::string>& playerIds);
     void onProfilesLoaded(const SocApiUsers& users);
     void tick();
     static void endTournament();

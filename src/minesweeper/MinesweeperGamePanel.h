@@ -66,7 +66,8 @@ private:
     void onBoosterAcceptButton();
 
     void layOutPortrait();
-    void placeGoldAndRules(const rt::Rect& hint, double hintScale);
+    void scaleGoldAndRules(const rt::Rect& hint, double hintScale);
+    void placeGoldAndRules(const rt::Rect& hint);
     void layOutLandscape();
     void placeSettingsPanel();
     void placeBoosterBar();

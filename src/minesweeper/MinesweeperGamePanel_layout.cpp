@@ -77,22 +77,28 @@ void MinesweeperGamePanel::layOutPortrait() {
     rt::DisplayObject& score = getChild("start_bucket");
     score.setScale(scale);
     placeAt(score, right, {hint.left() - margin(), rowCentre});
-    placeGoldAndRules(hint, scale);
+    scaleGoldAndRules(hint, scale);
+    placeGoldAndRules(hint);
+}
+
+// Scales the gold display and the rules button. Both are to the right of the hint panel, and smaller than this panel: the
+// constants `portraitGoldSize` and `portraitRulesSize` say how much.
+void MinesweeperGamePanel::scaleGoldAndRules(const rt::Rect& hint, double hintScale) {
+    rt::DisplayObject& gold = getChild("panelSeeds");
+    gold.setScale(defaultGoldScale_ * portraitGoldSize * hintScale);
+    multiplyScale(gold, Dim::shortToLongSideRatio()); // the gold display is smaller on a long and narrow screen
+    const double widthBesideHint = Dim::W_S - screenEdgeMargin - hint.right() - margin();
+    limitWidth(gold, widthBesideHint);
+    getChild("rules_btn").setScale(portraitRulesSize * hintScale);
 }
 
 // Places the gold display to the right of the hint panel, and the rules button below the gold display. `hint`: the bounds of the
 // hint panel.
-void MinesweeperGamePanel::placeGoldAndRules(const rt::Rect& hint, double hintScale) {
-    rt::DisplayObject& gold = getChild("panelSeeds");
-    const double goldScale = defaultGoldScale_ * portraitGoldSize * hintScale;
-    gold.setScale(goldScale * Dim::shortToLongSideRatio()); // the gold display is smaller on a long and narrow screen
-    limitWidth(gold, Dim::W_S - screenEdgeMargin - hint.right() - margin());
-    rt::DisplayObject& rules = getChild("rules_btn");
-    rules.setScale(portraitRulesSize * hintScale);
-
-    // There is a gap above the gold display, and another gap between the gold display and the rules button.
+void MinesweeperGamePanel::placeGoldAndRules(const rt::Rect& hint) {
+    rt::DisplayObject &gold = getChild("panelSeeds"), &rules = getChild("rules_btn");
+    // Half of the free height is above the gold display, the other half between the gold display and the rules button.
     const double freeHeight = fieldBounds_.top() - screenEdgeMargin - gold.height() - rules.height();
-    const double gap = std::min(margin(), freeHeight / 2);
+    const double gap = std::min(freeHeight / 2, margin());
     const double goldTop = std::max(gap, hint.top()); // not higher than the hint panel
     const rt::Rect goldBounds = placeAt(gold, topLeft, {hint.right() + margin(), goldTop});
     placeAt(rules, top, {goldBounds.centre().x, goldBounds.bottom() + gap});

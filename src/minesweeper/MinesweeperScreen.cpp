@@ -220,9 +220,9 @@ void MinesweeperScreen::onWin() {
 void MinesweeperScreen::endGameWhenNoStarsFly() {
     if (!panel_->collectedAllStas()) return;
     const OwnedCallback<> leave{this, [this] { hideGame(); }};
-    if (state_ == State::Won) {
+    if (state_ == State::Won) { // onWin() has already reported the win to the server
         panel_->setFinalScore(field_->score());
-        MinesweeperDialogManager::showWin(leave);
+        MinesweeperDialogManager::showWin(leave); // calls `leave` at once, so `state_` is now Leaving
     } else if (state_ == State::Lost) {
         state_ = State::NewGameOffered;
         Connection::endMinerGame(MinerManager::STATUS_FAIL, field_->getResults());

@@ -121,7 +121,7 @@ void MinerField::touch(rt::Point point) {
 
 void MinerField::touchMine(BaseCell& mine) {
     ++explosions_;
-    const int closedMineCount = countToOpenBomb();
+    const int closedMineCount = countToOpenBomb(); // including this mine
     Log::add("[MinerField] touch :: explosions", explosions_, "mines left", closedMineCount);
     // The player can ask a friend for help once, but not for the last mine.
     const bool isFirstExplosion = explosions_ == 1, isLastMine = closedMineCount <= 1;
@@ -131,8 +131,8 @@ void MinerField::touchMine(BaseCell& mine) {
         return explodeAll();
     }
     mine.openAlone();
-    // The player wins when all mines are open. This can happen even now, after the player has touched a mine, because the other
-    // mines can open automatically.
+    // Mines open by themselves as soon as everything around them is open. So the other mines may have opened after this mine, and
+    // the player has won.
     if (isWin()) return;
     phase_ = Phase::AskingForHelp;
     dispatch(SapperEvent::FIRST_EXPLOSION);
@@ -178,13 +178,14 @@ void MinerField::update() {
     // When the player touches a mine, the game stops, but a cascade may still open cells. These cells change the score, but must
     // not win the game.
     const bool isStoppedByMine = phase_ == Phase::AskingForHelp || phase_ == Phase::Lost;
-    if (!isStoppedByMine) openSurroundedCells(); // calls update() for each opened cell, and this can already win the game
+    if (!isStoppedByMine) openSurroundedCells();
     recalculateScore();
-    const int closedMineCount = countToOpenBomb();
-    if (!isStoppedByMine && closedMineCount == 0 && !isWin()) openAllAndWin();
+    const bool areAllMinesOpen = countToOpenBomb() == 0;
+    if (areAllMinesOpen && !isStoppedByMine) openAllAndWin();
     dispatch(SapperEvent::UPDATE);
 }
 
+// Opens the mines and empty cells that are surrounded by open cells. Each cell that opens calls update().
 void MinerField::openSurroundedCells() {
     for (BaseCell& cell : cells_)
         if (cell.checkOpen()) cell.open();
