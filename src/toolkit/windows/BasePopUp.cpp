@@ -22,7 +22,7 @@ void BasePopUp::showNow() {
     Log::add("[BasePopUp] showWithDelay ::", className()); // the log keeps the old name of this function
     Shell::get().freezeAll();                              // disables touches on the map until the pop-up closes
     if (needsRebuild()) rebuildWindow();
-    if (isClosingOrClosed()) return;
+    if (isClosingOrClosed()) return; // rebuildWindow() has called fillLayout(), which can close the pop-up
     topmostPopup_ = this;
     slideIn();
     listenToResize();
@@ -67,19 +67,17 @@ void BasePopUp::hide() {
     rt::clock().remove(pendingShow_.lock());
 }
 
+// Called when the pop-up has slid out.
 void BasePopUp::finishHiding() {
-    const auto self = sharedPointer<BasePopUp>();
+    const auto self = sharedPointer<BasePopUp>(); // keeps the pop-up alive until the end of this function
     Log::add("[BasePopUp] onHideTweenComplete ::", className());
     Shell::get().applicationDispatcher().off(Shell::RESIZE_RECALCULATION_COMPLETE, this);
     stopSlide();
     setVisible(false);
     removeFromParent();
-    if (Dialog* const topmost = topmostWindow<Dialog>())
-        putShadeBelow(*topmost);
-    else
-        cleanAll(); // removes the shade
-    if (topmostPopup() == this)
-        topmostPopup_ = topmostWindow<BasePopUp>(); // now the back key closes the topmost of the remaining pop-ups
+    placeShade(); // the dark area moves behind the next window
+    const bool wasInFrontOfOtherPopups = topmostPopup() == this;
+    if (wasInFrontOfOtherPopups) topmostPopup_ = topmostWindow<BasePopUp>(); // null if no pop-up is left
     rt::runGuarded("closing a pop-up", [this] { onHideCompleteHandler(); });
     // If the handler of a subclass has thrown an exception, it may not have called the handler of this class.
     if (state_ != HIDDEN) BasePopUp::onHideCompleteHandler();

@@ -46,6 +46,10 @@ void onShadeRemoved() {
     Shell::get().onShadeToggled(false);
 }
 
+bool areAllWindowsBlocked() {
+    return LevelLoadingPanel::onScreen || LevelLoadingPanel::isSpinnerHeld() || Shell::get().blocksNewWindows();
+}
+
 } // namespace
 
 // -- functions that concern all windows
@@ -127,6 +131,13 @@ void Dialog::putShadeBelow(rt::DisplayObject& window) {
     layer()->setIndexOf(shade(), layer()->indexOf(window));
 }
 
+void Dialog::placeShade() {
+    if (Dialog* const topmost = topmostWindow<Dialog>())
+        putShadeBelow(*topmost);
+    else
+        cleanAll(); // removes the shade
+}
+
 void Dialog::showShadow() {
     layer()->add(shade().sharedPointer<rt::Quad>()); // in front of the windows that are already open
     shade().setAlpha(0);
@@ -201,20 +212,23 @@ void Dialog::showLater(QueuePlace place) {
 
 void Dialog::tryToShow(QueuePlace place) {
     if (state_ != WAITING) return; // the window is already on the screen or closed
-    const bool areAllWindowsBlocked =
-        LevelLoadingPanel::onScreen || LevelLoadingPanel::isSpinnerHeld() || Shell::get().blocksNewWindows();
+    const auto tryAgainAfter = [this, place](double milliseconds) {
+        rt::timers().afterMilliseconds(milliseconds, this, [self = sharedPointer<Dialog>(), place] { self->tryToShow(place); });
+    };
+    const bool isBlocked = areAllWindowsBlocked(); // for example because the game is loading
+    const bool fitsScreen = canAppearOnCurrentScreen();
+    if (!fitsScreen) leaveQueue(); // if the window is already in the queue, it must not block the windows behind it
+    if (isBlocked) return tryAgainAfter(blockedRetryDelay);
+    if (!fitsScreen) return tryAgainAfter(otherScreenRetryDelay);
+
+    const bool isFirstInQueue = enterQueue(place);
+    if (isFirstInQueue) appearAndNotify(); // otherwise, the window appears when the windows before it have closed
+}
+
+bool Dialog::canAppearOnCurrentScreen() const {
     // A window from the map must not interrupt a level that the player has started in the meantime.
     const bool wouldInterruptLevel = isBuiltForOldScreen_ && Shell::get().isPlaying();
-    const bool mustWaitForOtherScreen = wouldInterruptLevel || !canShowOnScreen();
-
-    if (mustWaitForOtherScreen) leaveQueue(); // so that other windows can appear on this screen
-    if (areAllWindowsBlocked || mustWaitForOtherScreen) {
-        const double retryDelay = areAllWindowsBlocked ? blockedRetryDelay : otherScreenRetryDelay;
-        rt::timers().afterMilliseconds(retryDelay, this, [self = sharedPointer<Dialog>(), place] { self->tryToShow(place); });
-        return;
-    }
-    const bool isFirstInQueue = enterQueue(place);
-    if (isFirstInQueue) appearAndNotify(); // otherwise, showNextInQueue() shows the window later
+    return !wouldInterruptLevel && canShowOnScreen();
 }
 
 // Returns true if the window may appear now. Otherwise, it waits in the queue until the windows before it have closed.
@@ -260,7 +274,7 @@ void Dialog::appear() {
     layer()->add(sharedPointer<Dialog>());
     setVisible(true);
     setAlpha(1);
-    setStartDefaultPosAndTween();
+    startSlidingIn();
     listenToResize();
 }
 
@@ -356,25 +370,34 @@ void Dialog::finishHiding() {
     if (state_ != HIDDEN) Dialog::onHideCompleteHandler();
 }
 
-// Called when the window has slid out. Removes the window from the screen and from the queue, tells the game that the window has
-// closed, shows the next window, and destroys this window.
+// Called when the window has slid out.
 void Dialog::onHideCompleteHandler() {
     const auto self = sharedPointer<Dialog>(); // keeps this window alive until the end of this function
     state_ = HIDDEN;
     Dim::autoOrient = true; // from now on, the screen may rotate again
     rt::runGuarded("closing a window", [this] { Shell::get().onWindowClosed(className()); });
-    setVisible(false);
-    removeFromParent();
-    std::erase(queue_, self);
-    moveShadeToTopmostWindow();
-    Shell::get().applicationDispatcher().off(Shell::RESIZE_RECALCULATION_COMPLETE, this);
+    leaveScreen();
     // Set `onHideComplete` to null before the call, so that it is called only once.
     if (const auto call = std::exchange(onHideComplete, nullptr)) rt::runGuarded("onHideComplete of a window", call);
-    removeManualFromCreatedDialogs(*this); // removes the window from `createdDialogs()`, the list of all open windows
-    if (unfreezesMap_) Shell::get().unfreezeAll();
-    Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG)); // starts postponed updates of the map
+    releaseMap();
     rt::runGuarded("showing the next window", [this] { showNextInQueue(); });
     destruct();
+}
+
+// Removes the window from the screen and from the queue.
+void Dialog::leaveScreen() {
+    setVisible(false);
+    removeFromParent();
+    std::erase(queue_, sharedPointer<Dialog>());
+    moveShadeToTopmostWindow();
+    Shell::get().applicationDispatcher().off(Shell::RESIZE_RECALCULATION_COMPLETE, this);
+}
+
+// Called when this window no longer covers the map. Enables touches on the map, and starts its postponed updates.
+void Dialog::releaseMap() {
+    removeManualFromCreatedDialogs(*this); // the map is not updated while the list `createdDialogs()` contains a window
+    if (unfreezesMap_) Shell::get().unfreezeAll();
+    Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG)); // the map listens to this event
 }
 
 // Called when a window has closed. Moves the shade, a dark area, behind the topmost of the remaining windows. This window is now
@@ -415,37 +438,42 @@ void Dialog::onResize() {
     if (isDisposed()) return;
     // If the window is sliding out, only centre it horizontally, so that it continues to slide.
     if (isSlidingOut()) return setX(centredPosition(dialogBounds()).x);
-    if (needsRebuild()) return rebuildWindow();
-    const rt::Point place = centredPosition(dialogBounds());
-    setPosition(place.x, place.y);
-    if (isSlidingIn()) setStartDefaultPosAndTween();
+    if (needsRebuild()) return rebuildWindow(); // many windows have a second layout for the other orientation of the screen
+    if (isSlidingIn())
+        startSlidingIn(); // starts again, because the window now slides to another place
+    else
+        moveToMiddleOfScreen();
 }
 
-// Builds the window again from its layout, for example after a rotation of the screen. Then repeats what was already done before:
-// - if `show` was called: fillLayout()
-// - if the window is on the screen: also beforeShow() and finishShowing()
+void Dialog::moveToMiddleOfScreen() {
+    const rt::Point place = centredPosition(dialogBounds());
+    setPosition(place.x, place.y);
+}
+
+// Builds the window again from its layout, for example after a rotation of the screen.
 void Dialog::rebuildWindow() {
     if (isClosingOrClosed()) return;
     isBuiltForOldScreen_ = false;
-    const bool hadRays = magicRays_ != nullptr;
-    magicRays_ = nullptr; // rebuild() destroys the rays together with the other children
+    const bool hadRays = magicRays_ != nullptr; // the rays of light behind the window
+    magicRays_ = nullptr;                       // rebuild() destroys the rays together with the other children
     rebuild();
     setAlpha(1);
     initBounds();
     initDialog();
     rt::runGuarded("filling a window", [this] {
-        const bool wasShowCalled = state_ != CREATED;
-        if (wasShowCalled) fillLayout();
+        if (state_ != CREATED) fillLayout(); // a new window is filled later, when show() is called
         if (hasAppeared()) beforeShow();
     });
-    if (isClosingOrClosed()) return; // fillLayout() or beforeShow() may have closed the window
-    if (hadRays && !magicRays_) addMagicRays();
-    if (!hasAppeared()) return;
+    if (isClosingOrClosed()) return;                    // fillLayout() or beforeShow() may have closed the window
+    const bool areRaysMissing = hadRays && !magicRays_; // fillLayout() or beforeShow() may have added new rays
+    if (areRaysMissing) addMagicRays();
+    if (hasAppeared()) showRebuiltContent();
+}
 
-    // The window is on the screen, so show the new content in the middle of the screen.
+// Called when the window was rebuilt while it was on the screen.
+void Dialog::showRebuiltContent() {
     if (magicRays_) magicRays_->show();
-    const rt::Point place = centredPosition(dialogBounds());
-    setPosition(place.x, place.y);
+    moveToMiddleOfScreen();
     if (isSlidingIn())
         onShowCompleteHandler(); // ends the slide immediately, and also calls finishShowing()
     else
@@ -469,26 +497,26 @@ void Dialog::leaveQueue() {
 
 void Dialog::destruct() {
     const auto self = sharedPointer<Dialog>(); // keeps this window alive until the end of this function
-    if (isParsed_) removeFromScreenAndQueue();
+    const bool hasSlidOut = state_ == HIDDEN;  // then onHideCompleteHandler() has already removed the window from the screen
+    if (isParsed_ && !hasSlidOut) removeFromScreenAndQueue();
     Container::destruct();
 }
 
-// Called whenever a window is destroyed: after it has closed, while it is on the screen, or before it has appeared.
+// Called when a window is destroyed before it has slid out. It may be on the screen, wait in the queue, or never have been shown.
 void Dialog::removeFromScreenAndQueue() {
-    const auto self = sharedPointer<Dialog>();
-    const bool hasClosedNormally = state_ == HIDDEN; // onHideCompleteHandler() has set this state
-    const bool wasOnScreen = parent() == layer().get();
-    const bool wasFirstInQueue = !queue_.empty() && queue_.front() == self;
     state_ = HIDDEN;
-    std::erase(queue_, self);
     removeManualFromCreatedDialogs(*this); // removes the window from `createdDialogs()`, the list of all open windows
-    if (hasClosedNormally) return;         // onHideCompleteHandler() has also done the rest
+    const auto self = sharedPointer<Dialog>();
+    const bool wasFirstInQueue = !queue_.empty() && queue_.front() == self;
+    std::erase(queue_, self);
+    const bool wasOnScreen = parent() == layer().get();
     if (wasOnScreen) {
         Dim::autoOrient = true; // allows rotations of the screen, which are disabled while a window slides
         removeFromParent();
         moveShadeToTopmostWindow();
     }
-    if (wasOnScreen || wasFirstInQueue) showNextInQueue();
+    const bool didOthersWaitForIt = wasOnScreen || wasFirstInQueue;
+    if (didOthersWaitForIt) showNextInQueue();
     unfreezeIfNoWindowIsLeft();
 }
 

@@ -116,6 +116,7 @@ private:
 
     static void enlargeShade();
     static void putShadeBelow(rt::DisplayObject& window);
+    static void placeShade(); // puts the shade behind the topmost window, or removes the shade if no window is left
     template <class Kind>
     static Kind* topmostWindow() { // returns the topmost window of the class `Kind`; null: none
         const auto& all = layer()->childList();
@@ -135,13 +136,19 @@ private:
     bool hasAppeared() const { return state_ == SHOWING || state_ == SHOWED; }
     void showLater(QueuePlace place);
     void tryToShow(QueuePlace place);
+    bool canAppearOnCurrentScreen() const;
     void appearAndNotify(); // lets the window slide in and tells the game about it
+    void startSlidingIn() { setStartDefaultPosAndTween(); }
+    void moveToMiddleOfScreen();
     void listenToResize();
     void finishShowing();
     void stopSlide();
     virtual void finishHiding(); // called when the window has slid out
+    void leaveScreen();
+    void releaseMap();
     void moveShadeToTopmostWindow();
     void showNextInQueue();
+    void showRebuiltContent();
     void leaveQueue(); // so that other windows can appear
     void removeFromScreenAndQueue();
 

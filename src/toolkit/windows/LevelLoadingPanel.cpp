@@ -32,25 +32,22 @@ constexpr const char* spinnerLayout = "LoadingSpinner";
 
 bool& isSpinnerShown = LevelLoadingPanel::shownWithoutCook; // a clearer name for this variable
 
-// Returns true if another request still needs the spinner:
-// - Each caller of holdSpinner() needs it until the caller has called releaseSpinner().
-// - After showSuperImmortalSpinner(), it is needed until hideSuperImmortalSpinner(). `discardSuperImmortal` ignores this.
-bool isSpinnerStillNeeded(LevelLoadingPanel::SuperImmortalSpinner action) {
-    const bool isImmortal = LevelLoadingPanel::superImmortal && action != LevelLoadingPanel::discardSuperImmortal;
-    return LevelLoadingPanel::isSpinnerHeld() || isImmortal;
-}
-
 } // namespace
 
 LevelLoadingPanel& LevelLoadingPanel::getInstance() {
     static std::shared_ptr<LevelLoadingPanel> instance;
     if (!instance || instance->isDisposed()) {
-        onScreen = isSpinnerShown = false; // neither the loading screen nor the spinner is shown
-        superImmortal = false;             // no request needs the spinner
-        spinnerHolderCount_ = 0;
+        onScreen = isSpinnerShown = false; // a new panel shows neither the loading screen nor the spinner
+        forgetAllRequests();
         instance = rt::make<LevelLoadingPanel>();
     }
     return *instance;
+}
+
+// Forgets which requests need the spinner.
+void LevelLoadingPanel::forgetAllRequests() {
+    superImmortal = false;
+    spinnerHolderCount_ = 0;
 }
 
 void LevelLoadingPanel::onCreated() {
@@ -256,13 +253,17 @@ void LevelLoadingPanel::onHideTimer() {
     Shell::get().refreshLoginPanel();
 }
 
-// Hides the spinner, a rotating wait symbol, unless another request still needs it. The "cook" in the name is the loading screen,
-// which is not hidden.
-// `action`: discardSuperImmortal also hides the spinner of showSuperImmortalSpinner(), which would otherwise stay
+// Called when a request has ended. Hides the spinner, unless another request still needs it. "Without cook" means: without the
+// loading screen.
 void LevelLoadingPanel::hideWithoutCook(SuperImmortalSpinner action) {
     Log::add(fmt::format("[LevelLoadingPanel] hideWithoutCook :: Has shown: {}, discardSuperImmortal: {}, superImmortal: {}",
                          isSpinnerShown, action == discardSuperImmortal, superImmortal));
-    if (!isSpinnerShown || isSpinnerStillNeeded(action)) return;
+    // A "super immortal" spinner stays until hideSuperImmortalSpinner() is called, or until a request discards it.
+    const bool isImmortal = superImmortal && action != discardSuperImmortal;
+    if (isSpinnerShown && !isImmortal && !isSpinnerHeld()) hideSpinner();
+}
+
+void LevelLoadingPanel::hideSpinner() {
     isSpinnerShown = false;
     const bool isLoadingScreenShown = onScreen && !isHiding_;
     Dim::autoOrient = !isLoadingScreenShown; // the screen may rotate again, but not while the loading screen is shown

@@ -70,6 +70,8 @@ private:
     void stopListeningToResize();
     void moveOnTop();
     void onHideTimer();
+    static void forgetAllRequests();
+    void hideSpinner();
     void clearHideTimer();
     void createSpinner();
     void destroySpinner();
