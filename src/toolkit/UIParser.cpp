@@ -135,19 +135,25 @@ std::string frameName(const rt::Layout& layout, int frame) {
     return label.empty() ? std::to_string(frame + 1) : label;
 }
 
-// Enters the frames of the sheet into the record's atlas. The atlas expects layout units instead of pixels.
-void addFramesToAtlas(LayoutRecord& record, const Sheet& sheet, const rt::Bitmap& bitmap) {
+rt::Rect toLayoutUnits(const rt::Rect& pixels, const Sheet& sheet) {
     const double unitsPerPixel = 1 / sheet.scale;
+    return {pixels.x * unitsPerPixel, pixels.y * unitsPerPixel, pixels.width * unitsPerPixel, pixels.height * unitsPerPixel};
+}
+
+// Enters the frames of the sheet into the record's atlas. The atlas stores only the visible part of each frame.
+void addFramesToAtlas(LayoutRecord& record, const Sheet& sheet, const rt::Bitmap& bitmap) {
     for (int i = 0; i < sheet.frameCount(); ++i) {
-        const rt::Rect visible = sheet.visiblePart(bitmap, i); // in pixels, relative to the frame's upper left corner
-        const rt::Rect visiblePartOnSheet{visible.x * unitsPerPixel, (sheet.frameTop(i) + visible.y) * unitsPerPixel,
-                                          visible.width * unitsPerPixel, visible.height * unitsPerPixel};
-        // Relative to the visible part, so the frame's upper left corner has negative coordinates.
-        const rt::Point frameCorner{-visible.x * unitsPerPixel, -visible.y * unitsPerPixel};
-        const rt::Rect wholeFrame{frameCorner.x, frameCorner.y, sheet.area.width, sheet.area.height}; // `area` is in layout units
+        const rt::Rect pixelsInFrame = sheet.visiblePart(bitmap, i);
+        rt::Rect pixelsOnSheet = pixelsInFrame;
+        pixelsOnSheet.y += sheet.frameTop(i);
+
+        // The atlas must know how far the whole frame extends beyond its visible part. For example, if the frame has a
+        // transparent margin of 3 units on the left, `wholeFrame` begins at x = -3.
+        const rt::Rect visible = toLayoutUnits(pixelsInFrame, sheet);
+        const rt::Rect wholeFrame{-visible.x, -visible.y, sheet.area.width, sheet.area.height};
         const std::string name = frameName(*record.layout, i);
         record.frameNames.push_back(name);
-        record.frameAtlas->add(name, visiblePartOnSheet, wholeFrame);
+        record.frameAtlas->add(name, toLayoutUnits(pixelsOnSheet, sheet), wholeFrame);
     }
 }
 
@@ -159,8 +165,8 @@ void drawFrames(LayoutRecord& record) {
     const auto texture = rt::Texture::fromBitmap(bitmap, sheet.scale);
     // Called when the graphics card has lost its textures. Draws the frames again.
     texture->onRestore([sheet](const rt::Texture& lost) {
-        unusedRecords().clear(); // saves the time for restoring their textures; this does not destroy `lost`
         lost.upload(sheet.draw());
+        unusedRecords().clear(); // forgets the pictures of closed windows, so that they are not drawn again too
     });
     record.textureBytes = std::size_t(bitmap.width()) * std::size_t(bitmap.height()) * sizeof(std::uint32_t);
     record.frameAtlas = std::make_shared<rt::Atlas>(record.classPath, texture);
@@ -350,16 +356,15 @@ const char* bitmapFontFor(std::string_view name) {
 }
 
 // Textures need less memory if their sides are slightly shorter than a power of two, such as 1008 instead of 1024 pixels. Returns
-// the factor that shrinks a side to such a length, or 1 if the picture would lose too much detail.
+// the factor that shrinks a side to such a length, for example 1008.0 / 1100 for 1100 pixels. Returns 1 if the side must keep its
+// length.
 double shrinkFactor(int sideInPixels) {
-    struct Target {
-        int length, longestSide; // a longer side would lose more than 38 % of its pixels
-    };
-    constexpr Target targets[] = {{1008, 1637}, {504, 818}, {252, 409}, {126, 204}, {63, 102}};
-    // A rule without a known reason: a side of 2100 pixels is treated like a side of 1092 pixels, and also shrinks to 1008.
-    const int comparedSide = sideInPixels < 2016 ? sideInPixels : 1008 + sideInPixels % 1008;
-    for (const auto& [length, longestSide] : targets)
-        if (comparedSide >= length) return comparedSide <= longestSide ? double(length) / sideInPixels : 1;
+    for (const int length : {1008, 504, 252, 126, 63}) {
+        if (sideInPixels < length) continue;
+        const int excess = sideInPixels % length;       // for example 92 for 1100 pixels
+        const bool canShrink = excess < 0.625 * length; // otherwise, the picture would lose too much detail
+        return canShrink ? double(length) / sideInPixels : 1;
+    }
     return 1;
 }
 

@@ -73,34 +73,44 @@ void onLocationChanging(rt::Event& event) {
     if (wasPageClosed) event.stop();
 }
 
-// Builds the bar above the page, with the close button. The bar is not in the game's display tree, because the game ignores
-// touches while a page is open.
-void buildTopBar() {
-    const double pixelsPerLayoutUnit = Dim::guiScale * (Root3d::instance ? Root3d::instance->scaleX() : 1);
+// The top bar and the close button are not in the game's display tree, because the game ignores touches while a page is open. So
+// they need a scale that converts the units of their layouts to screen pixels.
+double pixelsPerLayoutUnit() { return Dim::guiScale * (Root3d::instance ? Root3d::instance->scaleX() : 1); }
+
+// Adds the bar above the page.
+void addTopBar() {
     const auto bar = rt::make<Container>(UIParser::acquireRecord("WebBrowserTopPanel"));
     currentPage->topBar = bar;
-    bar->setScale(pixelsPerLayoutUnit);
+    bar->setScaleY(pixelsPerLayoutUnit());
     bar->setWidth(topBarToScreenWidth * rt::stage().pixelWidth());
     rt::stage().overlay().add(bar);
+}
 
+// Most buttons slowly change their shape while nobody touches them. This function makes a button stand still.
+void stopIdleAnimation(Button& button) {
+    auto* const animatedButton = dynamic_cast<ButtonAnim*>(&button);
+    if (!animatedButton) return;
+    animatedButton->tweenStop();
+    animatedButton->tweenIsAllowed = false;
+}
+
+// Adds the button that closes the page, near the upper right corner of the screen.
+void addCloseButton() {
     const auto button = Button::create(UIParser::acquireRecord(closeLayout), closeLayout);
     currentPage->closeButton = button;
     button->setName("web_close");
-    button->setScale(closeButtonScale * pixelsPerLayoutUnit);
-    const double widthWithMargin = button->width() / 0.9; // leaves a small gap between the button and the edge of the screen
-    const double topMargin = 0.1 * button->height();
+    button->setScale(closeButtonScale * pixelsPerLayoutUnit());
+    const double widthWithMargin = button->width() / 0.9, topMargin = 0.1 * button->height();
     button->setPosition(rt::stage().pixelWidth() - widthWithMargin, topMargin);
-    if (auto* const animatedButton = dynamic_cast<ButtonAnim*>(button.get())) {
-        animatedButton->tweenStop();
-        animatedButton->tweenIsAllowed = false;
-    }
+    stopIdleAnimation(*button);
     rt::stage().overlay().add(button);
     button->on(Button::TRIGGERED, currentPage.get(), [] { WebBrowser::close(); });
 }
 
 void showPageBelowTopBar() {
     currentPage->removeTopBar();
-    buildTopBar();
+    addTopBar();
+    addCloseButton();
     const int barHeight = int(currentPage->closeButton->height());
     WebBrowser::webView->show(0, barHeight, rt::stage().pixelWidth(), rt::stage().pixelHeight() - barHeight);
 }

@@ -33,9 +33,7 @@ void BaseCheckBox::onTouch(rt::TouchEvent& event) {
         if (movesWhenPressed) aniOut(); // the box returns to its normal size
         isSelected_ = !isSelected_;
         showSelection();
-        // Attention: if the finger ends just beside the box, the tick has changed, but the listeners are not notified.
-        const bool hasEndedOnBox = hitArea().contains(toLocal(touch.globalPosition));
-        if (hasEndedOnBox) click(); // notifies the listeners
+        if (isOnButton(touch)) click();
     }
 }
 

@@ -34,27 +34,32 @@ constexpr std::string_view frameBtnClsList[] = {"assets.mobile_ui::BaseCheckBoxN
                                                 "assets.mobile_ui::BaseCheckBoxLang",  "assets.mobile_ui::BaseCheckBoxMusic",
                                                 "assets.mobile_ui::BaseCheckBoxSound", "assets.mobile_ui::CloseButtonMobile"};
 
+// Layouts of check boxes. The other layouts whose names contain "BaseCheckBox" are normal buttons.
+constexpr std::string_view checkBoxLayouts[] = {"ui.clips::BaseCheckBox", "ui.clips::BaseCheckBoxMobile"};
+constexpr std::string_view layoutWithoutPressAnimation = "assets.mobile_ui::BaseCheckBoxMobile";
+
 bool isIn(const auto& list, std::string_view classPath) { return std::ranges::find(list, classPath) != std::end(list); }
-bool mustNotMoveWhileIdle(std::string_view classPath) { return isIn(aniBtnClsList, classPath); }
-bool keepsPictureWhenTouched(std::string_view classPath) { return isIn(frameBtnClsList, classPath); }
+bool isCheckBox(std::string_view classPath) { return isIn(checkBoxLayouts, classPath); }
+bool isCheckRow(std::string_view classPath) { return classPath.starts_with("ui.clips::CheckRow"); }
+bool hasPrice(std::string_view classPath) {
+    return classPath.find("BuyButton") != std::string_view::npos || classPath == "BuyExpensiveButton";
+}
+bool canMoveWhileIdle(std::string_view classPath) { return !isIn(aniBtnClsList, classPath); }
+bool changesPictureWhenTouched(std::string_view classPath) { return !isIn(frameBtnClsList, classPath); }
 
 } // namespace
 
 std::shared_ptr<Button> Button::create(LayoutRecordPtr record, std::string_view classPath) {
-    // Only these two are check boxes. "assets.mobile_ui::BaseCheckBoxMobile" and similar layouts are normal buttons.
-    const bool isCheckBox = classPath == "ui.clips::BaseCheckBox" || classPath == "ui.clips::BaseCheckBoxMobile";
-    if (isCheckBox) return rt::make<BaseCheckBox>(std::move(record));
-    const bool hasPrice = classPath.find("BuyButton") != std::string_view::npos || classPath == "BuyExpensiveButton";
-    if (hasPrice) return rt::make<ButtonWithPrice>(std::move(record));
-    if (classPath.starts_with("ui.clips::CheckRow")) return rt::make<CheckRow>(std::move(record));
+    if (isCheckBox(classPath)) return rt::make<BaseCheckBox>(std::move(record));
+    if (hasPrice(classPath)) return rt::make<ButtonWithPrice>(std::move(record));
+    if (isCheckRow(classPath)) return rt::make<CheckRow>(std::move(record));
 
     const bool showsAllAnimations = Dim::HD; // false on small or old devices
-    const bool movesWhileIdle = showsAllAnimations && !mustNotMoveWhileIdle(classPath);
+    const bool movesWhileIdle = showsAllAnimations && canMoveWhileIdle(classPath);
     const std::shared_ptr<Button> button =
         movesWhileIdle ? rt::make<ButtonAnim>(std::move(record)) : rt::make<Button>(std::move(record));
-    const bool changesPictureWhenTouched = !keepsPictureWhenTouched(classPath);
-    button->overrideFrameLabel = changesPictureWhenTouched;
-    if (classPath == "assets.mobile_ui::BaseCheckBoxMobile") button->movesWhenPressed = false;
+    button->movesWhenPressed = classPath != layoutWithoutPressAnimation;
+    button->overrideFrameLabel = changesPictureWhenTouched(classPath);
     return button;
 }
 
@@ -112,36 +117,49 @@ void Button::cancelPress() {
 
 void Button::onTouch(rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
-    const auto isOnButton = [&] { return hitArea().contains(toLocal(touch.globalPosition)); };
-    const bool doTouchesChangePicture = overrideFrameLabel; // false if the picture shows a setting, for example "music on"
-    const auto showFrame = [&](const char* frame) {
-        if (doTouchesChangePicture) setFrame(frame);
-    };
-    if (event.pointerExited || touch.cancelled) {
+    if (event.pointerExited || touch.cancelled)
         reset();
-    } else if (event.hovers() && !isOver) {
-        resetHoveredButton();
-        hoveredButton = this;
-        isOver = true;
-        showFrame(OVER);
-        if (movesWhenPressed && isScalable) aniOver();
-    } else if (event.began() && !isDown) {
-        if (movesWhenPressed) aniDown();
-        isDown = true;
-        showFrame(DOWN);
-        pressPoint = touch.globalPosition;
-    } else if (event.moved() && isDown && isDraggedFar(touch) && !isOnButton()) {
+    else if (event.hovers() && !isOver)
+        onMouseEntered();
+    else if (event.began() && !isDown)
+        startPress(touch);
+    else if (event.moved() && isDown && isDraggedFar(touch) && !isOnButton(touch))
         reset();
-    } else if (event.ended() && isDown) {
-        isDown = false;
-        showFrame(isOver ? OVER : UP); // `isOver` is only set by the mouse, never by a finger
-        const bool isClicked = isOnButton();
-        if (movesWhenPressed)
-            aniUp(isClicked); // calls click() a moment later if `isClicked` is true
-        else if (isClicked)
-            click();
-    }
+    else if (event.ended() && isDown)
+        endPress(touch);
 }
+
+void Button::onMouseEntered() {
+    resetHoveredButton();
+    hoveredButton = this;
+    isOver = true;
+    showTouchState(OVER);
+    if (movesWhenPressed && isScalable) aniOver();
+}
+
+void Button::startPress(const rt::Touch& touch) {
+    if (movesWhenPressed) aniDown();
+    isDown = true;
+    showTouchState(DOWN);
+    pressPoint = touch.globalPosition;
+}
+
+void Button::endPress(const rt::Touch& touch) {
+    isDown = false;
+    showTouchState(isOver ? OVER : UP); // `isOver` is only set by the mouse, never by a finger
+    const bool isClicked = isOnButton(touch);
+    if (movesWhenPressed)
+        aniUp(isClicked); // calls click() a moment later if `isClicked` is true
+    else if (isClicked)
+        click();
+}
+
+void Button::showTouchState(const char* frame) {
+    const bool canTouchChangePicture = overrideFrameLabel; // false if the picture shows a setting, for example "music on"
+    if (canTouchChangePicture) setFrame(frame);
+}
+
+bool Button::isOnButton(const rt::Touch& touch) const { return hitArea().contains(toLocal(touch.globalPosition)); }
 
 bool Button::isDraggedFar(const rt::Touch& touch) const {
     return (touch.globalPosition - pressPoint).length() > SCROLL_THRESHOLD;

@@ -58,7 +58,7 @@ protected:
     virtual void aniOut();              // the mouse has left the button, or the press was cancelled
     virtual void aniDown();             // a press has begun
     virtual void aniUp(bool isClicked); // the press has ended; `isClicked`: also calls click() a moment later
-    rt::Rect hitArea() const;           // the area that reacts to touches, in the button's own coordinates
+    bool isOnButton(const rt::Touch& touch) const;
     bool isDraggedFar(const rt::Touch& touch) const;
 
     double w = 0, h = 0;          // size of the button at its normal scale
@@ -67,6 +67,11 @@ protected:
     bool disabled_ = true, isSelected_ = false, isToggle_ = false;
 
 private:
+    void onMouseEntered();
+    void startPress(const rt::Touch& touch);
+    void endPress(const rt::Touch& touch);
+    void showTouchState(const char* frame);          // `frame`: UP, OVER or DOWN
+    rt::Rect hitArea() const;                        // the area that reacts to touches, in the button's own coordinates
     void springTo(double x, double y, double scale); // moves and scales `animatedHolder` with an elastic animation
     void onFirstAddedToStage();
     void onRemoved();

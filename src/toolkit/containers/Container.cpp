@@ -10,11 +10,20 @@
 namespace hollyfen {
 
 namespace {
-// The objects that were passed to shareAmongContainers().
+// The objects that several containers show one after the other, for example the panel with the settings.
 std::vector<rt::Weak<rt::DisplayObject>>& sharedObjects() {
     // The list is never destroyed, because a container may outlive all static objects.
     static auto& objects = *new std::vector<rt::Weak<rt::DisplayObject>>;
     return objects;
+}
+
+// Takes the shared objects out of the container, so that they are not disposed together with it.
+void removeSharedObjectsFrom(const rt::Sprite& container) {
+    const std::vector<rt::Weak<rt::DisplayObject>> shared = sharedObjects(); // a copy, because listeners can change the list
+    for (const auto& object : shared) {
+        const bool isDescendant = object && object.get() != &container && object->isInside(container);
+        if (isDescendant) object->removeFromParent();
+    }
 }
 } // namespace
 
@@ -90,14 +99,9 @@ void Container::destruct() {
 
 void Container::disposeChildren() {
     isParsed_ = false;
-    container = this; // `container`, the parent of the layout's elements, must not point to a child that is disposed now
-    // Both loops use copies of the lists, because listeners can change the lists themselves.
-    const std::vector<rt::Weak<rt::DisplayObject>> shared = sharedObjects();
-    for (const auto& object : shared) {
-        const bool isDescendant = object && object.get() != this && object->isInside(*this);
-        if (isDescendant) object->removeFromParent(); // do not dispose this object, because other containers will show it
-    }
-    const std::vector<rt::DisplayPtr> allChildren = childList(); // with and without a name
+    container = this; // it may have pointed to a child
+    removeSharedObjectsFrom(*this);
+    const std::vector<rt::DisplayPtr> allChildren = childList(); // a copy, because listeners can change the list
     for (const rt::DisplayPtr& child : allChildren) {
         try {
             child->dispose();
@@ -106,8 +110,8 @@ void Container::disposeChildren() {
         }
     }
     bg.reset();
-    children.clear(); // contains only the children with a name
-    if (layoutRecord_) UIParser::releaseRecord(layoutRecord_->classPath);
+    children.clear();                                                     // contains only the children with a name
+    if (layoutRecord_) UIParser::releaseRecord(layoutRecord_->classPath); // UIParser may now free the pictures of the layout
 }
 
 void Container::dispose() {

@@ -7,6 +7,11 @@
 #include <cmath>
 
 namespace hollyfen {
+namespace {
+
+double maxTapMovementInPixels() { return PagedList::MAX_TAP_MOVEMENT * Root3d::instance->scaleX(); }
+
+} // namespace
 
 void PagedList::attachContent(rt::Sprite& viewport, rt::Sprite& content) {
     viewport_ = &viewport;
@@ -87,25 +92,31 @@ void PagedList::onViewportTouch(rt::TouchEvent& event) {
 // Moves the list with the finger. The list starts to scroll when the finger has moved so far that the touch cannot be a tap.
 void PagedList::followTouch(const rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
-    const double maxTapMovement = MAX_TAP_MOVEMENT * Root3d::instance->scaleX(); // in screen pixels
     // Subtract the movement: when the finger moves up or to the left, the list scrolls towards its end.
     draggedDistance_ -= scrollCoordinate(touch.globalPosition - touch.previousGlobalPosition);
-    if (!isScrolling_) {
-        // A touch on a button may be a tap, so it must move farther than other touches before the list scrolls.
-        const double threshold = beganOnControl(touch) ? maxTapMovement : SCROLLER_THRESHOLD;
-        if (std::abs(draggedDistance_) <= threshold) return;
-        isScrolling_ = true;
-    }
+    if (!isScrolling_ && mayBeTap(touch)) return;
+    isScrolling_ = true;
     stopSnap();
-    dragDirection_ = draggedDistance_; // only the sign matters: after the touch, the list continues to move in this direction
-    // Forget the rest of a long drag. Otherwise, the finger would have to go the whole way back before the direction changes.
-    draggedDistance_ = std::clamp(draggedDistance_, -maxTapMovement, maxTapMovement);
+    updateDragDirection();
     const double movement = scrollCoordinate(touch.movementIn(*viewport_.get()));
     const double lengthOfColumnOrRow = scrollStep_;
     scrollTo(scrollPosition_ - movement / lengthOfColumnOrRow); // the scroll position counts columns or rows
     // A drag must not click the button under the finger. The button cannot detect the drag, because it moves with the finger.
     Button* const button = dynamic_cast<Button*>(event.target);
     if (button && button->isDown) button->reset();
+}
+
+// Returns true if the finger has hardly moved. On a button, it can move farther than elsewhere before the list scrolls.
+bool PagedList::mayBeTap(const rt::Touch& touch) const {
+    const double maxMovement = beganOnControl(touch) ? maxTapMovementInPixels() : SCROLLER_THRESHOLD;
+    return std::abs(draggedDistance_) <= maxMovement;
+}
+
+// After the touch, the list continues to move in the direction of the drag.
+void PagedList::updateDragDirection() {
+    dragDirection_ = draggedDistance_; // only the sign matters
+    // Forget the rest of a long drag. Otherwise, the finger would have to go the whole way back before the direction changes.
+    draggedDistance_ = std::clamp(draggedDistance_, -maxTapMovementInPixels(), maxTapMovementInPixels());
 }
 
 // Returns true if the touch began on an element that listens to touches itself, for example a button.

@@ -46,6 +46,8 @@ protected:
 private:
     void onViewportTouch(rt::TouchEvent& event);
     void followTouch(const rt::TouchEvent& event);
+    bool mayBeTap(const rt::Touch& touch) const;
+    void updateDragDirection();
     bool beganOnControl(const rt::Touch& touch) const;
     double snapPosition() const;
 
