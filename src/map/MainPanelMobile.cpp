@@ -48,27 +48,39 @@ MainPanelMobile::~MainPanelMobile() = default;
 
 void MainPanelMobile::onCreated() {
     MainPanel::onCreated();
+    prepareButtons();
+    showContent();
+    placeEverything();
+    addListenerFromBtn(); // makes the buttons react to taps
+    startSales();
+    hasInited = true;
+}
+
+void MainPanelMobile::prepareButtons() {
     socNetworkPanel = getChild("socNetworkPanel").sharedPointer<SocNetworkPanelMobile>();
-    shopButtonScale_ = getChild("btnShop").scaleX();
+    shopButtonScale_ = getChild("btnShop").scaleX(); // the scale in the layout; updateActionButtons() changes it later
     recreateSlideOutPanels();
     getChild("btnGPlay").setVisible(rt::device().gameServices->supported());
+}
 
+// Shows the quests, the sales, the texts of the buttons, and the player's lives and gold. They are updated whenever they change.
+void MainPanelMobile::showContent() {
     listenToQuestUpdates();
-    saleBadge_ = std::make_unique<SaleBadge>(*panelSeeds_, [this] { updateQuestButtons(); });
+    const auto onBadgeGone = [this] { updateQuestButtons(); }; // the list of quests moves up
+    saleBadge_ = std::make_unique<SaleBadge>(*panelSeeds_, onBadgeGone);
     updateActionLabels();
     setTextOf("btnShop", LangManager::get("shop_title"));
     setTextOf("mines_btn", LangManager::get("title_cherry_boom_1"));
     setTextOf("sale_btn", LangManager::get("seeds_sale_btn_text"));
     setBtnMinesweeperVisible(MinerManager::isEnabled());
     listenToPlayerUpdates();
+}
 
+void MainPanelMobile::placeEverything() {
     anchors_.recordPositions(*this, childAlign); // must come before onResize(), which moves the children
     setBtnWheelVisible(WheelOfFortuneManager::canShow());
     updateSocNetworkPanel();
     onResize();
-    addListenerFromBtn(); // makes the buttons react to taps
-    listenToSaleUpdates();
-    hasInited = true;
 }
 
 void MainPanelMobile::destruct() {
@@ -112,7 +124,7 @@ void MainPanelMobile::placeTopRow() {
     if (!hasRoomForMail) mail.setY(goldPanel.y() + goldPanel.height() + mailGap);
 }
 
-// If the screen is too narrow for the lives and the gold, moves them closer together.
+// If the screen is too narrow for the lives and the gold, moves them closer together and closer to the edges of the screen.
 void MainPanelMobile::fitTopRowIntoScreen() {
     rt::DisplayObject& livesPanel = *panelLife_;
     rt::DisplayObject& goldPanel = *panelSeeds_; // "seeds" is an older name for gold
@@ -120,10 +132,10 @@ void MainPanelMobile::fitTopRowIntoScreen() {
     const double neededWidth = std::trunc(margin + goldPanel.x() + anchors_.widthWithoutAnimation(goldPanel));
     const double missingWidth = std::trunc(neededWidth - EdgeAnchors::visibleArea().width);
     if (missingWidth <= 0) return;
-    // Half of the missing width is taken from the gap between the panels, and the other half from the margins on both sides.
-    const double takenFromGap = missingWidth / 2, takenFromLeftMargin = missingWidth / 4;
-    livesPanel.setX(livesPanel.x() - takenFromLeftMargin);
-    goldPanel.setX(goldPanel.x() - (takenFromLeftMargin + takenFromGap));
+    // For example, if 40 units are missing, the lives move to the left by 10 units, and the gold by 30 units. The gap between
+    // them is then 20 units narrower, and both margins are 10 units narrower.
+    livesPanel.setX(livesPanel.x() - missingWidth / 4);
+    goldPanel.setX(goldPanel.x() - missingWidth * 3 / 4);
 }
 
 void MainPanelMobile::updateSocNetworkPanel() {

@@ -45,12 +45,17 @@ protected:
     std::string parseUIClass() const override { return "MapPanelMobileMock"; }
 
 private:
+    void prepareButtons();
+    void showContent();
+    void placeEverything();
     void placeTopRow();
     void fitTopRowIntoScreen();
     rt::Point questsPosition() const;
 
     void listenToQuestUpdates();
+    void startSales();
     void listenToSaleUpdates();
+    void showSpecialOfferWhenLoaded();
     void onProductsLoaded();
     void showSaleDialogIfNeeded();
     void updateShopLabel();

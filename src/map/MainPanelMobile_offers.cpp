@@ -68,11 +68,23 @@ std::shared_ptr<QuestMobileLocalStorage> renewQuestStorage() {
 
 // -- sales
 
-void MainPanelMobile::listenToSaleUpdates() {
-    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_SALES, this, &MainPanelMobile::updateActionLabels);
-    NetworkChecker::getInstance().on(NetworkChecker::STATUS, this, &MainPanelMobile::updateActionButtons);
+// Called once, when the panel is complete.
+void MainPanelMobile::startSales() {
+    listenToSaleUpdates();
     if (!NetworkChecker::isOnline()) callServersWhenOnline(); // otherwise, the main menu has already requested the sales
     SeedPacksList::checkAction();                             // starts the countdown for today's special offer
+    showSpecialOfferWhenLoaded();
+}
+
+void MainPanelMobile::listenToSaleUpdates() {
+    // The labels "sale" depend on the sales that the server sends.
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_SALES, this, &MainPanelMobile::updateActionLabels);
+    // The button for the special offer is only visible while the game is online.
+    NetworkChecker::getInstance().on(NetworkChecker::STATUS, this, &MainPanelMobile::updateActionButtons);
+}
+
+// The special offer costs real money, so it can only be shown when the application store has sent its products.
+void MainPanelMobile::showSpecialOfferWhenLoaded() {
     if (InAppPurchaseManger::gotProductsFromStore)
         showSaleDialogIfNeeded();
     else

@@ -31,6 +31,8 @@ constexpr double pulseUpdatesPerSecond = 30;
 constexpr double smallestRingScale = 0.6;
 constexpr double shineFramesPerSecond = 20;
 constexpr double currentLevelShineSeconds = 0.6; // duration of the fade-in
+// Log line of updateMap() if the player's level is unchanged. This is not an error.
+constexpr const char* noNewLevelMessage = "[Map] updateMap :: FAIL";
 
 std::shared_ptr<Map> instance;
 
@@ -209,7 +211,7 @@ void Map::unloadData() {
     drag_.reset();
     if (walkOwner_) endWalk();
     cancelAutomaticLevelOpening();
-    hasMarkerWalked_ = false;
+    hasWalkBegun_ = false;
     IS_LEVEL_INFO_SHOWN = false;
     Root3dAsset::unloadMapBitmapFont();
 }
@@ -227,16 +229,16 @@ void Map::dispose() {
 
 // -- progress
 
+// Called when the player may have reached a new level. `instant`: true to update the map without animations
 void Map::updateMap(bool instant) {
     if (!isOnStage()) return; // the map is updated anyway when the player enters it
     const int level = Main::player.level();
     Log::add("[Map] updateMap :: now:", instant, "level before:", previousPlayerLevel_, "level:", level);
     updateClouds();
     const bool hasReachedNewLevel = level != previousPlayerLevel_;
-    if (!hasReachedNewLevel) Log::add("[Map] updateMap :: FAIL"); // the player's level is unchanged, which is not an error
-    const bool markerWalks = hasReachedNewLevel && !instant;
-    mapOpen(/*instant=*/!markerWalks); // moves the player's marker to the player's level
-    setNewStatusLevels(instant);
+    if (!hasReachedNewLevel) Log::add(noNewLevelMessage);
+    showPlayersLevel(/*instant=*/instant || !hasReachedNewLevel); // the player's marker only walks to a new level
+    updateReachedLevels(instant);
     if (!hasReachedNewLevel) return;
 
     const bool hasReachedNewLocation = locationOf(level) != locationOf(previousPlayerLevel_);
@@ -264,8 +266,8 @@ void Map::updateLevelButton(int level) {
     const bool isNearScreen = button && button->hasIcon();
     if (!isNearScreen) return; // the button is updated when the player scrolls to it
     button->update();
-    // Move the player's marker above the level's new stars. A marker that has walked to this level stays where it is.
-    if (button == curLevel && !hasMarkerWalked_) meGo(*button, INSTANTLY);
+    // Move the player's marker above the level's new stars, unless the marker has walked to this level or is still walking.
+    if (button == curLevel && !hasWalkBegun_) meGo(*button, INSTANTLY);
 }
 
 MapLevel* Map::getMapLevelByID(int level) const {

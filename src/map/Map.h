@@ -106,7 +106,9 @@ public:
     void buildFriendChips(); // creates all friends' pictures again, each at the friend's current level
     // Loads the player's picture. `fromStore`: true to use only the picture that is stored on this device.
     void loadMe(bool fromStore = false);
-    void mapOpen(bool instant = false); // moves the marker to the player's level; `instant`: true to do so without an animation
+    // Moves the marker to the highest level that the player has unlocked, and scrolls to the level that the player has selected
+    // last. `instant`: true to do both without an animation
+    void mapOpen(bool instant = false);
     bool isCurrentLevelEnabled() const; // true if the player has reached the level at which the marker stands
 
 protected:
@@ -145,6 +147,7 @@ private:
     void raiseUpperScrollLimit(); // lets the player scroll slightly further up, until the map shows other locations
     void updateClouds();
     void placeClouds();
+    void activateLocations(int lowest, int highest);
     void scrollToLevel(int level, bool instant);
     void hideUnreadableNumbers();
     void onTouch(rt::TouchEvent& event);
@@ -159,6 +162,7 @@ private:
     void showTouchShine(MapLevel& button);
     void fadeTouchShine(const MapLevel& button);
     void startCurrentLevel();
+    void openPlayersLevel();
     void startLevelWhenWindowsAreClosed();
     void cancelAutomaticLevelOpening() { levelOpeningOwner_.reset(); }
 
@@ -169,6 +173,8 @@ private:
     void walkToCurLevel();
     void onWalkComplete();
     void endWalk();
+    void showPlayersLevel(bool instant) { mapOpen(instant); }
+    void updateReachedLevels(bool instant) { setNewStatusLevels(instant); }
 
     static inline bool locked_ = false;
     bool frozen_ = false;
@@ -189,7 +195,7 @@ private:
 
     std::shared_ptr<MapMarker> marker_;
     std::vector<std::shared_ptr<Chip3d>> friendChips_;
-    bool hasMarkerWalked_ = false;       // since the player entered the map; also true while the marker still walks
+    bool hasWalkBegun_ = false;          // since the player entered the map; stays true when the marker has arrived
     std::optional<rt::Owner> walkOwner_; // owns the timers and callbacks of the marker's current walk
     bool opensLevelAfterWalk_ = true;
     std::optional<rt::Owner> levelOpeningOwner_; // owns the timer that opens the next level when all windows have been closed

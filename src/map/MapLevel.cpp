@@ -37,8 +37,10 @@ struct Star {
 constexpr Star starRow[] = {{{0, 3}, 0.5}, {{20, -1}, 0.65}, {{45, 1}, 0.9}};
 constexpr int maxStars = int(std::size(starRow));
 constexpr double starScale = 27.0 / 46, starTilt = TweenHelper::deg2rad(15);
-constexpr int starRowWidth = 54, firstStarX = 13;
-constexpr int shiftPerMissingStar = 10; // moves the row to the right, so that one or two stars are also centred
+constexpr int starRowWidth = 54;
+constexpr int firstStarX = 13;          // distance from the left edge of the row to the centre of the first star
+constexpr int starRowY = -3;            // relative to the button
+constexpr int shiftPerMissingStar = 10; // a row of one or two stars begins further to the right
 
 // Position of the beam of light, relative to the button.
 constexpr rt::Point shineOffset{-8, -130};
@@ -88,21 +90,29 @@ bool MapLevel::isCurrent() const {
 }
 
 void MapLevel::update(bool instant) {
-    if (enabled && !shineHolder) {
-        shineHolder = rt::make<rt::Sprite>();
-        shineHolder->setPosition(x() + shineOffset.x, y() + shineOffset.y);
-        map_.lvlShines->addAt(shineHolder, 0);
-    }
+    if (enabled && !shineHolder) createShineHolder();
     showIcon();
+    showBackground();
+    showNumber();
+    CompleteCheckers::checkStarsContract(); // some quests count stars, and the player may have won new stars on this level
+    showStars(countStars(), instant);
+    showHelpMarker();
+}
+
+void MapLevel::createShineHolder() {
+    shineHolder = rt::make<rt::Sprite>();
+    shineHolder->setPosition(x() + shineOffset.x, y() + shineOffset.y);
+    map_.lvlShines->addAt(shineHolder, 0);
+}
+
+// Shows the button itself, which is the background of the icon. If removeFromMap() has removed the button, adds it to the map
+// again.
+void MapLevel::showBackground() {
     setTouchable(true);
-    map_.lvlBacks->add(sharedPointer()); // add it again, because the map removes buttons that are far from the screen
+    map_.lvlBacks->add(sharedPointer());
     updateTextures();
     on(TOUCH, this, &MapLevel::onTouch); // has no effect if the button already listens
     setAlpha(enabled ? 1 : 0.6);
-    showNumber();
-    CompleteCheckers::checkStarsContract(); // the number of stars may have changed, and some quests count stars
-    showStars(countStars(), instant);
-    showHelpMarker();
 }
 
 void MapLevel::removeFromMap() {
@@ -168,9 +178,15 @@ int MapLevel::countStars() const {
     return isWon ? Userlevels::starsOfLevel(level_) : 0;
 }
 
-void MapLevel::showStars(int count, bool instant) {
+// Centres the row of stars on the button.
+void MapLevel::placeStars(int count) {
+    const double margin = (width() - starRowWidth) / 2; // from the button's edge to a row of three stars
     const int shift = shiftPerMissingStar * (maxStars - count);
-    stars_->setPosition(std::round(x() + firstStarX + (width() - starRowWidth) / 2 + shift), y() - 3);
+    stars_->setPosition(std::round(x() + firstStarX + margin + shift), y() + starRowY);
+}
+
+void MapLevel::showStars(int count, bool instant) {
+    placeStars(count);
     if (count > 0 && enabled)
         map_.lvlStars->addAt(stars_, 0);
     else

@@ -42,11 +42,14 @@ protected:
     void onCreated() override;
 
 private:
+    void createShineHolder();
+    void showBackground();
     const char* iconName() const;
     void showIcon();
     void placeIcon();
     void showNumber();
     int countStars() const;
+    void placeStars(int count);
     void showStars(int count, bool instant);
     void showHelpMarker();
     void onTouch(rt::TouchEvent& event);

@@ -44,6 +44,11 @@ void preloadBackground(int level) {
     Root3dAsset::getAtlas(Root3dAsset::TEXTURE_MAP_ + std::to_string(location) + "_blur"); // loads the atlas
 }
 
+bool isPlayerBusy() {
+    const bool isTutorialShown = HelperHF::onScreen;
+    return isTutorialShown || WheelDialog::isOnScreen() || MinerDialog::isOpenOrOpening();
+}
+
 } // namespace
 
 // -- the buttons
@@ -121,18 +126,21 @@ void Map::startLevelInfo(const std::string& level) {
     Connection::loadLevelTopResults(level);
 }
 
-// Opens the level to which the player's marker has walked. If a window covers the map, waits until the window has closed.
+// Opens the level to which the player's marker has walked. If a window covers the map, opens the level when the window has
+// closed. If the player is busy with something else, does nothing: the player can still tap the level later.
 void Map::startCurrentLevel() {
     cancelAutomaticLevelOpening(); // an earlier call may still be waiting until all windows have closed
-    if (StartWindowsManager::instance().isPopupActive()) return;
+    const bool isOfferShown = StartWindowsManager::instance().isPopupActive(); // a window that the game has opened by itself
+    if (isOfferShown) return;
     marker_->postponeHopping();
-    // Do not open the level later either if the player is busy with one of these things. They can still tap the level.
-    const bool isTutorialShown = HelperHF::onScreen;
-    if (isTutorialShown || WheelDialog::isOnScreen() || MinerDialog::isOpenOrOpening()) return;
-    if (isCovered()) {
-        startLevelWhenWindowsAreClosed(); // if the level's window opened now, it would cover or close the open window
-        return;
-    }
+    if (isPlayerBusy()) return;
+    if (isCovered())
+        startLevelWhenWindowsAreClosed();
+    else
+        openPlayersLevel();
+}
+
+void Map::openPlayersLevel() {
     const int level = Main::player.level();
     const bool isAlreadyWon = Userlevels::getLevelById(level).exists(); // possible only for the last level of the map
     if (!isAlreadyWon) showLevelInfo(std::to_string(level));

@@ -88,12 +88,13 @@ void Map::updateJammedFriends() {
 void Map::onFriendsLoaded() {
     Log::add("[Map] onFriendsLoaded ");
     FriendsHelper::setLevelDataForAppFriendsBy(Connection::load()["friends_level"]);
-    // The player may be logging in, so no level must open automatically.
+    // After a login, the player's progress may still be loading. No level must open automatically now, because the player may
+    // soon be at a different level.
     cancelAutomaticLevelOpening();
     initAvatars(/*opensLevelAfterWalk=*/false);
-    // The player's picture may have been walking to the next level. The new picture stands at the same place and walks on.
-    const bool mayBeOnTheWay = hasMarkerWalked_;
-    if (mayBeOnTheWay) walkToCurLevel();
+    // The player's old picture may have been walking to a new level. The new picture stands at the same place and walks on. If
+    // the old picture had already arrived, the new picture has no way to go and just stays there.
+    if (hasWalkBegun_) walkToCurLevel();
 }
 
 // -- the marker
@@ -141,7 +142,7 @@ void Map::meGo(MapLevel& button, bool instant) {
         marker_->setPosition(std::round(position.x), std::round(position.y));
         return;
     }
-    hasMarkerWalked_ = true;
+    hasWalkBegun_ = true;
     lockMap();
     rt::Owner& thisWalk = walkOwner_.emplace(); // if the walk is interrupted, endWalk() destroys this owner and so its timer
     rt::timers().afterMilliseconds(walkDelay, &thisWalk, [this] { walkToCurLevel(); });

@@ -26,7 +26,6 @@ constexpr double pictureScale = Map::locationHeight / Map::mapSize.height;
 constexpr int levelsWidth = Dim::SOC_W;
 constexpr int sideMargin = (Map::calcWidthMap - levelsWidth) / 2; // width of the strip on each side of this column
 constexpr int levelShownAsBoss = 7;
-constexpr int startLocationCount = 2;  // how many locations belong to the start of the map
 constexpr double minNumberHeight = 11; // height in pixels below which the number on a level button is unreadable
 
 std::string pictureName(int location) { return Root3dAsset::TEXTURE_MAP_ + std::to_string(location); }
@@ -37,6 +36,9 @@ int maxVisibleLocations() {
     const double screenLength = std::max(Dim::H_S, Dim::W_S) / (Map::locationHeight * Dim::mapScale); // in locations
     return int(std::ceil(screenLength)) + 1; // one more, because the locations at both edges may be only partly visible
 }
+
+// Returns the x of the left edge of the locations' pictures. Map::onResize() centres these pictures at x = Dim::W_S / 2.
+int leftEdgeOfPictures() { return (Dim::W_S - Map::calcWidthMap) / 2; }
 
 // Unloads the decorations and pictures of all locations outside this range.
 void unloadLocationsExcept(int lowest, int highest) {
@@ -83,17 +85,16 @@ void Map::mapGoToCurrentLevel(bool instant) {
 // Not used at present. In spite of its name, always scrolls to the same level.
 void Map::mapGoToCurrentBoss(bool instant) { scrollToLevel(levelShownAsBoss, instant); }
 
-// Scrolls to the level's button. Attention: the button's lower right corner is then in the middle of the screen, not its centre.
+// Scrolls until the lower right corner of the level's button is in the middle of the screen.
 void Map::scrollToLevel(int level, bool instant) {
     Log::add("[Map] getLevelPosition :: name:", level);
     const MapLevel* const button = getMapLevelByID(level);
     if (!button) return;
     const rt::Point screenCentre = rt::Point{double(Dim::W_S), double(Dim::H_S)} * (0.5 / Dim::mapScale); // in map units
-    // The button's position is relative to the column of level buttons. In landscape orientation, there is a strip of the map to
-    // the left of this column.
-    const rt::Point columnPosition{Dim::isPortrait() ? 0.0 : sideMargin, 0};
     const rt::Point buttonSize{button->width(), button->height()};
-    const rt::Point mapPosition = screenCentre - button->position() - buttonSize - columnPosition;
+    rt::Point mapPosition = screenCentre - button->position() - buttonSize;
+    // In landscape orientation, a strip of the map is visible to the left of the level buttons. So the map must be further left.
+    if (!Dim::isPortrait()) mapPosition.x -= sideMargin;
     scrollTo(mapPosition, instant);
 }
 
@@ -136,12 +137,17 @@ void Map::updateVisibleLocations() {
     updateClouds();
     showPictures(lowest, highest);
 
-    // The start of the map is always loaded as a whole, even if only one of its locations is on the screen.
-    const int lowestNeeded = lowest <= startLocationCount ? 1 : lowest;
-    const int highestNeeded = std::max(highest, startLocationCount);
-    unloadLocationsExcept(lowestNeeded - 1, highestNeeded); // frees memory, but keeps one more location below the screen
-    minActiveLevel_ = LocationList::firstLevelOfLocation(lowestNeeded);
-    maxActiveLevel_ = LocationList::lastLevelOfLocation(std::min(highestNeeded, LOCNUM()));
+    // The first two locations are always active together, even if only one of them is on the screen.
+    activateLocations(lowest <= 2 ? 1 : lowest, std::max(highest, 2));
+}
+
+// Shows the level buttons of these locations, and hides all others. Also unloads the pictures of distant locations.
+void Map::activateLocations(int lowest, int highest) {
+    const int locationBelow = lowest - 1; // stays loaded, although it is not on the screen
+    unloadLocationsExcept(locationBelow, highest);
+    const int highestWithLevels = std::min(highest, LOCNUM()); // above the last location, there is a picture without levels
+    minActiveLevel_ = LocationList::firstLevelOfLocation(lowest);
+    maxActiveLevel_ = LocationList::lastLevelOfLocation(highestWithLevels);
     updateMapElements(); // shows the buttons from `minActiveLevel_` to `maxActiveLevel_`
 }
 
@@ -223,16 +229,15 @@ void Map::placeClouds() {
     clouds_->setY(-heightWithoutClouds - MapClouds::upperEdgeDistance); // negative, because the map's lower end is at y = 0
 }
 
-// Calculates how far the player can scroll. Called when the size of the screen or the zoom has changed.
+// Calculates how far the player can scroll: until an edge of the map is at the edge of the screen. Called when the size of the
+// screen or the zoom has changed.
 void Map::updateMapBounds() {
-    // All edges are in map units. The map's edges are measured from the map's position.
-    const double screenLeft = 0, screenRight = Dim::W_S / Dim::mapScale, screenBottom = Dim::screen.height / Dim::mapScale;
-    const int mapLeft = (Dim::W_S - calcWidthMap) / 2, mapRight = mapLeft + calcWidthMap, mapBottom = 0;
-    // The player can move the map until its edge is at the same edge of the screen.
-    scrollBounds_.maxX = screenLeft - mapLeft;
-    scrollBounds_.minX = screenRight - mapRight;
-    scrollBounds_.minY = screenBottom - mapBottom;
-    raiseUpperScrollLimit(); // sets `maxY`
+    const double screenWidth = Dim::W_S / Dim::mapScale, screenHeight = Dim::screen.height / Dim::mapScale; // in map units
+    const int mapLeft = leftEdgeOfPictures(), mapRight = mapLeft + calcWidthMap;
+    scrollBounds_.maxX = -mapLeft;               // the left edges of the map and of the screen are at the same place
+    scrollBounds_.minX = screenWidth - mapRight; // the same for the right edges
+    scrollBounds_.minY = screenHeight;           // the same for the lower edges, because the map ends at y = 0
+    raiseUpperScrollLimit();                     // sets `maxY`
     placeClouds();
     if (clouds_->needsCentring()) clouds_->centre();
     hideUnreadableNumbers();

@@ -32,10 +32,24 @@ constexpr double touchReenableDelay = 6000;      // milliseconds
 constexpr EdgeAnchors::Rule childAlign[] = {
     {"btnPlay", EdgeAnchors::BOTTOM}, {"btnSettings", EdgeAnchors::BOTTOM_RIGHT}, {"socNetworkPanel", EdgeAnchors::BOTTOM}};
 
-void removeShadeOfWaitingWindow() {
-    const bool isWindowWaiting = !Dialog::queue().empty();
-    if (isWindowWaiting) Dialog::cleanAll(); // removes the shade, but not the window
+// Closes the window that asks whether the player wants to quit.
+void closeQuitDialog() {
+    if (SeeYouDialog::hasInstance()) SeeYouDialog::getInstance().hideForced();
 }
+
+bool isAnyWindowOpen() {
+    const bool mustChooseSave = SyncDialog::hasInstance(); // this window counts even if it is not on the screen yet
+    return mustChooseSave || Dialog::hasAnyDialog();
+}
+
+// Removes the dark area behind the windows. It may still be there if the next window is waiting to open.
+void removeShade() {
+    const bool isWindowWaiting = !Dialog::queue().empty();
+    if (isWindowWaiting) Dialog::cleanAll();
+}
+
+// The picture stays in memory until MenuPanel::destruct() releases its layout.
+rt::PicturePtr makeTitle() { return rt::make<rt::Picture>(UIParser::acquireRecord(titleLayout)->texture); }
 
 // Each background has an atlas of its own, which has the same name.
 rt::PicturePtr makeBackground(const char* name) { return rt::make<rt::Picture>(textureOf(/*atlas=*/name, name)); }
@@ -53,8 +67,9 @@ void MenuPanel::onCreated() {
     btnSettings = &getChild<Button>("btnSettings");
     socNetworkButton = &getChild<Button>("btnLogin");
     socNetworkPanel = getChild<SocNetworkPanelMobile>("socNetworkPanel").sharedPointer<SocNetworkPanelMobile>();
-    titleFirst_ = add(rt::make<rt::Picture>(UIParser::acquireRecord(titleLayout)->texture));
+    titleFirst_ = add(makeTitle()); // the game's title
     titleFirst_->setTouchable(false);
+    // The layout contains two login buttons. The player only sees the newer one, `socNetworkPanel`.
     socNetworkPanel->setVisible(true);
     socNetworkButton->setVisible(false);
     on(ADDED_TO_STAGE, this, &MenuPanel::onFirstAddedToStage);
@@ -106,10 +121,9 @@ void MenuPanel::removeListenerFromBtn() {
 void MenuPanel::onLangReady() { btnPlay->setLabel(LangManager::getText("button_play")); }
 
 void MenuPanel::onPlay() {
-    if (SeeYouDialog::hasInstance())
-        SeeYouDialog::getInstance().hideForced(); // the quit dialog must not prevent the start of the game
-    if (SyncDialog::hasInstance() || Dialog::hasAnyDialog()) return;
-    removeShadeOfWaitingWindow();          // a window that is not on the screen yet does not prevent the start
+    closeQuitDialog();
+    if (isAnyWindowOpen()) return;
+    removeShade();
     Connection::passingToMapScreen = true; // until the map is shown, the player is not asked to choose between two saves
     const auto startGame = [] { Display::getInstance().initLayers(); }; // opens the map, or the first level for a new player
     LevelLoadingPanel::getInstance().show(startGame, /*timeout=*/0, LevelLoadingPanel::Entrance::Immediate);

@@ -81,11 +81,13 @@ void RoadBlockDialog::showPurchaseOption() {
 
 void RoadBlockDialog::startCountdown() {
     stopLockTimer();
-    const int secondsUntilOpening = LocationList::openLockTimer(); // 0: the location does not open by itself
-    getChild("wait_text").setVisible(secondsUntilOpening > 0);
-    secondsLeft_ = secondsUntilOpening - 1; // so that the countdown reaches 0 before the location opens
+    const int secondsUntilOpening = LocationList::openLockTimer();
+    const bool opensByItself = secondsUntilOpening > 0;
+    getChild("wait_text").setVisible(opensByItself);
+    if (!opensByItself) return setTextOf("time_text", "");
+    secondsLeft_ = secondsUntilOpening - 1; // one second less, so that the player sees 0 before the location opens
     showTimeLeft();
-    if (secondsLeft_ <= 0) return;
+    if (secondsLeft_ == 0) return;
     const auto countDown = [this] {
         --secondsLeft_;
         showTimeLeft();
@@ -93,8 +95,6 @@ void RoadBlockDialog::startCountdown() {
     countdownTimer_ = rt::timers().everyMilliseconds(1000, this, countDown, /*times=*/secondsLeft_);
 }
 
-void RoadBlockDialog::showTimeLeft() {
-    setTextOf("time_text", secondsLeft_ >= 0 ? LangManager::getSimpleDateString(secondsLeft_) : "");
-}
+void RoadBlockDialog::showTimeLeft() { setTextOf("time_text", LangManager::getSimpleDateString(secondsLeft_)); }
 
 } // namespace hollyfen

@@ -23,7 +23,7 @@ private:
     void showTimeLeft();
 
     int helperCount_ = 0;
-    int secondsLeft_ = 0; // shown in the countdown; -1: the location does not open by itself
+    int secondsLeft_ = 0; // shown in the countdown
     rt::TimerId countdownTimer_ = 0;
 };
 

@@ -151,6 +151,7 @@ void MinerManager::setBigTopList(const rt::Value& list) {
         if (isOwnEntry(entry)) {
             updateOwnEntry(entry);
             entry.set("photo", playerProfile().photo);
+            // Store the player's profile under the player's id, like all other profiles. Otherwise, the code below would load it.
             profiles_[PellSocApi::network_user_id()] = {playerProfile().first_name, playerProfile().photo};
         }
         const std::string playerId = entry["id"].text();

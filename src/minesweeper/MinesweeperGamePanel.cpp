@@ -101,7 +101,7 @@ void MinesweeperGamePanel::restart() {
 
 bool MinesweeperGamePanel::canUseButtons() const { return !selectedButton_ && !MinesweeperManager::engineisLockField(); }
 
-void MinesweeperGamePanel::setButtonsEnabled(bool on) {
+void MinesweeperGamePanel::setHintAndRulesEnabled(bool on) {
     setHintEnabled(on);
     getChild<Button>("rules_btn").setDisabled(!on);
 }

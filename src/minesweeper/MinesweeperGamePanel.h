@@ -25,8 +25,8 @@ public:
     void setFinalScore(int score);
     void restart();
     // Enables the hint button and the rules button, unless a booster is selected or the field is locked.
-    void enableButtons() { setButtonsEnabled(canUseButtons()); }
-    void disableButtons() { setButtonsEnabled(false); }
+    void enableButtons() { setHintAndRulesEnabled(canUseButtons()); }
+    void disableButtons() { setHintAndRulesEnabled(false); }
     void askToQuit(); // asks whether the player wants to give up the game; does nothing while the field is locked
 
     void addStars(rt::Point stagePoint, int count = 1, bool fromMine = false);
@@ -56,7 +56,7 @@ private:
     void showGold();
     void showScore(int score);
     bool canUseButtons() const; // true if no booster is selected and the field is not locked
-    void setButtonsEnabled(bool on);
+    void setHintAndRulesEnabled(bool on);
     void setHintEnabled(bool on);
     void onBuyHint();
     void onStarArrived();

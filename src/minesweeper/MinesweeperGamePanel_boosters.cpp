@@ -56,19 +56,18 @@ void MinesweeperGamePanel::updateBoosters() {
     }
 }
 
+// Called when the player begins to select a cell for the booster `name`, and again when this selection has ended.
 void MinesweeperGamePanel::setBoosterButtonSelected(std::string_view name, bool selected) {
     selectedButton_ = nullptr;
     for (BoosterButton* const button : boosterButtons_) {
         if (selected && button->name() == name) selectedButton_ = button;
-        button->setVisible(!selected || button == selectedButton_);
+        button->setVisible(!selected || button == selectedButton_); // hides the other boosters during the selection
     }
     updateBoosters();
-    // This call has no effect while a booster is being used. After the booster's effect, SapperEvent::UNLOCK_BUTTONS enables the
-    // buttons.
-    enableButtons();
-    setBoosterTarget(std::nullopt);
+    setHintAndRulesEnabled(canUseButtons()); // disables these two buttons during the selection
+    setBoosterTarget(std::nullopt);          // the player has not selected a cell yet
     placeBoosterBar();
-    updateSelectionButtons();
+    updateSelectionButtons(); // moves the selected booster out of the bar, so it must come after placeBoosterBar()
 }
 
 void MinesweeperGamePanel::selectBoosterTarget(rt::Point posOnField) { setBoosterTarget(posOnField); }

@@ -178,11 +178,13 @@ void MinesweeperGamePanel::updateSelectionButtons() {
 void MinesweeperGamePanel::placeSelectedBooster() {
     const rt::Point centre = Dim::isPortrait() ? rt::Point{Dim::W_S / 2.0, (fieldBounds_.bottom() + Dim::H_S) / 2}
                                                : rt::Point{(fieldBounds_.right() + Dim::W_S) / 2, Dim::H_S / 2.0};
+    // There are two buttons for each orientation of the screen. The other two buttons are hidden.
     placeAt(getChild("boosterDeclineBtnPortr"), onTheLeft, centre);
     placeAt(getChild("boosterAcceptBtnPortr"), onTheRight, centre);
     placeAt(getChild("boosterDeclineBtnLands"), above, centre);
     placeAt(getChild("boosterAcceptBtnLands"), below, centre);
-    placeAt(*selectedButton_, middle, convertPoint(centre, getChild("panelBoosters")));
+    const rt::Point centreInBar = convertPoint(centre, getChild("panelBoosters")); // the booster is a child of the bar
+    placeAt(*selectedButton_, middle, centreInBar);
 }
 
 } // namespace hollyfen

@@ -218,16 +218,24 @@ void MinesweeperScreen::onWin() {
 
 // Called when the player has won or lost, and again when the last flying star has reached the bucket.
 void MinesweeperScreen::endGameWhenNoStarsFly() {
-    if (!panel_->collectedAllStas()) return;
-    const OwnedCallback<> leave{this, [this] { hideGame(); }};
-    if (state_ == State::Won) { // onWin() has already reported the win to the server
-        panel_->setFinalScore(field_->score());
-        MinesweeperDialogManager::showWin(leave); // calls `leave` at once, so `state_` is now Leaving
-    } else if (state_ == State::Lost) {
-        state_ = State::NewGameOffered;
-        Connection::endMinerGame(MinerManager::STATUS_FAIL, field_->getResults());
-        MinesweeperDialogManager::explosionDialog({this, [this] { requestNewGame(); }}, leave);
-    }
+    const bool areStarsFlying = !panel_->collectedAllStas();
+    if (areStarsFlying) return;
+    if (state_ == State::Won)
+        leaveAfterWin();
+    else if (state_ == State::Lost)
+        offerNewGame();
+}
+
+void MinesweeperScreen::leaveAfterWin() {
+    panel_->setFinalScore(field_->score());
+    Log::add("MinesDM.showWin"); // the log keeps the old name of this step
+    hideGame();                  // the window about the win then opens on the map
+}
+
+void MinesweeperScreen::offerNewGame() {
+    state_ = State::NewGameOffered;
+    Connection::endMinerGame(MinerManager::STATUS_FAIL, field_->getResults());
+    MinesweeperDialogManager::explosionDialog({this, [this] { requestNewGame(); }}, {this, [this] { hideGame(); }});
 }
 
 // Called when the player confirms the quit dialog. The game may have ended while this dialog was open.

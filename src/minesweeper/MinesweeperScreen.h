@@ -46,6 +46,8 @@ private:
     void onExplosion();
     void onWin();
     void endGameWhenNoStarsFly();
+    void leaveAfterWin();
+    void offerNewGame();
     void requestNewGame();
     void restartGame();
     void hideGame();

@@ -54,6 +54,19 @@ rt::Point cursorStart() {
     return centre;
 }
 
+rt::Point cursorPositionAt(const CellView& cell) {
+    const rt::Point centre = cell.centreIn(panel());
+    return {targetsWholeRow() ? startOfRows() : centre.x, centre.y};
+}
+
+void removeRing() { BubbleBallSelector::setInstance(nullptr); }
+
+// Shows a ring around the selected cell.
+void showRingAround(CellView& cell) {
+    removeRing(); // from the cell that was selected before
+    BubbleBallSelector::instance().selectOnMinesweeperCell(&cell);
+}
+
 bool canUseBooster(const Booster& booster, rt::Point point = {}) {
     return !MinesweeperManager::engineisLockField() && MinesweeperManager::field()->tryUseBoosters(point, booster.numericId());
 }
@@ -64,18 +77,24 @@ void useBooster(const Booster& booster, rt::Point point = {}) {
     panel().updateBoosters();
 }
 
+void useBoughtBooster(const std::shared_ptr<Booster>& booster) {
+    const bool hasSelectedOther =
+        targetSelection.booster != nullptr; // the player has already touched a booster after the purchase
+    const bool ownsBooster = UserBoosters::getCountById(booster->numericId()) > 0;
+    if (!hasSelectedOther && ownsBooster)
+        MinesweeperBoosterManager::proceedTouch(booster); // as if the player had touched it again
+}
+
+// Asks the player to buy a booster. After the purchase, the game uses the booster.
 void buyBooster(const std::shared_ptr<Booster>& booster) {
     SoundManager::playSound(MSound::SELECT_BOOSTER);
-    booster->isLevelBooster = true; // the purchase window will sell a single booster instead of a pack
-    const auto bought = [booster] {
+    booster->isLevelBooster = true; // tells the purchase window to sell a single booster; the window resets this when it closes
+    const auto onBought = [booster] {
         panel().updateBoosters();
-        rt::clock().afterSeconds(secondsAfterPurchase, &panel(), [booster] {
-            if (!targetSelection.booster && UserBoosters::getCountById(booster->numericId()) > 0)
-                MinesweeperBoosterManager::proceedTouch(booster); // as if the player had touched the booster again
-        });
+        rt::clock().afterSeconds(secondsAfterPurchase, &panel(), [booster] { useBoughtBooster(booster); });
     };
-    const auto closed = [] { panel().enableButtons(); };
-    PurchaseProofPopUp::getInstance().askToBuy(*booster, {&panel(), bought}, {&panel(), closed});
+    const auto onClosed = [] { panel().enableButtons(); };
+    PurchaseProofPopUp::getInstance().askToBuy(*booster, {&panel(), onBought}, {&panel(), onClosed});
 }
 
 void onTouch(rt::Event& event) {
@@ -142,19 +161,20 @@ void MinesweeperBoosterManager::proceedTouch(const std::shared_ptr<Booster>& boo
     if (!isInUse) panel().enableButtons(); // the touch on the booster has disabled them
 }
 
+// Moves the cursor, a picture of the booster on the field, to the cell that the player has selected.
 void MinesweeperBoosterManager::updateBoosterCursorPosition() {
     BoosterCursorView* const cursor = targetSelection.cursor.get();
     if (!cursor) return;
     rt::clock().removeTweens(cursor);
-    if (!targetSelection.cell) {
+    CellView* const cell = targetSelection.cell.get();
+    if (!cell) { // the player has not selected a cell yet
         const rt::Point start = cursorStart();
         return cursor->setPosition(start.x, start.y);
     }
-    BubbleBallSelector::setInstance(nullptr); // removes the ring around the cell that was selected before
-    BubbleBallSelector::instance().selectOnMinesweeperCell(targetSelection.cell.get()); // creates a new ring
-    panel().selectBoosterTarget(targetSelection.cell->posOnField());
-    const rt::Point centre = targetSelection.cell->centreIn(panel());
-    rt::clock().tween(cursor, cursorMoveSeconds).moveTo(targetsWholeRow() ? startOfRows() : centre.x, centre.y);
+    showRingAround(*cell);
+    panel().selectBoosterTarget(cell->posOnField()); // the accept button will use the booster on this cell
+    const rt::Point place = cursorPositionAt(*cell);
+    rt::clock().tween(cursor, cursorMoveSeconds).moveTo(place.x, place.y);
 }
 
 // Uses the booster only if it still has an effect. A cascade may have opened the selected cell after the player selected it.
@@ -169,7 +189,7 @@ void MinesweeperBoosterManager::deactivateManualBooster() {
     Log::add("MinesBM.deactivateMB ");
     const TargetSelection last = std::exchange(targetSelection, {});
     if (!last.booster) return;
-    BubbleBallSelector::setInstance(nullptr); // removes the ring around the selected cell
+    removeRing(); // from the selected cell
     if (last.cursor) last.cursor->dispose();
     panel().setBoosterButtonSelected(last.booster->name(), false);
 }

@@ -16,8 +16,8 @@ constexpr double disabledAlpha = 0.5;
 
 void MinerHelpDialog::showLastChance(OwnedCallback<> onContinue, OwnedCallback<> onEnd) {
     MinerHelpDialog& window = instance();
-    window.onContinue_ = std::move(onContinue);
-    window.onEnd_ = std::move(onEnd);
+    window.continueGame_ = std::move(onContinue);
+    window.loseGame_ = std::move(onEnd);
     window.pickFriend();
     window.show();
 }
@@ -52,25 +52,28 @@ void MinerHelpDialog::onShow() {
     SoundManager::playMusicOnce(MSound::MINER_LOOSE);
 }
 
+// Asks the friend for help. If the player sends the request, the game continues.
 void MinerHelpDialog::onAsk() {
-    if (!MinesweeperManager::isValidToPlay()) return;
+    if (!MinesweeperManager::isValidToPlay()) return; // the game is offline, and isValidToPlay() has shown a message
     isAskingFriend_ = true;
-    showFriend();
+    showFriend(); // disables the button, so that the player cannot press it twice
     using Ids = SocApiNetwork::Ids;
-    // This callback must run even if the window no longer exists, because addLock() prevents a second request to the same friend.
-    const auto sent = [window = rt::Weak<MinerHelpDialog>(this), id = friend_->network_id](const Ids&) {
-        Connection::addLock({id}, Connection::MINER_REQUEST_HELP);
-        if (window) window->hideAndCall(window->onContinue_);
+    const auto onSent = [window = rt::Weak<MinerHelpDialog>(this), id = friend_->network_id](const Ids&) {
+        Connection::addLock({id}, Connection::MINER_REQUEST_HELP); // for some time, the player cannot ask this friend again
+        if (window) window->hideAndCall(window->continueGame_);
     };
-    const auto failed = [this](const Ids&) { hideAndCall(onEnd_); };
-    const auto cancelled = [this](const Ids&) {
-        isAskingFriend_ = false;
-        pickFriend();
-        showFriend();
-    };
+    const auto onFailed = [this](const Ids&) { hideAndCall(loseGame_); };
+    const auto onCancelled = [this](const Ids&) { offerOtherFriend(); };
     PellSocApi::api->sendRequest(LangManager::get("post_help_cherry_boom"),
                                  {friend_->needsInviteToken ? friend_->inviteToken : friend_->network_id},
-                                 {rt::permanentOwner(), sent}, {this, failed}, {this, cancelled});
+                                 {rt::permanentOwner(), onSent}, // must run even if the window has closed in the meantime
+                                 {this, onFailed}, {this, onCancelled});
+}
+
+void MinerHelpDialog::offerOtherFriend() {
+    isAskingFriend_ = false;
+    pickFriend();
+    showFriend();
 }
 
 void MinerHelpDialog::hideAndCall(const OwnedCallback<>& callback) {

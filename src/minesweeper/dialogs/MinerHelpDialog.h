@@ -17,15 +17,16 @@ protected:
     std::string parseUIClass() const override { return byOrientation("MinesHelpDialog", "MinesHelpDialogLand"); }
     void fillLayout() override;
     void onShow() override;
-    void onCloseTriggeredHandler() override { hideAndCall(onEnd_); }
+    void onCloseTriggeredHandler() override { hideAndCall(loseGame_); }
 
 private:
     void pickFriend();
     void showFriend();
     void onAsk();
+    void offerOtherFriend();
     void hideAndCall(const OwnedCallback<>& callback);
 
-    OwnedCallback<> onContinue_, onEnd_;
+    OwnedCallback<> continueGame_, loseGame_;
     SocApiUserPtr friend_;
     bool isAskingFriend_ = false;
 };

@@ -39,6 +39,9 @@ constexpr Prize prizes[] = {
     {std::numeric_limits<int>::max(), "", ShopListItems::BOOST_PICK},
 };
 
+// Returns true while MinerManager loads the names and photos of all players in the top list.
+bool areAllProfilesLoading() { return MinerManager::instance().waitCallBackAPI(); }
+
 } // namespace
 
 std::string MinerPlayerItem::currentPlayerName() {
@@ -57,11 +60,18 @@ void MinerPlayerItem::onCreated() {
     showAvatar();
     showPrize();
     const std::string name = entry_["name"].text();
-    if (!name.empty()) return showName(name);
+    if (name.empty())
+        loadName();
+    else
+        showName(name);
+}
+
+void MinerPlayerItem::loadName() {
     showName(LangManager::get("loading"));
-    const bool areAllProfilesLoading = MinerManager::instance().waitCallBackAPI();
-    if (!areAllProfilesLoading) return loadProfile();
-    Dispatchers::network().on(TopEventMinesweeper::FIRST_TOP_LOADING_COMPLETE, this, &MinerPlayerItem::loadProfile);
+    if (areAllProfilesLoading()) // then wait, because loadProfile() can use the result
+        Dispatchers::network().on(TopEventMinesweeper::FIRST_TOP_LOADING_COMPLETE, this, &MinerPlayerItem::loadProfile);
+    else
+        loadProfile();
 }
 
 void MinerPlayerItem::showName(const std::string& name) {

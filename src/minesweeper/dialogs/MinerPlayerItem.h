@@ -20,6 +20,7 @@ private:
     void showName(const std::string& name);
     void showAvatar();
     void showPrize();
+    void loadName();
     void loadProfile();
     void onProfileLoaded(const SocApiUser& user);
 

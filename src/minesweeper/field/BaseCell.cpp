@@ -33,13 +33,16 @@ void BaseCell::open(bool cascade) {
     constexpr bool isClosed = false;
     view_->updateParamView(hasMine_, isClosed, countBomb_); // only stores the data; animateOpen() then redraws the cell
     if (hasMine_) Log::n("Bomb opened");
-    field_.update();                     // updates the score, and opens mines that are now surrounded by open cells
-    view_->animateOpen([this, cascade] { // called when the cover has disappeared
-        field_.update();                 // again, because the field may have changed since the first call
-        const bool opensNeighbours = cascade && countBomb_ == 0;
-        if (!opensNeighbours) return;
-        for (BaseCell* const neighbour : neighbours_) neighbour->open(cascade); // these cells can open their neighbours too
-    });
+    field_.onCellsChanged(); // updates the score, and opens mines that are now surrounded by open cells
+    view_->animateOpen([this, cascade] { onCoverRemoved(cascade); });
+}
+
+// Called when the animation has removed the cell's cover.
+void BaseCell::onCoverRemoved(bool cascade) {
+    field_.onCellsChanged();
+    const bool opensNeighbours = cascade && countBomb_ == 0;
+    if (!opensNeighbours) return;
+    for (BaseCell* const neighbour : neighbours_) neighbour->open(cascade); // these cells can open their neighbours too
 }
 
 // Returns true if this closed cell must open automatically, because the player has opened everything around it.

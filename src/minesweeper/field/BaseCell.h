@@ -43,6 +43,7 @@ public:
     bool checkOpen() const;
 
 private:
+    void onCoverRemoved(bool cascade);
     // Returns true if all closed neighbours are mines that are surrounded by open cells.
     bool checkOnlyClosedBombsAround() const;
     // Must only be called for a mine. This mine and all mines that are connected to it form a group. Returns true if a cell

@@ -131,16 +131,14 @@ void MinerField::touchMine(BaseCell& mine) {
         return explodeAll();
     }
     mine.openAlone();
-    // Mines open by themselves as soon as everything around them is open. So the other mines may have opened after this mine, and
-    // the player has won.
-    if (isWin()) return;
+    if (isWin()) return; // this mine was the last closed cell beside the other mines, so they have opened too
     phase_ = Phase::AskingForHelp;
     dispatch(SapperEvent::FIRST_EXPLOSION);
 }
 
 void MinerField::continueAfterExplode() {
     resumeFrom(Phase::AskingForHelp);
-    update();
+    onCellsChanged();
 }
 
 void MinerField::explodeAll() {
@@ -173,7 +171,7 @@ void MinerField::resumeFrom(Phase phase) {
 
 // Called after each change of the field. A mine opens by itself, without exploding, when the player has opened all cells around
 // it. The player wins when all mines are open.
-void MinerField::update() {
+void MinerField::onCellsChanged() {
     if (isWin()) return;
     // When the player touches a mine, the game stops, but a cascade may still open cells. These cells change the score, but must
     // not win the game.
@@ -185,13 +183,13 @@ void MinerField::update() {
     dispatch(SapperEvent::UPDATE);
 }
 
-// Opens the mines and empty cells that are surrounded by open cells. Each cell that opens calls update().
+// Opens the mines and empty cells that are surrounded by open cells. Each cell that opens calls onCellsChanged().
 void MinerField::openSurroundedCells() {
     for (BaseCell& cell : cells_)
         if (cell.checkOpen()) cell.open();
 }
 
-// Opens the remaining cells. Each openAlone() calls update(), so an inner call may already have won the game at the end.
+// Opens the remaining cells. Each openAlone() calls onCellsChanged(), so an inner call may already have won the game at the end.
 void MinerField::openAllAndWin() {
     for (BaseCell& cell : cells_) cell.openAlone();
     if (!isWin()) win();

@@ -21,7 +21,7 @@ public:
 
     void touch(rt::Point point); // `x` is the cell's column and `y` is its row
     // Opens all cells for which `BaseCell::checkOpen` is true, updates the score, and checks whether the player has won.
-    void update();
+    void onCellsChanged();
     bool tryToShowHint() const { return !isLockField(); }
     void showHint();
     // After touching a mine, the player can ask a friend for help to continue the game. Call this function when the player has
