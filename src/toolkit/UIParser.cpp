@@ -166,7 +166,8 @@ void drawFrames(LayoutRecord& record) {
     // Called when the graphics card has lost its textures. Draws the frames again.
     texture->onRestore([sheet](const rt::Texture& lost) {
         lost.upload(sheet.draw());
-        unusedRecords().clear(); // forgets the pictures of closed windows, so that they are not drawn again too
+        // Forget the pictures of closed windows instead of drawing them again too. An onRestore callback may release any texture.
+        unusedRecords().clear();
     });
     record.textureBytes = std::size_t(bitmap.width()) * std::size_t(bitmap.height()) * sizeof(std::uint32_t);
     record.frameAtlas = std::make_shared<rt::Atlas>(record.classPath, texture);
@@ -357,12 +358,12 @@ const char* bitmapFontFor(std::string_view name) {
 
 // Textures need less memory if their sides are slightly shorter than a power of two, such as 1008 instead of 1024 pixels. Returns
 // the factor that shrinks a side to such a length, for example 1008.0 / 1100 for 1100 pixels. Returns 1 if the side must keep its
-// length.
+// length. The largest length is 1008 pixels, so even a side of 2100 pixels is shrunk to 1008 pixels, not to 2016 pixels.
 double shrinkFactor(int sideInPixels) {
     for (const int length : {1008, 504, 252, 126, 63}) {
         if (sideInPixels < length) continue;
-        const int excess = sideInPixels % length;       // for example 92 for 1100 pixels
-        const bool canShrink = excess < 0.625 * length; // otherwise, the picture would lose too much detail
+        const int excess = sideInPixels % length;       // for example 92 for 1100 pixels, and 84 for 2100 pixels
+        const bool canShrink = excess < 0.625 * length; // otherwise, the side keeps its length
         return canShrink ? double(length) / sideInPixels : 1;
     }
     return 1;

@@ -21,8 +21,7 @@ namespace {
 using rt::devices::WebView;
 
 constexpr const char* closeLayout = "CloseButtonMobileWebBrowser";
-constexpr double closeButtonScale = 0.6;    // compared with other interface elements
-constexpr double topBarToScreenWidth = 1.3; // the bar extends beyond the right edge of the screen
+constexpr double closeButtonScale = 0.6; // compared with other interface elements
 
 // The state of the open page. It owns the page's event listeners, which are therefore removed when the page closes.
 struct OpenPage : rt::Owner {
@@ -77,12 +76,13 @@ void onLocationChanging(rt::Event& event) {
 // they need a scale that converts the units of their layouts to screen pixels.
 double pixelsPerLayoutUnit() { return Dim::guiScale * (Root3d::instance ? Root3d::instance->scaleX() : 1); }
 
-// Adds the bar above the page.
+// Adds the bar above the page. The bar has the height of its layout, but is stretched horizontally.
 void addTopBar() {
     const auto bar = rt::make<Container>(UIParser::acquireRecord("WebBrowserTopPanel"));
     currentPage->topBar = bar;
     bar->setScaleY(pixelsPerLayoutUnit());
-    bar->setWidth(topBarToScreenWidth * rt::stage().pixelWidth());
+    const double screenWidth = rt::stage().pixelWidth();
+    bar->setWidth(1.3 * screenWidth); // the bar extends beyond the right edge of the screen
     rt::stage().overlay().add(bar);
 }
 

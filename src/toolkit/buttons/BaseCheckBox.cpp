@@ -13,6 +13,8 @@ void BaseCheckBox::showFrameAndLock(const char* frame) {
     setDisabled(false); // locks the box, because `disabled` has the opposite meaning for check boxes
 }
 
+// The tick changes when a press ends, even if the finger is then slightly beside the box. Only a press that ends on the box also
+// calls click().
 void BaseCheckBox::onTouch(rt::TouchEvent& event) {
     if (isLocked()) return;
     const rt::Touch& touch = event.touch;

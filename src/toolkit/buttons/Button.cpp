@@ -44,8 +44,8 @@ bool isCheckRow(std::string_view classPath) { return classPath.starts_with("ui.c
 bool hasPrice(std::string_view classPath) {
     return classPath.find("BuyButton") != std::string_view::npos || classPath == "BuyExpensiveButton";
 }
-bool canMoveWhileIdle(std::string_view classPath) { return !isIn(aniBtnClsList, classPath); }
-bool changesPictureWhenTouched(std::string_view classPath) { return !isIn(frameBtnClsList, classPath); }
+bool standsStillWhileIdle(std::string_view classPath) { return isIn(aniBtnClsList, classPath); }
+bool keepsPictureWhenTouched(std::string_view classPath) { return isIn(frameBtnClsList, classPath); }
 
 } // namespace
 
@@ -55,40 +55,49 @@ std::shared_ptr<Button> Button::create(LayoutRecordPtr record, std::string_view 
     if (isCheckRow(classPath)) return rt::make<CheckRow>(std::move(record));
 
     const bool showsAllAnimations = Dim::HD; // false on small or old devices
-    const bool movesWhileIdle = showsAllAnimations && canMoveWhileIdle(classPath);
+    const bool movesWhileIdle = showsAllAnimations && !standsStillWhileIdle(classPath);
     const std::shared_ptr<Button> button =
         movesWhileIdle ? rt::make<ButtonAnim>(std::move(record)) : rt::make<Button>(std::move(record));
     button->movesWhenPressed = classPath != layoutWithoutPressAnimation;
-    button->overrideFrameLabel = changesPictureWhenTouched(classPath);
+    button->setChangesPictureWhenTouched(!keepsPictureWhenTouched(classPath));
     return button;
 }
 
 void Button::buildFromLayout(LayoutRecordPtr record) {
     setLayout(std::move(record));
     movesWhenPressed = true;
-    animatedHolder = rt::make<rt::Sprite>();
-    animatedHolder->setTouchable(false); // the button itself handles the touches
-    container = animatedHolder.get();
-    if (layoutRecord_) {
-        bg = animatedHolder->add(rt::make<rt::Picture>(layoutRecord_->texture));
-        setFrame(UP);
-        if (layoutRecord_->children) children = UIParser::constructChildren(*animatedHolder, *layoutRecord_->children);
-        w = int(bg->width());
-        h = int(bg->height());
-    }
-    constexpr int minPictureWidth = 5;
-    if (w < minPictureWidth) { // the layout only consists of named children, so its picture is a single transparent pixel
-        w = int(animatedHolder->width());
-        h = int(animatedHolder->height());
-    }
+    createAnimatedHolder();
+    measureNormalSize();
     labelField = findChild<rt::Text>("txt");
 
-    const auto touchArea = add(rt::make<rt::Quad>(w, h)); // keeps its size while `animatedHolder` is animated
+    const auto touchArea = add(rt::make<rt::Quad>(normalWidth, normalHeight)); // invisible, and keeps its size during animations
     touchArea->setAlpha(0);
     add(animatedHolder);
     on(TOUCH, this, &Button::onTouch);
     on(ADDED_TO_STAGE, this, &Button::onFirstAddedToStage);
     on(REMOVED_FROM_STAGE, this, &Button::onRemoved);
+}
+
+// Creates everything that the player sees of the button.
+void Button::createAnimatedHolder() {
+    animatedHolder = rt::make<rt::Sprite>();
+    animatedHolder->setTouchable(false); // the button itself handles the touches
+    if (!layoutRecord_) return;
+    bg = animatedHolder->add(rt::make<rt::Picture>(layoutRecord_->texture));
+    setFrame(UP);
+    if (layoutRecord_->children) children = UIParser::constructChildren(*animatedHolder, *layoutRecord_->children);
+}
+
+void Button::measureNormalSize() {
+    constexpr int minPictureWidth = 5;
+    const bool hasPicture = bg && int(bg->width()) >= minPictureWidth;
+    if (hasPicture) {
+        normalWidth = int(bg->width());
+        normalHeight = int(bg->height());
+    } else { // the layout only consists of named children, so its picture is missing or a single transparent pixel
+        normalWidth = int(animatedHolder->width());
+        normalHeight = int(animatedHolder->height());
+    }
 }
 
 void Button::onFirstAddedToStage() {
@@ -171,7 +180,7 @@ void Button::springTo(double x, double y, double scale) {
 }
 
 void Button::aniOut() { springTo(0, 0, 1); }
-void Button::aniDown() { springTo(0.1 * w, 0.1 * h, 0.8); } // the button shrinks towards its centre
+void Button::aniDown() { springTo(0.1 * normalWidth, 0.1 * normalHeight, 0.8); } // the button shrinks towards its centre
 
 void Button::aniUp(bool isClicked) {
     springTo(0, 0, 1);

@@ -22,6 +22,8 @@ public:
     static std::shared_ptr<Button> create(LayoutRecordPtr record, std::string_view classPath);
     static void resetHoveredButton(); // puts the button under the mouse back into its normal state
 
+    void setChangesPictureWhenTouched(bool on) { overrideFrameLabel = on; }
+
     bool isOver = false;    // true while the mouse is over the button
     bool isDown = false;    // true while the button is pressed
     bool isScalable = true; // true if the button may be animated when the mouse enters it
@@ -61,12 +63,14 @@ protected:
     bool isOnButton(const rt::Touch& touch) const;
     bool isDraggedFar(const rt::Touch& touch) const;
 
-    double w = 0, h = 0;          // size of the button at its normal scale
-    rt::SpritePtr animatedHolder; // contains the picture and the children; animations move only the holder
-    rt::Point pressPoint;         // point at which the current press began, in stage pixels
+    double normalWidth = 0, normalHeight = 0; // size of the button while it is not animated
+    rt::SpritePtr animatedHolder;             // contains the picture and the children; animations move only the holder
+    rt::Point pressPoint;                     // point at which the current press began, in stage pixels
     bool disabled_ = true, isSelected_ = false, isToggle_ = false;
 
 private:
+    void createAnimatedHolder();
+    void measureNormalSize();
     void onMouseEntered();
     void startPress(const rt::Touch& touch);
     void endPress(const rt::Touch& touch);

@@ -6,46 +6,55 @@ namespace hollyfen {
 
 void ButtonAnim::buildFromLayout(LayoutRecordPtr record) {
     Button::buildFromLayout(std::move(record));
-    // The animation starts with this pose: the button is a little wider and flatter than normal, and lies slightly higher.
-    constexpr double extraWidth = 4.096, missingHeight = 2.048; // layout units; any small lengths would do
+    // In the wide pose, the button is 4 units wider and 2 units flatter than normal, whatever its size. It also lies 2 units
+    // higher.
+    constexpr double extraWidth = 4.096, missingHeight = 2.048;
     const double width = animatedHolder->width(), height = animatedHolder->height();
-    stretchX_ = width > 0 ? extraWidth / width : 0;
+    stretchX_ = width > 0 ? extraWidth / width : 0; // for example 0.04 for a width of 100 units
     stretchY_ = height > 0 ? missingHeight / height : 0;
-    startPosition_ = {-width * stretchX_ / 2, -height * stretchY_ / 2};
+    const rt::Point position{-width * stretchX_ / 2, -height * stretchY_ / 2};
+    widePose_ = {1 + stretchX_, 1 - stretchY_, position};
 }
 
-void ButtonAnim::showStartPose() {
-    animatedHolder->setScaleX(1 + stretchX_);
-    animatedHolder->setScaleY(1 - stretchY_);
-    animatedHolder->setPosition(startPosition_.x, startPosition_.y);
+void ButtonAnim::showWidePose() {
+    animatedHolder->setScaleX(widePose_.scaleX);
+    animatedHolder->setScaleY(widePose_.scaleY);
+    animatedHolder->setPosition(widePose_.position.x, widePose_.position.y);
     rt::clock().removeTweens(animatedHolder.get());
+}
+
+// Returns the pose in which the button is a little narrower and taller than normal. Must be called in the wide pose.
+ButtonAnim::Pose ButtonAnim::tallPose() const {
+    const double lostWidth = 2 * stretchX_ * animatedHolder->width(); // compared with the wide pose
+    const double extraHeight = 2 * stretchY_ * animatedHolder->height();
+    // Half of the lost width is on each side of the button, and half of the extra height above it.
+    const rt::Point position{widePose_.position.x + lostWidth / 2, widePose_.position.y - extraHeight / 2};
+    return {1 - stretchX_, 1 + stretchY_, position};
 }
 
 void ButtonAnim::tweenStart() {
     if (!tweenIsAllowed) return;
     tweenIsActive = true;
-    showStartPose();
-    // The button becomes narrower and taller, and then wider and flatter again. Its width changes from (1 + stretchX_) to
-    // (1 - stretchX_) times the normal width. So that its centre stays in place, its position changes by half of this difference.
-    const double halfWidthChange = stretchX_ * animatedHolder->width(), halfHeightChange = stretchY_ * animatedHolder->height();
-    constexpr double seconds = 0.5;
+    showWidePose();
+    const Pose tall = tallPose();
+    constexpr double seconds = 0.5; // from the wide pose to the tall pose, and also back
     rt::clock()
         .tween(animatedHolder.get(), seconds, rt::Ease::InOutQuad)
-        .scaleXTo(1 - stretchX_)
-        .moveXTo(startPosition_.x + halfWidthChange)
+        .scaleXTo(tall.scaleX)
+        .moveXTo(tall.position.x)
         .repeatForever()
         .alternateDirection();
     rt::clock()
         .tween(animatedHolder.get(), seconds)
-        .scaleYTo(1 + stretchY_)
-        .moveYTo(startPosition_.y - halfHeightChange)
+        .scaleYTo(tall.scaleY)
+        .moveYTo(tall.position.y)
         .repeatForever()
         .alternateDirection();
 }
 
 void ButtonAnim::tweenStop() {
     tweenIsActive = false;
-    showStartPose();
+    showWidePose();
 }
 
 void ButtonAnim::aniOut() {

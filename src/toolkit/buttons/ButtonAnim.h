@@ -21,11 +21,15 @@ protected:
     void aniUp(bool isClicked) override;
 
 private:
-    void showStartPose();
-    // The idle animation changes the horizontal scale between 1 + stretchX_ and 1 - stretchX_, and the vertical scale between
-    // 1 - stretchY_ and 1 + stretchY_.
-    double stretchX_ = 0, stretchY_ = 0;
-    rt::Point startPosition_; // position of `animatedHolder` when the animation starts
+    // The idle animation moves `animatedHolder` from the wide pose to the tall pose and back.
+    struct Pose {
+        double scaleX = 1, scaleY = 1;
+        rt::Point position;
+    };
+    void showWidePose();
+    Pose tallPose() const;
+    Pose widePose_;
+    double stretchX_ = 0, stretchY_ = 0; // how much the scales of both poses differ from 1
 };
 
 } // namespace hollyfen

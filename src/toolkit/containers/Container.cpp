@@ -42,15 +42,15 @@ void Container::setLayout(LayoutRecordPtr record) {
 
 void Container::buildFromLayout(LayoutRecordPtr record) {
     setLayout(std::move(record));
-    container = &parseContainer(); // the object that will contain the picture and the children, usually this element itself
-    if (!layoutRecord_) return;    // without a layout, the element stays empty
+    rt::Sprite& container = parseContainer(); // will contain the picture and the children; usually this element itself
+    if (!layoutRecord_) return;               // without a layout, the element stays empty
     if (layoutRecord_->texture) {
         bg = rt::make<rt::Picture>(layoutRecord_->texture);
-        container->add(bg);
+        container.add(bg);
         bg->setPosition(layoutRecord_->position.x, layoutRecord_->position.y);
         if (!layoutRecord_->frameNames.empty()) setFrame(layoutRecord_->frameNames.front());
     }
-    if (layoutRecord_->children) children = UIParser::constructChildren(*container, *layoutRecord_->children);
+    if (layoutRecord_->children) children = UIParser::constructChildren(container, *layoutRecord_->children);
 }
 
 void Container::setFrame(const std::string& name) {
@@ -99,8 +99,7 @@ void Container::destruct() {
 
 void Container::disposeChildren() {
     isParsed_ = false;
-    container = this; // it may have pointed to a child
-    removeSharedObjectsFrom(*this);
+    removeSharedObjectsFrom(*this); // for example the login panel, which the next screen will show again
     const std::vector<rt::DisplayPtr> allChildren = childList(); // a copy, because listeners can change the list
     for (const rt::DisplayPtr& child : allChildren) {
         try {

@@ -20,11 +20,8 @@ public:
     explicit Container(LayoutRecordPtr record = {}) : layoutRecord_(std::move(record)) {}
     ~Container() override;
 
-    rt::PicturePtr bg;      // null if the layout has no picture
-    NamedChildren children; // exist as soon as `Container::onCreated()` has returned
-    // The object that contains the picture and the children. It is the element itself, unless a subclass overrides
-    // `parseContainer`.
-    rt::Sprite* container = nullptr;
+    rt::PicturePtr bg;             // null if the layout has no picture
+    NamedChildren children;        // exist as soon as `Container::onCreated()` has returned
     bool movesWhenPressed = false; // true if the element is a button that moves when it is pressed
     std::string hint;
     bool pivotIsInCenter = false; // true if the element's position is that of its centre, not of its upper left corner
@@ -62,8 +59,9 @@ protected:
     void onCreated() override { buildFromLayout(std::move(layoutRecord_)); }
     // Creates the picture and the named children. `record`: the data of the layout; null: the layout that `parseUIClass` returns.
     virtual void buildFromLayout(LayoutRecordPtr record = {});
-    void setLayout(LayoutRecordPtr record);                 // the first step of `buildFromLayout`: only stores the layout's data
-    virtual rt::Sprite& parseContainer() { return *this; }  // returns the object that will contain the picture and the children
+    void setLayout(LayoutRecordPtr record); // the first step of `buildFromLayout`: only stores the layout's data
+    // Returns the object that will contain the picture and the children. Usually, this is the element itself.
+    virtual rt::Sprite& parseContainer() { return *this; }
     virtual std::string parseUIClass() const { return {}; } // returns the layout's name, which may depend on the orientation
     static std::string byOrientation(const char* portrait, const char* landscape);
     // Disposes all children and builds them again from the layout that `parseUIClass` returns. The element itself stays on the

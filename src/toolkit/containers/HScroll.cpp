@@ -28,30 +28,34 @@ void HScroll::setContent(rt::Sprite& container, rt::Sprite& content, double step
     setBarVisible(false); // scrollTo() shows the bar if the list is long enough
 }
 
+// Places all items.
 void HScroll::setContentPosition() {
     if (!items().empty()) {
         itemWidth_ = int(items().front()->width());
         itemHeight_ = int(items().front()->height());
     }
-    // Each item usually gets as much space as the first item needs. But the caller can ask for more or less.
-    const int widthPerItem = spaceWidth(), heightPerItem = spaceHeight();
-    calculateGrid(widthPerItem, heightPerItem, customStep_);
+    calculateGrid(widthPerItem(), heightPerItem(), customStep_);
     for (int i = 0; i < int(items().size()); ++i) {
         rt::DisplayObject& item = *items()[std::size_t(i)];
-        rt::Point place = itemPosition(i); // the item is centred in its cell
-        // At present, no list sets this flag to false. Each item would then be lower than the previous item, in any column.
-        if (!placeContentEvenlyOnY_) place.y = i * heightPerItem;
-        const rt::Point pivot = pivotOffset(item);
-        item.setPosition(std::floor(place.x) + pivot.x, std::floor(place.y + margin_) + pivot.y);
+        const rt::Point corner = cornerOfItem(i);
+        const rt::Point pivot = pivotOffset(item); // {0, 0}, unless the item's position is the position of its centre
+        item.setPosition(corner.x + pivot.x, corner.y + pivot.y);
     }
-    updateItemVisibility();
+    updateItemVisibility(); // hides the items outside the visible area
+}
+
+// Returns the place for the upper left corner of an item.
+rt::Point HScroll::cornerOfItem(int index) const {
+    rt::Point corner = itemPosition(index);                          // the item is in the middle of its cell
+    if (!placeContentEvenlyOnY_) corner.y = index * heightPerItem(); // the item is below the previous item, whatever its column
+    return {std::floor(corner.x), std::floor(corner.y + margin_)};
 }
 
 rt::Point HScroll::pivotOffset(const rt::DisplayObject& item) const {
     const auto* const element = dynamic_cast<const Container*>(&item);
     const bool pivotIsInCenter = element && element->pivotIsInCenter;
     if (!pivotIsInCenter) return {};
-    return {double(spaceWidth() / 2), double(spaceHeight() / 2)};
+    return {double(widthPerItem() / 2), double(heightPerItem() / 2)};
 }
 
 // Hides the items outside the visible area, so that they are not drawn.

@@ -16,11 +16,11 @@ double maxTapMovementInPixels() { return PagedList::MAX_TAP_MOVEMENT * Root3d::i
 void PagedList::attachContent(rt::Sprite& viewport, rt::Sprite& content) {
     viewport_ = &viewport;
     content_ = &content;
-    // After the first call of attachContent(), the viewport's bounds also include the items. Only the clip rectangle keeps the
-    // original size.
-    visibleArea_ = viewport.clip().value_or(viewport.localBounds());
-    visibleArea_ = {0, 0, std::floor(visibleArea_.width), std::floor(visibleArea_.height)};
-    if (!touchBackground_) {
+    // The list fills the whole viewport. The first call of attachContent() has stored the viewport's size in its clip rectangle,
+    // because the viewport's bounds then also include the items.
+    const rt::Rect size = viewport.clip().value_or(viewport.localBounds());
+    visibleArea_ = {0, 0, std::floor(size.width), std::floor(size.height)};
+    if (!touchBackground_) { // invisible, but lets the player also drag the list at the gaps between the items
         touchBackground_ = rt::make<rt::Quad>(visibleArea_.width, visibleArea_.height);
         touchBackground_->setAlpha(0);
         viewport.addAt(touchBackground_, 0);

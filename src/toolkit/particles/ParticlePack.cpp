@@ -13,6 +13,14 @@ namespace {
 
 double randomAtInterval(double from, double to) { return from + (to - from) * rt::visualRandom().fraction(); }
 
+// Returns a random angle in radians. 360 radians are about 57 turns, so the particles point in all directions.
+double randomDirection() { return randomAtInterval(0, 360); }
+
+double toRadians(double degrees) { return degrees * std::numbers::pi / 180; }
+
+// The presets contain speeds per second. The particles need speeds per game step.
+double perStep(double perSecond) { return perSecond / TimeoutUtil::frameRate; }
+
 rt::Blend randomBlendMode() { return rt::visualRandom().fraction() > 0.5 ? rt::Blend::Add : rt::Blend::Normal; }
 
 // Returns a random point in a circle. Points near the left and right edges are more likely than points in the middle.
@@ -48,24 +56,19 @@ void ParticlePack::setParam(const ParticlesPreset& preset, rt::TexturePtr image,
 }
 
 ParticleState ParticlePack::createParticle(const ParticlesPreset& preset, rt::Point at, double rotation) const {
-    const double frameRate = TimeoutUtil::frameRate;
     const rt::Point place = at + randomVectorInArea(preset.startRadius);
-    const double speed = randomAtInterval(preset.speedAbsMin, preset.speedAbsMax) / frameRate;
-    const double direction = randomAtInterval(preset.speedAngleMin, preset.speedAngleMax) * std::numbers::pi / 180;
+    const double speed = perStep(randomAtInterval(preset.speedAbsMin, preset.speedAbsMax));
+    const double direction = toRadians(randomAtInterval(preset.speedAngleMin, preset.speedAngleMax));
 
     ParticleState state;
     state.x = place.x;
     state.y = place.y;
     state.speedVector = {speed * std::cos(direction), speed * std::sin(direction)};
     state.accelerationVector = state.speedVector * ((preset.endSpeedCoef - 1) / lifeTimeFrames_);
-    state.fallAcceleration = preset.gravitationalConstant / frameRate;
-    if (rotation != 0)
-        state.rotation = rotation;
-    else if (preset.randomAngle)
-        state.rotation = randomAtInterval(0, 360); // in radians, so 360 means more than 57 turns, which is also a random angle
-    else
-        state.rotation = 0;
-    state.rotationAngleSpeed = randomAtInterval(preset.rotationAngleSpeedMin, preset.rotationAngleSpeedMax) / frameRate;
+    state.fallAcceleration = perStep(preset.gravitationalConstant); // is added to the downward speed in each game step
+    const bool hasRandomRotation = rotation == 0 && preset.randomAngle;
+    state.rotation = hasRandomRotation ? randomDirection() : rotation;
+    state.rotationAngleSpeed = perStep(randomAtInterval(preset.rotationAngleSpeedMin, preset.rotationAngleSpeedMax));
     state.scale = randomAtInterval(preset.startSizeCoefMin, preset.startSizeCoefMax);
     state.sizeChangeSpeed = state.scale * (preset.endSizeMultiplier - 1) / lifeTimeFrames_;
     if (preset.isSizeCycled) state.sizeChangeSpeed *= 2; // the particle reaches its end size in half of its lifetime

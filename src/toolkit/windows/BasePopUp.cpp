@@ -35,17 +35,18 @@ void BasePopUp::showNow() {
     onShow();
 }
 
-// Lets the pop-up slide from above the screen to the middle of the screen.
+// Lets the pop-up slide from above the screen to the middle of the screen. If show() is called for an open pop-up, it slides in
+// again.
 void BasePopUp::slideIn() {
-    const bool wasAlreadyOpen = state_ == SHOWED;
+    const bool slidesInAgain = state_ == SHOWED;
     state_ = SHOWING;
     const rt::Rect bounds = dialogBounds();
     const rt::Point middle{(Dim::guiRect.width - bounds.width) / 2, (Dim::guiRect.height - bounds.height) / 2};
     setVisible(true);
     setPosition(middle.x, middle.y - Dim::guiRect.height);
-    slide(middle.y, SHOW_TIME, rt::Ease::OutBack, [this, wasAlreadyOpen] {
-        if (wasAlreadyOpen)
-            Dialog::onShowCompleteHandler(); // without the handler of the subclass, which must be called only once
+    slide(middle.y, SHOW_TIME, rt::Ease::OutBack, [this, slidesInAgain] {
+        if (slidesInAgain)
+            Dialog::onShowCompleteHandler(); // skips the handler of the subclass, which was already called the first time
         else
             onShowCompleteHandler();
     });
@@ -71,6 +72,15 @@ void BasePopUp::hide() {
 void BasePopUp::finishHiding() {
     const auto self = sharedPointer<BasePopUp>(); // keeps the pop-up alive until the end of this function
     Log::add("[BasePopUp] onHideTweenComplete ::", className());
+    removeFromScreen();
+    rt::runGuarded("closing a pop-up", [this] { onHideCompleteHandler(); });
+    // A subclass's handler must call the handler of this class, which sets the state to HIDDEN. If it has thrown an exception
+    // before this call, make up for the call.
+    const bool wasHandlerCalled = state_ == HIDDEN;
+    if (!wasHandlerCalled) BasePopUp::onHideCompleteHandler();
+}
+
+void BasePopUp::removeFromScreen() {
     Shell::get().applicationDispatcher().off(Shell::RESIZE_RECALCULATION_COMPLETE, this);
     stopSlide();
     setVisible(false);
@@ -78,9 +88,6 @@ void BasePopUp::finishHiding() {
     placeShade(); // the dark area moves behind the next window
     const bool wasInFrontOfOtherPopups = topmostPopup() == this;
     if (wasInFrontOfOtherPopups) topmostPopup_ = topmostWindow<BasePopUp>(); // null if no pop-up is left
-    rt::runGuarded("closing a pop-up", [this] { onHideCompleteHandler(); });
-    // If the handler of a subclass has thrown an exception, it may not have called the handler of this class.
-    if (state_ != HIDDEN) BasePopUp::onHideCompleteHandler();
 }
 
 void BasePopUp::destruct() {

@@ -20,6 +20,7 @@ private:
     void showNow();
     void slideIn();
     static void darkenWindowsBehind();
+    void removeFromScreen();
     void finishHiding() override;
 
     std::weak_ptr<rt::DelayedCall> pendingShow_;

@@ -100,11 +100,16 @@ void Dialog::hideAll() {
     Log::add("Hide All");
     if (Shell::get().blocksHidingAllWindows()) return;
     if (current_) current_->onCloseTriggeredHandler(); // as if the player had pressed the close button
-    const List windows = queue_;
-    clearQueue();
-    for (const auto& window : windows)
-        if (window->onScreen()) window->hide(); // this window was visible behind the current window
+    closeQueuedWindows();
     Shell::get().onAllWindowsHidden();
+}
+
+// Destroys the windows that have not appeared yet, and closes the windows that are open. The queue contains both kinds.
+void Dialog::closeQueuedWindows() {
+    const List windows = queue_;
+    clearQueue(); // only destroys the windows that have not appeared yet
+    for (const auto& window : windows)
+        if (window->onScreen()) window->hide();
 }
 
 rt::Quad& Dialog::shade() {
@@ -211,18 +216,19 @@ void Dialog::showLater(QueuePlace place) {
 }
 
 void Dialog::tryToShow(QueuePlace place) {
-    if (state_ != WAITING) return; // the window is already on the screen or closed
-    const auto tryAgainAfter = [this, place](double milliseconds) {
-        rt::timers().afterMilliseconds(milliseconds, this, [self = sharedPointer<Dialog>(), place] { self->tryToShow(place); });
-    };
+    if (state_ != WAITING) return;                 // the window is already on the screen or closed
     const bool isBlocked = areAllWindowsBlocked(); // for example because the game is loading
     const bool fitsScreen = canAppearOnCurrentScreen();
-    if (!fitsScreen) leaveQueue(); // if the window is already in the queue, it must not block the windows behind it
-    if (isBlocked) return tryAgainAfter(blockedRetryDelay);
-    if (!fitsScreen) return tryAgainAfter(otherScreenRetryDelay);
-
+    if (isBlocked || !fitsScreen) {
+        if (!fitsScreen) leaveQueue(); // lets the windows behind this window appear first
+        return tryToShowLater(place, isBlocked ? blockedRetryDelay : otherScreenRetryDelay);
+    }
     const bool isFirstInQueue = enterQueue(place);
     if (isFirstInQueue) appearAndNotify(); // otherwise, the window appears when the windows before it have closed
+}
+
+void Dialog::tryToShowLater(QueuePlace place, double milliseconds) {
+    rt::timers().afterMilliseconds(milliseconds, this, [self = sharedPointer<Dialog>(), place] { self->tryToShow(place); });
 }
 
 bool Dialog::canAppearOnCurrentScreen() const {
@@ -234,12 +240,10 @@ bool Dialog::canAppearOnCurrentScreen() const {
 // Returns true if the window may appear now. Otherwise, it waits in the queue until the windows before it have closed.
 bool Dialog::enterQueue(QueuePlace place) {
     const auto self = sharedPointer<Dialog>();
-    const auto found = std::ranges::find(queue_, self);
-    const bool isAlreadyInQueue = found != queue_.end();
-    if (isAlreadyInQueue) {
-        // A second call of `show` means that the window must appear now. Usually, showNextInQueue() makes this call when it is
-        // the window's turn.
-        std::rotate(queue_.begin(), found, found + 1); // moves the window to the front of the queue if it is not there yet
+    const bool isAlreadyInQueue = std::ranges::find(queue_, self) != queue_.end();
+    if (isAlreadyInQueue) { // show() was called again, usually because the windows before this window have closed
+        std::erase(queue_, self);
+        queue_.insert(queue_.begin(), self); // the window that is on the screen must be the first in the queue
         return true;
     }
     const bool wasQueueEmpty = queue_.empty();
@@ -400,19 +404,23 @@ void Dialog::releaseMap() {
     Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG)); // the map listens to this event
 }
 
-// Called when a window has closed. Moves the shade, a dark area, behind the topmost of the remaining windows. This window is now
-// the current window, unless it is a pop-up.
+// Called when a window has closed. The topmost of the remaining windows gets the shade, a dark area, behind it.
 void Dialog::moveShadeToTopmostWindow() {
     Dialog* const topmost = topmostWindow<Dialog>();
-    if (!topmost) return cleanAll();
+    if (!topmost) return cleanAll(); // removes the shade
     putShadeBelow(*topmost);
     if (topmost->isSlidingOut()) return; // this window is closing too
-    // A pop-up is never in the queue, and never becomes the current window.
-    const bool isFirstInQueue = !queue_.empty() && queue_.front().get() == topmost;
-    if (isFirstInQueue) current_ = topmost;
+    makeCurrentUnlessPopup(*topmost);
     // The shade may have faded out with the closed window. Fade it in again, unless another window is already doing this.
     const bool isShadeFading = tweenClock().hasTweens(&shade());
     if (!isShadeFading) tweenClock().tween(&shade(), shadeFadeSeconds, rt::Ease::OutQuad).alphaTo(SHADE_ALPHA);
+}
+
+// `current()` is the window that the player sees in front, apart from pop-ups. Only the first window in the queue can be current.
+// Pop-ups are never in the queue.
+void Dialog::makeCurrentUnlessPopup(Dialog& window) {
+    const bool isFirstInQueue = !queue_.empty() && queue_.front().get() == &window;
+    if (isFirstInQueue) current_ = &window;
 }
 
 void Dialog::showNextInQueue() {
@@ -458,16 +466,18 @@ void Dialog::rebuildWindow() {
     magicRays_ = nullptr;                       // rebuild() destroys the rays together with the other children
     rebuild();
     setAlpha(1);
-    initBounds();
-    initDialog();
-    rt::runGuarded("filling a window", [this] {
-        if (state_ != CREATED) fillLayout(); // a new window is filled later, when show() is called
-        if (hasAppeared()) beforeShow();
-    });
-    if (isClosingOrClosed()) return;                    // fillLayout() or beforeShow() may have closed the window
-    const bool areRaysMissing = hadRays && !magicRays_; // fillLayout() or beforeShow() may have added new rays
-    if (areRaysMissing) addMagicRays();
+    initBounds(); // measures the new layout
+    initDialog(); // finds the new close button
+    rt::runGuarded("filling a window", [this] { fillRebuiltLayout(); });
+    if (isClosingOrClosed()) return;            // the window may close itself while it is being filled
+    if (hadRays && !magicRays_) addMagicRays(); // unless the window has added new rays itself
     if (hasAppeared()) showRebuiltContent();
+}
+
+void Dialog::fillRebuiltLayout() {
+    if (state_ == CREATED) return; // the first call of show() will fill the window
+    fillLayout();
+    if (hasAppeared()) beforeShow();
 }
 
 // Called when the window was rebuilt while it was on the screen.

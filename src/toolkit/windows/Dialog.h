@@ -128,6 +128,7 @@ private:
     static void addManualToCreatedDialogs(Dialog& dialog);
     static void removeManualFromCreatedDialogs(const Dialog& dialog);
     static void unfreezeIfNoWindowIsLeft();
+    static void closeQueuedWindows();
 
     void initDialog(); // finds the close button
     // True if the window must be rebuilt, because the screen was rotated or the player has gone to another part of the game.
@@ -136,6 +137,7 @@ private:
     bool hasAppeared() const { return state_ == SHOWING || state_ == SHOWED; }
     void showLater(QueuePlace place);
     void tryToShow(QueuePlace place);
+    void tryToShowLater(QueuePlace place, double milliseconds);
     bool canAppearOnCurrentScreen() const;
     void appearAndNotify(); // lets the window slide in and tells the game about it
     void startSlidingIn() { setStartDefaultPosAndTween(); }
@@ -147,7 +149,9 @@ private:
     void leaveScreen();
     void releaseMap();
     void moveShadeToTopmostWindow();
+    static void makeCurrentUnlessPopup(Dialog& window);
     void showNextInQueue();
+    void fillRebuiltLayout();
     void showRebuiltContent();
     void leaveQueue(); // so that other windows can appear
     void removeFromScreenAndQueue();

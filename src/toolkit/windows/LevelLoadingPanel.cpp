@@ -82,9 +82,15 @@ void LevelLoadingPanel::show(std::function<void()> callback, int timeout, Entran
     const bool isImmediate = entrance == Entrance::Immediate;
     Log::add("[LevelLoadingPanel] show :: onScreen:", onScreen, "timeout:", timeout, "immediately:", isImmediate);
     if (onScreen) return;
-    Shell::get().freezeAll();
+    Shell::get().freezeAll(); // disables touches on the game
     onScreen = true;
     Dim::autoOrient = false; // do not rotate the screen while the loading screen is shown
+    fillLoadingScreen();
+    slideIn(entrance, [this, callback = std::move(callback), timeout] { onGameCovered(callback, timeout); });
+}
+
+// Adds the background, the title and the text "Loading" to the loading screen.
+void LevelLoadingPanel::fillLoadingScreen() {
     createContent();
     if (loadingTextField_) {
         loadingScreen_->add(loadingTextField_);
@@ -93,21 +99,26 @@ void LevelLoadingPanel::show(std::function<void()> callback, int timeout, Entran
     }
     listenToResize();
     layOut();
+}
+
+// With Entrance::Immediate, the loading screen covers the game at once, but `atEnd` is called as late as after a slide.
+void LevelLoadingPanel::slideIn(Entrance entrance, std::function<void()> atEnd) {
     loadingScreen_->setVisible(true);
-    loadingScreen_->setX(isImmediate ? 0 : Dim::W_S);
+    loadingScreen_->setX(entrance == Entrance::Immediate ? 0 : Dim::W_S);
     moveOnTop();
     rt::clock().removeTweens(loadingScreen_.get()); // the loading screen may still be sliding out from its previous use
     isHiding_ = false;
-    const auto onCovered = [this, callback = std::move(callback), timeout] {
-        TimeoutUtil::callAfterFrames(this, 1, [this] { dispatch(WAS_SHOWN); });
-        if (!callback) return;
-        if (timeout > 0)
-            TimeoutUtil::callAfterFrames(rt::permanentOwner(), timeout, callback);
-        else
-            callback();
-    };
-    // With Entrance::Immediate, this tween does not move the loading screen, but it still delays `onCovered`.
-    rt::clock().tween(loadingScreen_.get(), slideSeconds, rt::Ease::OutQuad).moveXTo(0).onComplete(this, onCovered);
+    rt::clock().tween(loadingScreen_.get(), slideSeconds, rt::Ease::OutQuad).moveXTo(0).onComplete(this, std::move(atEnd));
+}
+
+// Called when the loading screen covers the game. `callback` then prepares the next screen. It is called after `delayFrames`.
+void LevelLoadingPanel::onGameCovered(const std::function<void()>& callback, int delayFrames) {
+    TimeoutUtil::callAfterFrames(this, 1, [this] { dispatch(WAS_SHOWN); });
+    if (!callback) return;
+    if (delayFrames > 0)
+        TimeoutUtil::callAfterFrames(rt::permanentOwner(), delayFrames, callback);
+    else
+        callback();
 }
 
 void LevelLoadingPanel::hide() {
@@ -126,14 +137,18 @@ void LevelLoadingPanel::startHiding() {
     Log::add("[LevelLoadingPanel] realHideNow :: Try onScreen:", onScreen);
     if (!onScreen || isHiding_) return;
     isHiding_ = true;
-    Dim::autoOrient = true;
-    // While `onScreen` is true, no window can appear. Windows may appear again shortly before the loading screen slides out.
-    // OnClear::Keep: this call must never be dropped, because no window could appear any more.
-    constexpr int framesUntilWindowsCanAppear = 10;
-    TimeoutUtil::callAfterFrames(
-        this, framesUntilWindowsCanAppear, [] { onScreen = false; }, TimeoutUtil::OnClear::Keep);
-    slideOut(); // begins after half a second
-    Shell::get().unfreezeAll();
+    Dim::autoOrient = true; // from now on, the screen may rotate again
+    letWindowsAppearSoon();
+    slideOut();                 // begins after half a second
+    Shell::get().unfreezeAll(); // enables touches on the game, which show() has disabled
+}
+
+// While `onScreen` is true, all windows wait. The next window may already appear shortly before the loading screen slides out.
+void LevelLoadingPanel::letWindowsAppearSoon() {
+    constexpr int delayFrames = 10;
+    const auto endWaiting = [] { onScreen = false; };
+    // OnClear::Keep: if this call were dropped, all windows would wait forever.
+    TimeoutUtil::callAfterFrames(this, delayFrames, endWaiting, TimeoutUtil::OnClear::Keep);
 }
 
 void LevelLoadingPanel::slideOut() {
@@ -201,14 +216,17 @@ void LevelLoadingPanel::moveOnTop() { Root3d::instance->gameContainer().add(shar
 
 // -- the spinner
 
-// Shows the spinner, a rotating wait symbol. In the names of this class, "without cook" means: without the loading screen. An
-// "immortal" spinner has no timeout. A "superImmortal" spinner also has no timeout, and ignores hideWithoutCook().
+// Shows the spinner without the loading screen. If the spinner is already shown, keeps it and its timeout.
 void LevelLoadingPanel::showWithoutCook(SpinnerTimeout timeout) {
-    const bool isImmortal = timeout == SpinnerTimeout::None;
-    Log::add(fmt::format("[LevelLoadingPanel] showWithoutCook :: Has shown: {}, immortal: {}", isSpinnerShown, isImmortal));
-    if (isSpinnerShown) return; // and keep its timeout, if it has one
-    const bool hasTimeout = !isImmortal && !superImmortal;
-    if (hasTimeout && !hideTimer_)
+    const bool hasNoTimeout = timeout == SpinnerTimeout::None;
+    Log::add(fmt::format("[LevelLoadingPanel] showWithoutCook :: Has shown: {}, immortal: {}", isSpinnerShown, hasNoTimeout));
+    if (!isSpinnerShown) showSpinner(timeout);
+}
+
+// Shows the spinner, a rotating wait symbol, and blocks all touches.
+void LevelLoadingPanel::showSpinner(SpinnerTimeout timeout) {
+    const bool staysUntilHidden = timeout == SpinnerTimeout::None || superImmortal; // see showSuperImmortalSpinner()
+    if (!staysUntilHidden && !hideTimer_)
         hideTimer_ = rt::timers().afterMilliseconds(spinnerTimeoutMilliseconds, this, [this] { onHideTimer(); });
     isSpinnerShown = true;
     Dim::autoOrient = false; // do not rotate the screen while the spinner is shown
@@ -267,14 +285,14 @@ void LevelLoadingPanel::hideSpinner() {
     isSpinnerShown = false;
     const bool isLoadingScreenShown = onScreen && !isHiding_;
     Dim::autoOrient = !isLoadingScreenShown; // the screen may rotate again, but not while the loading screen is shown
-    removeFromStageIfUnused();
-    Root3d::instance->setTouchable(true);
+    removeFromStageIfUnused();               // keeps the panel on the stage if the loading screen is shown
+    Root3d::instance->setTouchable(true);    // the loading screen does not need this lock, because it covers the game
     clearHideTimer();
-    // Wait a moment, because the next request may show the spinner again. The map postpones its updates until then.
-    rt::timers().afterMilliseconds(0, this, [this] { destroySpinnerAndUpdateMap(); });
+    // Do not destroy the spinner immediately, because the next request may show it again.
+    rt::timers().afterMilliseconds(0, this, [this] { destroySpinnerUnlessShownAgain(); });
 }
 
-void LevelLoadingPanel::destroySpinnerAndUpdateMap() {
+void LevelLoadingPanel::destroySpinnerUnlessShownAgain() {
     const bool isShownAgain = isSpinnerShown;
     if (isShownAgain) return;
     destroySpinner();

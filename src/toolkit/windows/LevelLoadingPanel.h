@@ -61,7 +61,11 @@ protected:
     void onCreated() override;
 
 private:
+    void fillLoadingScreen();
+    void slideIn(Entrance entrance, std::function<void()> atEnd);
+    void onGameCovered(const std::function<void()>& callback, int delayFrames);
     void startHiding();
+    void letWindowsAppearSoon();
     void slideOut();
     void removeFromStageIfUnused(); // removes the panel if neither the loading screen nor the spinner is shown
     void notifyLangReady();
@@ -71,11 +75,12 @@ private:
     void moveOnTop();
     void onHideTimer();
     static void forgetAllRequests();
+    void showSpinner(SpinnerTimeout timeout);
     void hideSpinner();
     void clearHideTimer();
     void createSpinner();
     void destroySpinner();
-    void destroySpinnerAndUpdateMap();
+    void destroySpinnerUnlessShownAgain();
 
     static inline int spinnerHolderCount_ = 0;
     bool isHiding_ = false; // true while the loading screen slides out
