@@ -92,8 +92,8 @@ void Map::onFriendsLoaded() {
     // soon be at a different level.
     cancelAutomaticLevelOpening();
     initAvatars(/*opensLevelAfterWalk=*/false);
-    // The player's old picture may have been walking to a new level. The new picture stands at the same place and walks on. If
-    // the old picture had already arrived, the new picture has no way to go and just stays there.
+    // The player's old picture may have been walking to a new level. The new picture begins at the same place and walks on. If
+    // the old picture had already arrived, the new picture just stays there.
     if (hasWalkBegun_) walkToCurLevel();
 }
 

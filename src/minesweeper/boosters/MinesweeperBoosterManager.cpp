@@ -77,12 +77,12 @@ void useBooster(const Booster& booster, rt::Point point = {}) {
     panel().updateBoosters();
 }
 
+// Uses the booster as if the player had touched it again after the purchase. Does nothing if the player has really touched a
+// booster in the meantime.
 void useBoughtBooster(const std::shared_ptr<Booster>& booster) {
-    const bool hasSelectedOther =
-        targetSelection.booster != nullptr; // the player has already touched a booster after the purchase
+    const bool hasTouchedBooster = targetSelection.booster != nullptr;
     const bool ownsBooster = UserBoosters::getCountById(booster->numericId()) > 0;
-    if (!hasSelectedOther && ownsBooster)
-        MinesweeperBoosterManager::proceedTouch(booster); // as if the player had touched it again
+    if (!hasTouchedBooster && ownsBooster) MinesweeperBoosterManager::proceedTouch(booster);
 }
 
 // Asks the player to buy a booster. After the purchase, the game uses the booster.
