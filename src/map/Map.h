@@ -147,7 +147,7 @@ private:
     void raiseUpperScrollLimit(); // lets the player scroll slightly further up, until the map shows other locations
     void updateClouds();
     void placeClouds();
-    void activateLocations(int lowest, int highest);
+    void showLevelButtons(int lowestLocation, int highestLocation);
     void scrollToLevel(int level, bool instant);
     void hideUnreadableNumbers();
     void onTouch(rt::TouchEvent& event);
@@ -171,6 +171,7 @@ private:
     void updateJammedFriends();
     void meGo(MapLevel& button, bool instant);
     void walkToCurLevel();
+    rt::Owner& beginWalk();
     void onWalkComplete();
     void endWalk();
     void showPlayersLevel(bool instant) { mapOpen(instant); }

@@ -88,12 +88,11 @@ void Map::updateJammedFriends() {
 void Map::onFriendsLoaded() {
     Log::add("[Map] onFriendsLoaded ");
     FriendsHelper::setLevelDataForAppFriendsBy(Connection::load()["friends_level"]);
-    // After a login, the player's progress may still be loading. No level must open automatically now, because the player may
-    // soon be at a different level.
+    // After a login, the player's progress may still be loading, so the player may soon be at a different level. Therefore, no
+    // level must open automatically, neither now nor when the player's marker has walked to a level.
     cancelAutomaticLevelOpening();
     initAvatars(/*opensLevelAfterWalk=*/false);
-    // The player's old picture may have been walking to a new level. The new picture begins at the same place and walks on. If
-    // the old picture had already arrived, the new picture just stays there.
+    // The new marker stands where the old marker was, perhaps in the middle of a walk. So let it walk on to its level.
     if (hasWalkBegun_) walkToCurLevel();
 }
 
@@ -148,26 +147,36 @@ void Map::meGo(MapLevel& button, bool instant) {
     rt::timers().afterMilliseconds(walkDelay, &thisWalk, [this] { walkToCurLevel(); });
 }
 
+// Lets the player's marker walk to `curLevel`, the level that the player has reached.
 void Map::walkToCurLevel() {
     curLevel->update(); // the level's button must look different, because the player can now play this level
     Log::add("tweenPlayerAvatar level:" + curLevel->name());
-    playerAvaIsMoving = true;
-    updateTouchable();
-    rt::Owner& thisWalk = walkOwner_.emplace(); // also cancels the timers and callbacks of the previous walk
-    Dim::autoOrient = false;                    // do not rotate the screen while the marker walks
-    TimeoutUtil::callAfterFrames(&thisWalk, maxRotationLockFrames, [] { Dim::autoOrient = true; });
+    rt::Owner& thisWalk = beginWalk(); // disables touches on the map and rotations of the screen
 
     const rt::Point position = markerPositionAt(*curLevel);
     rt::clock().removeTweens(marker_.get());
     rt::clock()
         .tween(marker_.get(), walkSeconds)
         .moveTo(std::trunc(position.x), std::trunc(position.y))
-        .onComplete(&thisWalk, [this] { onWalkComplete(); });
+        .onComplete(&thisWalk, [this] {
+            endWalk(); // enables touches and rotations again
+            onWalkComplete();
+        });
+}
+
+// Disables touches on the map and rotations of the screen until endWalk() is called. Returns the owner for the walk's callbacks.
+rt::Owner& Map::beginWalk() {
+    rt::Owner& thisWalk = walkOwner_.emplace(); // replaces the previous walk's owner, so that its callbacks are no longer called
+    playerAvaIsMoving = true;
+    updateTouchable(); // the map ignores touches while `playerAvaIsMoving` is true
+    Dim::autoOrient = false;
+    // As a precaution, allow rotations again after ten seconds, even if endWalk() was not called.
+    TimeoutUtil::callAfterFrames(&thisWalk, maxRotationLockFrames, [] { Dim::autoOrient = true; });
+    return thisWalk;
 }
 
 // Called when the marker has walked to the next level. Usually, this level then opens automatically.
 void Map::onWalkComplete() {
-    endWalk();
     // The level buttons change shortly after the marker has arrived, not at the same moment.
     TimeoutUtil::callAfterFrames(this, buttonUpdateDelayFrames, [this] {
         if (isOnStage()) setNewStatusLevels();

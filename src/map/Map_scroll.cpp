@@ -24,7 +24,6 @@ namespace {
 constexpr double pictureScale = Map::locationHeight / Map::mapSize.height;
 // The buttons and decorations are in a column of this width in the middle of the locations' pictures.
 constexpr int levelsWidth = Dim::SOC_W;
-constexpr int sideMargin = (Map::calcWidthMap - levelsWidth) / 2; // width of the strip on each side of this column
 constexpr int levelShownAsBoss = 7;
 constexpr double minNumberHeight = 11; // height in pixels below which the number on a level button is unreadable
 
@@ -40,12 +39,19 @@ int maxVisibleLocations() {
 // Returns the x of the left edge of the locations' pictures. Map::onResize() centres these pictures at x = Dim::W_S / 2.
 int leftEdgeOfPictures() { return (Dim::W_S - Map::calcWidthMap) / 2; }
 
-// Unloads the decorations and pictures of all locations outside this range.
-void unloadLocationsExcept(int lowest, int highest) {
-    MapAnimatorHF::removeAnimationExceptLocation(lowest, highest);
+// Returns the lower right corner of the screen in map units. The upper left corner is at {0, 0}.
+rt::Point lowerRightCornerOfScreen() {
+    // `W_S` is rounded down, like the width of the map. Otherwise, a landscape screen could be slightly wider than the map.
+    return {Dim::W_S / Dim::mapScale, Dim::screen.height / Dim::mapScale};
+}
+
+// Unloads the decorations and pictures of all locations that are far away from this range.
+void unloadDistantLocations(int lowest, int highest) {
+    const int lowestNear = lowest - 1; // the location directly below the range is near enough to stay loaded
+    MapAnimatorHF::removeAnimationExceptLocation(lowestNear, highest);
     const int spare = Dim::HD ? 1 : 0; // keep the HD pictures of one more location on each side
     for (int location = 1; location <= Map::LOCNUM() + 1; ++location) {
-        const bool isFarAway = location < lowest - spare || location > highest + spare;
+        const bool isFarAway = location < lowestNear - spare || location > highest + spare;
         if (isFarAway) Root3dAsset::unloadAsset(pictureName(location));
     }
 }
@@ -85,17 +91,17 @@ void Map::mapGoToCurrentLevel(bool instant) {
 // Not used at present. In spite of its name, always scrolls to the same level.
 void Map::mapGoToCurrentBoss(bool instant) { scrollToLevel(levelShownAsBoss, instant); }
 
-// Scrolls until the lower right corner of the level's button is in the middle of the screen.
+// Scrolls until the level's button is near the middle of the screen, a little above and to the left of it.
 void Map::scrollToLevel(int level, bool instant) {
     Log::add("[Map] getLevelPosition :: name:", level);
     const MapLevel* const button = getMapLevelByID(level);
     if (!button) return;
     const rt::Point screenCentre = rt::Point{double(Dim::W_S), double(Dim::H_S)} * (0.5 / Dim::mapScale); // in map units
     const rt::Point buttonSize{button->width(), button->height()};
-    rt::Point mapPosition = screenCentre - button->position() - buttonSize;
-    // In landscape orientation, a strip of the map is visible to the left of the level buttons. So the map must be further left.
-    if (!Dim::isPortrait()) mapPosition.x -= sideMargin;
-    scrollTo(mapPosition, instant);
+    // The positions of the buttons are relative to a column in the middle of the map. In portrait orientation, this column begins
+    // at x = 0. In landscape orientation, a strip of the map is to the left of the column.
+    const double columnLeft = Dim::isPortrait() ? 0 : (calcWidthMap - levelsWidth) / 2;
+    scrollTo(screenCentre - button->position() - buttonSize - rt::Point{columnLeft, 0}, instant);
 }
 
 // Scrolls the map when the player drags it with one finger.
@@ -137,16 +143,18 @@ void Map::updateVisibleLocations() {
     updateClouds();
     showPictures(lowest, highest);
 
-    // The first two locations are always active together, even if only one of them is on the screen.
-    activateLocations(lowest <= 2 ? 1 : lowest, std::max(highest, 2));
+    // While location 1 or 2 is on the screen, both stay loaded. This way, no buttons need to be created when the player scrolls
+    // from one to the other.
+    const bool isStartVisible = lowest <= 2;
+    const int lowestLoaded = isStartVisible ? 1 : lowest, highestLoaded = std::max(highest, 2);
+    unloadDistantLocations(lowestLoaded, highestLoaded);
+    showLevelButtons(lowestLoaded, highestLoaded);
 }
 
-// Shows the level buttons of these locations, and hides all others. Also unloads the pictures of distant locations.
-void Map::activateLocations(int lowest, int highest) {
-    const int locationBelow = lowest - 1; // stays loaded, although it is not on the screen
-    unloadLocationsExcept(locationBelow, highest);
-    const int highestWithLevels = std::min(highest, LOCNUM()); // above the last location, there is a picture without levels
-    minActiveLevel_ = LocationList::firstLevelOfLocation(lowest);
+// Shows the level buttons of these locations, and hides all others.
+void Map::showLevelButtons(int lowestLocation, int highestLocation) {
+    minActiveLevel_ = LocationList::firstLevelOfLocation(lowestLocation);
+    const int highestWithLevels = std::min(highestLocation, LOCNUM()); // the picture above the last location has no levels
     maxActiveLevel_ = LocationList::lastLevelOfLocation(highestWithLevels);
     updateMapElements(); // shows the buttons from `minActiveLevel_` to `maxActiveLevel_`
 }
@@ -229,15 +237,16 @@ void Map::placeClouds() {
     clouds_->setY(-heightWithoutClouds - MapClouds::upperEdgeDistance); // negative, because the map's lower end is at y = 0
 }
 
-// Calculates how far the player can scroll: until an edge of the map is at the edge of the screen. Called when the size of the
-// screen or the zoom has changed.
+// Calculates how far the player can scroll. Called when the size of the screen or the zoom has changed.
 void Map::updateMapBounds() {
-    const double screenWidth = Dim::W_S / Dim::mapScale, screenHeight = Dim::screen.height / Dim::mapScale; // in map units
-    const int mapLeft = leftEdgeOfPictures(), mapRight = mapLeft + calcWidthMap;
-    scrollBounds_.maxX = -mapLeft;               // the left edges of the map and of the screen are at the same place
-    scrollBounds_.minX = screenWidth - mapRight; // the same for the right edges
-    scrollBounds_.minY = screenHeight;           // the same for the lower edges, because the map ends at y = 0
-    raiseUpperScrollLimit();                     // sets `maxY`
+    const rt::Point screenCorner = lowerRightCornerOfScreen();
+    const double screenLeft = 0, screenRight = screenCorner.x, screenBottom = screenCorner.y;
+    const int mapLeft = leftEdgeOfPictures(), mapRight = mapLeft + calcWidthMap, mapBottom = 0;
+    // The map can move until one of its edges is at the same edge of the screen.
+    scrollBounds_.maxX = screenLeft - mapLeft;
+    scrollBounds_.minX = screenRight - mapRight;
+    scrollBounds_.minY = screenBottom - mapBottom;
+    raiseUpperScrollLimit(); // sets `maxY`: the player can scroll up until slightly above the location that they have reached
     placeClouds();
     if (clouds_->needsCentring()) clouds_->centre();
     hideUnreadableNumbers();
