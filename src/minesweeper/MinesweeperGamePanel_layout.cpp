@@ -96,10 +96,12 @@ void MinesweeperGamePanel::scaleGoldAndRules(const rt::Rect& hint, double hintSc
 // hint panel.
 void MinesweeperGamePanel::placeGoldAndRules(const rt::Rect& hint) {
     rt::DisplayObject &gold = getChild("panelSeeds"), &rules = getChild("rules_btn");
-    // Half of the free height is above the gold display, the other half between the gold display and the rules button.
-    const double freeHeight = fieldBounds_.top() - screenEdgeMargin - gold.height() - rules.height();
-    const double gap = std::min(freeHeight / 2, margin());
-    const double goldTop = std::max(gap, hint.top()); // not higher than the hint panel
+    // From top to bottom: gap, gold display, gap, rules button, `screenEdgeMargin`, field.
+    const double heightForGaps = fieldBounds_.top() - screenEdgeMargin - gold.height() - rules.height();
+    const double gap = std::min(heightForGaps / 2, margin());
+    // The gold display does not begin above the hint panel. Both controls still fit, because the hint panel only begins much
+    // lower than `gap` if there is plenty of space.
+    const double goldTop = std::max(gap, hint.top());
     const rt::Rect goldBounds = placeAt(gold, topLeft, {hint.right() + margin(), goldTop});
     placeAt(rules, top, {goldBounds.centre().x, goldBounds.bottom() + gap});
 }

@@ -52,22 +52,26 @@ void MinerHelpDialog::onShow() {
     SoundManager::playMusicOnce(MSound::MINER_LOOSE);
 }
 
-// Asks the friend for help. If the player sends the request, the game continues.
+// Opens a request for help, which the player can send to the friend or cancel. When the request was sent, the game continues.
 void MinerHelpDialog::onAsk() {
     if (!MinesweeperManager::isValidToPlay()) return; // the game is offline, and isValidToPlay() has shown a message
-    isAskingFriend_ = true;
-    showFriend(); // disables the button, so that the player cannot press it twice
+    disableAskButton();                               // so that the player cannot press it twice
     using Ids = SocApiNetwork::Ids;
-    const auto onSent = [window = rt::Weak<MinerHelpDialog>(this), id = friend_->network_id](const Ids&) {
+    using Callback = SocApiNetwork::IdsCallback;
+    // This callback has a permanent owner, because the friend must be locked even if this window has closed in the meantime.
+    const Callback onSent(rt::permanentOwner(), [window = rt::Weak<MinerHelpDialog>(this), id = friend_->network_id](const Ids&) {
         Connection::addLock({id}, Connection::MINER_REQUEST_HELP); // for some time, the player cannot ask this friend again
         if (window) window->hideAndCall(window->continueGame_);
-    };
-    const auto onFailed = [this](const Ids&) { hideAndCall(loseGame_); };
-    const auto onCancelled = [this](const Ids&) { offerOtherFriend(); };
-    PellSocApi::api->sendRequest(LangManager::get("post_help_cherry_boom"),
-                                 {friend_->needsInviteToken ? friend_->inviteToken : friend_->network_id},
-                                 {rt::permanentOwner(), onSent}, // must run even if the window has closed in the meantime
-                                 {this, onFailed}, {this, onCancelled});
+    });
+    const Callback onCancelled(this, [this](const Ids&) { offerOtherFriend(); });
+    const Callback onFailed(this, [this](const Ids&) { hideAndCall(loseGame_); }); // the player gets no second try
+    const std::string& recipient = friend_->needsInviteToken ? friend_->inviteToken : friend_->network_id;
+    PellSocApi::api->sendRequest(LangManager::get("post_help_cherry_boom"), {recipient}, onSent, onFailed, onCancelled);
+}
+
+void MinerHelpDialog::disableAskButton() {
+    isAskingFriend_ = true;
+    showFriend();
 }
 
 void MinerHelpDialog::offerOtherFriend() {

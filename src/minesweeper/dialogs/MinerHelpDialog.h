@@ -23,6 +23,7 @@ private:
     void pickFriend();
     void showFriend();
     void onAsk();
+    void disableAskButton();
     void offerOtherFriend();
     void hideAndCall(const OwnedCallback<>& callback);
 

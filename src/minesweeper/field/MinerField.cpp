@@ -131,7 +131,10 @@ void MinerField::touchMine(BaseCell& mine) {
         return explodeAll();
     }
     mine.openAlone();
-    if (isWin()) return; // this mine was the last closed cell beside the other mines, so they have opened too
+    // A mine also opens by itself when all cells around it are open. If this has now happened to all other mines, the player has
+    // won.
+    const bool haveAllMinesOpened = isWin();
+    if (haveAllMinesOpened) return;
     phase_ = Phase::AskingForHelp;
     dispatch(SapperEvent::FIRST_EXPLOSION);
 }
