@@ -46,6 +46,8 @@ std::list<LayoutRecordPtr>& unusedRecords() {
     return records;
 }
 
+void deleteUnusedRecords() { unusedRecords().clear(); }
+
 // Keeps the record in memory, so that the same window can soon be opened again without a delay.
 void storeUnusedRecord(LayoutRecordPtr record) {
     unusedRecords().push_front(std::move(record));
@@ -140,20 +142,24 @@ rt::Rect toLayoutUnits(const rt::Rect& pixels, const Sheet& sheet) {
     return {pixels.x * unitsPerPixel, pixels.y * unitsPerPixel, pixels.width * unitsPerPixel, pixels.height * unitsPerPixel};
 }
 
-// Enters the frames of the sheet into the record's atlas. The atlas stores only the visible part of each frame.
+// Returns the bounds of a whole frame, in layout units and relative to the frame's visible part. For example, if the frame has a
+// transparent margin of 3 units on the left, its bounds begin at x = -3. `visiblePart`: in pixels and relative to the frame
+rt::Rect boundsWithMargins(const rt::Rect& visiblePart, const Sheet& sheet) {
+    const rt::Rect visible = toLayoutUnits(visiblePart, sheet);
+    const double leftMargin = visible.x, topMargin = visible.y;
+    return {-leftMargin, -topMargin, sheet.area.width, sheet.area.height};
+}
+
+// Enters the frames of the sheet into the record's atlas. The atlas stores only the visible part of each frame, and the size of
+// the transparent margins around this part.
 void addFramesToAtlas(LayoutRecord& record, const Sheet& sheet, const rt::Bitmap& bitmap) {
     for (int i = 0; i < sheet.frameCount(); ++i) {
-        const rt::Rect pixelsInFrame = sheet.visiblePart(bitmap, i);
-        rt::Rect pixelsOnSheet = pixelsInFrame;
-        pixelsOnSheet.y += sheet.frameTop(i);
-
-        // The atlas must know how far the whole frame extends beyond its visible part. For example, if the frame has a
-        // transparent margin of 3 units on the left, `wholeFrame` begins at x = -3.
-        const rt::Rect visible = toLayoutUnits(pixelsInFrame, sheet);
-        const rt::Rect wholeFrame{-visible.x, -visible.y, sheet.area.width, sheet.area.height};
         const std::string name = frameName(*record.layout, i);
+        const rt::Rect visiblePart = sheet.visiblePart(bitmap, i); // in pixels and relative to the frame
+        rt::Rect placeOnSheet = visiblePart;
+        placeOnSheet.y += sheet.frameTop(i);
         record.frameNames.push_back(name);
-        record.frameAtlas->add(name, toLayoutUnits(pixelsOnSheet, sheet), wholeFrame);
+        record.frameAtlas->add(name, toLayoutUnits(placeOnSheet, sheet), boundsWithMargins(visiblePart, sheet));
     }
 }
 
@@ -163,11 +169,10 @@ void drawFrames(LayoutRecord& record) {
     const rt::Bitmap bitmap = sheet.draw();
     if (bitmap.isTransparent()) return;
     const auto texture = rt::Texture::fromBitmap(bitmap, sheet.scale);
-    // Called when the graphics card has lost its textures. Draws the frames again.
+    // Called when the graphics card has lost all textures. Draws the frames again.
     texture->onRestore([sheet](const rt::Texture& lost) {
         lost.upload(sheet.draw());
-        // Forget the pictures of closed windows instead of drawing them again too. An onRestore callback may release any texture.
-        unusedRecords().clear();
+        deleteUnusedRecords(); // the pictures of closed windows are lost too, but they are not needed now
     });
     record.textureBytes = std::size_t(bitmap.width()) * std::size_t(bitmap.height()) * sizeof(std::uint32_t);
     record.frameAtlas = std::make_shared<rt::Atlas>(record.classPath, texture);
@@ -356,15 +361,16 @@ const char* bitmapFontFor(std::string_view name) {
     return nullptr;
 }
 
-// Textures need less memory if their sides are slightly shorter than a power of two, such as 1008 instead of 1024 pixels. Returns
-// the factor that shrinks a side to such a length, for example 1008.0 / 1100 for 1100 pixels. Returns 1 if the side must keep its
-// length. The largest length is 1008 pixels, so even a side of 2100 pixels is shrunk to 1008 pixels, not to 2016 pixels.
+// Some graphics cards round the sides of a texture up to a power of two. A side of 1100 pixels then needs as much memory as 2048
+// pixels. So it is better to shrink this side to 1008 pixels, slightly less than the power of two below it.
+// Returns the factor for this, for example 1008.0 / 1100, or 1 if the side keeps its length.
 double shrinkFactor(int sideInPixels) {
     for (const int length : {1008, 504, 252, 126, 63}) {
         if (sideInPixels < length) continue;
-        const int excess = sideInPixels % length;       // for example 92 for 1100 pixels, and 84 for 2100 pixels
-        const bool canShrink = excess < 0.625 * length; // otherwise, the side keeps its length
-        return canShrink ? double(length) / sideInPixels : 1;
+        // Shrink the side to `length` if it is only a little longer than `length`, or than a multiple of `length`.
+        const int excess = sideInPixels % length;
+        const double maxExcess = 0.625 * length; // with a larger excess, the picture would lose too much detail
+        return excess < maxExcess ? double(length) / sideInPixels : 1;
     }
     return 1;
 }

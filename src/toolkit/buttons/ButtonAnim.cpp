@@ -6,12 +6,13 @@ namespace hollyfen {
 
 void ButtonAnim::buildFromLayout(LayoutRecordPtr record) {
     Button::buildFromLayout(std::move(record));
-    // In the wide pose, the button is 4 units wider and 2 units flatter than normal, whatever its size. It also lies 2 units
-    // higher.
+    // In the wide pose, the button is 4 units wider and 2 units flatter than normal, whatever its size.
     constexpr double extraWidth = 4.096, missingHeight = 2.048;
     const double width = animatedHolder->width(), height = animatedHolder->height();
     stretchX_ = width > 0 ? extraWidth / width : 0; // for example 0.04 for a width of 100 units
     stretchY_ = height > 0 ? missingHeight / height : 0;
+    // The left edge moves by 2 units to the left, and the right edge by 2 units to the right. The upper edge moves up by 1 unit,
+    // and the lower edge by 3 units.
     const rt::Point position{-width * stretchX_ / 2, -height * stretchY_ / 2};
     widePose_ = {1 + stretchX_, 1 - stretchY_, position};
 }

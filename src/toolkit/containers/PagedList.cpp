@@ -16,16 +16,17 @@ double maxTapMovementInPixels() { return PagedList::MAX_TAP_MOVEMENT * Root3d::i
 void PagedList::attachContent(rt::Sprite& viewport, rt::Sprite& content) {
     viewport_ = &viewport;
     content_ = &content;
-    // The list fills the whole viewport. The first call of attachContent() has stored the viewport's size in its clip rectangle,
-    // because the viewport's bounds then also include the items.
-    const rt::Rect size = viewport.clip().value_or(viewport.localBounds());
-    visibleArea_ = {0, 0, std::floor(size.width), std::floor(size.height)};
+    const bool isFirstCall = !viewport.clip();
+    if (isFirstCall) { // the viewport does not contain the items yet, so its bounds are the visible area of the list
+        const rt::Rect bounds = viewport.localBounds();
+        viewport.setClip(rt::Rect{0, 0, std::floor(bounds.width), std::floor(bounds.height)});
+    }
+    visibleArea_ = *viewport.clip();
     if (!touchBackground_) { // invisible, but lets the player also drag the list at the gaps between the items
         touchBackground_ = rt::make<rt::Quad>(visibleArea_.width, visibleArea_.height);
         touchBackground_->setAlpha(0);
         viewport.addAt(touchBackground_, 0);
     }
-    viewport.setClip(visibleArea_);
     viewport.add(content.sharedPointer<rt::Sprite>());
     viewport.on(TOUCH, this, &PagedList::onViewportTouch);
 }

@@ -237,11 +237,12 @@ bool Dialog::canAppearOnCurrentScreen() const {
     return !wouldInterruptLevel && canShowOnScreen();
 }
 
-// Returns true if the window may appear now. Otherwise, it waits in the queue until the windows before it have closed.
+// Returns true if the window may appear now. Otherwise, it waits in the queue. When the windows before it have closed,
+// showNextInQueue() calls show() again.
 bool Dialog::enterQueue(QueuePlace place) {
     const auto self = sharedPointer<Dialog>();
-    const bool isAlreadyInQueue = std::ranges::find(queue_, self) != queue_.end();
-    if (isAlreadyInQueue) { // show() was called again, usually because the windows before this window have closed
+    const bool hasWaited = std::ranges::find(queue_, self) != queue_.end();
+    if (hasWaited) { // the second call of show() always lets the window appear, whoever has made this call
         std::erase(queue_, self);
         queue_.insert(queue_.begin(), self); // the window that is on the screen must be the first in the queue
         return true;
@@ -393,7 +394,7 @@ void Dialog::leaveScreen() {
     setVisible(false);
     removeFromParent();
     std::erase(queue_, sharedPointer<Dialog>());
-    moveShadeToTopmostWindow();
+    returnToWindowBehind();
     Shell::get().applicationDispatcher().off(Shell::RESIZE_RECALCULATION_COMPLETE, this);
 }
 
@@ -404,23 +405,20 @@ void Dialog::releaseMap() {
     Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG)); // the map listens to this event
 }
 
-// Called when a window has closed. The topmost of the remaining windows gets the shade, a dark area, behind it.
-void Dialog::moveShadeToTopmostWindow() {
+// Called when a window has closed. If there is an open window behind it, this window is now in front.
+void Dialog::returnToWindowBehind() {
+    placeShade(); // moves the shade, a dark area, behind the topmost window, or removes it if no window is left
     Dialog* const topmost = topmostWindow<Dialog>();
-    if (!topmost) return cleanAll(); // removes the shade
-    putShadeBelow(*topmost);
-    if (topmost->isSlidingOut()) return; // this window is closing too
-    makeCurrentUnlessPopup(*topmost);
-    // The shade may have faded out with the closed window. Fade it in again, unless another window is already doing this.
-    const bool isShadeFading = tweenClock().hasTweens(&shade());
-    if (!isShadeFading) tweenClock().tween(&shade(), shadeFadeSeconds, rt::Ease::OutQuad).alphaTo(SHADE_ALPHA);
-}
+    const bool isWindowOpen = topmost && !topmost->isSlidingOut();
+    if (!isWindowOpen) return;
 
-// `current()` is the window that the player sees in front, apart from pop-ups. Only the first window in the queue can be current.
-// Pop-ups are never in the queue.
-void Dialog::makeCurrentUnlessPopup(Dialog& window) {
-    const bool isFirstInQueue = !queue_.empty() && queue_.front().get() == &window;
-    if (isFirstInQueue) current_ = &window;
+    // An open window is always the first in the queue, unless it is a pop-up. Pop-ups are never current().
+    const bool isFirstInQueue = !queue_.empty() && queue_.front().get() == topmost;
+    if (isFirstInQueue) current_ = topmost;
+    // If the closed window has slid out, the shade has faded out with it. Fade it in again, unless a new window is already doing
+    // this.
+    const bool isFadingIn = tweenClock().hasTweens(&shade());
+    if (!isFadingIn) tweenClock().tween(&shade(), shadeFadeSeconds, rt::Ease::OutQuad).alphaTo(SHADE_ALPHA);
 }
 
 void Dialog::showNextInQueue() {
@@ -523,7 +521,7 @@ void Dialog::removeFromScreenAndQueue() {
     if (wasOnScreen) {
         Dim::autoOrient = true; // allows rotations of the screen, which are disabled while a window slides
         removeFromParent();
-        moveShadeToTopmostWindow();
+        returnToWindowBehind();
     }
     const bool didOthersWaitForIt = wasOnScreen || wasFirstInQueue;
     if (didOthersWaitForIt) showNextInQueue();

@@ -148,8 +148,7 @@ private:
     virtual void finishHiding(); // called when the window has slid out
     void leaveScreen();
     void releaseMap();
-    void moveShadeToTopmostWindow();
-    static void makeCurrentUnlessPopup(Dialog& window);
+    static void returnToWindowBehind();
     void showNextInQueue();
     void fillRebuiltLayout();
     void showRebuiltContent();

@@ -225,9 +225,9 @@ void LevelLoadingPanel::showWithoutCook(SpinnerTimeout timeout) {
 
 // Shows the spinner, a rotating wait symbol, and blocks all touches.
 void LevelLoadingPanel::showSpinner(SpinnerTimeout timeout) {
-    const bool staysUntilHidden = timeout == SpinnerTimeout::None || superImmortal; // see showSuperImmortalSpinner()
-    if (!staysUntilHidden && !hideTimer_)
-        hideTimer_ = rt::timers().afterMilliseconds(spinnerTimeoutMilliseconds, this, [this] { onHideTimer(); });
+    // While `superImmortal` is true, a request needs the spinner until its end, however long it takes.
+    const bool hasTimeout = timeout == SpinnerTimeout::SevenSeconds && !superImmortal;
+    if (hasTimeout) startHideTimer();
     isSpinnerShown = true;
     Dim::autoOrient = false; // do not rotate the screen while the spinner is shown
     if (!spinner_) createSpinner();
@@ -261,6 +261,12 @@ void LevelLoadingPanel::destroySpinner() {
     spinner_->dispose();
     spinner_.reset();
     UIParser::releaseRecord(spinnerLayout);
+}
+
+// Starts the timer that hides the spinner after seven seconds, unless this timer is already running.
+void LevelLoadingPanel::startHideTimer() {
+    if (hideTimer_) return;
+    hideTimer_ = rt::timers().afterMilliseconds(spinnerTimeoutMilliseconds, this, [this] { onHideTimer(); });
 }
 
 void LevelLoadingPanel::onHideTimer() {

@@ -73,6 +73,7 @@ private:
     void listenToResize();
     void stopListeningToResize();
     void moveOnTop();
+    void startHideTimer();
     void onHideTimer();
     static void forgetAllRequests();
     void showSpinner(SpinnerTimeout timeout);
