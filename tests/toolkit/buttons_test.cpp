@@ -122,11 +122,12 @@ TEST_F(ButtonTest, CheckBoxTogglesEvenIfFingerIsLiftedOutside) {
 TEST_F(ButtonTest, IdleButtonPulsesToAttractAttention) {
     const auto button = std::dynamic_pointer_cast<ButtonAnim>(addButton(plainButtonLayout));
     ASSERT_TRUE(button) << "devices with large screens must use animated buttons";
+    const rt::Sprite* const animatedPart = button->bg->parent(); // contains everything that the player sees of the button
     const double width = button->localBounds().width;
     double narrowest = width, widest = 0;
     runUntil(
         [&] {
-            const double now = button->container->width();
+            const double now = animatedPart->width();
             narrowest = std::min(narrowest, now), widest = std::max(widest, now);
             return false;
         },
@@ -135,7 +136,7 @@ TEST_F(ButtonTest, IdleButtonPulsesToAttractAttention) {
     button->setDisabled(false);
     tapCountAfter(button->boundsIn(rt::stage()).centre(), {});
     driver.run(1);
-    EXPECT_FALSE(rt::clock().hasTweens(button->container)) << "setDisabled(false) must stop the idle animation";
+    EXPECT_FALSE(rt::clock().hasTweens(animatedPart)) << "setDisabled(false) must stop the idle animation";
     Dim::HD = false;
     EXPECT_FALSE(std::dynamic_pointer_cast<ButtonAnim>(addButton(plainButtonLayout)));
     EXPECT_TRUE(std::dynamic_pointer_cast<ButtonAnim>(addButton("ui.clips::BuyButton280")));
