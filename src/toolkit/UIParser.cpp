@@ -171,8 +171,8 @@ void drawFrames(LayoutRecord& record) {
     const auto texture = rt::Texture::fromBitmap(bitmap, sheet.scale);
     // Called when the graphics card has lost all textures. Draws the frames again.
     texture->onRestore([sheet](const rt::Texture& lost) {
-        lost.upload(sheet.draw());
         deleteUnusedRecords(); // the pictures of closed windows are lost too, but they are not needed now
+        lost.upload(sheet.draw());
     });
     record.textureBytes = std::size_t(bitmap.width()) * std::size_t(bitmap.height()) * sizeof(std::uint32_t);
     record.frameAtlas = std::make_shared<rt::Atlas>(record.classPath, texture);
@@ -361,15 +361,14 @@ const char* bitmapFontFor(std::string_view name) {
     return nullptr;
 }
 
-// Some graphics cards round the sides of a texture up to a power of two. A side of 1100 pixels then needs as much memory as 2048
-// pixels. So it is better to shrink this side to 1008 pixels, slightly less than the power of two below it.
-// Returns the factor for this, for example 1008.0 / 1100, or 1 if the side keeps its length.
+// Textures need less memory if their sides are slightly shorter than a power of two. For example, a side of 1100 pixels shrinks
+// to 1008 pixels. Returns the factor for this, in the example 1008.0 / 1100, or 1 if the side keeps its length.
 double shrinkFactor(int sideInPixels) {
     for (const int length : {1008, 504, 252, 126, 63}) {
         if (sideInPixels < length) continue;
         // Shrink the side to `length` if it is only a little longer than `length`, or than a multiple of `length`.
         const int excess = sideInPixels % length;
-        const double maxExcess = 0.625 * length; // with a larger excess, the picture would lose too much detail
+        const double maxExcess = 0.625 * length; // 1700 pixels would lose 41 %, so this side keeps its length
         return excess < maxExcess ? double(length) / sideInPixels : 1;
     }
     return 1;

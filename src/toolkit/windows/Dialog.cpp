@@ -402,7 +402,7 @@ void Dialog::leaveScreen() {
 void Dialog::releaseMap() {
     removeManualFromCreatedDialogs(*this); // the map is not updated while the list `createdDialogs()` contains a window
     if (unfreezesMap_) Shell::get().unfreezeAll();
-    Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG)); // the map listens to this event
+    Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG)); // starts the postponed updates
 }
 
 // Called when a window has closed. If there is an open window behind it, this window is now in front.
@@ -412,13 +412,12 @@ void Dialog::returnToWindowBehind() {
     const bool isWindowOpen = topmost && !topmost->isSlidingOut();
     if (!isWindowOpen) return;
 
-    // An open window is always the first in the queue, unless it is a pop-up. Pop-ups are never current().
+    // A pop-up is never in the queue, and never becomes the current window.
     const bool isFirstInQueue = !queue_.empty() && queue_.front().get() == topmost;
     if (isFirstInQueue) current_ = topmost;
-    // If the closed window has slid out, the shade has faded out with it. Fade it in again, unless a new window is already doing
-    // this.
-    const bool isFadingIn = tweenClock().hasTweens(&shade());
-    if (!isFadingIn) tweenClock().tween(&shade(), shadeFadeSeconds, rt::Ease::OutQuad).alphaTo(SHADE_ALPHA);
+    // The shade may have faded out with the closed window. Fade it in again, unless another window is already doing this.
+    const bool isShadeFading = tweenClock().hasTweens(&shade());
+    if (!isShadeFading) tweenClock().tween(&shade(), shadeFadeSeconds, rt::Ease::OutQuad).alphaTo(SHADE_ALPHA);
 }
 
 void Dialog::showNextInQueue() {
@@ -505,18 +504,19 @@ void Dialog::leaveQueue() {
 
 void Dialog::destruct() {
     const auto self = sharedPointer<Dialog>(); // keeps this window alive until the end of this function
-    const bool hasSlidOut = state_ == HIDDEN;  // then onHideCompleteHandler() has already removed the window from the screen
-    if (isParsed_ && !hasSlidOut) removeFromScreenAndQueue();
+    if (isParsed_) removeFromScreenAndQueue();
     Container::destruct();
 }
 
-// Called when a window is destroyed before it has slid out. It may be on the screen, wait in the queue, or never have been shown.
+// Called whenever a window is destroyed: after it has slid out, while it is on the screen, or before it has appeared.
 void Dialog::removeFromScreenAndQueue() {
+    const bool hasSlidOut = state_ == HIDDEN;
     state_ = HIDDEN;
     removeManualFromCreatedDialogs(*this); // removes the window from `createdDialogs()`, the list of all open windows
     const auto self = sharedPointer<Dialog>();
     const bool wasFirstInQueue = !queue_.empty() && queue_.front() == self;
     std::erase(queue_, self);
+    if (hasSlidOut) return; // onHideCompleteHandler() removes the window from the screen and shows the next window
     const bool wasOnScreen = parent() == layer().get();
     if (wasOnScreen) {
         Dim::autoOrient = true; // allows rotations of the screen, which are disabled while a window slides
