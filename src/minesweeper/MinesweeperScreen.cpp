@@ -228,8 +228,8 @@ void MinesweeperScreen::endGameWhenNoStarsFly() {
 
 void MinesweeperScreen::leaveAfterWin() {
     panel_->setFinalScore(field_->score());
-    Log::add("MinesDM.showWin"); // the log keeps the old name of this step
-    hideGame();                  // the window about the win then opens on the map
+    const OwnedCallback<> leave{this, [this] { hideGame(); }};
+    MinesweeperDialogManager::showWin(leave); // only calls `leave`; the window about the win opens later, on the map
 }
 
 void MinesweeperScreen::offerNewGame() {

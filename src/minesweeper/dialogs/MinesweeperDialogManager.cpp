@@ -20,8 +20,7 @@ void destroyIfExists() {
 
 } // namespace
 
-void MinesweeperDialogManager::showMain(bool win) { win ? showWin() : MinerDialog::reopen(); }
-void MinesweeperDialogManager::showWin() { MinerWinGame::instance().show(); }
+void MinesweeperDialogManager::showMain(bool win) { win ? MinerWinGame::instance().show() : MinerDialog::reopen(); }
 
 // Only a player who is logged in with Facebook can ask a friend for help. All other players lose immediately.
 void MinesweeperDialogManager::firstExplosionDialog(OwnedCallback<> goOn, OwnedCallback<> lose) {
@@ -32,6 +31,12 @@ void MinesweeperDialogManager::firstExplosionDialog(OwnedCallback<> goOn, OwnedC
 void MinesweeperDialogManager::explosionDialog(OwnedCallback<> playAgain, OwnedCallback<> leave) {
     Log::add("MinesDM.explosionDialog");
     MinerCherryExplode::showLastChance(std::move(playAgain), std::move(leave));
+}
+
+// Only leaves the game. The window about the win opens later on the map, see showMain().
+void MinesweeperDialogManager::showWin(const OwnedCallback<>& leave) {
+    Log::add("MinesDM.showWin");
+    leave();
 }
 
 void MinesweeperDialogManager::destroyGameDialogs() {
