@@ -127,10 +127,10 @@ void Map::startLevelInfo(const std::string& level) {
 }
 
 // Opens the level to which the player's marker has walked. If a window covers the map, opens the level when the window has
-// closed. If the player is busy with something else, does nothing: the player can still tap the level later.
+// closed. If the game shows an offer or the player is busy, does nothing: the player can still tap the level later.
 void Map::startCurrentLevel() {
     cancelAutomaticLevelOpening(); // an earlier call may still be waiting until all windows have closed
-    const bool isOfferShown = StartWindowsManager::instance().isPopupActive(); // a window that the game has opened by itself
+    const bool isOfferShown = StartWindowsManager::instance().isPopupActive(); // also true if an offer is about to appear
     if (isOfferShown) return;
     marker_->postponeHopping();
     if (isPlayerBusy()) return;

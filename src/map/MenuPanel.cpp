@@ -42,7 +42,7 @@ bool isAnyWindowOpen() {
     return mustChooseSave || Dialog::hasAnyDialog();
 }
 
-// Removes the dark area behind the windows. It may still be there if the next window is waiting to open.
+// If a window is waiting to open, removes the dark area behind the windows. The window stays in the queue.
 void removeShade() {
     const bool isWindowWaiting = !Dialog::queue().empty();
     if (isWindowWaiting) Dialog::cleanAll();
@@ -69,7 +69,7 @@ void MenuPanel::onCreated() {
     socNetworkPanel = getChild<SocNetworkPanelMobile>("socNetworkPanel").sharedPointer<SocNetworkPanelMobile>();
     titleFirst_ = add(makeTitle()); // the game's title
     titleFirst_->setTouchable(false);
-    // The layout contains two login buttons. The player only sees the newer one, `socNetworkPanel`.
+    // The layout contains two login buttons, but the player only sees `socNetworkPanel`.
     socNetworkPanel->setVisible(true);
     socNetworkButton->setVisible(false);
     on(ADDED_TO_STAGE, this, &MenuPanel::onFirstAddedToStage);

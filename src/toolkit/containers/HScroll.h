@@ -32,11 +32,11 @@ private:
     // Returns the offset from the item's upper left corner to its position: half the item's size if `pivotIsInCenter` is true,
     // otherwise {0, 0}.
     rt::Point pivotOffset(const rt::DisplayObject& item) const;
+    rt::Point cornerOfItem(int index) const;
     double trackLength() const; // length of the bar along which the thumb moves
     // These functions return the size of the space for one item.
     int widthPerItem() const { return customW_ ? customW_ : itemWidth_; }
     int heightPerItem() const { return customH_ ? customH_ : itemHeight_; }
-    rt::Point cornerOfItem(int index) const;
 
     rt::Weak<rt::DisplayObject> thumb_; // the part of the scroll bar that the player can drag; null: none
     int thumbLength_ = 26;

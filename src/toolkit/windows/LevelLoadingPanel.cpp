@@ -292,7 +292,7 @@ void LevelLoadingPanel::hideSpinner() {
     const bool isLoadingScreenShown = onScreen && !isHiding_;
     Dim::autoOrient = !isLoadingScreenShown; // the screen may rotate again, but not while the loading screen is shown
     removeFromStageIfUnused();               // keeps the panel on the stage if the loading screen is shown
-    Root3d::instance->setTouchable(true);    // the loading screen does not need this lock, because it covers the game
+    Root3d::instance->setTouchable(true);    // showSpinner() has disabled touches
     clearHideTimer();
     // Do not destroy the spinner immediately, because the next request may show it again.
     rt::timers().afterMilliseconds(0, this, [this] { destroySpinnerUnlessShownAgain(); });
