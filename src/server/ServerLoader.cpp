@@ -55,7 +55,6 @@ struct ServerLoader::QueuedRequest {
     bool isUnsent = true;          // true if the request has certainly not reached the server
     bool hasEnded = false;         // true if the request has failed or was cancelled
     bool isHandlingAnswer = false; // true while `onCompletion` is running
-    bool mustFail = false;         // true if the request must not be sent, because its server has stopped responding
 
     // Calls the error handler. Does nothing if the request has already ended, or if `onCompletion` is running and cancels all
     // requests.
@@ -160,29 +159,31 @@ void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpRes
     if (item->hasEnded) return; // the request was cancelled
     if (!result.ok) Log::w("[ServerLoader] status ::", item->logName, result.status);
     item->isUnsent = result.unsent;
-    countTimeouts(*item, result.timedOut); // before the handlers append new requests, which the game must try to send
-    callHandlersAndContinue(item, result);
+    // These requests fail without being sent, because their server has stopped responding. Find them before the handlers append
+    // new requests, which the game must try to send.
+    const HopelessRequests hopelessRequests = findHopelessRequests(*item, result.timedOut);
+    callHandlersAndContinue(item, result, hopelessRequests);
 }
 
-// Called when a request has ended. If its server has not responded twice in a row, marks all requests that are waiting for this
-// server. They will then fail without being sent, because the player would otherwise have to wait for each timeout.
-void ServerLoader::countTimeouts(const QueuedRequest& ended, bool hasTimedOut) {
-    // If the player was offline, requests that were marked earlier are still waiting. The game now sends them after all.
-    for (const QueuedRequestPtr& waiting : queue_) waiting->mustFail = false;
-
+// Called when a request has ended. Counts how often its server has not responded in a row. After two timeouts, returns all
+// requests to this server. They must fail without being sent, because the player would otherwise have to wait for each timeout.
+ServerLoader::HopelessRequests ServerLoader::findHopelessRequests(const QueuedRequest& ended, bool hasTimedOut) {
     const bool wasServerContacted = ended.wasCreated;
-    if (!wasServerContacted) return;
+    if (!wasServerContacted) return {};
     int& timeoutsInARow = timeoutCounts_[ended.server];
     timeoutsInARow = hasTimedOut ? timeoutsInARow + 1 : 0;
     const bool isServerDown = timeoutsInARow >= 2;
-    if (!isServerDown) return;
-    for (const QueuedRequestPtr& waiting : queue_)
-        if (waiting->server == ended.server) waiting->mustFail = true;
+    if (!isServerDown) return {};
+    HopelessRequests hopelessRequests;
+    for (const QueuedRequestPtr& request : queue_)
+        if (request->server == ended.server) hopelessRequests.push_back(request.get());
+    return hopelessRequests;
 }
 
 // Passes the result of a request to its handlers. Then sends the next request, or the same request again if a handler has asked
-// for this.
-void ServerLoader::callHandlersAndContinue(const QueuedRequestPtr& item, const rt::HttpResult& result) {
+// for this. `hopelessRequests` fail without being sent, because their server has stopped responding.
+void ServerLoader::callHandlersAndContinue(const QueuedRequestPtr& item, const rt::HttpResult& result,
+                                           const HopelessRequests& hopelessRequests) {
     const bool mustRepeat = callHandlers(*item, result);
     const bool isQueueCancelled = queue_.empty() || queue_.front() != item; // by a handler, for example after a logout
     if (isQueueCancelled) {
@@ -191,7 +192,7 @@ void ServerLoader::callHandlersAndContinue(const QueuedRequestPtr& item, const r
         load(item);
     } else {
         queue_.erase(queue_.begin());
-        nextLoad();
+        nextLoad(hopelessRequests);
     }
 }
 
@@ -213,11 +214,12 @@ bool ServerLoader::callHandlers(QueuedRequest& item, const rt::HttpResult& resul
     return false;
 }
 
-// Called when a request has ended. Sends the next request in the queue.
-void ServerLoader::nextLoad() {
+// Called when a request has ended. Sends the next request in the queue. `hopelessRequests` fail without being sent, because their
+// server has stopped responding.
+void ServerLoader::nextLoad(const HopelessRequests& hopelessRequests) {
     isLoading_ = false;
     if (NetworkChecker::isOnline()) {
-        failRequestsIf([](const QueuedRequestPtr& each) { return each->mustFail; }); // their server has stopped responding
+        failRequestsIf([&](const QueuedRequestPtr& each) { return std::ranges::count(hopelessRequests, each.get()) > 0; });
         loadFirstIfIdle();
     } else {
         // Requests whose sender must know that they have failed, for example a purchase, fail now. All other requests stay in the

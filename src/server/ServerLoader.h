@@ -57,16 +57,20 @@ public:
 private:
     struct QueuedRequest;
     using QueuedRequestPtr = std::shared_ptr<QueuedRequest>;
+    // Requests that fail without being sent, because their server has stopped responding. The list does not own the requests,
+    // because each request must be destroyed right after its error handler was called.
+    using HopelessRequests = std::vector<const QueuedRequest*>;
 
     // `item` is passed by value, because a reference to an element of `queue_` becomes invalid if the request's `RequestBuilder`
     // function appends new requests.
     void load(QueuedRequestPtr item);
     void loadFirstIfIdle(); // sends the first request in the queue if no request is running
     void finishRequest(const QueuedRequestPtr& item, const rt::HttpResult& result);
-    void countTimeouts(const QueuedRequest& ended, bool hasTimedOut);
-    void callHandlersAndContinue(const QueuedRequestPtr& item, const rt::HttpResult& result);
+    HopelessRequests findHopelessRequests(const QueuedRequest& ended, bool hasTimedOut);
+    void callHandlersAndContinue(const QueuedRequestPtr& item, const rt::HttpResult& result,
+                                 const HopelessRequests& hopelessRequests);
     bool callHandlers(QueuedRequest& item, const rt::HttpResult& result);
-    void nextLoad();
+    void nextLoad(const HopelessRequests& hopelessRequests);
     // Removes the requests for which `mustFail` returns true, and calls their error handlers.
     void failRequestsIf(const std::function<bool(const QueuedRequestPtr&)>& mustFail);
     void callErrorHandlers(); // calls the error handlers of `failedRequests_`
