@@ -17,15 +17,15 @@ namespace {
 
 // If the device's clock is set back by more than this number of seconds, the game assumes that the player is cheating.
 constexpr int toleratedClockRollback = 60;
-// However, if the clock is set back by more than `maxCheatRollback`, the game assumes that the clock is wrong by accident. If the
-// clock is still behind after `trustClockAfter`, the game accepts the new time.
-constexpr int maxCheatRollback = 30 * Timestamp::DAY, trustClockAfter = 7 * Timestamp::DAY;
+// However, if the clock is set back by more than `maxCheatRollback`, the game assumes that the clock is wrong by accident. It
+// then waits for the time `clockCorrectionTime`, so that somebody can correct the clock.
+constexpr int maxCheatRollback = 30 * Timestamp::DAY, clockCorrectionTime = 7 * Timestamp::DAY;
 // A time before the first release of the game, in seconds since 1970. A clock that shows an earlier time is wrong.
 constexpr std::int64_t firstReleaseTime = 1'500'000'000;
 
-// Members of the save. `lastDeviceTimeKey`: the device's time at the last check. `clockBehindSinceKey`: the device's time when
-// the game first noticed that the clock was reset.
-constexpr std::string_view lastDeviceTimeKey = "lastRegisteredDeviceTime", clockBehindSinceKey = "clock_behind_since";
+// Members of the save. `lastDeviceTimeKey`: the device's time at the last check. `waitingSinceKey`: the device's time when the
+// game noticed that the clock is wrong, and began to wait for its correction.
+constexpr std::string_view lastDeviceTimeKey = "lastRegisteredDeviceTime", waitingSinceKey = "clock_behind_since";
 
 // Member of an amulet: the remaining time in seconds, in spite of its name.
 constexpr std::string_view secondsLeftKey = "days";
@@ -111,22 +111,23 @@ bool Connection::isClockWrong(const rt::Value& save) {
 }
 
 // Returns false if the device's clock is probably wrong, because it was set back by more than 30 days. The game then waits for a
-// week, so that somebody can correct the clock. After this week, the game accepts the clock's time.
-//
-// `save` contains when the game has first noticed the wrong clock. `now` is the clock's time.
+// week, so that somebody can correct the clock. After this week, the game accepts the clock's time, which is `now`.
 bool Connection::canTrustClock(rt::Value& save, std::int64_t now) {
-    if (isClockWrong(save)) {
-        std::int64_t behindSince = save[clockBehindSinceKey].longInteger(now);
-        if (behindSince > now) behindSince = now; // the clock was set back again, so the week starts again
-        const bool isWeekOver = now - behindSince >= trustClockAfter;
-        const bool isBeforeFirstRelease = now < firstReleaseTime; // such a time is certainly wrong
-        if (!isWeekOver || isBeforeFirstRelease) {
-            save.set(clockBehindSinceKey, behindSince);
-            return false;
-        }
-        save.set(lastDeviceTimeKey, now); // from now on, the clock is compared with the new time
+    if (!isClockWrong(save)) {
+        save.remove(waitingSinceKey); // the game does not have to wait any more
+        return true;
     }
-    save.remove(clockBehindSinceKey); // the game does not wait any more
+    // The save contains when the game began to wait. If this time is in the future, the clock was set back again, and the week
+    // starts again.
+    const std::int64_t waitingSince = std::min(save[waitingSinceKey].longInteger(now), now);
+    const bool isWeekOver = now - waitingSince >= clockCorrectionTime;
+    const bool isTimePossible = now >= firstReleaseTime; // false if the clock shows a time before the game existed
+    if (!isWeekOver || !isTimePossible) {
+        save.set(waitingSinceKey, waitingSince);
+        return false;
+    }
+    save.set(lastDeviceTimeKey, now); // from now on, the clock counts as right
+    save.remove(waitingSinceKey);
     return true;
 }
 

@@ -56,13 +56,14 @@ std::set<int> boosterIdsIn(std::initializer_list<rt::Value> versions) {
     return ids;
 }
 
-// The server had one of these `versions` of the player's data before it sent `answer`. Returns how much gold it probably had, or
-// how many lives or boosters. `amountIn` reads this amount from a version or from the answer.
+// After a lost answer, the game knows only several possible `versions` of the player's data on the server, for example with 100
+// gold and with 70. The server's next answer, `answer`, shows which amounts are likely. Returns the lowest likely amount.
+// `amountIn` reads the amount of gold, lives or boosters from a version or from the answer.
 //
-// Whatever the player has on this device above the returned amount counts as newly won, and is added to the account. So if
-// several amounts are likely, returns the lowest one: the player then gets too much rather than too little.
+// The lowest amount is best for the player, because the game adds to the account what the player has on this device above this
+// amount. For example, the player has 100 gold. If the result is 70, they get 30 gold more; if it is 100, they get nothing.
 template <class AmountIn>
-int likelyAmount(const std::vector<Version>& versions, const rt::Value& answer, const AmountIn& amountIn) {
+int lowestLikelyAmount(const std::vector<Version>& versions, const rt::Value& answer, const AmountIn& amountIn) {
     std::vector<int> likelyAmounts; // never empty, because at least one version is the most likely one
     for (const Version& version : versions) {
         const int amount = amountIn(version.data);
@@ -80,14 +81,14 @@ rt::Value combineVersions(const std::vector<Version>& versions, const rt::Value&
     rt::Value user = combined["user"];
     for (const char* const member : LikelyServerData::comparedUserMembers) { // gold, lives and the like
         const auto amountIn = [member](const rt::Value& data) { return data["user"][member].integer(); };
-        user.set(member, likelyAmount(versions, answer, amountIn));
+        user.set(member, lowestLikelyAmount(versions, answer, amountIn));
     }
     for (const Version& version : versions)
         for (const int id : boosterIdsIn({version.data})) {
             const bool isAmulet = ShopListItems::isBoosterIsAmuletWithTime(id);
             if (isAmulet) continue; // an amulet works until a certain time, so it has no amount
             const auto countIn = [id](const rt::Value& data) { return boosterCountIn(data, id); };
-            setBoosterCount(combined, id, likelyAmount(versions, answer, countIn));
+            setBoosterCount(combined, id, lowestLikelyAmount(versions, answer, countIn));
         }
     return combined;
 }
