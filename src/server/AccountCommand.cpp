@@ -93,28 +93,30 @@ void Connection::AccountCommand::onFirstLogin(rt::Value answer, rt::Value save) 
 }
 
 // The player may also have played on another device. So before the game uploads their progress, it has asked the server for the
-// account's data, `answer`. Combines this data with the progress from this device.
+// account's data, `answer`. Adds the progress from this device to this data, and writes both into the save.
 void Connection::AccountCommand::onServerDataFetched(rt::Value answer, const rt::Value& save) {
     SaveRecord::removeInvalidMembers(answer, save);
     addChangesSinceLastAnswer(answer); // adds what the player has won and spent on this device
 
     const bool hasUnsentProgress = !KnownServerData::isSynchronized(save);
-    const bool isFinished = name_ == COMMAND_UP && !hasUnsentProgress; // "up" only exchanges the player's progress
-    if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer);
-    if (hasUnsentProgress && !containsPlayerData(answer)) return onServerDataMissing(answer);
-    continueWithAnswer(answer); // writes the answer into the save, and then uploads the save or sends the player's command
+    const bool isNothingLeftToSend = name_ == COMMAND_UP && !hasUnsentProgress; // "up" only exchanges the player's progress
+    if (isNothingLeftToSend || hasBlockingError(answer)) return endWithAnswer(answer);
+
+    const bool hasServerSentData = containsPlayerData(answer);
+    parseResponse(answer); // writes the answer into the save
+    // Without the account's data, an upload could delete progress from another device.
+    if (hasUnsentProgress && !hasServerSentData) throwUnlessAccountIsEmpty(answer);
+    sendNextRequest(); // uploads the save, or sends the player's command
 }
 
 // The game wants to upload the player's progress, but the server has not sent the account's data. This data may contain progress
 // from another device, which the upload would delete. So ends the command with an exception. But if several answers in a row lack
 // the account's data, the server seems to have none, and the upload can follow.
-void Connection::AccountCommand::onServerDataMissing(const rt::Value& answer) {
-    parseResponse(answer);                           // the rest of the answer can be used
+void Connection::AccountCommand::throwUnlessAccountIsEmpty(const rt::Value& answer) {
     const bool isRefused = answer["error"].exists(); // an error message does not count as an answer without data
     const int answersWithoutData = isRefused ? 0 : countAnswerWithoutPlayerData();
     const bool isAccountEmpty = answersWithoutData >= maxAnswersWithoutPlayerData;
     if (!isAccountEmpty) throw std::runtime_error("the response does not contain the data of this account");
-    sendNextRequest();
 }
 
 // The game has uploaded the save. The next request sends the player's command.
@@ -123,12 +125,7 @@ void Connection::AccountCommand::onSaveUploaded(rt::Value answer, const rt::Valu
     mergeAfterUpload(answer, isPlayerDataIntact);
     const bool isFinished = name_ == COMMAND_UP; // this command only asks for the account's data and uploads the save
     if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer);
-    continueWithAnswer(answer);
-}
-
-// Writes the answer into the save, and then sends the command's next request.
-void Connection::AccountCommand::continueWithAnswer(const rt::Value& answer) {
-    parseResponse(answer);
+    parseResponse(answer); // writes the answer into the save
     sendNextRequest();
 }
 
@@ -200,7 +197,7 @@ void Connection::AccountCommand::addLocalChanges(rt::Value answer, const rt::Val
     // The player's command may use a booster. Both the game and the server have already removed it, so it is not a local change.
     const bool wasPlayersCommandSent = mayBeCarriedOut();
     const KnownServerData dataToCompare =
-        wasPlayersCommandSent ? serverDataBefore.afterUsing(options_.boosterId) : serverDataBefore;
+        wasPlayersCommandSent ? serverDataBefore.afterUsing(options_.boosterRemovedFromSave) : serverDataBefore;
     dataToCompare.addLocalChangesTo(answer, save);
 }
 

@@ -42,9 +42,8 @@ private:
     void applyAnswer(rt::Value answer) override;
     void onFirstLogin(rt::Value answer, rt::Value save);
     void onServerDataFetched(rt::Value answer, const rt::Value& save);
-    static void onServerDataMissing(const rt::Value& answer);
+    static void throwUnlessAccountIsEmpty(const rt::Value& answer);
     void onSaveUploaded(rt::Value answer, const rt::Value& save);
-    static void continueWithAnswer(const rt::Value& answer);
     void mergeAfterUpload(rt::Value answer, bool isPlayerDataIntact) const;
     bool hasStoredUpload(const rt::Value& answer) const;
     KnownServerData serverDataAfterUpload(const rt::Value& answer, bool isUploadStored) const;

@@ -32,15 +32,16 @@ std::shared_ptr<Connection::Command> Connection::Command::create(const std::stri
     return std::make_shared<AccountCommand>(name, parameters, std::move(options));
 }
 
+// Adds the command to the queue of requests, which are sent to the server one after the other.
 void Connection::Command::enqueue(const std::shared_ptr<Command>& command) {
     const auto buildRequest = [command] { return command->buildRequest(); };
     const auto answered = [command](const std::string& body, int status) { command->handleAnswer(body, status); };
     const auto failed = [command] { command->onFailed(); };
     const auto sent = [command] { command->onSent(); };
-    // If the queue is cancelled, the command must call its `onFailed` callback. Otherwise a purchase or a win could be lost.
-    // A command that is dropped offline must not wait in the queue either.
-    const bool mustReportFailure = command->options_.onFailed || command->options_.isDroppedOffline;
-    const auto onCancel = mustReportFailure ? ServerLoader::OnCancel::CallErrorHandler : ServerLoader::OnCancel::RemoveSilently;
+    // The queue is cancelled if, for example, the player logs out. If the command has a callback for failures, this callback must
+    // then be called. Otherwise a purchase or a win could be lost.
+    const bool hasFailureCallback = bool(command->options_.onFailed);
+    const auto onCancel = hasFailureCallback ? ServerLoader::OnCancel::CallErrorHandler : ServerLoader::OnCancel::RemoveSilently;
     ServerLoader::getInstance().enqueue(commandServerUrl(), buildRequest, answered, failed, onCancel, sent);
 }
 
@@ -164,7 +165,7 @@ KnownServerData Connection::Command::serverDataWithCommand(const rt::Value& save
     // If the game has cancelled a purchase because of the missing answer, only the server has taken the price.
     const bool hasGameTakenPrice = save["user"]["coins"].integer() < saveBefore["user"]["coins"].integer();
     const int priceTakenByServerOnly = hasGameTakenPrice ? 0 : options_.price;
-    return serverData_.afterPaying(priceTakenByServerOnly, options_.boosterId).withSameChanges(saveBefore, save);
+    return serverData_.afterPaying(priceTakenByServerOnly, options_.boosterRemovedFromSave).withSameChanges(saveBefore, save);
 }
 
 } // namespace hollyfen

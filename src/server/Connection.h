@@ -357,19 +357,18 @@ private:
         // Called if the server has answered with the single word "error". If `onRefused` is not set, `onFailed` is called
         // instead.
         std::function<void()> onRefused;
-        std::function<void()> onFailed; // called if there is no usable answer
+        // Called if there is no usable answer. Without an internet connection, a command with `onFailed` fails immediately. All
+        // other commands wait in the queue until the connection is back.
+        std::function<void()> onFailed;
         // Called as soon as the connection for the request is open. From then on, the server may carry out the command.
         std::function<void()> onSent;
         int price; // gold that the server takes for the command
-        // Id of the booster that the server removes for this command; 0: none. The game has already removed this booster from the
-        // save.
-        int boosterId;
+        // Id of the booster that the player uses with this command; 0: none. The game has already removed the booster from the
+        // save, so it must not remove another one when the server's answer arrives.
+        int boosterRemovedFromSave;
         // True: `onAnswer` gets only the data about friends. The rest of the answer is ignored, because it could disturb a
         // running level.
         bool onlyFriendsData;
-        // True: without an internet connection, the command is dropped. Otherwise, a command without `onFailed` waits in the
-        // queue until the connection is back.
-        bool isDroppedOffline;
     };
     static void sendCommand(const std::string& commandName, const rt::Value& parameters = {}, CommandOptions options = {});
     static void sendOlderDataBefore(const std::string& commandName); // called by `sendCommand`
@@ -455,14 +454,13 @@ private:
     static void changeGold(const std::string& network, int amount);
     static void changeGoldAtServer(int amount, OwnedCallback<> callback);
     static void applyUnconfirmedGold(); // applies the gold changes that the server did not confirm during the previous run
-    // Calls `change`, which adds a win or a gold change from the previous run of the game to the save. The game server may
-    // already know this change. So this function also stores two possible versions of the server's data: with and without the
-    // change. The server's next answer shows which version is right. For a guest, the function stores these versions only if the
-    // answer to an earlier command was lost.
-    static void changeWithoutCountingTwice(const std::function<void()>& change);
+    // Must be called after the game has added a win or a gold change from its previous run to the save. The game server may
+    // already know this change. So this function stores two possible versions of the server's data: with and without the changes
+    // since `saveBefore`. The server's next answer shows which version is right. For a guest, the function stores these versions
+    // only if the answer to an earlier command was lost.
+    static void markChangesAsPossiblyKnownToServer(const rt::Value& saveBefore);
 
-    // `wasInSave`: true if the save contained the booster before the player used it.
-    static void reportBoosterUse(int idBooster, bool wasInSave, std::function<void(bool isAccepted)> onEnded);
+    static void reportBoosterUse(const BoosterUse& use, std::function<void(bool isAccepted)> onEnded);
 
     // Shows a spinner until the returned function is called. Until then, the player cannot buy, choose or close anything.
     static OneTimeCallback blockScreen();

@@ -97,16 +97,14 @@ void Connection::applyUnconfirmedChanges() {
     applyUnconfirmedGold();
 }
 
-// Calls `change`, which changes the save. The server may already have made the same change before the game was closed. So that
-// the change does not count twice, the game stores what the server's data looks like in both cases. The server's next answer
+// The game has changed the save since `saveBefore`. The server may already have made the same changes before the game was closed.
+// So that they do not count twice, the game stores what the server's data looks like in both cases. The server's next answer
 // shows which case is right.
-void Connection::changeWithoutCountingTwice(const std::function<void()>& change) {
-    const rt::Value before = load().copy();
-    change();
+void Connection::markChangesAsPossiblyKnownToServer(const rt::Value& saveBefore) {
     rt::Value save = load();
-    // The save contains a copy of the server's data. Store a second version of this copy, in which the server knows the change.
-    const KnownServerData withoutChange = KnownServerData::readFrom(save);
-    if (withoutChange) KnownServerData::eitherOf(withoutChange, withoutChange.withSameChanges(before, save)).writeTo(save);
+    // The save contains a copy of the server's data. Store a second version of this copy, in which the server knows the changes.
+    const KnownServerData withoutChanges = KnownServerData::readFrom(save);
+    if (withoutChanges) KnownServerData::eitherOf(withoutChanges, withoutChanges.withSameChanges(saveBefore, save)).writeTo(save);
 }
 
 // Called before each command and once a minute.

@@ -68,16 +68,23 @@ private:
 
 // The use of a booster that the game server must be told about. The server then removes the booster from the player's account.
 struct Connection::BoosterUse {
-    BoosterUse(int id, bool wasInSave) {
+    // `wasInSave`: false if the save did not contain the booster. The game then assumes that the server does not have it either.
+    BoosterUse(int boosterId, bool wasInSave) : id(boosterId) {
         if (wasInSave) forget = rememberUse(unreportedBoosterUses[network], id);
     }
-    void markAsReported() const { forget(); }
+    // Copies the player's remaining boosters from the server's answer into the save. Returns false if the answer lacks them.
+    bool applyAnswer(ServerAnswer& answer) const {
+        const bool hasServerRemovedBooster = answer.data.has("user_boosters");
+        if (hasServerRemovedBooster) forget();
+        return answer.applyIfContains({"user_boosters"});
+    }
     void reportWithNextCommand() const {
         uploadSaveWithNextCommand(network); // before `forget`, because it stores which boosters the server still has
         forget();
     }
 
     std::string network = PellSocApi::network();
+    int id;
     OneTimeCallback forget{{}}; // until this function is called, the game remembers that the server still has the booster
 };
 
@@ -95,7 +102,7 @@ void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
         uploadSaveWithNextCommand(); // the server gets a guest's whole save, and no reports about single boosters
         onReported(true);
     } else {
-        reportBoosterUse(idBooster, wasInSave, onReported);
+        reportBoosterUse(BoosterUse(idBooster, wasInSave), onReported);
     }
 
     if (const BubbleMain* const level = BubbleMain::getInstance(); level && level->gameState)
@@ -103,42 +110,33 @@ void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
     QuestManager::instance().trackProgress(QuestEvent::USE_BOOSTER, 1, idBooster);
 }
 
-// The player has used a booster, which is already removed from the save on this device. Tells the game server, which then removes
-// the booster from the player's account. `wasInSave`: false if the save did not contain the booster. The game then assumes that
-// the server does not have it either.
-void Connection::reportBoosterUse(int idBooster, bool wasInSave, std::function<void(bool isAccepted)> onEnded) {
-    const BoosterUse use(idBooster, wasInSave);
+// The player has used a booster, which the game has already removed from the save on this device. Tells the game server, which
+// then removes the booster from the player's account.
+void Connection::reportBoosterUse(const BoosterUse& use, std::function<void(bool isAccepted)> onEnded) {
     const auto onAnswer = [use, onEnded](ServerAnswer& answer) {
-        const bool hasServerRemovedBooster = answer.data.has("user_boosters"); // the answer then lists the remaining boosters
-        if (hasServerRemovedBooster) use.markAsReported();
-        const bool isApplied = answer.applyIfContains({"user_boosters"});
-        if (!isApplied) use.reportWithNextCommand(); // uploads the save, which does not contain the booster
-        const bool isAccepted = !answer.isRefusal;   // if the server does not answer, the player may use the booster
+        const bool hasServerRemovedBooster = use.applyAnswer(answer); // false if there is no usable answer
+        if (!hasServerRemovedBooster) use.reportWithNextCommand();    // uploads the save, which does not contain the booster
+        const bool isAccepted = !answer.isRefusal; // if the server does not answer, the player may use the booster
         onEnded(isAccepted);
     };
-    askServerIfReachable(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}), onAnswer,
-                         {.boosterId = idBooster});
+    askServerIfReachable(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", use.id}}), onAnswer,
+                         {.boosterRemovedFromSave = use.id});
 }
 
 // The game has told the server that the player has used a booster, but the server has not confirmed this. Tells the server again.
-//
-// If the server has received both reports, it has removed two boosters instead of one. But the save on this device contains the
-// right number of boosters. So the game keeps this number, and uploads it with the next command.
 void Connection::reportBoosterUseAgain(int idBooster, OwnedCallback<> onEnded) {
     if (!isOnline() || PellSocApi::isNO()) return onEnded();
-    const std::string network = PellSocApi::network();
-    const auto answered = [network, onEnded](rt::Value answer) {
-        answer.remove("user_boosters"); // this number of boosters may be wrong
+    const auto answered = [network = PellSocApi::network(), onEnded](rt::Value answer) {
+        // If the server has received both reports, it has removed two boosters instead of one. But the save on this device
+        // contains the right number. So ignore the server's number, and correct it with the next command.
+        answer.remove("user_boosters");
         uploadSaveWithNextCommand(network);
         parseResponse(answer);
         onEnded();
     };
-    const auto failed = [network, onEnded] {
-        uploadSaveWithNextCommand(network);
-        onEnded();
-    };
+    const auto failed = [answered] { answered({}); }; // the server may have received both reports in this case, too
     sendCommand(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}),
-                {.onAnswer = answered, .onFailed = failed, .boosterId = idBooster});
+                {.onAnswer = answered, .onFailed = failed, .boosterRemovedFromSave = idBooster});
 }
 
 void Connection::updateAmulet() {

@@ -90,8 +90,10 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
     const auto isLastTappedLevel = [tap = ++tapCount] { return tap == tapCount; };
 
     const auto onEnded = [levelID, isLastTappedLevel](ServerAnswer& answer) {
-        if (!isLastTappedLevel()) answer.data.remove("new_game"); // the level; otherwise the next line would open its dialog
-        answer.apply();
+        if (isLastTappedLevel())
+            answer.apply(); // opens the level's dialog if the server has sent the results
+        else
+            answer.applyWithoutLevelDialog();
         if (isLastTappedLevel() && isLevelDialogMissing(answer.data)) openDialogWithoutResults(levelID);
     };
     checkNetwork([levelID, onEnded](bool isReachable) {
@@ -288,14 +290,19 @@ void Connection::removeUnreportedWin(const std::string& network, int id) {
 // If the game was closed after a win and before `endGame`, adds this win to the player's progress now. This unlocks the next
 // level.
 void Connection::applyUnreportedWin() {
-    const rt::Value save = load(), win = findWinOfEarlierRun(save);
+    rt::Value save = load(); // the save itself, not a copy
+    const rt::Value win = findWinOfEarlierRun(save);
     if (!win.exists()) return;
     const SaveTransaction together; // writes all changes to the disk in one step
     const std::string network = PellSocApi::network();
     UnreportedWin::storeLevelForMap(save); // the map then shows the player what the win has unlocked
     UnreportedWin::applyQuestProgress(network);
-    // The server may already have counted the win before the game was closed.
-    changeWithoutCountingTwice([&] { winLevelLocally(network, win["level"].integer(), win["score"].integer()); });
+
+    const rt::Value saveBefore = load().copy();
+    winLevelLocally(network, win["level"].integer(), win["score"].integer());
+    // The server may have counted the win before the game was closed. Its next answer shows this, and the win then counts only
+    // once.
+    markChangesAsPossiblyKnownToServer(saveBefore);
 }
 
 // Unlocks the next level only for a guest. If the player has an account, the game server must unlock this level.

@@ -390,9 +390,8 @@ void Connection::sendSeeds(int count, OwnedCallback<> callback, const std::strin
 
 // A change of the player's gold that the server should make. If it does not, the game changes the gold in the save itself.
 struct Connection::GoldChange {
-    enum class IsKnownToServer { Maybe, No };
-    void finish(ServerAnswer& answer) const;
-    void makeLocally(IsKnownToServer isKnown) const;
+    void applyAnswer(ServerAnswer& answer) const;
+    void makeLocally() const;
 
     std::string network;
     int amount; // negative if the player pays
@@ -405,42 +404,41 @@ struct Connection::GoldChange {
 // Calls `callback` as soon as the server has answered. If the server does not answer, calls `callback` at the end.
 void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
     const GoldChange change{PellSocApi::network(), amount};
-    const OneTimeCallback notifyCaller(callback); // a second call does nothing
+    const OneTimeCallback notifyCaller(callback); // `onEnded` runs a second time if the game cannot apply the server's answer
     const auto onEnded = [change, notifyCaller](ServerAnswer& answer) {
-        const SaveTransaction together;
-        // An exception in the callback must not prevent the gold change.
-        if (answer.exists()) rt::runGuarded("gold change", notifyCaller);
-        change.finish(answer);
-        notifyCaller();
+        const SaveTransaction together; // writes all changes to the disk in one step
+        if (answer.exists()) {
+            rt::runGuarded("gold change", notifyCaller); // an exception in the callback must not prevent the gold change
+            change.applyAnswer(answer);
+        } else {
+            change.makeLocally();
+            notifyCaller();
+        }
     };
     askServerIfReachable(COMMAND_ADD_COINS, rt::Value::record({{"coins", amount}}), onEnded);
 }
 
-// The game has asked the server to change the player's gold, and gets `answer`. Normally, the answer contains the new amount.
-// Otherwise, the game changes the gold itself.
-void Connection::GoldChange::finish(ServerAnswer& answer) const {
-    const bool containsOldAmount = hasSameGoldAsSave(answer.data) && amount != 0;
-    const bool containsAmount = answer.applyIfContains({"coins"}); // also copies the amount into the save
-    if (!containsAmount)
-        makeLocally(IsKnownToServer::Maybe);
-    else if (containsOldAmount)
-        makeLocally(IsKnownToServer::No);
-    else
+// The game has asked the server to change the player's gold, and gets `answer`. Normally, the answer contains the new amount of
+// gold, which is copied into the save. Otherwise, the game changes the gold itself.
+void Connection::GoldChange::applyAnswer(ServerAnswer& answer) const {
+    const bool isAmountUnchanged = hasSameGoldAsSave(answer.data) && amount != 0; // before the next line, which changes the save
+    const bool containsAmount = answer.applyIfContains({"coins"});
+    if (!containsAmount) {
+        makeLocally();
+    } else if (isAmountUnchanged) {
+        // The server has ignored the request, so only the game changes the gold. It must wait until this command has ended: a
+        // change during the command would count as possibly made by the server, too.
+        callLater([change = *this] { change.makeLocally(); });
+    } else {
         removeNote(); // the save contains a note that the gold must still change
+    }
 }
 
-// Changes the gold in the player's save. `isKnown`: whether the server may already have made the same change.
-void Connection::GoldChange::makeLocally(IsKnownToServer isKnown) const {
-    const auto changeSave = [change = *this] {
-        const SaveTransaction together; // writes both changes to the disk in one step
-        change.removeNote();
-        changeGold(change.network, change.amount);
-    };
-    // Until the command has ended, the game marks all changes of the save as possibly known to the server.
-    if (isKnown == IsKnownToServer::Maybe)
-        changeSave();
-    else
-        callLater(changeSave); // after the command
+// Changes the gold in the player's save.
+void Connection::GoldChange::makeLocally() const {
+    const SaveTransaction together; // writes both changes to the disk in one step
+    removeNote();
+    changeGold(network, amount);
 }
 
 // Called when the game opens a save. If the game was closed while it was waiting for the server to change the player's gold, the
@@ -451,7 +449,11 @@ void Connection::applyUnconfirmedGold() {
     if (amount == 0) return;
     const SaveTransaction together; // writes all changes to the disk in one step
     removeGoldNote(network, amount);
-    changeWithoutCountingTwice([&] { changeGold(network, amount); }); // the server may already have changed the gold
+    const rt::Value saveBefore = load().copy();
+    changeGold(network, amount);
+    // The server may have changed the gold before the game was closed. Its next answer shows this, and the change then counts
+    // only once.
+    markChangesAsPossiblyKnownToServer(saveBefore);
 }
 
 } // namespace hollyfen

@@ -39,10 +39,11 @@ void Connection::GuestCommand::applyAnswer(rt::Value answer) {
     if (hasAllData) onPlayerDataReceived();
     addChangesUnknownToServer(answer); // for example, gold that the guest has won while the game was waiting for the answer
 
-    // If the answer to an earlier purchase was lost, the save may lack the bought item, unless the new answer contains all data.
-    const bool isSaveComplete = hasAllData || !wasEarlierAnswerLost();
-    if (isSaveComplete) markAsComplete(save); // otherwise, the game asks for the missing data before it uploads the save
-    endWithAnswer(answer);                    // writes the answer into the save
+    // If the answer to an earlier purchase was lost, only the server may have the bought item, and the next upload would delete
+    // it. So the game first asks the server for all data, unless it has just received all data.
+    const bool mayServerHaveMoreItems = wasEarlierAnswerLost() && !hasAllData;
+    if (!mayServerHaveMoreItems) markAsComplete(save); // the next upload may replace the server's data
+    endWithAnswer(answer);                             // writes the answer into the save
 }
 
 // The server's answer will replace the guest's data on this device. But the guest may have won or spent something while the game
@@ -52,7 +53,7 @@ void Connection::GuestCommand::addChangesUnknownToServer(rt::Value& answer) {
     const bool hasServerLostProgress = serverData_.hasMoreProgressThan(answer, options_.price);
     if (hasServerLostProgress) return keepOwnData(answer);
     // A booster that the guest has used for this command is already missing in `answer`, so it must not be removed again.
-    const KnownServerData dataToCompare = serverData_.afterUsing(options_.boosterId);
+    const KnownServerData dataToCompare = serverData_.afterUsing(options_.boosterRemovedFromSave);
     dataToCompare.addLocalChangesTo(answer, save);
 }
 

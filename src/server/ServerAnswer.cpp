@@ -5,34 +5,41 @@
 
 namespace hollyfen {
 
+// Copies the player's new data from the server's answer into the save. But if the answer lacks some of `changedData`, for example
+// "coins", returns false. The caller must then change the save itself.
+//
+// If an exception prevents this, the answer counts as missing from then on.
 bool Connection::ServerAnswer::applyIfContains(const std::vector<const char*>& changedData) {
     if (!exists()) return false;
     try {
         return applyResponseIfComplete(data, changedData);
     } catch (...) {
-        data = {}; // the answer counts as missing, so `askServer` calls its callback again with an empty answer
+        data = {}; // from now on, `exists` returns false
         throw;
     }
 }
 
-// Sends a command to the server, and then calls `onEnded` with the server's answer. If there is no usable answer, `onEnded` gets
-// an empty answer. The game must then carry out the command itself.
+// Sends a command to the server, and then calls `onEnded` with the server's answer. If there is no answer, or if the game cannot
+// apply it, `onEnded` gets an empty answer, and must carry out the command itself.
 void Connection::askServer(const char* command, const rt::Value& parameters, ServerAnswerHandler onEnded,
                            CommandOptions options) {
     const auto answer = std::make_shared<ServerAnswer>(); // empty until the server has answered
-    options.onAnswer = [onEnded, answer](const rt::Value& data) {
+    const auto answered = [onEnded, answer](const rt::Value& data) {
         answer->data = data;
-        onEnded(*answer);
+        onEnded(*answer); // if this throws an exception, `failed` is called, too
     };
-    options.onFailed = [onEnded, answer, logFailure = options.onFailed] {
+    const auto failed = [onEnded, answer, logFailure = options.onFailed] {
         if (logFailure) logFailure();
-        const bool wasAnswerHandled = answer->exists(); // a command can also fail after its answer
+        const bool wasAnswerHandled = answer->exists(); // an answer that cannot be applied counts as missing
         if (!wasAnswerHandled) onEnded(*answer);
     };
-    options.onRefused = [answer, failed = options.onFailed] {
+    const auto refused = [answer, failed] {
         answer->isRefusal = true;
         failed();
     };
+    options.onAnswer = answered;
+    options.onFailed = failed;
+    options.onRefused = refused;
     sendCommand(command, parameters, std::move(options));
 }
 

@@ -15,9 +15,15 @@ struct Connection::ServerAnswer {
     bool exists() const { return data.exists(); }
     // Applies the answer to the player's save and to the game. `changedData`: names of the data that the command changes, for
     // example "coins". If the answer lacks some of this data, the function ignores all of it and returns false. The caller must
-    // then change the save in the same way as the server would have done.
+    // then change the save in the same way as the server would have done. If the function throws an exception, the answer counts
+    // as missing from then on.
     bool applyIfContains(const std::vector<const char*>& changedData);
     bool apply() { return applyIfContains({}); } // returns false if there is no usable answer
+    // If the answer contains a level ("new_game"), `apply` opens the dialog that starts this level. This function does not.
+    void applyWithoutLevelDialog() {
+        data.remove("new_game");
+        apply();
+    }
 };
 
 } // namespace hollyfen

@@ -12,6 +12,10 @@ constexpr const char *questProgressKey = "quests", *unseenWinKey = "untold_win";
 
 rt::Value winRecord(const rt::Value& save) { return save[std::string_view(UnreportedWin::RECORD_KEY)]; }
 
+// The quest progress stays in the record of the win until the player has seen the level's result. `applyQuestProgress` then
+// removes it.
+bool hasPlayerSeenResult(const rt::Value& win) { return !win.has(questProgressKey); }
+
 } // namespace
 
 // The player has just won a level, and the save already contains a record of this win. Adds the quest progress from the level to
@@ -39,17 +43,16 @@ void UnreportedWin::applyQuestProgress(const std::string& network) {
     if (network == PellSocApi::network()) QuestManager::instance().applyWonLevelProgress();
 }
 
-// The game was closed after a win. If the player has not seen the level's result, notes this in `save`, which is the player's
-// save itself and not a copy. The map then shows what the win has unlocked.
-void UnreportedWin::storeLevelForMap(rt::Value save) {
+// The game was closed after a win, and the player may not know yet what the win has unlocked. Stores the number of the won level
+// in the player's save. The map then shows what is new.
+void UnreportedWin::storeLevelForMap(rt::Value& save) {
     const rt::Value win = winRecord(save);
-    const int level = win["level"].integer();
+    if (hasPlayerSeenResult(win)) return; // the dialog with the result has also shown what is new
     // Only the first win of the highest level unlocks something.
+    const int level = win["level"].integer();
     const bool isHighestLevel = level == save["user"]["level"].integer();
-    const bool isFirstWin = Userlevels::getLevelById(level, save["levels"])["score"].integer() == 0;
-    // `applyQuestProgress` removes this member as soon as the player has seen the level's result.
-    const bool isResultUnseen = win.has(questProgressKey);
-    if (isHighestLevel && isFirstWin && isResultUnseen) save.set(unseenWinKey, level);
+    const bool wasWonBefore = Userlevels::getLevelById(level, save["levels"])["score"].integer() != 0;
+    if (isHighestLevel && !wasWonBefore) save.set(unseenWinKey, level);
 }
 
 int UnreportedWin::takeUnseenWinLevel() {
