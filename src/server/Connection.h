@@ -396,6 +396,7 @@ private:
     // this copy to find the changes that the server does not know.
     static void prepareLocalChange(rt::Value save, const std::string& network);
     static void openOrClaimSaveOf(const std::string& owner, const std::string& network = {});
+    static void claimSave(const std::string& code, const std::string& owner);
     static void openSaveOfNextPlayer(const std::string& code, const std::string& from, const std::string& to);
     static void forgetServerDataOfGuest(rt::Value& guestSave);
     static void addRefilledLives(const std::string& network) { load(network); } // `load` adds them each time
@@ -522,7 +523,7 @@ private:
     // Must be the last step of a login. From now on, the next command repeats this login if it has failed. Listeners of AUTH_OK
     // may send commands, and these must not repeat the login yet.
     static void allowAuthRetry(const std::string& network) { networkOfEndedAuth = network; }
-    static bool applyAccountProgress(const rt::Value& answer, bool hasNewLevels);
+    static bool applyAccountProgress(const std::string& network, const rt::Value& answer);
     static void authLocally(const std::string& network, LoginAttempt attempt);
     static void updateBoostersTimers();
     static void saveBoostersTimers();

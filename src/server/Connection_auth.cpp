@@ -53,7 +53,7 @@ bool isLoggedInToSocialNetwork() { return !PellSocApi::isNO() && !PellSocApi::is
 
 // Stores in the save whether the player has ever played. The save and the game server call this number `hero`.
 void saveHasPlayedBefore() {
-    rt::Value user = Connection::load()["user"];
+    rt::Value user = Connection::load()["user"].copy();
     user.set("hero", Main::player.hasPlayedBefore);
     Connection::save(rt::Value::record({{"user", user}}));
 }
@@ -89,6 +89,9 @@ void showOnlyLevels(const rt::Value& levels) {
     Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, rt::Value::list()));
 }
 
+// After `showOnlyLevels`, gives the player back the boosters that are stored on this device.
+void restoreBoosters() { UserBoosters::setList(Connection::load()["user_boosters"]); }
+
 } // namespace
 
 void Connection::applyUnconfirmedChanges() {
@@ -117,7 +120,8 @@ void Connection::retryFailedAuth() {
 // Loads the player's progress from the game server. A guest, or a player without a connection, continues with the progress that
 // is stored on this device.
 void Connection::auth(LoginAttempt attempt) {
-    const std::string network = PellSocApi::network(), networkOfLastLogin = networkOfEndedAuth;
+    const std::string network = PellSocApi::network();
+    const bool hasTriedBefore = networkOfEndedAuth == network;
     forbidAuthRetry(); // commands must not start a second login while this one is running
     const rt::Value save = loadStoredData();
 
@@ -125,30 +129,39 @@ void Connection::auth(LoginAttempt attempt) {
     Main::player.socData = canAskServer ? PellSocApi::socApiUser() : std::make_shared<SocApiUser>(); // the player's profile
     if (!canAskServer) return authLocally(network, attempt);
 
-    // The save is temporary until a login has succeeded. After a failed login, the game already shows this player's progress.
-    const bool hasLastLoginFailed = network == networkOfLastLogin && TemporarySave::isTemporary(save);
-    if (!hasLastLoginFailed) showOnlyLevels(save["levels"]); // the game may still show another player's progress
+    // The player sees no boosters until the server has sent them. But after a failed login, the player has continued with a
+    // temporary save, and keeps the boosters in it.
+    const bool isUsingTemporarySave = hasTriedBefore && TemporarySave::isTemporary(save);
+    if (!isUsingTemporarySave) showOnlyLevels(save["levels"]);
 
     const auto answered = [network, attempt](const rt::Value& answer) { onAuthAnswer(network, attempt, answer); };
     const auto failed = [network, attempt] { authLocally(network, attempt); };
     sendCommand(COMMAND_AUTH, loginParameters(), {.onAnswer = answered, .onFailed = failed});
 }
 
-// The game server has answered a login, and has sent the account's progress. Copies this progress to the device. If the answer is
-// not usable, the player continues with the progress that is already on this device (`authLocally`).
+// The game server has answered a login, and has sent the account's progress. If the answer is not usable, the player continues
+// with the progress that is stored on this device.
 void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, const rt::Value& answer) {
     // If the game has repeated the login by itself, the player must not see an error message.
     const bool mustHideError = attempt == LoginAttempt::Retry && answer["error"].isRecord();
     if (mustHideError) return authLocally(network, attempt);
 
-    UserBoosters::setList(load()["user_boosters"]); // needed if the answer contains no boosters
+    const bool isUsable = applyAccountProgress(network, answer); // shows the error message if the answer contains one
+    if (!isUsable) authLocally(network, attempt);
+}
+
+// Copies the account's progress from the game server's answer to this device, and ends the login. Returns false if the answer is
+// not usable.
+bool Connection::applyAccountProgress(const std::string& network, const rt::Value& answer) {
+    restoreBoosters(); // they were hidden during the login; the answer may replace them with newer ones
     // The player may have won more levels on another device, or as a guest before the login.
     const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
-    const bool isApplied = applyAccountProgress(answer, hasNewLevels); // shows the error message if the answer contains one
-    if (isApplied)
-        onAccountLoaded(network, hasNewLevels);
-    else
-        authLocally(network, attempt);
+    if (hasNewLevels) takeOverGuestQuests(answer); // before the answer is applied, because new levels can end some quests
+    const bool isUsable = applyLoginResponse(answer).exists();
+    if (!isUsable) return false;
+    GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
+    onAccountLoaded(network, hasNewLevels); // moves the map to the new levels
+    return true;
 }
 
 // The account's progress has arrived from the game server, and is stored on this device.
@@ -159,17 +172,6 @@ void Connection::onAccountLoaded(const std::string& network, bool hasNewLevels) 
     if (hasNewLevels) moveMapToNewLevel();
     if (hasUnsentProgress()) syncPlayerData(); // uploads this progress
     allowAuthRetry(network);
-}
-
-// Copies the account's progress from the game server's answer to this device. Returns false if the answer is not usable.
-//
-// `hasNewLevels`: the account has more levels than the save on this device. If the player has won them as a guest, the account
-// also gets the guest's quests.
-bool Connection::applyAccountProgress(const rt::Value& answer, bool hasNewLevels) {
-    if (hasNewLevels) takeOverGuestQuests(answer); // before the levels, which can end some of these quests
-    const bool isApplied = applyLoginResponse(answer).exists();
-    if (isApplied) GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
-    return isApplied;
 }
 
 // The game server was not asked for the player's progress, or has sent no usable answer. The player continues with the progress

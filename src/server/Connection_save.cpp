@@ -90,8 +90,7 @@ void copyValidMembers(rt::Value& changes, rt::Value& save) {
     const bool isSaveItself = changes.isSameObject(save);
     if (isSaveItself) return; // the caller has already changed the save
 
-    const rt::Value oldUser = save["user"].copy(); // a copy, because `changes` may contain the same record `user`
-    replaceInvalidMembers(changes, oldUser);
+    replaceInvalidMembers(changes, save["user"]);
     for (const auto& [name, value] : changes.members()) save.set(name, value);
 }
 
@@ -177,30 +176,22 @@ rt::Value switchSave(rt::Value& save, const std::string& code, const std::string
     return Connection::load(code); // creates a save if the new owner has none on this device
 }
 
-// If another player than `owner` has used the current save until now, deletes this player's data from memory, and cancels their
-// requests to the server.
-void endSessionOfPreviousPlayer(const std::string& code, const std::string& owner) {
+// If the game still has another player's data in memory, deletes it, and cancels this player's requests to the server.
+//
+// The error handlers of these requests can send commands, which already open the save of `owner`. So call this function before
+// you check to whom the current save belongs.
+void removeOtherPlayerFromMemory(const std::string& code, const std::string& owner) {
     const std::string previousOwner = Connection::saveOwnerId(code);
     const bool isOwnedByOther = !previousOwner.empty() && previousOwner != owner;
     if (isOwnedByOther && code == PellSocApi::network()) MobileNetworkingManager::forgetPlayer();
 }
 
 // A guest has no account at a social network. So the owner of a guest's save is an account at the device's game services.
-void storeOwner(rt::Value save, const std::string& code, const std::string& owner) {
+void storeOwner(rt::Value& save, const std::string& code, const std::string& owner) {
     if (code == PellSocApi::NO)
         save.set("gs_uid", owner);
     else
         save["user"].set("uid", owner);
-}
-
-// The current save belongs to nobody yet. From now on, it belongs to the player `owner`, who keeps the progress in it.
-void claimSave(const std::string& code, const std::string& owner) {
-    const rt::Value save = Connection::load(code);
-    // If the player has paid for gold that has not arrived yet, they must get it.
-    const OrderBook::Buyer unknownBuyer{code, {}}, newBuyer{code, owner};
-    OrderBook::reassignOrders(unknownBuyer, newBuyer);
-    storeOwner(save, code, owner);
-    Connection::save(save, code);
 }
 
 // The server has the same data as `save`, which the game will now change. So stores a copy of this data in the save.
@@ -311,8 +302,9 @@ rt::Value Connection::saveOfAccount(const std::string& network, const std::strin
 // `owner`: the id of the player's account.
 void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& network) {
     const std::string code = networkOrCurrent(network);
-    const SaveTransaction together;          // writes all changes to the disk in one step
-    endSessionOfPreviousPlayer(code, owner); // cancels requests, whose error handlers can already open the player's save
+    const SaveTransaction together; // writes all changes to the disk in one step
+    removeOtherPlayerFromMemory(code, owner);
+
     const std::string currentOwner = saveOwnerId(code);
     if (currentOwner == owner) return; // the player's own save is already open
     const bool belongsToNobody = currentOwner.empty();
@@ -320,6 +312,17 @@ void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& 
         claimSave(code, owner);
     else
         openSaveOfNextPlayer(code, currentOwner, owner);
+}
+
+// The current save belongs to nobody yet. From now on, it belongs to the player `owner`, who keeps the progress in it.
+void Connection::claimSave(const std::string& code, const std::string& owner) {
+    const SaveTransaction together; // writes all changes to the disk in one step
+    rt::Value save = load(code);    // the save itself, not a copy
+    // If the player has paid for gold that has not arrived yet, they must get it.
+    const OrderBook::Buyer unknownBuyer{code, {}}, newBuyer{code, owner};
+    OrderBook::reassignOrders(unknownBuyer, newBuyer);
+    storeOwner(save, code, owner);
+    Connection::save(save, code);
 }
 
 // The game keeps the save of the previous player `from` on the device, and opens the save of the player `to`.

@@ -279,12 +279,12 @@ void Connection::GuestUpload::letPlayerChooseSave(const rt::Value& answer) {
     openSaveDialog(otherSave, answer["device_is_tablet"]);
 }
 
-// Opens the dialog in which the guest chooses between the save on this device and `otherSave`.
+// Opens the dialog in which the guest chooses between the save on this device ("device 1") and `otherSave` ("device 2").
 void Connection::GuestUpload::openSaveDialog(const rt::Value& otherSave, const rt::Value& isOtherDeviceTablet) {
     SyncDialog::onDevice1Callback = keepDeviceSave;
     SyncDialog::onDevice2Callback = [otherSave] { takeOtherSave(otherSave); };
     SyncDialog::rewriteFromServer = rt::Value::record({{"save", otherSave}, {"device_is_tablet", isOtherDeviceTablet}});
-    // During a level, the dialog must wait. The game opens it as soon as the player returns to the map.
+    // During a level, the dialog must wait. The map opens it as soon as the player returns there.
     const bool mustWaitForMap = Networking::isPlaying() || passingToMapScreen;
     if (!mustWaitForMap) SyncDialog::checkRewriteFromServer(); // opens the dialog
 }
@@ -337,18 +337,20 @@ void Connection::storeGameServiceId(const std::string& network) {
 }
 
 // Several guests can share this device: each player of the device's game services (achievements and leaderboards) has a guest
-// save of their own. If a different player is signed in there now, opens their save.
+// save of their own. Opens the save of the player who is signed in there. Called after a sign-in, and again before each upload.
 void Connection::openSaveOfSignedInGuest() {
-    const std::string player = signedInPlayerId();
-    const std::string owner = loadGuestSave()["gs_uid"].text(); // the player to whom the current save belongs
+    const std::string player = signedInPlayerId();              // empty: nobody is signed in
+    const std::string owner = loadGuestSave()["gs_uid"].text(); // the player to whom the open save belongs; empty: nobody
     if (player.empty() || player == owner) return;
-    if (owner.empty()) {
-        Log::i("GS pryvyazka:", player);           // "connected to the game services"
-        openOrClaimSaveOf(player, PellSocApi::NO); // from now on, the save belongs to this player
-    } else if (!Networking::isPlaying()) {         // a running level belongs to `owner`; the next upload tries this again
-        Log::w("GS new gsuid! old:" + owner, "new:" + player);
-        openSaveOfOtherGuest(player);
+
+    const bool belongsToNobody = owner.empty();
+    if (belongsToNobody) {
+        Log::i("GS pryvyazka:", player);          // "connected to the game services"
+        return claimSave(PellSocApi::NO, player); // the player keeps the progress in the open save
     }
+    if (Networking::isPlaying()) return; // the running level needs the open save; a later call opens the player's own save
+    Log::w("GS new gsuid! old:" + owner, "new:" + player);
+    openSaveOfOtherGuest(player);
 }
 
 void Connection::openSaveOfOtherGuest(const std::string& guest) {
