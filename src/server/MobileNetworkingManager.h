@@ -93,6 +93,7 @@ private:
     static void storeLastNetwork(const std::string& network); // stores the social network for the next start
     static void onNetworkSwitchDone(const std::string& network, const rt::Value& startParams = {});
     static void enterNetwork(const std::string& network);
+    static void endPreviousSession();
     static void loadPlayer(const rt::Value& startParams, void (*nextStep)());
     static void loadProfileAndFriends(const rt::Value& startParams, void (*nextStep)());
     static void loadMissingFriendsLater();

@@ -97,20 +97,19 @@ const Connector& connectorOf(const std::string& network) { return *std::ranges::
 std::string lastNetwork() { return SharedManager::getSetting(SharedManager::KEY_LAST_SN_CONNECT, "sn").text(); }
 
 // Returns true if the player has won a level, but the game has not reported the win to the server yet.
-bool hasUnreportedWin(const char* network) {
+bool hasUnreportedWin(const std::string& network) {
     return Connection::load(network)[std::string_view(UnreportedWin::RECORD_KEY)].exists();
 }
 
-// Returns true if a different player has just logged in to the current social network, but the game still needs the previous
-// player's save.
-bool mustWaitForPreviousPlayer(const Connector& connector, LoginOutcome outcome) {
-    const bool hasLoggedIn = outcome == LoginOutcome::LoggedIn && connector.network == PellSocApi::network();
-    // This can only happen on Facebook, whose session belongs to the device. So only Facebook's parameters contain an id here.
-    const std::string player = connector.startParams()["id"].text();
-    const std::string previousPlayer = Connection::saveOwnerId(connector.network);
-    const bool isDifferentPlayer = !player.empty() && !previousPlayer.empty() && player != previousPlayer;
-    const bool isSaveNeeded = MobileNetworkingManager::isPlaying() || hasUnreportedWin(connector.network);
-    return hasLoggedIn && isDifferentPlayer && isSaveNeeded;
+// Facebook's login belongs to the whole device, so a different player can log in to Facebook while the game is running. Returns
+// true if this has happened, but the game still needs the previous player's save.
+bool mustWaitForPreviousPlayer(const std::string& network, LoginOutcome outcome) {
+    const bool wasOnFacebook = PellSocApi::isFb();
+    const bool isOnFacebook = network == PellSocApi::FBMOBILE && outcome == LoginOutcome::LoggedIn;
+    const std::string player = FBConnect::profile["id"].text(), previousPlayer = Connection::saveOwnerId(network);
+    const bool isDifferentPlayer = !previousPlayer.empty() && player != previousPlayer;
+    const bool isSaveNeeded = MobileNetworkingManager::isPlaying() || hasUnreportedWin(network);
+    return wasOnFacebook && isOnFacebook && isDifferentPlayer && isSaveNeeded;
 }
 
 // Returns true for the code of a social network, and for "no", the code for playing without one.
@@ -277,7 +276,7 @@ void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutc
     loginOwner.reset(); // no login is running any more
 
     // On Facebook, a different player can log in while the previous player is still in a level.
-    if (mustWaitForPreviousPlayer(connector, outcome)) return postponeLogin();
+    if (mustWaitForPreviousPlayer(network, outcome)) return postponeLogin();
 
     const bool hasChosenNewNetwork = network != PellSocApi::network();
     if (hasChosenNewNetwork)
@@ -399,17 +398,21 @@ void MobileNetworkingManager::storeLastNetwork(const std::string& network) {
     Connection::save(rt::Value::record({{"network", network}}), PellSocApi::NO);
 }
 
+// From now on, the game uses the save for `network`.
 void MobileNetworkingManager::enterNetwork(const std::string& network) {
     Log::i("[MobileNetworkingManager] onNetworkSwitchDone ::", PellSocApi::network(), "->", network);
     if (WebBrowser::onScreen) WebBrowser::close();
-    loginStepOwner.reset();
-    // Must be called before `useSaveOf`. It cancels the previous player's requests, and this may still change the previous
-    // player's save.
-    forgetPlayer();
-    FriendsManager::instance() = {};                   // on the new social network, the same ids may belong to other people
-    QuestManager::instance().setLocalStorage(nullptr); // the next player's quests are loaded later
+    endPreviousSession(); // this can still change the previous player's save
     useSaveOf(network);
-    hasSwitchedNetwork = true;
+    hasSwitchedNetwork = true; // the player does not continue the session from the last run of the game any more
+}
+
+// Stops everything that the game is still doing for the previous player, and deletes this player's data from memory.
+void MobileNetworkingManager::endPreviousSession() {
+    loginStepOwner.reset();          // otherwise an unfinished login would continue as soon as its request is cancelled
+    forgetPlayer();                  // also cancels the requests
+    FriendsManager::instance() = {}; // on the new social network, the same ids may belong to other people
+    QuestManager::instance().setLocalStorage(nullptr); // the next player's quests are loaded later
 }
 
 // -- loading the player's data
