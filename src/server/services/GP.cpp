@@ -37,28 +37,29 @@ rt::Value gameServiceSettings() { return ServerConfig::settings()["game_services
 std::string idOrName(const rt::Value& id, const std::string& name) { return id.text().empty() ? name : id.text(); }
 
 bool isGift(const rt::Value& request) { return request["type"].integer() == Module::REQUEST_TYPE_GIFT; }
-rt::Value newGiftPeriod(double start) { return rt::Value::record({{"date", start}, {"count", 0}}); }
+rt::Value newGiftDay(double start) { return rt::Value::record({{"date", start}, {"count", 0}}); }
 
 bool initModuleIfSupported() {
     if (Module::isSupported() && !Module::isInited()) Module::init();
     return Module::isSupported();
 }
 
-// The player can accept only a few gifts from friends in 24 hours. Returns when this period has begun (`date`, in milliseconds)
-// and how many gifts the player has accepted since then (`count`). If the period is over, starts the next one.
-rt::Value updateGiftPeriod() {
+// The player can accept only a few gifts from friends per day. Returns when the day has begun (`date`, in milliseconds), and how
+// many gifts the player has accepted on this day (`count`). If the day is over, starts the next one.
+//
+// Missed days are not skipped: each call moves on by one day at most. So a player who comes back after some days can accept the
+// gifts of more than one day.
+rt::Value updateGiftDay() {
     const double now = rt::wallClock() * 1000;
-    rt::Value period = SharedManager::getSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count");
-    const double start = period["date"].number();
-    const bool isFirstPeriod = !period.isRecord(), isOver = now - start >= GP::DAY_MS;
-    if (isFirstPeriod) {
-        period = newGiftPeriod(now);
-    } else if (isOver) {
-        // All periods begin at the same time of day. If the player has missed several periods, each call starts the next one.
-        period = newGiftPeriod(start + GP::DAY_MS);
-    }
-    SharedManager::setSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count", period);
-    return period;
+    rt::Value day = SharedManager::getSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count");
+    const double start = day["date"].number();
+    const bool isFirstDay = !day.isRecord(), isOver = now - start >= GP::DAY_MS;
+    if (isFirstDay)
+        day = newGiftDay(now);
+    else if (isOver)
+        day = newGiftDay(start + GP::DAY_MS);
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count", day);
+    return day;
 }
 
 // From now on, the save counts as changed on this device. Otherwise the game server's next answer would undo the change.
@@ -211,7 +212,7 @@ void GP::onInboxOk() {
     const rt::Value chosen = Module::giftsGetInboxIntentResult();
     Log::i("[GPG] chosen in the inbox:", rt::json::write(chosen));
     if (chosen.items().empty()) return;
-    const int giftsLeftToday = FREE_GPG_GIFTS_COUNT - updateGiftPeriod()["count"].integer();
+    const int giftsLeftToday = FREE_GPG_GIFTS_COUNT - updateGiftDay()["count"].integer();
     const int missingLives = Main::player.max_life - Main::player.life;
     std::string acceptedIds;
     int acceptedGiftCount = 0;
@@ -229,8 +230,8 @@ void GP::onInboxOk() {
     }
     if (isDailyLimitReached) showWarning(LangManager::get("max_take_gift_gpg"));
     if (hasAllLives) showWarning(LangManager::get("cant_get_gift"));
-    rt::Value period = updateGiftPeriod();
-    period.set("count", period["count"].integer() + acceptedGiftCount); // also changes the stored record
+    rt::Value day = updateGiftDay();
+    day.set("count", day["count"].integer() + acceptedGiftCount); // also changes the stored record
     if (!acceptedIds.empty()) giftsAcceptRequests(acceptedIds);
 }
 
