@@ -357,8 +357,8 @@ private:
         // Called if the server has answered with the single word "error". If `onRefused` is not set, `onFailed` is called
         // instead.
         std::function<void()> onRefused;
-        // Called if there is no usable answer. Without an internet connection, a command with `onFailed` fails immediately. All
-        // other commands wait in the queue until the connection is back.
+        // Called if there is no usable answer. While the game is offline, a waiting command with `onFailed` fails immediately. A
+        // waiting command without `onFailed` stays in the queue until the game sends the next command.
         std::function<void()> onFailed;
         // Called as soon as the connection for the request is open. From then on, the server may carry out the command.
         std::function<void()> onSent;

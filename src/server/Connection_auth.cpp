@@ -153,7 +153,7 @@ void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, 
 // Copies the account's progress from the game server's answer to this device, and ends the login. Returns false if the answer is
 // not usable.
 bool Connection::applyAccountProgress(const std::string& network, const rt::Value& answer) {
-    restoreBoosters(); // they were hidden during the login; the answer may replace them with newer ones
+    restoreBoosters(); // the login may have hidden them; the answer may replace them with newer ones
     // The player may have won more levels on another device, or as a guest before the login.
     const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
     if (hasNewLevels) takeOverGuestQuests(answer); // before the answer is applied, because new levels can end some quests

@@ -178,13 +178,13 @@ void Connection::BoughtGold::showAndUpload(const rt::Value& save) const {
 // The player has bought an offer that each player can buy only once. Uploads the player's save to the save server immediately, so
 // that the player cannot buy the offer again on another device.
 void Connection::uploadDayOffer(const std::string& network) {
-    const auto onUploaded = [network] {
+    const auto onFirstUploadEnded = [network] {
         // The server refuses the upload if it has a different save from another device. A guest may then choose one of the two
         // saves in a dialog. In all other cases, upload the save again, so that it replaces the other save.
         const bool mayGuestChoose = network == PellSocApi::NO && !hasServerStoredGuestSave();
         if (!mayGuestChoose) replaceSaveOnMobServer(network); // the server cannot refuse this second upload
     };
-    sendSaveToMobServer(network, {rt::permanentOwner(), onUploaded});
+    sendSaveToMobServer(network, {rt::permanentOwner(), onFirstUploadEnded});
 }
 
 // -- the wheel of fortune
@@ -218,7 +218,7 @@ void Connection::updateWheelData(OwnedCallback<> callback) {
         parseResponse(answer);
         callOnWheelUpdated();
     };
-    const auto failed = [] {}; // without this callback, the command would wait in the queue until the player is online
+    const auto failed = [] {}; // without this callback, the command could stay in the queue while the game is offline
     sendCommand(COMMAND_WHEEL, rt::Value::record({{"w_data", R"({"action":"update"})"}}),
                 {.onAnswer = answered, .onRefused = &callOnWheelUpdated, .onFailed = failed});
 }

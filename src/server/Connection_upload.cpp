@@ -337,7 +337,8 @@ void Connection::storeGameServiceId(const std::string& network) {
 }
 
 // Several guests can share this device: each player of the device's game services (achievements and leaderboards) has a guest
-// save of their own. Opens the save of the player who is signed in there. Called after a sign-in, and again before each upload.
+// save of their own. Opens the save of the player who is signed in there. Called after a sign-in, at each login, and before each
+// upload of the guest's save.
 void Connection::openSaveOfSignedInGuest() {
     const std::string player = signedInPlayerId();              // empty: nobody is signed in
     const std::string owner = loadGuestSave()["gs_uid"].text(); // the player to whom the open save belongs; empty: nobody

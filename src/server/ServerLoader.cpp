@@ -159,31 +159,29 @@ void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpRes
     if (item->hasEnded) return; // the request was cancelled
     if (!result.ok) Log::w("[ServerLoader] status ::", item->logName, result.status);
     item->isUnsent = result.unsent;
-    // These requests fail without being sent, because their server has stopped responding. Find them before the handlers append
-    // new requests, which the game must try to send.
-    const HopelessRequests hopelessRequests = findHopelessRequests(*item, result.timedOut);
-    callHandlersAndContinue(item, result, hopelessRequests);
+    // Must be set before the handlers append new requests, because the game must try to send these.
+    hopelessRequests_ = findHopelessRequests(*item, result.timedOut);
+    callHandlersAndContinue(item, result);
 }
 
 // Called when a request has ended. Counts how often its server has not responded in a row. After two timeouts, returns all
 // requests to this server. They must fail without being sent, because the player would otherwise have to wait for each timeout.
-ServerLoader::HopelessRequests ServerLoader::findHopelessRequests(const QueuedRequest& ended, bool hasTimedOut) {
+std::vector<const ServerLoader::QueuedRequest*> ServerLoader::findHopelessRequests(const QueuedRequest& ended, bool hasTimedOut) {
     const bool wasServerContacted = ended.wasCreated;
     if (!wasServerContacted) return {};
     int& timeoutsInARow = timeoutCounts_[ended.server];
     timeoutsInARow = hasTimedOut ? timeoutsInARow + 1 : 0;
     const bool isServerDown = timeoutsInARow >= 2;
     if (!isServerDown) return {};
-    HopelessRequests hopelessRequests;
+    std::vector<const QueuedRequest*> hopelessRequests;
     for (const QueuedRequestPtr& request : queue_)
         if (request->server == ended.server) hopelessRequests.push_back(request.get());
     return hopelessRequests;
 }
 
 // Passes the result of a request to its handlers. Then sends the next request, or the same request again if a handler has asked
-// for this. `hopelessRequests` fail without being sent, because their server has stopped responding.
-void ServerLoader::callHandlersAndContinue(const QueuedRequestPtr& item, const rt::HttpResult& result,
-                                           const HopelessRequests& hopelessRequests) {
+// for this.
+void ServerLoader::callHandlersAndContinue(const QueuedRequestPtr& item, const rt::HttpResult& result) {
     const bool mustRepeat = callHandlers(*item, result);
     const bool isQueueCancelled = queue_.empty() || queue_.front() != item; // by a handler, for example after a logout
     if (isQueueCancelled) {
@@ -192,7 +190,7 @@ void ServerLoader::callHandlersAndContinue(const QueuedRequestPtr& item, const r
         load(item);
     } else {
         queue_.erase(queue_.begin());
-        nextLoad(hopelessRequests);
+        nextLoad();
     }
 }
 
@@ -214,12 +212,12 @@ bool ServerLoader::callHandlers(QueuedRequest& item, const rt::HttpResult& resul
     return false;
 }
 
-// Called when a request has ended. Sends the next request in the queue. `hopelessRequests` fail without being sent, because their
-// server has stopped responding.
-void ServerLoader::nextLoad(const HopelessRequests& hopelessRequests) {
+// Called when a request has ended. Sends the next request in the queue.
+void ServerLoader::nextLoad() {
     isLoading_ = false;
     if (NetworkChecker::isOnline()) {
-        failRequestsIf([&](const QueuedRequestPtr& each) { return std::ranges::count(hopelessRequests, each.get()) > 0; });
+        // These requests fail without being sent, because their server has stopped responding.
+        failRequestsIf([this](const QueuedRequestPtr& each) { return std::ranges::count(hopelessRequests_, each.get()) > 0; });
         loadFirstIfIdle();
     } else {
         // Requests whose sender must know that they have failed, for example a purchase, fail now. All other requests stay in the

@@ -57,26 +57,25 @@ public:
 private:
     struct QueuedRequest;
     using QueuedRequestPtr = std::shared_ptr<QueuedRequest>;
-    // Requests that fail without being sent, because their server has stopped responding. The list does not own the requests,
-    // because each request must be destroyed right after its error handler was called.
-    using HopelessRequests = std::vector<const QueuedRequest*>;
 
     // `item` is passed by value, because a reference to an element of `queue_` becomes invalid if the request's `RequestBuilder`
     // function appends new requests.
     void load(QueuedRequestPtr item);
     void loadFirstIfIdle(); // sends the first request in the queue if no request is running
     void finishRequest(const QueuedRequestPtr& item, const rt::HttpResult& result);
-    HopelessRequests findHopelessRequests(const QueuedRequest& ended, bool hasTimedOut);
-    void callHandlersAndContinue(const QueuedRequestPtr& item, const rt::HttpResult& result,
-                                 const HopelessRequests& hopelessRequests);
+    std::vector<const QueuedRequest*> findHopelessRequests(const QueuedRequest& ended, bool hasTimedOut);
+    void callHandlersAndContinue(const QueuedRequestPtr& item, const rt::HttpResult& result);
     bool callHandlers(QueuedRequest& item, const rt::HttpResult& result);
-    void nextLoad(const HopelessRequests& hopelessRequests);
+    void nextLoad();
     // Removes the requests for which `mustFail` returns true, and calls their error handlers.
     void failRequestsIf(const std::function<bool(const QueuedRequestPtr&)>& mustFail);
     void callErrorHandlers(); // calls the error handlers of `failedRequests_`
 
     std::vector<QueuedRequestPtr> queue_;         // all requests in the queue; the first one is being sent
     std::deque<QueuedRequestPtr> failedRequests_; // failed requests whose error handlers have not been called yet
+    // Requests that must fail without being sent, because their server has stopped responding. Found each time when a request has
+    // ended. The list does not own them, because some callers notice the end of their request by its destruction.
+    std::vector<const QueuedRequest*> hopelessRequests_;
     bool isLoading_ = false, isRequestUnsent_ = false, mustRepeatRequest_ = false;
     std::map<std::string, int> timeoutCounts_; // key: server; value: number of timeouts in a row
 };
