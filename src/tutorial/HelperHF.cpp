@@ -214,7 +214,7 @@ void HelperHF::clearStep() {
 // teach.
 void HelperHF::finishLesson() {
     HelperHF* const overlay = existingInstance();
-    const bool wasLessonInLevel = overlay && overlay->hasStartedLevelLesson_;
+    const bool wasLessonInLevel = overlay && overlay->needDispatchEvent_;
     if (overlay) overlay->removeFromScreen();
 
     trackEndOfLastLesson();

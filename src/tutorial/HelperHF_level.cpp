@@ -185,7 +185,7 @@ bool HelperHF::startLevelLesson(BubbleField& field) {
         endLesson();
         return false;
     }
-    self.hasStartedLevelLesson_ = true;
+    self.needDispatchEvent_ = true;
     onScreenSessionHelper = true; // tells the rest of the game that a lesson is running
     LevelState::current().on(LevelState::END, &self, [] { endLesson(); });
     const bool mustWaitForDialog = Dialog::isAnyOpenOrQueued();
