@@ -198,7 +198,8 @@ bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, Own
     return true;
 }
 
-// Buys a single item during a level.
+// Buys a single item for gold during a level. Calls `callback` when the player has got the item, or `failed` if they do not get
+// it. Returns false if the purchase cannot start, for example because the player has too little gold.
 bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedCallback<> callback, OwnedCallback<> failed) {
     if (!booster) {
         failed();
@@ -219,7 +220,7 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
     // The player must not spend the same gold again while the game is checking the connection.
     const OneTimeCallback releaseGold = reserveGold(purchase.network, purchase.price);
     checkNetwork([purchase, booster, releaseGold](bool isReachable) {
-        releaseGold();
+        releaseGold(); // the check has ended, and the purchase itself now reserves or takes the gold
         if (isReachable)
             buyAtServer(COMMAND_BUY_LEVEL_BOOSTER, rt::Value::record({{"booster_id", booster->id}}), purchase);
         else
@@ -240,12 +241,13 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
             purchase.endWithoutItem();
             return;
         }
-        const bool isSold = answer.data["buy_status"] == rt::Value("ok");
-        const bool hasServerAddedItem = isSold && answer.applyIfContains(purchase.changedMembers());
-        if (hasServerAddedItem)
+        // Normally, the answer contains the new item and the remaining gold. Both are copied into the save.
+        const bool isSoldByServer = answer.data["buy_status"] == rt::Value("ok");
+        const bool isItemInSave = isSoldByServer && answer.applyIfContains(purchase.changedMembers());
+        if (isItemInSave)
             purchase.onBought();
         else
-            buyLocally(purchase);
+            buyLocally(purchase); // the answer is missing or incomplete, so the game itself takes the gold and adds the item
     };
     askServer(command, order, onEnded, {.price = purchase.price});
 }
@@ -308,16 +310,17 @@ void Connection::Purchase::addItem(rt::Value& save) const {
     }
 }
 
-// Returns the item's entry in the save, not a copy. Adds an entry if the player has never had this item.
+// Returns the item's entry in the save, not a copy. If the player has never had this item, first adds an entry with the count 0.
 rt::Value Connection::Purchase::findOrAddEntry(rt::Value& save) const {
     rt::Value boosters = save["user_boosters"], entry = SaveRecord::boosterEntry(boosters, id);
     if (entry.exists()) return entry;
-    // The booster BOOST_PLUS_1 is stored with -1 instead of 0. Both mean that the item never expires.
-    const int secondsUntilExpiry = id == ShopListItems::BOOST_PLUS_1 ? -1 : duration;
+    // `duration` says after how many seconds an amulet expires. It is 0 for items that never expire. Only for BOOST_PLUS_1, the
+    // save contains -1 instead of 0.
+    const int secondsLeft = id == ShopListItems::BOOST_PLUS_1 ? -1 : duration;
     entry = rt::Value::record({{"user_id", save["user"]["uid"].text(Main::player.network_id)},
                                {"booster_id", id},
                                {"count", 0},
-                               {secondsLeftKey, secondsUntilExpiry}});
+                               {secondsLeftKey, secondsLeft}});
     boosters.push(entry);
     return entry;
 }
@@ -404,33 +407,33 @@ struct Connection::GoldChange {
 // Calls `callback` as soon as the server has answered. If the server does not answer, calls `callback` at the end.
 void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
     const GoldChange change{PellSocApi::network(), amount};
-    const OneTimeCallback notifyCaller(callback); // `onEnded` runs a second time if the game cannot apply the server's answer
+    const OneTimeCallback notifyCaller(callback);
     const auto onEnded = [change, notifyCaller](ServerAnswer& answer) {
         const SaveTransaction together; // writes all changes to the disk in one step
         if (answer.exists()) {
             rt::runGuarded("gold change", notifyCaller); // an exception in the callback must not prevent the gold change
-            change.applyAnswer(answer);
+            change.applyAnswer(answer); // if this throws an exception, `onEnded` is called again, but without an answer
         } else {
             change.makeLocally();
-            notifyCaller();
+            notifyCaller(); // does nothing if the caller was already notified above
         }
     };
     askServerIfReachable(COMMAND_ADD_COINS, rt::Value::record({{"coins", amount}}), onEnded);
 }
 
-// The game has asked the server to change the player's gold, and gets `answer`. Normally, the answer contains the new amount of
-// gold, which is copied into the save. Otherwise, the game changes the gold itself.
+// The game has asked the server to change the player's gold, for example from 100 to 120. Normally, the answer contains the new
+// amount, 120, which is copied into the save. If the answer contains no amount or still 100, the game changes the gold itself.
 void Connection::GoldChange::applyAnswer(ServerAnswer& answer) const {
-    const bool isAmountUnchanged = hasSameGoldAsSave(answer.data) && amount != 0; // before the next line, which changes the save
-    const bool containsAmount = answer.applyIfContains({"coins"});
+    const bool hasServerIgnoredRequest = hasSameGoldAsSave(answer.data) && amount != 0; // the save still contains the old amount
+    const bool containsAmount = answer.applyIfContains({"coins"}); // copies the server's amount into the save
     if (!containsAmount) {
         makeLocally();
-    } else if (isAmountUnchanged) {
-        // The server has ignored the request, so only the game changes the gold. It must wait until this command has ended: a
-        // change during the command would count as possibly made by the server, too.
+    } else if (hasServerIgnoredRequest) {
+        // Change the gold only after the command has ended. For a change during the command, the game assumes that the server may
+        // have made this change, too. That would be wrong here.
         callLater([change = *this] { change.makeLocally(); });
     } else {
-        removeNote(); // the save contains a note that the gold must still change
+        removeNote(); // the gold has changed, so the save no longer needs the note about this change
     }
 }
 
@@ -451,8 +454,8 @@ void Connection::applyUnconfirmedGold() {
     removeGoldNote(network, amount);
     const rt::Value saveBefore = load().copy();
     changeGold(network, amount);
-    // The server may have changed the gold before the game was closed. Its next answer shows this, and the change then counts
-    // only once.
+    // The server may also have changed the gold, for example from 100 to 120. The game must then not add the 20 gold again when
+    // the server sends 120. So store in the save that the server has either the old or the new amount.
     markChangesAsPossiblyKnownToServer(saveBefore);
 }
 

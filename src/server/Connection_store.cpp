@@ -42,16 +42,19 @@ struct Credit {
     std::int64_t total() const { return std::int64_t(gold) + bonus; }
 };
 
-// Returns an empty value if there is no such product.
+// Returns how much gold the player gets for a product. Returns an empty value if there is no such product.
 std::optional<Credit> creditFor(const std::string& product) {
     if (product == spinProduct) return Credit{}; // the player gets a spin of the wheel of fortune instead of gold
-    if (product.find("sell_out") != std::string::npos) return Credit{Connection::ACTION_COINS_COUNT};
+    const bool isSalePack = product.find("sell_out") != std::string::npos;
+    if (isSalePack) return Credit{.gold = Connection::ACTION_COINS_COUNT};
+
+    // All other products are packs of gold, for example "coins_pack_100", or "coins_pack_action_14" for an offer of the day.
     if (!product.starts_with(packPrefix)) return std::nullopt;
     const bool isDayOffer = product.starts_with(dayOfferPrefix);
-    const std::string packId = product.substr((isDayOffer ? dayOfferPrefix : packPrefix).size());
+    const std::string packId = product.substr((isDayOffer ? dayOfferPrefix : packPrefix).size()); // for example "100" or "14"
     const int gold = SeedPacksList::getSeedPackById(packId)["count"].integer();
     if (gold <= 0) return std::nullopt;
-    return Credit{gold, isDayOffer ? 0 : BuySeedsPopupMobile::bonusGoldOf(product)};
+    return Credit{.gold = gold, .bonus = isDayOffer ? 0 : BuySeedsPopupMobile::bonusGoldOf(product)};
 }
 
 // Returns what the buyer gets for a paid order: the amount of gold that was shown before the purchase, even if the pack or its
@@ -156,15 +159,16 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool /*upload*/, c
     return true;
 }
 
-// The player has bought gold. Adds the gold to `save`, the player's save.
+// A player has bought gold. Adds the gold to `save`, the buyer's save. The payment may take minutes, so another player may have
+// logged in since then.
 void Connection::BoughtGold::addToSave(rt::Value& save) const {
-    prepareLocalChange(save, network); // the next command then also tells the server about the new gold
+    prepareLocalChange(save, network); // marks the save as changed, so that the buyer's next command also uploads the new gold
     rt::Value user = save["user"];
     SaveRecord::addGold(user, double(credit.total()));
-    if (isOneTimeOffer()) user.set("action_seeds", 1); // the shop does not show this offer again
+    if (isOneTimeOffer()) user.set("action_seeds", 1); // 1: the player has used this offer, so the shop no longer shows it
     SaveTransaction::write();
     FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(int(credit.total())); // for the statistics
-    if (isBuyerPlaying) showAndUpload(save);
+    if (isBuyerPlaying) showAndUpload(save);                        // otherwise the buyer sees the gold after the next login
 }
 
 // The player has bought gold, which `save` already contains. Shows the gold in the game, and sends it to the servers.
@@ -179,10 +183,13 @@ void Connection::BoughtGold::showAndUpload(const rt::Value& save) const {
 // that the player cannot buy the offer again on another device.
 void Connection::uploadDayOffer(const std::string& network) {
     const auto onFirstUploadEnded = [network] {
-        // The server refuses the upload if it has a different save from another device. A guest may then choose one of the two
-        // saves in a dialog. In all other cases, upload the save again, so that it replaces the other save.
-        const bool mayGuestChoose = network == PellSocApi::NO && !hasServerStoredGuestSave();
-        if (!mayGuestChoose) replaceSaveOnMobServer(network); // the server cannot refuse this second upload
+        // If the server has not stored a guest's save, it may have a different save from another device. The guest then chooses
+        // one of the two saves in a dialog, so do not replace the other save.
+        const bool isGuest = network == PellSocApi::NO;
+        if (isGuest && !hasServerStoredGuestSave()) return;
+        // In all other cases, upload the save a second time, even if the first upload was successful. The server cannot refuse
+        // this upload.
+        replaceSaveOnMobServer(network);
     };
     sendSaveToMobServer(network, {rt::permanentOwner(), onFirstUploadEnded});
 }
