@@ -122,10 +122,13 @@ void copyPlayerNumbers(const rt::Value& newUser, rt::Value& user) {
     for (const char* const name : {"level", "seeds", "life", "max_life", "my_time", "coins", "first_vip", "first_vip_duration"})
         if (newUser.has(name)) user.set(name, newUser[std::string_view(name)].number());
 
-    // The save also contains when the next life began to refill. This changes if the server has given or taken a life.
-    const int secondsUntilNextLife = newUser["my_time"].integer(); // 0 if the server has not sent this time
+    // "my_time" is the number of seconds until the player gets the next life. From this number, calculate when this life began to
+    // refill, because the save contains this time, too.
+    const int secondsUntilNextLife = newUser["my_time"].integer(); // 0 if the server has not sent this number
     updateRefillStart(user, secondsUntilNextLife, hadAllLives);
-    const bool hasOfferEnded = user["first_vip_duration"].number() < 0; // the remaining time of the offer for new players
+
+    // "first_vip_duration" is the number of seconds until an offer for new players ends. After the end, it is negative.
+    const bool hasOfferEnded = user["first_vip_duration"].number() < 0;
     if (hasOfferEnded) user.set("first_vip_duration", 0);
 }
 

@@ -56,12 +56,12 @@ std::set<int> boosterIdsIn(std::initializer_list<rt::Value> versions) {
     return ids;
 }
 
-// After a lost answer, the game knows only several possible `versions` of the player's data on the server, for example with 100
-// gold and with 70. The server's next answer, `answer`, shows which amounts are likely. Returns the lowest likely amount.
-// `amountIn` reads the amount of gold, lives or boosters from a version or from the answer.
+// The server had one of these `versions` of the player's data before it sent `answer`, for example with 100 gold or with 70.
+// Returns how much gold the server probably had. `amountIn` reads the gold from a version or from the answer. It can also read
+// the number of lives or boosters instead.
 //
-// The lowest amount is best for the player, because the game adds to the account what the player has on this device above this
-// amount. For example, the player has 100 gold. If the result is 70, they get 30 gold more; if it is 100, they get nothing.
+// If several amounts are likely, returns the lowest one. If the result is too low, the player gets some gold twice. If it were
+// too high, the player would lose gold.
 template <class AmountIn>
 int lowestLikelyAmount(const std::vector<Version>& versions, const rt::Value& answer, const AmountIn& amountIn) {
     std::vector<int> likelyAmounts; // never empty, because at least one version is the most likely one
@@ -73,12 +73,15 @@ int lowestLikelyAmount(const std::vector<Version>& versions, const rt::Value& an
     return std::ranges::min(likelyAmounts);
 }
 
-// For example, the answer to a purchase for 30 gold was lost. So the server had either 100 gold, or 70 gold and a new booster:
-// these are the two `versions`. The server's next answer, `answer`, shows which amounts of gold, lives and boosters are likely.
-// Returns a record with the likely amounts.
+// The game does not know exactly which data the server had before it sent `answer`. For example, the answer to a purchase for 30
+// gold was lost. The server then had either 100 gold, or 70 gold and a new booster: these are the two `versions`. Returns a
+// record with the likely amounts of gold, lives and boosters.
+//
+// If several amounts are likely, uses the lowest one. The player may then get something twice, but loses nothing.
 rt::Value combineVersions(const std::vector<Version>& versions, const rt::Value& answer) {
     const rt::Value combined = versions.front().data.copy();
-    rt::Value user = combined["user"];
+    rt::Value user = combined["user"]; // a part of `combined`, not a copy
+
     for (const char* const member : LikelyServerData::comparedUserMembers) { // gold, lives and the like
         const auto amountIn = [member](const rt::Value& data) { return data["user"][member].integer(); };
         user.set(member, lowestLikelyAmount(versions, answer, amountIn));

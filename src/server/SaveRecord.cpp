@@ -80,7 +80,7 @@ bool isOwned(const rt::Value& entry) {
 }
 
 // Returns how many of the records and lists with the player's data `record` contains.
-int countPlayerData(const rt::Value& record) {
+int countMainParts(const rt::Value& record) {
     int count = 0;
     for (const std::string_view member : {"user", "user_boosters", "levels"})
         if (record[member].exists()) ++count;
@@ -163,18 +163,21 @@ void removeExtraVipSubscriptions(rt::Value boosters) {
 
 } // namespace
 
+// `record` is usually a server's answer that the game will copy into the player's save, `save`. Removes everything from `record`
+// that would damage the save, for example a negative amount of gold. Returns false if one of the three main parts was removed:
+// the record "user", the list of boosters or the list of levels.
 bool SaveRecord::removeInvalidMembers(rt::Value record, const rt::Value& save) {
-    const int playerDataBefore = countPlayerData(record);
+    const int mainPartsBefore = countMainParts(record);
     const rt::Value user = record["user"];
     removeUnlessValid(record, "user", user.isRecord());
     removeInvalidTimestamp(record);
     removeInvalidNumbers(record, answerRanges);
     removeInvalidNumbers(user, userRanges);
     removeInvalidPlayCounts(user);
-    removeInvalidLists(record, save);
+    removeInvalidLists(record, save); // also removes an empty list that would delete the levels or boosters in `save`
     removeExtraVipSubscriptions(record["user_boosters"]);
-    const bool isPlayerDataKept = countPlayerData(record) == playerDataBefore;
-    return isPlayerDataKept;
+    const bool areMainPartsKept = countMainParts(record) == mainPartsBefore;
+    return areMainPartsKept;
 }
 
 bool SaveRecord::isComplete(const rt::Value& save) {
@@ -185,18 +188,25 @@ bool SaveRecord::isComplete(const rt::Value& save) {
 // Lives refill one after the other, and each life takes 25 minutes. `life_time` is the time at which the next life began to
 // refill. For example, if this was 60 minutes ago, the player gets 2 lives, and the next life began to refill 10 minutes ago.
 void SaveRecord::refillLives(rt::Value user) {
-    const std::int64_t now = std::int64_t(Timestamp::serverTime()), refillStart = user["life_time"].longInteger();
-    const std::int64_t secondsPassed = std::max<std::int64_t>(0, now - refillStart);
-    const std::int64_t refilledLives = secondsPassed / lifeRefillTime, secondsOfNextLife = secondsPassed % lifeRefillTime;
-
     const std::int64_t livesBefore = user["life"].integer(), maxLives = user["max_life"].integer(MAX_LIVES);
-    // If the clock was set back, `life_time` is in the future. A missing life then starts to refill again.
-    const bool mustRestartRefill = refillStart > now && livesBefore < maxLives;
-    if (refilledLives > 0 || mustRestartRefill) user.set("life_time", now - secondsOfNextLife);
+    const std::int64_t now = std::int64_t(Timestamp::serverTime());
+    std::int64_t refillStart = user["life_time"].longInteger();
+    if (refillStart > now) { // the clock was set back, so the life starts to refill again
+        refillStart = now;
+        const bool isLifeMissing = livesBefore < maxLives; // otherwise the save does not need this time
+        if (isLifeMissing) user.set("life_time", refillStart);
+    }
 
+    const std::int64_t refilledLives = (now - refillStart) / lifeRefillTime;
+    if (refilledLives > 0) {
+        refillStart += refilledLives * lifeRefillTime; // now the time at which the next life began to refill
+        user.set("life_time", refillStart);
+    }
     const std::int64_t lives = std::min(livesBefore + refilledLives, maxLives);
     user.set("life", lives);
-    user.set("my_time", lives == maxLives ? 0 : lifeRefillTime - secondsOfNextLife); // seconds until the next life
+
+    const std::int64_t secondsUntilNextLife = refillStart + lifeRefillTime - now;
+    user.set("my_time", lives == maxLives ? 0 : secondsUntilNextLife);
 }
 
 void SaveRecord::addGold(rt::Value user, double amount) {
