@@ -93,19 +93,20 @@ void Connection::AccountCommand::onFirstLogin(rt::Value answer, rt::Value save) 
 }
 
 // The player may also have played on another device. So before the game uploads their progress, it has asked the server for the
-// account's data, `answer`. Adds the progress from this device to this data, and writes both into the save.
+// account's data, `answer`. Adds the progress from this device to this data, writes both into the save, and then sends the next
+// request.
 void Connection::AccountCommand::onServerDataFetched(rt::Value answer, const rt::Value& save) {
     SaveRecord::removeInvalidMembers(answer, save);
     addChangesSinceLastAnswer(answer); // adds what the player has won and spent on this device
 
     const bool hasUnsentProgress = !KnownServerData::isSynchronized(save);
-    const bool isNothingLeftToSend = name_ == COMMAND_UP && !hasUnsentProgress; // "up" only exchanges the player's progress
-    if (isNothingLeftToSend || hasBlockingError(answer)) return endWithAnswer(answer);
+    const bool isFinished = name_ == COMMAND_UP && !hasUnsentProgress; // the command "up" only exchanges the player's progress
+    if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer);
 
-    const bool hasServerSentData = containsPlayerData(answer);
-    parseResponse(answer); // writes the answer into the save
+    const bool isAccountDataMissing = !containsPlayerData(answer);
+    parseResponse(answer); // writes everything that the server has sent into the save, even if the account's data is missing
     // Without the account's data, an upload could delete progress from another device.
-    if (hasUnsentProgress && !hasServerSentData) throwUnlessAccountIsEmpty(answer);
+    if (hasUnsentProgress && isAccountDataMissing) throwUnlessAccountIsEmpty(answer);
     sendNextRequest(); // uploads the save, or sends the player's command
 }
 

@@ -39,11 +39,11 @@ void Connection::GuestCommand::applyAnswer(rt::Value answer) {
     if (hasAllData) onPlayerDataReceived();
     addChangesUnknownToServer(answer); // for example, gold that the guest has won while the game was waiting for the answer
 
-    // If the answer to an earlier purchase was lost, only the server may have the bought item, and the next upload would delete
-    // it. So the game first asks the server for all data, unless it has just received all data.
-    const bool mayServerHaveMoreItems = wasEarlierAnswerLost() && !hasAllData;
-    if (!mayServerHaveMoreItems) markAsComplete(save); // the next upload may replace the server's data
-    endWithAnswer(answer);                             // writes the answer into the save
+    // The next upload will replace the guest's data on the server. If the answer to an earlier purchase was lost, this could
+    // delete the bought item, because only the server has it. After an answer with all data, this device has the item, too.
+    const bool couldUploadDeleteItem = wasEarlierAnswerLost() && !hasAllData;
+    if (!couldUploadDeleteItem) markAsSafeToUpload(save); // otherwise, the game asks for all data before the next upload
+    endWithAnswer(answer);                                // writes the answer into the save
 }
 
 // The server's answer will replace the guest's data on this device. But the guest may have won or spent something while the game
@@ -74,7 +74,7 @@ void Connection::GuestCommand::markAsNotCarriedOut() {
 
 void Connection::GuestCommand::storeUncertainResult(const rt::Value& saveBefore, rt::Value save) const {
     if (wasEarlierAnswerLost()) return Command::storeUncertainResult(saveBefore, save);
-    markAsComplete(save); // the game has made the same changes as the server
+    markAsSafeToUpload(save); // the game has made the same changes as the server
 }
 
 } // namespace hollyfen

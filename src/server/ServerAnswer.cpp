@@ -19,19 +19,23 @@ bool Connection::ServerAnswer::applyIfContains(const std::vector<const char*>& c
     }
 }
 
-// Sends a command to the server, and then calls `onEnded` with the server's answer. If there is no answer, or if the game cannot
-// apply it, `onEnded` gets an empty answer, and must carry out the command itself.
+// Sends a command to the server, and then calls `onEnded` with the server's answer. If there is no answer, `onEnded` gets an
+// empty answer, and must carry out the command itself.
+//
+// `onEnded` usually copies the answer into the save with `ServerAnswer::apply`. If this fails, `apply` empties the answer and
+// throws an exception. `onEnded` is then called a second time, with the empty answer.
 void Connection::askServer(const char* command, const rt::Value& parameters, ServerAnswerHandler onEnded,
                            CommandOptions options) {
     const auto answer = std::make_shared<ServerAnswer>(); // empty until the server has answered
     const auto answered = [onEnded, answer](const rt::Value& data) {
         answer->data = data;
-        onEnded(*answer); // if this throws an exception, `failed` is called, too
+        onEnded(*answer);
     };
+    // Called if the server has not answered, and also if `answered` has thrown an exception.
     const auto failed = [onEnded, answer, logFailure = options.onFailed] {
         if (logFailure) logFailure();
-        const bool wasAnswerHandled = answer->exists(); // an answer that cannot be applied counts as missing
-        if (!wasAnswerHandled) onEnded(*answer);
+        const bool isAnswerEmpty = !answer->exists(); // false: `onEnded` has already used the answer
+        if (isAnswerEmpty) onEnded(*answer);
     };
     const auto refused = [answer, failed] {
         answer->isRefusal = true;

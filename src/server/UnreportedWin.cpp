@@ -29,18 +29,21 @@ void UnreportedWin::setQuestProgress(const rt::Value& progress) {
     Connection::save(save);
 }
 
-// The player has won a level. Moves the quest progress from the record of this win to the player's quests.
+// The player has won a level on the social network `network`. The save contains a record of this win, with the progress that the
+// level has brought for the player's quests. Hands this progress over to the quests.
 void UnreportedWin::applyQuestProgress(const std::string& network) {
-    rt::Value save = Connection::load(network), win = winRecord(save);
+    rt::Value save = Connection::load(network), win = winRecord(save); // `win` is a part of `save`, not a copy
     const rt::Value progress = win[std::string_view(questProgressKey)];
-    if (!progress.isList()) return;
-    // The record of the win will soon be deleted, but the quests may not be loaded yet. So store the progress where
-    // `QuestManager` looks for it after it has loaded the quests.
+    if (!progress.isList()) return; // the quests have already got the progress
+
+    // Move the progress to the place in the save where the quests look for it each time they are loaded.
     win.remove(questProgressKey);
-    save.set(RECORD_KEY, win);
     if (!progress.empty()) save.set(QuestManager::WON_LEVEL_PROGRESS_KEY, progress);
     Connection::save(save, network);
-    if (network == PellSocApi::network()) QuestManager::instance().applyWonLevelProgress();
+
+    // If the quests are already loaded, they must look for the progress now. Only the current network's quests can be loaded.
+    const bool isCurrentNetwork = network == PellSocApi::network();
+    if (isCurrentNetwork) QuestManager::instance().applyWonLevelProgress();
 }
 
 // The game was closed after a win, and the player may not know yet what the win has unlocked. Stores the number of the won level
