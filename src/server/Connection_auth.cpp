@@ -83,21 +83,19 @@ rt::Value loadStoredData() {
 }
 
 // Shows the levels that the player has won, but no boosters, because the game server will send the boosters.
-void showOnlyLevels(const rt::Value& levels) {
+void showLevelsWithoutBoosters(const rt::Value& levels) {
     Userlevels::setLevels(levels);
     UserBoosters::setList(rt::Value::list());
     Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, rt::Value::list()));
 }
 
-// After `showOnlyLevels`, gives the player back the boosters that are stored on this device.
-void restoreBoosters() { UserBoosters::setList(Connection::load()["user_boosters"]); }
-
 } // namespace
 
+// Called when the game opens a save. Adds what this save has missed.
 void Connection::applyUnconfirmedChanges() {
-    applyUnreportedWin();
-    unlockLevelAfterUpdate();
-    applyUnconfirmedGold();
+    applyUnreportedWin();     // a win, if the game was closed just after it
+    unlockLevelAfterUpdate(); // the next level, if it exists only since an update of the game
+    applyUnconfirmedGold();   // a change of the player's gold, if the game was closed before the server has confirmed it
 }
 
 // The game has changed the save since `saveBefore`. The server may already have made the same changes before the game was closed.
@@ -121,7 +119,7 @@ void Connection::retryFailedAuth() {
 // is stored on this device.
 void Connection::auth(LoginAttempt attempt) {
     const std::string network = PellSocApi::network();
-    const bool hasTriedBefore = networkOfEndedAuth == network;
+    const bool hasEarlierLoginEnded = networkOfEndedAuth == network; // successfully or not
     forbidAuthRetry(); // commands must not start a second login while this one is running
     const rt::Value save = loadStoredData();
 
@@ -129,10 +127,10 @@ void Connection::auth(LoginAttempt attempt) {
     Main::player.socData = canAskServer ? PellSocApi::socApiUser() : std::make_shared<SocApiUser>(); // the player's profile
     if (!canAskServer) return authLocally(network, attempt);
 
-    // The player sees no boosters until the server has sent them. But after a failed login, the player has continued with a
-    // temporary save, and keeps the boosters in it.
-    const bool isUsingTemporarySave = hasTriedBefore && TemporarySave::isTemporary(save);
-    if (!isUsingTemporarySave) showOnlyLevels(save["levels"]);
+    // Hide the player's boosters until the server has sent them. But if an earlier login has failed, the player is already using
+    // the boosters that are stored on this device, and must keep them.
+    const bool hasEarlierLoginFailed = hasEarlierLoginEnded && TemporarySave::isTemporary(save); // a login makes it permanent
+    if (!hasEarlierLoginFailed) showLevelsWithoutBoosters(save["levels"]);
 
     const auto answered = [network, attempt](const rt::Value& answer) { onAuthAnswer(network, attempt, answer); };
     const auto failed = [network, attempt] { authLocally(network, attempt); };
@@ -153,7 +151,8 @@ void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, 
 // Copies the account's progress from the game server's answer to this device, and ends the login. Returns false if the answer is
 // not usable.
 bool Connection::applyAccountProgress(const std::string& network, const rt::Value& answer) {
-    restoreBoosters(); // the login may have hidden them; the answer may replace them with newer ones
+    // The login may have hidden the player's boosters. Show them again, because the answer may contain no newer ones.
+    UserBoosters::setList(load()["user_boosters"]);
     // The player may have won more levels on another device, or as a guest before the login.
     const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
     if (hasNewLevels) takeOverGuestQuests(answer); // before the answer is applied, because new levels can end some quests
@@ -180,12 +179,16 @@ void Connection::authLocally(const std::string& network, LoginAttempt attempt) {
     const bool hasNextLoginStarted = network != PellSocApi::network();
     if (hasNextLoginStarted) return Log::w(outdatedLoginMessage, network, PellSocApi::network());
     applyLocalAnswer(network, load()); // uses the stored progress like an answer from the server
-    AuthSocReady = true;
-    if (attempt == LoginAttempt::First) { // the player does not notice it if the game repeats the login
-        GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
-        if (isOnline() && TemporarySave::isTemporary(load())) NetworkChecker::showAccountNotLoaded();
+    AuthSocReady = true;               // the login has ended, successfully or not
+
+    const bool mustNotifyPlayer = attempt == LoginAttempt::First; // the player does not notice it if the game repeats the login
+    if (mustNotifyPlayer) {
+        GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK); // lets the player continue
+        // The save is temporary if the server has never sent the account's progress to this device.
+        const bool isProgressMissing = isOnline() && TemporarySave::isTemporary(load());
+        if (isProgressMissing) NetworkChecker::showAccountNotLoaded();
     }
-    allowAuthRetry(network);
+    allowAuthRetry(network); // if the progress is missing, the game repeats the login before it sends the next command
 }
 
 // Asks the game server which levels the player's friends have reached. The server sends these levels when a player logs in. So

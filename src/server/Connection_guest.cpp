@@ -22,12 +22,15 @@
 namespace hollyfen {
 namespace {
 
-// Returns the guest's save without the gold, boosters and level results that the guest has won or bought. The account to which
-// the guest logs in gets the difference between both saves.
+// The save server calls it an upgrade if a guest logs in to an account.
+constexpr const char* guestLoginMethod = Connection::MOBILE_METHOD_CHECK_UPGRADE;
+
+// Returns what the guest's save would contain if the guest had never won or bought anything. The account to which the guest logs
+// in gets everything that the guest has in addition to this.
 rt::Value withoutWinnings(const rt::Value& guest) {
     const rt::Value newSave = Connection::createNewSave(), newUser = newSave["user"];
     rt::Value user = guest["user"].copy();
-    // A new player has 30 gold. The guest has won or bought everything above this amount.
+    // A new player has 30 gold. So a guest with 100 gold has won or bought 70. A guest with 10 gold has nothing to pass on.
     user.set("coins", std::min(user["coins"].integer(), newUser["coins"].integer()));
     user.set("max_life", newUser["max_life"]);
     user.set("first_vip", newUser["first_vip"]); // whether the player has used the special offer for first-time buyers
@@ -73,13 +76,14 @@ bool containsGuestProgress(const rt::Value& accountUser, const rt::Value& guestU
     return isGuestsAccount && guestUser["level"].integer() == accountUser["level"].integer();
 }
 
-// Returns the request that the save server gets at each login to an account. If the account must not get the guest's progress,
-// the request contains the save of a new player. The server then transfers nothing.
+// Returns the request that tells the save server which guest has logged in to which account. The server may add the progress in
+// `save` to the account. If the account must not get the guest's progress, `save` is the save of a new player.
 rt::HttpRequest createLoginRequest(bool sendsProgress) {
     const rt::Value save = sendsProgress ? Connection::loadGuestSave() : Connection::createNewSave();
-    return SaveServerRequest{.method = Connection::MOBILE_METHOD_CHECK_UPGRADE,
+    const std::string guestId = Connection::loadGuestSave()["gs_uid"].text(); // the guest's id at the device's game services
+    return SaveServerRequest{.method = guestLoginMethod,
                              .save = save,
-                             .gameServiceId = Connection::loadGuestSave()["gs_uid"].text(),
+                             .gameServiceId = guestId,
                              .socialNetwork = PellSocApi::network(),
                              .accountId = PellSocApi::KT_network_user_id()} // a checksum of the account's id
         .toHttpRequest();
@@ -87,7 +91,7 @@ rt::HttpRequest createLoginRequest(bool sendsProgress) {
 
 // Reads the save server's answer to the request from `createLoginRequest`.
 SaveServerRequest::Answer parseLoginAnswer(const std::string& text, int status) {
-    return SaveServerRequest::parseAnswer(Connection::MOBILE_METHOD_CHECK_UPGRADE, text, status);
+    return SaveServerRequest::parseAnswer(guestLoginMethod, text, status);
 }
 
 } // namespace
@@ -97,14 +101,16 @@ SaveServerRequest::Answer parseLoginAnswer(const std::string& text, int status) 
 // A player is logging in to a social network, and may have played as a guest before. The first account to which a guest logs in
 // can get the guest's progress. Asks the save server whether this happens, and then continues the login (`callback`).
 void Connection::offerGuestProgress(OwnedCallback<> callback) {
-    SaveServerRequest::logStart(MOBILE_METHOD_CHECK_UPGRADE);
+    const OneTimeCallback continueLogin(callback);
+    SaveServerRequest::logStart(guestLoginMethod);
     openSaveOfSignedInGuest(); // several guests may have played on this device
+    // Stores the account's id in the guest's save. If this save already contains an id, this is not the guest's first account.
     const bool isFirstAccount = storeAccountOfGuest();
     const bool hasSaveServer = !MOBILE_BACKEND.empty();
     if (hasSaveServer)
-        reportLogin(isFirstAccount, OneTimeCallback(callback));
+        reportLogin(isFirstAccount, continueLogin);
     else
-        callback(); // the game itself decides this when it knows the account's data
+        continueLogin(); // `mergeGuestProgress` decides later whether the account gets the progress
 }
 
 // Tells the save server that a guest has logged in to an account. If `sendsProgress` is true, the server also gets the guest's
@@ -113,16 +119,17 @@ void Connection::reportLogin(bool sendsProgress, const OneTimeCallback& continue
     const auto buildRequest = [sendsProgress] { return createLoginRequest(sendsProgress); };
     const auto answered = [sendsProgress, continueLogin](const std::string& text, int status) {
         const auto [answer, isAccepted] = parseLoginAnswer(text, status);
+        // Without the server's decision, the game itself may later add the guest's progress to the account.
         const bool hasServerDecided = sendsProgress && isAccepted;
-        if (hasServerDecided) preventTransferByGame(); // the account must not get the same progress again
+        if (hasServerDecided) preventTransferByGame(); // otherwise the account could get the same progress twice
         continueUnlessGameOutdated(answer, continueLogin);
     };
     const auto failed = [continueLogin] {
         onSendMobRequestError(SpinnerAfterwards::Keep); // the next step of the login needs the spinner
         continueLogin();
     };
-    // If the request is cancelled, `failed` is called too. Otherwise the login would never continue.
-    ServerLoader::getInstance().enqueue(MOBILE_BACKEND, buildRequest, answered, failed, ServerLoader::OnCancel::CallErrorHandler);
+    const auto onCancel = ServerLoader::OnCancel::CallErrorHandler; // calls `failed`, so that the login always continues
+    ServerLoader::getInstance().enqueue(MOBILE_BACKEND, buildRequest, answered, failed, onCancel);
 }
 
 // The save server has answered during a login. Continues the login, unless the player must first install a new version of the

@@ -78,16 +78,16 @@ std::string MobileDevicePropertiesUtil::getSomeID() {
     return Networking::orvo_id;
 }
 
-// The game reports each start to the analytics service twice, and this function is called for each report. Both reports get the
-// same id: the first report stores a new id on the device, and the second report deletes it.
+// The game reports each start to the analytics service twice, and this function is called for each report. Both reports must get
+// the same id. So the first report stores a new id on the device, and the second report uses and deletes it.
 std::string MobileDevicePropertiesUtil::getIdForStartTrack() {
     static int reportCount = 0; // since the program was started
     ++reportCount;
     const std::string storedId = SharedManager::getSetting(startIdStorageName, "startID").text();
     if (storedId.empty()) return createAndStoreStartId();
-    // If even the first report finds an id, the last start was reported only once. The second report then uses this id too.
-    const bool isFirstReport = reportCount == 1;
-    if (!isFirstReport) SharedManager::clear(startIdStorageName); // the next start gets a new id
+    // The first report finds an id only if the last start was reported only once. The id must then stay for the second report.
+    const bool mustKeepId = reportCount == 1;
+    if (!mustKeepId) SharedManager::clear(startIdStorageName);
     return storedId;
 }
 

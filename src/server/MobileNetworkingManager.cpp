@@ -206,9 +206,9 @@ void MobileNetworkingManager::checkConnectionType() {
 // the first windows.
 void MobileNetworkingManager::continueStart() {
     if (hasEverLoggedIn())
-        enableLoginAfterOutages();
+        enableLoginAfterOutages(); // whenever a lost internet connection returns, the game logs the player in again
     else
-        sendFirstRequestsOfGuest(); // for other players, the login sends these requests
+        sendFirstRequestsOfGuest(); // for a player who has logged in before, the login sends these requests
     StartDialogManagerMobile::startMainMenuWindows();
     const bool isNewPlayer = Main::player.hasPlayedBefore == 0;
     if (!isNewPlayer) announceSales();

@@ -246,25 +246,29 @@ void MobileNetworkingManager::logInIfOnline(const std::string& network) {
     }
 }
 
-// Logs the player in to `network`. If this is already the current social network, the game first tries to continue the session
-// without a login page.
+// Logs the player in to the social network `network`. `onLoginEnded` gets the outcome.
 void MobileNetworkingManager::logIn(const std::string& network) {
     rt::timers().cancel(loginRetryTimer);
     loginOwner = std::make_unique<rt::Owner>();
     const Connector& connector = connectorOf(network);
-    const OwnedCallback<LoginOutcome> onEnded(loginOwner.get(),
-                                              [network](LoginOutcome outcome) { onLoginEnded(network, outcome); });
-    if (network != PellSocApi::network()) return connector.connect(onEnded);
+    const auto openLoginPage = [&connector, network] {
+        const auto onEnded = [network](LoginOutcome outcome) { onLoginEnded(network, outcome); };
+        connector.connect(OwnedCallback<LoginOutcome>(loginOwner.get(), onEnded));
+    };
+    const bool wasLoggedIn = network == PellSocApi::network();
+    if (!wasLoggedIn) return openLoginPage();
 
-    const OwnedCallback<LoginOutcome> onResumed(loginOwner.get(), [&connector, onEnded](LoginOutcome outcome) {
-        if (outcome != LoginOutcome::Refused)
-            onEnded(outcome);
+    // Try to continue the last session. The player needs the login page only if the social network refuses this.
+    const auto onSessionChecked = [network, openLoginPage](LoginOutcome outcome) {
+        const bool needsLoginPage = outcome == LoginOutcome::Refused;
+        if (!needsLoginPage)
+            onLoginEnded(network, outcome);
         else if (isPlaying())
-            onEnded(LoginOutcome::Unknown); // do not show the login page during a level, but try again later
+            onLoginEnded(network, LoginOutcome::Unknown); // the page would disturb the level, so the game tries again later
         else
-            connector.connect(onEnded);
-    });
-    connector.resume(onResumed);
+            openLoginPage();
+    };
+    connector.resume(OwnedCallback<LoginOutcome>(loginOwner.get(), onSessionChecked));
 }
 
 // The game has tried to log the player in to the social network `network`. Either the player has chosen this network, or the game
@@ -373,19 +377,17 @@ void MobileNetworkingManager::goOffline() {
 // network, and starts to load the player's data.
 void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, const rt::Value& startParams) {
     const std::string previousNetwork = PellSocApi::network();
-    enterNetwork(network);  // from now on, the game uses the save for `network`
+    enterNetwork(network);  // must be first: from now on, the game uses the save for `network`
     isPlayerWaiting = true; // until the data is loaded
 
-    // Decide how the game logs the player in later: at its next start, and after a lost connection.
-    updateHasEverLoggedIn();
-    storeLastNetwork(network);
+    storeLastNetwork(network); // the next start of the game continues with this network
     const bool hasLoggedOut = network == PellSocApi::NO;
     if (hasLoggedOut)
-        deleteSession(previousNetwork);
+        deleteSession(previousNetwork); // otherwise the next login would continue the same session
     else
-        enableLoginAfterOutages();
+        enableLoginAfterOutages(); // whenever a lost internet connection returns, the game logs the player in again
 
-    restartSpinner();
+    restartSpinner(); // it would otherwise disappear before the data is loaded
     loadPlayer(startParams, onSocApiInited);
     InAppPurchaseManger::init(); // starts the store for purchases, unless it is already running
 }
@@ -393,6 +395,7 @@ void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, co
 // Stores which social network the player uses, so that the next start of the game continues with it. Also stores this in the
 // guest's save, which is uploaded to the save server.
 void MobileNetworkingManager::storeLastNetwork(const std::string& network) {
+    updateHasEverLoggedIn();
     SharedManager::setSetting(SharedManager::KEY_LAST_SN_CONNECT, "sn", network);
     Connection::load(PellSocApi::NO); // creates the guest's save if there is none
     Connection::save(rt::Value::record({{"network", network}}), PellSocApi::NO);
