@@ -435,9 +435,10 @@ private:
     static void loseLevelLocally(const std::string& network);
 
     static bool isLevelDialogMissing(const rt::Value& answer);
-    // The next three functions ask the game server to start or end a level. If there is no usable answer, they call one of the
+    // The next four functions ask the game server to start or end a level. If there is no usable answer, they call one of the
     // functions above.
     static void startLevelAtServer(const Ids& boosterIds, OwnedCallback<> callback);
+    static void endLevelAtServer(int id, int score, int endCode, OwnedCallback<> onDone);
     static void reportWin(int id, int score, OwnedCallback<> onDone);
     static void reportLoss(int id, int score, int endCode, OwnedCallback<> onDone);
     static void sendLevelResult(int id, int score, int endCode, ServerAnswerHandler onEnded);
@@ -461,7 +462,7 @@ private:
     // only if the answer to an earlier command was lost.
     static void markChangesAsPossiblyKnownToServer(const rt::Value& saveBefore);
 
-    static void reportBoosterUse(const BoosterUse& use, std::function<void(bool isAccepted)> onEnded);
+    static void reportBoosterUse(const BoosterUse& use, std::function<void(bool mayUseBooster)> onEnded);
 
     // Shows a spinner until the returned function is called. Until then, the player cannot buy, choose or close anything.
     static OneTimeCallback blockScreen();
@@ -470,7 +471,7 @@ private:
     // Asks the game server for the reward that an advertising link promises.
     static void requestAdReward(const std::string& code, const std::string& signature);
     static void sendMinerReports();
-    static void sendMinerReport(const rt::Value& report, const rt::Value& reportsInSave);
+    static void sendMinerReport(const rt::Value& report, const rt::Value& unsentReports);
     static void uploadQuestsIfNeeded(); // sends the quests if the server does not know their latest state
 
     // Says whether the spinner is hidden when a request to the save server has ended. `Keep`: the player is still waiting for the

@@ -112,29 +112,36 @@ void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
 
 // The player has used a booster, which the game has already removed from the save on this device. Tells the game server, which
 // then removes the booster from the player's account.
-void Connection::reportBoosterUse(const BoosterUse& use, std::function<void(bool isAccepted)> onEnded) {
+void Connection::reportBoosterUse(const BoosterUse& use, std::function<void(bool mayUseBooster)> onEnded) {
     const auto onAnswer = [use, onEnded](ServerAnswer& answer) {
-        const bool hasServerRemovedBooster = use.applyAnswer(answer); // false if there is no usable answer
-        if (!hasServerRemovedBooster) use.reportWithNextCommand();    // uploads the save, which does not contain the booster
-        const bool isAccepted = !answer.isRefusal; // if the server does not answer, the player may use the booster
-        onEnded(isAccepted);
+        // If the server has refused the report or has not answered, the account still contains the booster. The next command then
+        // uploads the save, which does not contain the booster any more.
+        const bool hasServerRemovedBooster = use.applyAnswer(answer);
+        if (!hasServerRemovedBooster) use.reportWithNextCommand();
+        const bool mayUseBooster = !answer.isRefusal; // also true if the server has not answered
+        onEnded(mayUseBooster);
     };
-    askServerIfReachable(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", use.id}}), onAnswer,
-                         {.boosterRemovedFromSave = use.id});
+    // The answer must not remove the booster from the save a second time.
+    const CommandOptions options{.boosterRemovedFromSave = use.id};
+    askServerIfReachable(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", use.id}}), onAnswer, options);
 }
 
 // The game has told the server that the player has used a booster, but the server has not confirmed this. Tells the server again.
 void Connection::reportBoosterUseAgain(int idBooster, OwnedCallback<> onEnded) {
     if (!isOnline() || PellSocApi::isNO()) return onEnded();
-    const auto answered = [network = PellSocApi::network(), onEnded](rt::Value answer) {
-        // If the server has received both reports, it has removed two boosters instead of one. But the save on this device
-        // contains the right number. So ignore the server's number, and correct it with the next command.
-        answer.remove("user_boosters");
-        uploadSaveWithNextCommand(network);
+    // If the server has received both reports, it has removed two boosters instead of one. But the save on this device contains
+    // the right number of boosters, so the next command uploads the save.
+    const auto correctServer = [network = PellSocApi::network()] { uploadSaveWithNextCommand(network); };
+    const auto answered = [correctServer, onEnded](rt::Value answer) {
+        answer.remove("user_boosters"); // the server's number of boosters may be wrong
+        correctServer();
         parseResponse(answer);
         onEnded();
     };
-    const auto failed = [answered] { answered({}); }; // the server may have received both reports in this case, too
+    const auto failed = [correctServer, onEnded] {
+        correctServer();
+        onEnded();
+    };
     sendCommand(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}),
                 {.onAnswer = answered, .onFailed = failed, .boosterRemovedFromSave = idBooster});
 }

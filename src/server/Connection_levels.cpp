@@ -40,7 +40,7 @@ int maxLives(const rt::Value& save) {
 
 // Stores the score and the quest progress of a won level. `network`: the social network on which the player has started the
 // level.
-void saveResultOfWin(const std::string& network, int level, int score) {
+void saveScoreAndQuests(const std::string& network, int level, int score) {
     UnreportedWin::applyQuestProgress(network);
     const bool isCurrentNetwork = network == PellSocApi::network(); // false if the player has logged in elsewhere in the meantime
     if (isCurrentNetwork) Userlevels::saveLevelRecord(level, score);
@@ -90,11 +90,10 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
     const auto isLastTappedLevel = [tap = ++tapCount] { return tap == tapCount; };
 
     const auto onEnded = [levelID, isLastTappedLevel](ServerAnswer& answer) {
-        if (isLastTappedLevel())
-            answer.apply(); // opens the level's dialog if the server has sent the results
-        else
-            answer.applyWithoutLevelDialog();
-        if (isLastTappedLevel() && isLevelDialogMissing(answer.data)) openDialogWithoutResults(levelID);
+        if (!isLastTappedLevel()) return answer.applyWithoutLevelDialog();
+        answer.apply();                   // opens the level's dialog if the server has sent the friends' results
+        if (!isLastTappedLevel()) return; // the answer has made the game open another level
+        if (isLevelDialogMissing(answer.data)) openDialogWithoutResults(levelID);
     };
     checkNetwork([levelID, onEnded](bool isReachable) {
         ServerAnswer noAnswer;
@@ -168,29 +167,32 @@ void Connection::takeLifeAndBoosters(const std::string& network, const Ids& boos
 
 // -- the end of a level; after a win, the player gets back the life that the level has cost
 
-// The player has won or lost the level `id`. Updates the player's lives and levels, and then calls `onDone`. If possible, the
-// game server does the update.
+// The player has won or lost the level `id`. After a win, the player gets back a life, and the next level is unlocked. If
+// possible, the game server does this, otherwise the game itself. Then calls `onDone`.
 void Connection::endGame(int id, int score, int endCode, OwnedCallback<> onDone) {
     const int level = std::min(id, Main::MAX_LVL_AVAILABLE);
     const bool isWin = endCode == BubbleMain::END_GAME_WIN;
     const std::string network = networkOfRunningLevel();
-    startLevelBeenCalled = false;
+    startLevelBeenCalled = false; // no level is running any more
     const SaveTransaction together;
-    if (isWin) saveResultOfWin(network, level, score);
-    if (Map::hasInited) Map::getInstance().updateLevelButton(level); // shows the result on the map
+    if (isWin) saveScoreAndQuests(network, level, score);
+    if (Map::hasInited) Map::getInstance().updateLevelButton(level); // shows the score on the map
 
-    const bool hasSwitchedNetwork = network != PellSocApi::network(); // the player has logged in elsewhere during the level
+    // The server can only update the account that is logged in now. A guest has no account, and the player may have logged in to
+    // a different account during the level.
+    const bool isAccountLoggedIn = network == PellSocApi::network() && !PellSocApi::isNO();
     const bool hasInternet = isOnline();
-    const bool canAskServer = hasInternet && !hasSwitchedNetwork && !PellSocApi::isNO(); // a guest has no account at the server
-    if (!canAskServer) {
-        endLevelLocally(network, level, score, isWin);
-        onDone();
-        if (hasInternet) uploadGuestSave(network); // does nothing for an account
-    } else if (isWin) {
-        reportWin(level, score, onDone);
-    } else {
-        reportLoss(level, score, endCode, onDone);
-    }
+    if (isAccountLoggedIn && hasInternet) return endLevelAtServer(level, score, endCode, onDone);
+    endLevelLocally(network, level, score, isWin);
+    onDone();
+    if (hasInternet) uploadGuestSave(network); // does nothing for an account
+}
+
+void Connection::endLevelAtServer(int id, int score, int endCode, OwnedCallback<> onDone) {
+    if (endCode == BubbleMain::END_GAME_WIN)
+        reportWin(id, score, onDone);
+    else
+        reportLoss(id, score, endCode, onDone);
 }
 
 void Connection::endLevelLocally(const std::string& network, int id, int score, bool isWin) {
@@ -298,11 +300,11 @@ void Connection::applyUnreportedWin() {
     UnreportedWin::storeLevelForMap(save); // the map then shows the player what the win has unlocked
     UnreportedWin::applyQuestProgress(network);
 
-    const rt::Value saveBefore = load().copy();
+    const rt::Value saveWithoutWin = load().copy();
     winLevelLocally(network, win["level"].integer(), win["score"].integer());
-    // The server may have counted the win before the game was closed. Its next answer shows this, and the win then counts only
-    // once.
-    markChangesAsPossiblyKnownToServer(saveBefore);
+    // The server may already have counted the win before the game was closed. So the game compares the server's next answer with
+    // the data before and after the win. If the answer already contains the win, the game does not add the win again.
+    markChangesAsPossiblyKnownToServer(saveWithoutWin);
 }
 
 // Unlocks the next level only for a guest. If the player has an account, the game server must unlock this level.

@@ -84,17 +84,18 @@ void reportReceivedReward() {
 
 // The player has opened the game through an advertising link that promises a reward. Asks the game server for this reward.
 void Connection::sendAdLinkData() {
-    const bool isLoggedIn = !PellSocApi::isNO() && AuthSocReady;
-    if (!isLoggedIn) return tryAgainLater(); // only an account can get the reward
+    const bool isGuest = PellSocApi::isNO();
+    if (isGuest || !AuthSocReady) return tryAgainLater(); // only a player who has logged in can get the reward
     if (isRequestRunning) return;
     if (invokeArguments.empty()) return forgetLink(); // the game was not opened through a link
     const std::string code = linkParameter(invokeArguments, "reward"), signature = linkParameter(invokeArguments, "sig_reward");
-    storeRewardCode(code); // for the analytics server; also sets `kt_notify_reward_id`, the first part of the code
     if (code.empty() || signature.empty()) {
+        const std::string rewardId = code.substr(0, code.find('.')); // for example "25" for the code "25.spring;7;b"
         // Never write the whole link to the log, because it contains a signature.
-        Log::w("[Connection] sendAdLinkData :: Invalid args reward =", kt_notify_reward_id);
+        Log::w("[Connection] sendAdLinkData :: Invalid args reward =", rewardId);
         return forgetLink();
     }
+    storeRewardCode(code); // for the reports to the analytics server
     requestAdReward(code, signature);
 }
 

@@ -158,20 +158,23 @@ void Connection::sendMinerReports() {
         if (!containsReport(queuedReports, report)) sendMinerReport(report, unsentReports);
 }
 
-// Sends the result of one mini-game to the server. `reportsInSave`: the list in the save, which still contains this result.
-void Connection::sendMinerReport(const rt::Value& report, const rt::Value& reportsInSave) {
-    queuedReports.push(report); // until the command has ended, `sendMinerReports` ignores this report
-    const auto onSent = [report, reportsInSave] {
+// Sends the result of one mini-game to the server. The server must count the result only once.
+//
+// `unsentReports`: the list in the save with all results that must still be sent.
+void Connection::sendMinerReport(const rt::Value& report, const rt::Value& unsentReports) {
+    queuedReports.push(report); // the game does not send the same result again while this command is waiting or running
+    const auto onSent = [report, unsentReports] {
         // From now on, the server may count the result, even if no answer follows. So the game must never send it again.
-        removeReport(reportsInSave, report);
+        removeReport(unsentReports, report);
         SaveTransaction::write();
     };
-    const auto onEnded = [report] { removeReport(queuedReports, report); };
-    const auto onAnswer = [onEnded](const rt::Value& answer) {
-        onEnded();
-        parseMiner(answer, [](bool) {});
+    const auto onAnswer = [report](const rt::Value& answer) {
+        removeReport(queuedReports, report);
+        const auto ignoreRefusal = [](bool) {}; // `parseMiner` has already shown the server's error message
+        parseMiner(answer, ignoreRefusal);
     };
-    sendCommand(COMMAND_END_MINER_GAME, report, {.onAnswer = onAnswer, .onFailed = onEnded, .onSent = onSent});
+    const auto onFailed = [report] { removeReport(queuedReports, report); }; // if the result is unsent, the game sends it later
+    sendCommand(COMMAND_END_MINER_GAME, report, {.onAnswer = onAnswer, .onFailed = onFailed, .onSent = onSent});
 }
 
 // The player buys a hint in the mini-game. Calls `callback` if the server has sold the hint.
