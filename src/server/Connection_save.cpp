@@ -229,19 +229,22 @@ std::string ownedBoostersText(const rt::Value& boosters) {
 
 } // namespace
 
+// Returns the player's save on this device, and not a copy: whoever changes the result changes the save.
+//
+// First brings the save up to date: replaces missing or damaged parts, and adds the lives that have refilled since the last call.
 rt::Value Connection::load(const std::string& network) {
     const std::string code = networkOrCurrent(network), store = saveStorageName(code);
     Log::i("[Connection] load ::", store);
-    rt::Value save = SharedManager::getStoreData(store); // the stored save itself, not a copy
+    rt::Value save = SharedManager::getStoreData(store);
     if (!save["levels"].isList()) save.set("levels", rt::Value::list());
-    if (!save["user"].isRecord()) {
-        storeNewSave(save, code); // also changes `save`, because this is the stored save
-        return save;
+    const bool containsPlayer = save["user"].isRecord(); // false if the game is new on this device, or if the file is damaged
+    if (containsPlayer) {
+        if (!save["user_boosters"].isList()) save.set("user_boosters", boosterList(compensationBoosters));
+        refillLivesAndUpdateTimes(save, code);
+        Connection::save(save, code); // writes the changes to the disk
+    } else {
+        storeNewSave(save, code); // fills `save` with the data of a new player
     }
-    const bool isBoosterListDamaged = !save["user_boosters"].isList();
-    if (isBoosterListDamaged) save.set("user_boosters", boosterList(compensationBoosters));
-    refillLivesAndUpdateTimes(save, code);
-    Connection::save(save, code);
     return save;
 }
 
@@ -351,19 +354,20 @@ void Connection::leaveOtherPlayersSave() {
     if (!owner.empty() && owner != getUserID()) openOwnSave();
 }
 
+// Returns the save of a player who starts the game for the first time.
 rt::Value Connection::createNewSave() {
-    rt::Value boosters = boosterList({{ShopListItems::FIVE_MOVES, 0},
-                                      {ShopListItems::BOOST_PICK, 0},
-                                      {ShopListItems::BOOST_LOCUST, 0},
-                                      {ShopListItems::BOOST_PLUS_1, 0},
-                                      {ShopListItems::BOOST_CAT, 0},
-                                      {ShopListItems::AMULET_OF_LIFE, 0},
-                                      {ShopListItems::LOCATION, 0},
-                                      {ShopListItems::BOSS_DAMAGE_PLUS_1, 0},
-                                      {ShopListItems::BOSS_DAMAGE_PLUS_2, 0},
-                                      {ShopListItems::ADD_TIME, 0},
-                                      {ShopListItems::AMULET_OF_TIME, 0},
-                                      {ShopListItems::AMULET_OF_DESTRUCTION, 0}});
+    const rt::Value ownedBoosters = boosterList({{ShopListItems::FIVE_MOVES, 0},
+                                                 {ShopListItems::BOOST_PICK, 0},
+                                                 {ShopListItems::BOOST_LOCUST, 0},
+                                                 {ShopListItems::BOOST_PLUS_1, 0},
+                                                 {ShopListItems::BOOST_CAT, 0},
+                                                 {ShopListItems::AMULET_OF_LIFE, 0},
+                                                 {ShopListItems::LOCATION, 0},
+                                                 {ShopListItems::BOSS_DAMAGE_PLUS_1, 0},
+                                                 {ShopListItems::BOSS_DAMAGE_PLUS_2, 0},
+                                                 {ShopListItems::ADD_TIME, 0},
+                                                 {ShopListItems::AMULET_OF_TIME, 0},
+                                                 {ShopListItems::AMULET_OF_DESTRUCTION, 0}});
     const rt::Value user =
         rt::Value::record({{"user_id", ""},
                            {"level", 1},
@@ -378,18 +382,18 @@ rt::Value Connection::createNewSave() {
                            {"fps", 0},
                            {"my_time", lifeRefillTime}, // seconds until the next life
                            {"coins", 30},
-                           {"first_vip", 0},
-                           {"first_vip_duration", 14 * Timestamp::DAY},
+                           {"first_vip", 0}, // the player has not used the special offer for the first VIP subscription
+                           {"first_vip_duration", 14 * Timestamp::DAY}, // seconds until this offer ends
                            {"tweet_list", rt::Value::record()}});
     return rt::Value::record({{"user", user},
-                              {"user_boosters", boosters},
+                              {"user_boosters", ownedBoosters},
                               {"levels", rt::Value::list()},
                               {"friends_level", rt::Value::list()},
                               {"mail_in", rt::Value::list()},
-                              {"var1", 3}, // the game does not use `var1` and `var2`
+                              {"var1", 3}, // the game does not use `var1`, `var2` and `boosters`, the list of all boosters
                               {"var2", 25},
                               {"boosters", rt::json::parse(Res::boosters).value_or(rt::Value::record())},
-                              {"timestamp", 0}});
+                              {"timestamp", 0}}); // `Connection::save` replaces this with the current time
 }
 
 void Connection::checkSocNetLost(const std::string& network) {

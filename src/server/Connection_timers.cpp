@@ -110,25 +110,26 @@ bool Connection::isClockWrong(const rt::Value& save) {
     return double(latestTime) - rt::wallClock() > maxCheatRollback;
 }
 
-// Returns false if the device's clock is probably wrong, because it was set back by more than 30 days. The game then waits for a
-// week, so that somebody can correct the clock. After this week, the game accepts the clock's time, which is `now`.
+// Returns true if the game can use the device's clock, which shows the time `now`. If the clock was set back by more than 30
+// days, it is probably wrong. The game then waits for a week, so that somebody can correct the clock. If nobody does, the game
+// accepts the clock's time after this week.
 bool Connection::canTrustClock(rt::Value& save, std::int64_t now) {
     if (!isClockWrong(save)) {
         save.remove(waitingSinceKey); // the game does not have to wait any more
         return true;
     }
-    // The save contains when the game began to wait. If this time is in the future, the clock was set back again, and the week
-    // starts again.
-    const std::int64_t waitingSince = std::min(save[waitingSinceKey].longInteger(now), now);
+    std::int64_t waitingSince = save[waitingSinceKey].longInteger(now); // `now` if the game has not been waiting yet
+    const bool wasClockSetBackAgain = waitingSince > now;
+    if (wasClockSetBackAgain) waitingSince = now; // the week starts again
     const bool isWeekOver = now - waitingSince >= clockCorrectionTime;
-    const bool isTimePossible = now >= firstReleaseTime; // false if the clock shows a time before the game existed
-    if (!isWeekOver || !isTimePossible) {
-        save.set(waitingSinceKey, waitingSince);
-        return false;
+    const bool isAfterFirstRelease = now >= firstReleaseTime; // a time before the game's first release is certainly wrong
+    if (isWeekOver && isAfterFirstRelease) {
+        save.set(lastDeviceTimeKey, now); // from now on, the clock counts as right
+        save.remove(waitingSinceKey);
+        return true;
     }
-    save.set(lastDeviceTimeKey, now); // from now on, the clock counts as right
-    save.remove(waitingSinceKey);
-    return true;
+    save.set(waitingSinceKey, waitingSince);
+    return false;
 }
 
 // Amulets are boosters that the player can use for some days. Updates how long the player's amulets still last. `emulate` means
@@ -137,12 +138,13 @@ void Connection::emulateBoostersTimersChecking() {
     const SaveTransaction together;
     rt::Value save = load(); // the save itself, not a copy
     const auto now = std::int64_t(std::floor(rt::wallClock()));
-    if (!canTrustClock(save, now)) return; // the time of the amulets then passes only while the game is running
+    if (!canTrustClock(save, now)) return; // the clock is probably wrong, so it must not end the amulets
     updateAmulets(save, now);
     Connection::save(save);
-    // So far, only the save has changed. Also update what the player sees, as if a server had sent the new data.
-    for (const char* const member : {"user_boosters", "user"})
-        applyLocalAnswer(PellSocApi::network(), SaveRecord::selectMembers(save, {member}));
+    // So far, only the save has changed. Also update what the player sees: first the amulets, and then the lives, because some
+    // amulets give the player endless lives.
+    parseResponse(SaveRecord::selectMembers(save, {"user_boosters"}).copy());
+    parseResponse(SaveRecord::selectMembers(save, {"user"}).copy());
 }
 
 // -- free boosters, see `Booster::hoursUntilFreeItem`

@@ -59,7 +59,6 @@ struct Connection::GuestUpload {
     static void markAsComplete(rt::Value guestSave) { KnownServerData::removeFrom(guestSave); }
     rt::HttpRequest createDataRequest();
     void addServerChanges(const std::string& text, int status);
-    static void throwIfCanTryAgain();
 
     // If another device has uploaded a different save, the player chooses one of the two saves.
     static void letPlayerChooseSave(const rt::Value& answer);
@@ -221,18 +220,17 @@ void Connection::GuestUpload::addServerChanges(const std::string& text, int stat
     dataRequest.reset();                         // the next answer will belong to the upload
     answeredRequest->handleAnswer(text, status); // adds the changes, if the answer contains them
     const rt::Value save = loadGuestSave();      // the save itself, not a copy
-    if (mayLackServerChanges(save)) throwIfCanTryAgain();
-    markAsComplete(save);
-    ServerLoader::getInstance().repeatRequest(); // calls `buildRequest` again, which now uploads the save
-}
-
-// The server has not sent the guest's data, and an upload could delete something on the server. So cancels the upload with an
-// exception. The game tries it again before the guest's next command. But after three such answers in a row, it uploads the save
-// anyway.
-void Connection::GuestUpload::throwIfCanTryAgain() {
-    const int answersWithoutData = Command::countAnswerWithoutPlayerData();
-    if (answersWithoutData < Command::maxAnswersWithoutPlayerData)
-        throw std::runtime_error("the response does not contain the guest's data");
+    const bool hasServerSentData = !mayLackServerChanges(save);
+    if (!hasServerSentData) {
+        // An upload could now delete something on the server. So let the upload fail: `ServerLoader` catches the exception and
+        // calls `onFailed`. The game tries it again before the guest's next command. But after three answers in a row without
+        // data, it uploads the save anyway.
+        const int answersWithoutData = Command::countAnswerWithoutPlayerData();
+        if (answersWithoutData < Command::maxAnswersWithoutPlayerData)
+            throw std::runtime_error("the response does not contain the guest's data");
+    }
+    markAsComplete(save);                        // the upload may now replace the server's data
+    ServerLoader::getInstance().repeatRequest(); // sends another request, which now uploads the save
 }
 
 void Connection::GuestUpload::onFailed() const {
