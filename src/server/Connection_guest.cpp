@@ -128,7 +128,7 @@ void Connection::reportLogin(bool sendsProgress, const OneTimeCallback& continue
         onSendMobRequestError(SpinnerAfterwards::Keep); // the next step of the login needs the spinner
         continueLogin();
     };
-    const auto onCancel = ServerLoader::OnCancel::CallErrorHandler; // calls `failed`, so that the login always continues
+    const auto onCancel = ServerLoader::OnCancel::CallErrorHandler; // the login must continue even if the request is cancelled
     ServerLoader::getInstance().enqueue(MOBILE_BACKEND, buildRequest, answered, failed, onCancel);
 }
 

@@ -170,7 +170,7 @@ void Connection::sendMinerReport(const rt::Value& report, const rt::Value& unsen
     };
     const auto onAnswer = [report](const rt::Value& answer) {
         removeReport(queuedReports, report);
-        const auto ignoreRefusal = [](bool) {}; // `parseMiner` has already shown the server's error message
+        const auto ignoreRefusal = [](bool) {}; // `parseMiner` shows the error message, and nothing else is needed
         parseMiner(answer, ignoreRefusal);
     };
     const auto onFailed = [report] { removeReport(queuedReports, report); }; // if the result is unsent, the game sends it later
