@@ -26,6 +26,7 @@ public:
     static inline bool onScreen = false;                    // true while a step of a lesson is visible
     static inline bool onScreenSessionHelper = false;       // true while a level shows its lesson, even between two steps
     static inline bool noNoGodPleasesNoNoooooClick = false; // true while the field must ignore touches
+    static inline bool& fieldIgnoresTouches = noNoGodPleasesNoNoooooClick; // a clearer name for this flag
     // For debugging: true if each level must show its lesson, even if the lesson was shown before.
     static inline bool seeHelperNow = false;
     // False while the lobby of the mini-game is opening or open, so that the lesson about quests does not start.
@@ -98,8 +99,6 @@ private:
     // Shown: the current step is visible. Hiding: the step is fading out. BetweenSteps: no step is visible, and the next step
     // waits until the turn is over and all dialogs have closed.
     enum class State { Shown, Hiding, BetweenSteps };
-
-    static inline bool& fieldIgnoresTouches = noNoGodPleasesNoNoooooClick; // a clearer name for this flag
 
     // A lesson is shown in a level or on the map. While the cook explains the bonus round, both functions return false.
     bool isInLevel() const { return bool(field_); }

@@ -67,6 +67,7 @@ void BoosterCat::dropPiece(BaseBall& piece) {
     if (piece.parent()) piece.parent()->add(piece.sharedPointer()); // moves the piece in front of all other pieces
     const double seconds = minFallSeconds + (bottomRow - int(piece.pos()->y)) * secondsPerRow;
     rt::clock().tween(&piece, seconds, rt::Ease::OutBounce).moveYTo(bottomRow * BaseBall::SIZE);
+    // The drift does not have to begin at an exact moment, so a plain timer is enough.
     rt::timers().afterMilliseconds(1000 * seconds / 3, &piece, [&piece, driftSeconds = 2 * seconds / 3] {
         piece.addContusion();
         // The duration of the turn depends on where the pieces land. It must be the same for the same random seed, so use
@@ -74,6 +75,7 @@ void BoosterCat::dropPiece(BaseBall& piece) {
         const double drift = driftSpeedRange * driftSeconds * (rt::gameplayRandom().fraction() - 0.5);
         rt::clock().tween(&piece, driftSeconds).moveXTo(piece.x() + drift);
     });
+    // The end of the fall must be exact. Like the fall, rt::clock() stops while the game is in the background.
     rt::clock().afterSeconds(seconds, this, [this, fallen = piece.sharedPointer()] {
         rt::clock().removeTweens(fallen.get());
         if (--fallingPieceCount_ == 0) onPiecesLanded();

@@ -160,11 +160,12 @@ void BoosterCursor::notifyTutorial() {
     const bool isAtLessonCell = lesson && lesson->booster == boosterNumber_ && lesson->isLessonCell(*chosenCell_);
     if (!isAtLessonCell) return;
     const bool isFirstTime = !lesson->wasShown;
-    if (isFirstTime) explainAcceptButton(*lesson);
-    // If there are several right cells, the tutorial only chooses the first one. Then the player can choose another.
-    const bool choosesCell = isFirstTime || !lesson->hasSeveralTargets;
+    if (isFirstTime) explainAcceptButton(*lesson); // also sets `wasShown`
+    // If there are several right cells, the tutorial chooses the first one. After that, the player chooses.
+    const bool mustPlayerChoose = lesson->hasSeveralTargets && !isFirstTime;
     const bool isTutorialVisible = HelperHF::onScreen;
-    if (isTutorialVisible && choosesCell && GamePanel::instance) GamePanel::instance->markBoosterTarget(*chosenCell_);
+    if (mustPlayerChoose || !isTutorialVisible) return;
+    if (GamePanel::instance) GamePanel::instance->markBoosterTarget(*chosenCell_);
 }
 
 void BoosterCursor::glideToCell() {

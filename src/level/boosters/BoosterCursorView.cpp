@@ -27,7 +27,7 @@ rt::SpritePtr BoosterCursorView::makeFigure(int booster, double locustAhead) {
     } else {
         return nullptr;
     }
-    latestFigure = figure.get(); // animateFromCursor() lets the booster's animation begin at this figure
+    latestFigure = rt::Weak(figure.get()); // the booster's animation later begins where this figure is, see animateFromCursor()
     figure->playState(SkelObject::SHOW, [figure = figure.get()] { figure->playState(SkelObject::IDLE); });
     auto holder = rt::make<rt::Sprite>(); // the caller can move and scale `holder` without changing the figure's own position
     holder->add(figure);

@@ -76,14 +76,13 @@ private:
 // Called when the player taps a booster. A second tap on the selected booster deselects it.
 void BoosterSelection::proceedTouch(const ShopListItems::Item& booster) {
     if (isBuying_ || !BoosterUse::canUse(*booster)) return;
-    const bool fieldIgnoresTouches = HelperHF::noNoGodPleasesNoNoooooClick;
-    const bool isSelectionLocked = HelperHF::onScreen || fieldIgnoresTouches; // by the tutorial
-    if (selectedBooster_ && isSelectionLocked) return;
+    const bool isTutorialRunning = HelperHF::onScreen || HelperHF::fieldIgnoresTouches;
+    if (selectedBooster_ && isTutorialRunning) return; // the tutorial wants the player to use the selected booster
 
     const bool wasSelected = selectedBooster_ == booster;
     deselectBooster();
     if (wasSelected) return;
-    if (isLastUseUnconfirmed) {
+    if (isLastUseUnconfirmed) { // the server has not answered since the player used a booster, so the device is probably offline
         CustomPopup::getInstance().showMessage(LangManager::get("no_internet"));
         return BoosterManager::refreshLastUseBooster(); // reports the last use of a booster to the server again
     }
@@ -101,15 +100,13 @@ void BoosterSelection::useOrSelect(const ShopListItems::Item& booster) {
     }
     selectedBooster_ = booster;
     const bool isPlusOne = booster->numericId() == ShopListItems::BOOST_PLUS_1;
-    const bool isFiveMoves = booster->numericId() == ShopListItems::FIVE_MOVES;
+    const bool hasFiveMoves = booster->numericId() == ShopListItems::FIVE_MOVES && !mustBuy_;
     if (isPlusOne)
         usePlusOne(); // buys the booster first if necessary
-    else if (mustBuy_)
-        selectBooster(); // the player buys the booster with the tap on a cell
-    else if (isFiveMoves)
+    else if (hasFiveMoves)
         useFiveMoves();
     else
-        selectBooster();
+        selectBooster(); // the tap on a cell then buys the booster if necessary, and uses it
 }
 
 // Raises the value of all suitable pieces. If there are none, the player keeps the booster.
@@ -176,7 +173,7 @@ void BoosterSelection::onTouch(rt::TouchEvent& event) {
 // Handles a tap for the booster "hand", which swaps the pieces of two cells. Returns true when the player has tapped both cells.
 bool BoosterSelection::chooseCell(BubbleCell& cell) {
     if (!hand) hand = makeLevelPart<BoosterHand>().get();
-    const bool isGrabbingPiece = hand->isBusy();
+    const bool isGrabbingPiece = hand->isBusy(); // the animation after the first tap
     if (isGrabbingPiece) return false;
 
     const bool isCellAllowed = field().checkUseBooster(cell);
@@ -184,12 +181,13 @@ bool BoosterSelection::chooseCell(BubbleCell& cell) {
     if (isCellAllowed && !hasNothingToGrab) hand->chooseNextCell(cell, cursor.get());
     Log::add("BoosterManager.onBoosterUpSeveralStep", hand->stateName());
 
-    const bool wasSameCellTappedTwice = hand->currentState() == SeveralStepBooster::STATE_NEED_DEACTIVATE;
-    if (wasSameCellTappedTwice) {
-        BoosterManager::deactivateManualBooster(); // the player no longer wants to use the booster
+    switch (hand->currentState()) {
+    case SeveralStepBooster::STATE_READY_TO_USE: return true;
+    case SeveralStepBooster::STATE_NEED_DEACTIVATE: // the player has tapped the first cell again, to cancel the booster
+        BoosterManager::deactivateManualBooster();
         return false;
+    default: return false; // the player must still tap the second cell
     }
-    return hand->currentState() == SeveralStepBooster::STATE_READY_TO_USE;
 }
 
 // If the field is locked after the purchase, `use` is not called, and the player keeps the booster.
@@ -244,13 +242,13 @@ void BoosterSelection::deselectBooster() {
 } // namespace
 
 // Called when the player taps a booster, but the server has not confirmed the last use of a booster yet. Reports this last use
-// again. The player must tap the booster again later.
+// again. When the server has answered, onUpdateDone() lets the player use boosters again.
 void BoosterManager::refreshLastUseBooster() {
     Log::add("BoosterManager.refreshLastUseBooster");
     const bool wasJustReported = reportPauseTimer != nullptr; // this timer runs for five seconds after the use of a booster
-    if (wasJustReported) return;                              // the server may still answer, so change nothing yet
+    if (wasJustReported) return;                              // the answer to this report will also call onUpdateDone()
     if (lastUsedBooster == noBooster)
-        onUpdateDone(); // there is nothing to report, so the player can use boosters again
+        onUpdateDone(); // there is nothing to report, so do not wait for an answer
     else
         Connection::reportBoosterUseAgain(lastUsedBooster, &BoosterManager::onUpdateDone);
     Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0); // 0: no booster is selected, so the player must select one again
@@ -278,8 +276,7 @@ void BoosterManager::proceedTouch(const std::shared_ptr<Booster>& booster) {
 }
 
 void BoosterManager::deactivateManualBooster() {
-    const bool fieldIgnoresTouches = HelperHF::noNoGodPleasesNoNoooooClick;
-    if (!HelperHF::onScreen && !fieldIgnoresTouches) levelPart<BoosterSelection>().deselectBooster();
+    if (!HelperHF::onScreen && !HelperHF::fieldIgnoresTouches) levelPart<BoosterSelection>().deselectBooster();
 }
 
 // Moves the cursor in front of everything else in its layer.
