@@ -101,9 +101,10 @@ std::string BallImage::getClassName(int type) {
 BallImage::BallImage(int type, int subtype, std::string animation, BaseBall* piece)
     : animationType(std::move(animation)), subType(subtype), type_(type), piece_(piece) {}
 
+// Shows the picture or the clip of a piece that lies still.
 void BallImage::onCreated() {
     idleImage_ = makeIdleImage();
-    mcCurrent_ = idleImage_; // the image that is visible now; when a bug flies, this becomes a different clip
+    mcCurrent_ = idleImage_; // the image that is visible now
     if (idleImage_) {
         // If the textures are missing, add an invisible placeholder, so that the piece still has its normal size. For example,
         // the piece's size decides how far the player must swipe.

@@ -85,8 +85,10 @@ void BaseBall::addAura(const Aura& aura) {
     backAura_ = makeAuraClip(aura.back);
     frontAura_ = makeAuraClip(aura.front);
     const bool hasImage = currentImage && currentImage->parent() == this;
-    if (frontAura_) addAt(frontAura_, hasImage ? indexOf(*currentImage) + 1 : childCount());
-    if (backAura_) addAt(backAura_, hasImage ? std::max(0, indexOf(*currentImage) - 1) : 0);
+    const int indexInFrontOfImage = hasImage ? indexOf(*currentImage) + 1 : childCount();
+    const int shadowIndex = hasImage ? std::max(0, indexOf(*currentImage) - 1) : 0; // the shadow is directly behind the image
+    if (frontAura_) addAt(frontAura_, indexInFrontOfImage);
+    if (backAura_) addAt(backAura_, shadowIndex); // the shadow is now directly in front of the back aura
 }
 
 // Removes the aura, and the picture that shows that lightning has struck the piece.

@@ -26,15 +26,18 @@ constexpr int manyFrogs = 6;
 
 } // namespace
 
+// Shows a breathing frog in the middle of the cell. Mist rises behind the frog.
 void SwampGeneratorCell::onCreated() {
-    mistPoint_ = add(rt::make<rt::Sprite>());
-    mistPoint_->setPosition(cellSize / 2, cellSize / 2);
+    constexpr rt::Point centre{cellSize / 2, cellSize / 2};
+    mistPoint_ = add(rt::make<rt::Sprite>()); // emitParticles() adds the mist here
+    mistPoint_->setPosition(centre.x, centre.y);
     const auto frog = add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "swamp_generator")));
-    frog->setPivot(frog->width() / 2, frog->height());
+    frog->setPivot(frog->width() / 2, frog->height()); // the frog's feet, which do not move when the frog breathes
     frog->setScale(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN);
-    frog->setPosition(cellSize / 2, (cellSize + frog->height()) / 2);
-    PivotPoint::setToPoint(*this, mistPoint_->position());
+    frog->setPosition(centre.x, centre.y + frog->height() / 2);
+    PivotPoint::setToPoint(*this, centre);
     rt::clock().tween(frog.get(), breathSeconds).scaleYTo(breathScale * frog->scaleY()).repeatForever().alternateDirection();
+    // If the field has many frogs, emitParticles() makes less mist for each of them.
     const BubbleField* field = BubbleField::getInstance();
     fieldHasFewFrogs_ = !field || field->getCountByType(CellType::SWAMP_GENERATOR) < manyFrogs;
     on(FRAME, this, &SwampGeneratorCell::emitParticles);

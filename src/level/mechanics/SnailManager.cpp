@@ -71,15 +71,15 @@ void SnailManager::crawl(BubbleCell& from, BubbleCell& to) {
     static_cast<GooBall&>(*goo).playCreation();
 }
 
+// From now on, the cell contains the snail instead of the vegetable that the snail has eaten.
 void SnailManager::onArrival(SnailBall& snail, BubbleCell& cell) {
-    if (snail.isDisposed()) {
-        cell.setBall(nullptr); // the snail was removed while it was crawling
-    } else {
-        const auto piece = snail.sharedPointer<BaseBall>();
+    const bool wasRemovedOnItsWay = snail.isDisposed();
+    const BallPtr newContent = wasRemovedOnItsWay ? nullptr : snail.sharedPointer<BaseBall>();
+    if (newContent) {
         PivotPoint::reset(snail);
-        field().placeBallAtCell(piece, cell.x, cell.y); // shows the snail in the cell, and disposes the eaten vegetable
-        cell.setBall(piece);                            // stores the snail in the cell
+        field().placeBallAtCell(newContent, cell.x, cell.y); // places the snail's picture exactly in the cell
     }
+    cell.setBall(newContent);
     --crawlingSnailCount_;
     finishWhenAllHaveArrived();
 }

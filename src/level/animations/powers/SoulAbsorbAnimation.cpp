@@ -10,7 +10,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double popTimeShare = 0.4, popScale = 1.2;
-constexpr int millisecondsOnTopLayer = 1300, retryDelayMilliseconds = 100;
+constexpr int effectMilliseconds = 1300, retryDelayMilliseconds = 100;
 constexpr const char* starsPreset = "setParamsDestroyBall";
 
 } // namespace
@@ -20,16 +20,17 @@ SoulAbsorbAnimation::SoulAbsorbAnimation(BubbleCell& epicentre, std::vector<Ball
     std::erase(absorbedPieces_, nullptr);
 }
 
+// Lets the absorbed pieces fly into the special piece. The turn continues when they have arrived.
 void SoulAbsorbAnimation::start() {
     for (const BallPtr& piece : absorbedPieces_) absorbPiece(piece);
     const BallPtr specialPiece = epicentre_.ball();
     if (specialPiece) fieldContainer_.layerTop().add(specialPiece); // in front of the pieces that fly into it
-    putSpecialPieceBackAfter(millisecondsOnTopLayer, specialPiece); // long after the other pieces have arrived
+    endEffectAfter(effectMilliseconds, specialPiece);               // also moves the special piece back to its old layer
     const rt::Point centre = epicentre_.getCenterPoint();
     ParticleManager::createParticles(fieldContainer_, starsPreset, centre.x, centre.y);
     animationClock().afterSeconds(absorbedPieces_.empty() ? 0 : absorbSeconds_, this, [this] {
         for (const BallPtr& piece : absorbedPieces_) piece->setVisible(false);
-        sendComplete();
+        sendComplete(); // lets the turn continue
     });
 }
 
@@ -46,13 +47,13 @@ void SoulAbsorbAnimation::absorbPiece(const BallPtr& piece) {
         });
 }
 
-void SoulAbsorbAnimation::putSpecialPieceBackAfter(int milliseconds, const BallPtr& specialPiece) {
+void SoulAbsorbAnimation::endEffectAfter(int milliseconds, const BallPtr& specialPiece) {
     rt::timers().afterMilliseconds(milliseconds, this, [this, specialPiece] { finishIfPiecesRest(specialPiece); });
 }
 
 // Moves the special piece back to the field, and ends this effect. If a piece is still moving, tries again later.
 void SoulAbsorbAnimation::finishIfPiecesRest(const BallPtr& specialPiece) {
-    if (isAnyPieceMoving(specialPiece)) return putSpecialPieceBackAfter(retryDelayMilliseconds, specialPiece);
+    if (isAnyPieceMoving(specialPiece)) return endEffectAfter(retryDelayMilliseconds, specialPiece);
     putSpecialPieceBack(specialPiece);
     stopAndRelease();
 }

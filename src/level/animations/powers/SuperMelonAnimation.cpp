@@ -67,9 +67,9 @@ void SuperMelonAnimation::strike(int number) {
     shakeGround(fieldContainer_.toGlobal(epicentre_.getCenterPoint()), firstShakeScale + shakeScaleStep * number);
     crackGround(number);
     if (!isLast) return;
-    // The turn continues when all pieces are in the air.
-    const double jumpMilliseconds = anyPieceJumps ? jumpSeconds * 1000 : 0;
-    rt::timers().afterMilliseconds(jumpMilliseconds + 1, this, [this] { sendComplete(); });
+    // The last strike leaves the pieces in the air. 1 ms after they have stopped rising, the turn continues, and collects them.
+    const double riseMilliseconds = anyPieceJumps ? jumpSeconds * 1000 : 0;
+    rt::timers().afterMilliseconds(riseMilliseconds + 1, this, [this] { sendComplete(); });
     rt::timers().afterMilliseconds(millisecondsAfterLastStrike, this, [this] {
         crack_->dispose();
         dust_->dispose();

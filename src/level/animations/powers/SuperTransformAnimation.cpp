@@ -30,7 +30,8 @@ void SuperTransformAnimation::transformToSuper(BaseBall& piece, const std::vecto
     flash->setScale(flashWidth / frames.front()->width());
     const bool isMatchVertical = parts[0]->pos()->x == parts[1]->pos()->x;
     if (isMatchVertical) flash->setRotation(std::numbers::pi / 2);
-    layer.setIndexOf(*flash, std::max(0, layer.indexOf(piece) - 1)); // behind the piece
+    const int childBeforePiece = std::max(0, layer.indexOf(piece) - 1);
+    layer.setIndexOf(*flash, childBeforePiece); // draws the flash behind this child, and so also behind the piece
 }
 
 } // namespace hollyfen

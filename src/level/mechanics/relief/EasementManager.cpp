@@ -40,7 +40,8 @@ int takeRandomType(std::vector<int>& types) {
 // an easement if they buy lives or moves, or use boosters. Must be called when the level starts.
 void EasementManager::checkStartData(Game& game) {
     game_ = &game;
-    // The player's score decides how many types of pieces fall more often, see phaseForScore().
+    // The player's score decides how many types of pieces fall more often: one type up to the first of these scores, two types up
+    // to the second score, and three types above it.
     lastScoreOfStart_ = EasementData::scoreBorders.at(0);
     lastScoreOfMiddle_ = EasementData::scoreBorders.at(1);
     const bool hasEasement = EasementData::isAlreadyActive; // true if the player got the easement before this level
