@@ -41,7 +41,7 @@ BubbleActionPtr makeRandomHarmfulAction(const BubbleCell& cell) {
 }
 
 // Returns what happens when a special piece, flask or box hits the piece in `cell`. Usually, the piece is collected. `kind`: the
-// subtype of the special piece, or the type of the flask or box.
+// subtype of the special piece (at most 26), or the type of the flask or box (at least 800).
 BubbleActionPtr makeEffectAction(int kind, const BubbleCell& cell) {
     switch (kind) {
     case BaseBall::SUPERBOMB_PUMPKIN: return nullptr; // SuperPumpkinAnimation applies the effect

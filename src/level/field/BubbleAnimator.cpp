@@ -56,15 +56,15 @@ AnimatorState& animator() { return levelPart<AnimatorState>(); }
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
-// Makes the next pack of actions wait until the piece at `at` has reported the end of this action, see
-// AnimatorState::onComplete().
+// Stores an action that is starting now. `at`: the cell whose piece will report the end of the action. The turn only continues
+// when all stored actions have ended.
 void registerAction(const BubbleActionPtr& action, BubblePosition at) {
     const ActionKey key{action->actionType, at.y, at.x};
     const auto [entry, added] = animator().runningActions.try_emplace(key, action);
     if (!added)
         return Log::w("Attempt to override registered action: " + key.toString(), ":", entry->second->toString(), ">",
                       action->toString());
-    ++animator().registeredActionCount;
+    ++animator().registeredActionCount; // also counts actions that have ended, unlike the size of `runningActions`
 }
 
 void startNextPack();

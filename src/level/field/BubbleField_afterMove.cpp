@@ -35,8 +35,9 @@ void actOrComplete(Mechanic* mechanic, const std::function<void()>& complete) {
 
 } // namespace
 
-// The functions that run after each move, in this order. Each function is started by the event in front of it. When the function
-// has finished, it must send the event of the next line.
+// The functions that run after each move, in this order. The event in front of a function starts this function. It is sent by the
+// function in the line above, when that function has finished. Some events are named after the function that has finished
+// (SPIDERS_COMPLETE), others after the function that they start (SPAWN_BUG).
 const std::array<BubbleField::AfterMoveStep, 12>& BubbleField::afterMoveSteps() {
     using Event = AfterMoveMechanicEvent;
     static constexpr std::array<AfterMoveStep, 12> steps{{

@@ -171,11 +171,10 @@ void BubbleField::startHand(BoosterHand& hand) {
 void BubbleField::useBoosterPick(BubbleCell& cell) {
     if (cell.isSnowCovered()) cell.setSnowLevel(0); // clears the snow in addition to the obstacle or piece under it
     const bool hadObstacle = hitObstacleWithPick(cell);
-    // In both cases, the field is then refilled, and the turn ends.
-    if (!hadObstacle && cell.ball())
-        hitPieceWithPick(cell);
+    if (hadObstacle || !cell.ball())
+        fullDown(); // refills the field, and ends the turn
     else
-        fullDown();
+        hitPieceWithPick(cell); // also calls fullDown(), when the piece has been collected
     SoundManager::playSound(MSound::BOOSTER_PICK);
 }
 

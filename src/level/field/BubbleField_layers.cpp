@@ -137,14 +137,14 @@ void BubbleField::drawCellGroundView(BubbleCell& cell) {
     view->setScale(atlasScale);
 }
 
-// Fades in the next stage of the glass. The turn waits until the fade has ended.
+// The ground of this cell is glass, which breaks in several stages. Fades in the next stage.
 void BubbleField::animateChangeGround(CellGround& view, BubbleCell& cell) {
-    BubbleAnimator::setPaused(true); // onGlassChanged() continues the turn
+    BubbleAnimator::setPaused(true); // pieces begin to fall only after the fade, when onGlassChanged() ends the pause
     view.changeType(cell.getGroundType());
     view.setAlpha(glassStartAlpha);
     moveToTop(view);
     const bool willGlassBreak = cell.isGlassFull(); // the glass is full of cracks, so it breaks in onGlassChanged()
-    // Broken glass can be a target of the level. So keep the level from ending until onGlassChanged() removes this pending work.
+    // Broken glass can be a target of the level. The pause does not keep the level from ending, but this pending work does.
     if (willGlassBreak) addPendingWork(view);
     rt::clock().tween(&view, glassFadeSeconds).alphaTo(1).onComplete(this, [this, &view, &cell] { onGlassChanged(view, cell); });
 }

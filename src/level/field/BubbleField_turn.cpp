@@ -93,14 +93,14 @@ void BubbleField::execNextFunc() {
 // level act next.
 void BubbleField::searchForMatches() {
     Log::i("Search for matches");
-    if (isGameFinished()) BubbleMatch::restartCascade(); // the game praises long cascades only until the level has ended
+    if (isGameFinished()) BubbleMatch::restartCascade(); // after the end of the level, long cascades get no praise
     const bool hasMatches = BubbleMatch::collectMatches(fieldCells_, swappedBalls_);
     if (hasMatches) {
         Log::i("BubbleMatch.search true, next - FullDown");
         swappedBalls_.clear(); // further matches of this turn are not caused by the player's swap, but by falling pieces
-        queueStep("fullDown", &BubbleField::fullDown);
+        queueStep("fullDown", &BubbleField::fullDown); // runs later, when the matched pieces have disappeared
         lockField();
-        cleanLastCombination(); // only needed while matches are collected
+        cleanLastCombination(); // forgets the last match, which was stored so that it affects its neighbours only once
     } else {
         Log::i("No combinations found,", isGameFinished());
         if (!isGameFinished()) executeAftermoveMechanics();
@@ -157,12 +157,11 @@ void BubbleField::affectPiecesBeside(const BubbleCombination& match) {
         for (BubbleCell* neighbour : occupiedCellsBeside(*this, position)) {
             const auto storagePart = std::dynamic_pointer_cast<StorageBallPart>(neighbour->ball());
             const auto box = std::dynamic_pointer_cast<BoxBall>(neighbour->ball());
-            // Boosters do not crack boxes. The pieces that a booster has hit go into the storages later, one by one.
-            if (wasHitByBooster && (storagePart || box)) continue;
             if (storagePart) {
-                feedStorage(storagePart->storageBall.get(), match.ballType, position, fedStorages);
+                // If a booster has hit the pieces, affectElementsAdjacentToCell() feeds the storage when each piece is collected.
+                if (!wasHitByBooster) feedStorage(storagePart->storageBall.get(), match.ballType, position, fedStorages);
             } else if (box) {
-                if (!neighbour->isFrozen()) box->addCrack();
+                if (!wasHitByBooster && !neighbour->isFrozen()) box->addCrack();
             } else if (canGainExtraValue(*this, *neighbour, match)) {
                 raiseExtraValue(*neighbour, addedValue);
                 anyExtraValue = true;

@@ -103,8 +103,9 @@ bool isFirstMatchAfterSwap(const BubbleField& field) {
 void applyMatch(const BubbleCombination& match) {
     BubbleField& field = *BubbleField::getInstance();
     const bool isFirstMatch = isFirstMatchAfterSwap(field);
-    field.somethingGoingOn = true; // further matches of this swap are not the first
-    // Some pieces have an extra value and count as several pieces. After each swap, only the matched pieces keep this value.
+    field.somethingGoingOn = true; // makes isFirstMatchAfterSwap() return false for the other matches of this turn
+    // Some pieces have an extra value: they count as several pieces when they are collected. The player must collect them with
+    // the next swap. So the first match takes the extra value away from all pieces that are not part of it.
     if (isFirstMatch) field.resetExtraValues(match);
     BubbleCombination::showScoreForCombination(match);
     field.affectElementsAdjacentToCombination(match); // for example, baskets collect a matched vegetable
@@ -255,13 +256,6 @@ void praiseCascade(int cascadeStep) {
     FloatingWordsLayer::playComboSounds(cascadeStep);
 }
 
-// The next matches of this turn get more praise. If the player's own move has made several matches, the praise rises by several
-// steps at once.
-void raisePraise(int matchCount, bool isCausedByPlayer) {
-    const int steps = isCausedByPlayer ? std::max(1, matchCount) : 1;
-    BubbleMatch::advanceCascade(steps);
-}
-
 // Lets BubbleAnimator collect the pieces of these combinations, and praises the player. `triggerBalls`: the pieces that the
 // player has swapped or hit with a booster; empty if falling pieces have matched.
 void collectCombinations(CellGrid& cells, const Combinations& combinations, const Balls& triggerBalls) {
@@ -275,8 +269,11 @@ void collectCombinations(CellGrid& cells, const Combinations& combinations, cons
     builder.activateSpecialPieces();
     const bool collectsPieces = builder.queueActions();
     if (collectsPieces) praiseCascade(BubbleMatch::cascadeStep());
+
+    // The next matches of this turn are a higher step of the cascade, and get more praise. If the player's own move has made
+    // several matches, each of them counts as a step.
     const bool isCausedByPlayer = !triggerBalls.empty();
-    raisePraise(collectedCount, isCausedByPlayer); // for the next matches of this turn
+    BubbleMatch::advanceCascade(isCausedByPlayer ? std::max(1, collectedCount) : 1);
 }
 
 // Timer bombs, and pieces that a booster hits, also affect the pieces beside them. But this function only handles the last
