@@ -101,22 +101,21 @@ bool BubbleMain::conditionForWinner() {
 // Returns true if the player has run out of moves or time before the targets were met.
 bool BubbleMain::conditionForLoser() { return isOutOfMovesOrTime() && !levelTargets().checkTargets(); }
 
-// Ends the level as won or lost. `code`: the reason, as a constant END_GAME_...
+// Ends the level as won or lost. `code`: the reason, as a constant END_GAME_... `celebration`: Skip if the player has already
+// seen the celebration of the win, or leaves a won level.
 void BubbleMain::endGame(int code, Celebration celebration) {
     if (!field_) return;
     Log::i("endGame:", code);
-    const bool celebrates = celebration == Celebration::Play;
-    // The celebration of a win ends the level. Then this function is called again with Celebration::Skip, to show the results.
-    if (celebrates && field_->isGameFinished()) return;
-
     // If the targets are met, the player also wins if a cherry bomb's time is up, or if no swap is possible.
     const bool canStillBeWon = code == END_GAME_CHERRY_BOOM || code == END_GAME_NO_POSSIBLES;
     const bool isWon = code == END_GAME_WIN || (canStillBeWon && levelTargets().checkTargets());
-    if (isWon && celebrates) return celebrateWin(code);
-    if (isWon) return showResultsOfWin();
+    if (isWon && celebration == Celebration::Skip) return showResultsOfWin();
+    if (field_->isGameFinished()) return; // the level has already ended
+    if (isWon) return celebrateWin(code);
 
-    const bool canWinWithLastPotion = field_->openForLastPotion(); // the player can now pour the potion of a full cauldron
-    if (canWinWithLastPotion) return;
+    // If the potion of a full cauldron can still win the level, this call lets the player pour the potion.
+    const bool isWaitingForLastPotion = field_->openForLastPotion();
+    if (isWaitingForLastPotion) return;
     stopLevel(code);
     endGameMobile(); // opens the dialogs about the lost level
 }

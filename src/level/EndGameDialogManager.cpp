@@ -151,14 +151,15 @@ void onShowEndGameComplete() {
     EndGameDialogManager::reportLevelResult();
 }
 
+// Shows the results of a won level with a boss.
 void showBossResults() {
-    GP::incrementQuestData(GP::WIN_BOSS_QUEST, 1);
+    GP::incrementQuestData(GP::WIN_BOSS_QUEST, 1); // for the quests of the device's game services
     auto& results = BossLevelCompletedResultsDialog::getInstance();
     prepareResultsDialog(results);
     results.onComplete = &onShowEndGameComplete;
     results.showAtEnd(endedLevel.code, endedLevel.gameData);
     unlockAchievement();
-    showBeatDialog();
+    showBeatDialog(); // if the player has beaten a friend's score, a second dialog appears after the results have closed
 }
 
 void showResults() {

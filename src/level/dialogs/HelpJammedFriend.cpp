@@ -18,12 +18,13 @@ constexpr int extraMoves = 3, extraSeconds = 15;
 constexpr double flightSeconds = 0.5;
 } // namespace
 
+// Opens the dialog in which the player accepts the extra moves or seconds that a friend has sent.
 void HelpJammedFriend::showHelp(const std::string& levelType, const std::string& friendId) {
-    if (currentState() != CREATED) return createAnother().showHelp(levelType, friendId); // the first help is still on the screen
+    const bool showsOtherFriend = currentState() != CREATED;
+    if (showsOtherFriend) return createAnother().showHelp(levelType, friendId); // a second dialog, which appears after this one
     if (const BubbleMain* const level = BubbleMain::getInstance(); level && level->field()) {
         game_ = level->gameState;
-        // Without this call, a running turn could end the level before the player has received the help.
-        level->field()->addPendingWork(*this);
+        level->field()->addPendingWork(*this); // keeps the level from ending until this dialog has closed
     }
     isTimed_ = levelType == Game::ON_TIME;
     friendId_ = friendId;
@@ -60,6 +61,7 @@ void HelpJammedFriend::acceptHelp() {
     Connection::accept_help_jammed_level(rt::Value::record({{"j_data", answer}}));
 }
 
+// Gives the player the extra moves or seconds that a friend has sent, and closes the dialog.
 void HelpJammedFriend::addMovesOrTime() {
     BubbleMain* const level = BubbleMain::getInstance();
     const std::shared_ptr<Game> game = game_.lock();
@@ -69,9 +71,9 @@ void HelpJammedFriend::addMovesOrTime() {
             game->setAdditionalTime(extraSeconds);
         else
             game->setAdditionalMoves(extraMoves);
-        // If no moves were left, the player could only use a last potion. Now they can make a move again.
-        const bool couldOnlyUsePotion = level->field()->phase() == BubbleField::Phase::LastPotion;
-        if (couldOnlyUsePotion) level->checkEndGame(); // finds that the level has not ended, and starts the next turn
+        // Without any moves left, the player could only pour the last potion of a cauldron.
+        const bool couldOnlyPourPotion = level->field()->phase() == BubbleField::Phase::LastPotion;
+        if (couldOnlyPourPotion) level->checkEndGame(); // there are moves again, so this call lets the player make one
     }
     getChild(iconName()).setVisible(false);
     hide();

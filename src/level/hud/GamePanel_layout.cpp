@@ -130,15 +130,18 @@ void GamePanel::placeBoosterButtons() {
     }
 }
 
-// Places the plate, and the counters of the targets on this plate, one below the other.
+// Places the plate, and the counters of the targets on this plate, one below the other. The plate lies at the top of a portrait
+// screen, or at the left edge of a landscape screen.
 void GamePanel::placeCounters() {
     VegetablesPanel& plate = *vegetablesPanel_;
     const int targetCount = plate.countVeg;
     const CounterLayout layout = counterLayouts[targetCount];
-    if (Dim::isPortrait())
-        plate.setPosition(260, 13 * Dim::fitScale + layout.panelShift);
-    else
+    if (Dim::isPortrait()) {
+        const double topMargin = 13 * Dim::fitScale; // larger on a longer screen
+        plate.setPosition(260, topMargin + layout.panelShift);
+    } else {
         plate.setPosition(18, 420 + layout.panelShift);
+    }
     const double x = plate.x() + counterMargin;
     const double firstY = plate.y() + layout.firstCounterOffset;
     for (int i = 0; i < counterCount; ++i) placeChild(counterName(i), x, firstY + i * counterStep);

@@ -24,12 +24,15 @@ constexpr double startDistanceBelow = 100, fallDepth = 700;
 
 void MegaHarvesterPanel::fillLayout() { setTextOf("tfHeroMode", LangManager::get("hero_mode")); }
 
+// If other dialogs are open, the panel waits in their queue. When they have closed, the queue calls this function again.
 void MegaHarvesterPanel::show() {
-    if (Display::isMap() || onScreen() || !prepareToShow()) return;
+    if (Display::isMap() || onScreen()) return;
+    const bool isClosed = !prepareToShow(); // the first call also writes the panel's text
+    if (isClosed) return;
     Log::add("Show", className());
-    LevelState::current().on(LevelState::END, this, &MegaHarvesterPanel::destruct);
-    const bool canAppearNow = enterQueue(QueuePlace::Last);
-    if (!canAppearNow) return; // when the dialogs before this panel have closed, the queue calls show() again
+    LevelState::current().on(LevelState::END, this, &MegaHarvesterPanel::destruct); // a second call does not add it again
+    const bool mustWait = !enterQueue(QueuePlace::Last);
+    if (mustWait) return;
     PanelOnScreen = true;
     appear();
     setTouchable(true);

@@ -38,26 +38,27 @@ bool isFree(int damage) {
     return damage == 0 || isFirstFight || (damage == 1 && isVip());
 }
 
-// Called when the loading screen covers the whole screen. One frame later, the loading screen sends the event WAS_SHOWN.
+// Called when the loading screen covers the whole screen. If the player has a life, spends it and opens the level. Otherwise,
+// offers lives on the map.
 void startLevel() {
     static rt::Owner listenerOwner;
     LevelLoadingPanel& loadingScreen = LevelLoadingPanel::getInstance();
     Display::getInstance().hideMainGame();
     if (LevelNavigation::hasLife()) {
-        loadingScreen.on(LevelLoadingPanel::WAS_SHOWN, &listenerOwner, [&loadingScreen] {
+        const auto openLevel = [&loadingScreen] {
             loadingScreen.off(LevelLoadingPanel::WAS_SHOWN, &listenerOwner);
             LevelNavigation::openLevel(Connection::levelData);
-        });
+        };
+        loadingScreen.on(LevelLoadingPanel::WAS_SHOWN, &listenerOwner, openLevel); // this event comes one frame later
         LevelNavigation::spendLifeForLevel();
-    } else { // open the map, and offer lives there
+    } else {
         if (Display::isMap())
             loadingScreen.hide();
         else
             Display::switchScreen(Display::MAP_SCREEN);
         NoMoreLivesDialog::getInstance().show();
     }
-    // Needed if the player stays on the map. If the level opens instead, this has no visible effect.
-    if (Display::isMap()) Map::getInstance().updateMap();
+    if (Display::isMap()) Map::getInstance().updateMap(); // harmless if the level opens, because the player does not see the map
 }
 
 } // namespace
