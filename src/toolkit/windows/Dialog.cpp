@@ -174,11 +174,13 @@ std::string Dialog::className() const {
     return nameWithNamespace.substr(nameWithNamespace.rfind(':') + 1);
 }
 
+// Measures the window. Most layouts contain an invisible rectangle with the name "gizmo", which marks the window's bounds. In the
+// other layouts, the background picture is as large as the window.
 void Dialog::initBounds() {
-    if (rt::DisplayObject* const gizmo = findChild(GIZMO)) {
-        dialogBounds_ = gizmo->bounds();
-        gizmo->removeAndDispose();
-        children.erase(GIZMO);
+    if (rt::DisplayObject* const boundsMarker = findChild(GIZMO)) {
+        dialogBounds_ = boundsMarker->bounds();
+        boundsMarker->removeAndDispose(); // no longer needed
+        children.erase(GIZMO);            // findChild() must not return the disposed object
     } else if (bg) {
         dialogBounds_ = bg->bounds();
     }
@@ -238,11 +240,11 @@ bool Dialog::canAppearOnCurrentScreen() const {
 }
 
 // Returns true if the window may appear now. Otherwise, it waits in the queue. When the windows before it have closed,
-// showNextInQueue() calls show() again.
+// showNextInQueue() calls show() again, which leads to a second call of this function.
 bool Dialog::enterQueue(QueuePlace place) {
     const auto self = sharedPointer<Dialog>();
     const bool hasWaited = std::ranges::find(queue_, self) != queue_.end();
-    if (hasWaited) { // the second call of show() always lets the window appear, whoever has made this call
+    if (hasWaited) { // this is the second call, so let the window appear
         std::erase(queue_, self);
         queue_.insert(queue_.begin(), self); // the window that is on the screen must be the first in the queue
         return true;
@@ -253,8 +255,9 @@ bool Dialog::enterQueue(QueuePlace place) {
     return wasQueueEmpty;
 }
 
+// Lets the window slide in, and tells the window itself and the rest of the game about it.
 void Dialog::appearAndNotify() {
-    // While the window slides in, the screen must not rotate, and the window ignores touches, see onShowCompleteHandler().
+    // Until the window has slid in, the screen must not rotate, and the window ignores touches.
     Dim::autoOrient = false;
     setTouchable(false);
     appear();
@@ -263,10 +266,13 @@ void Dialog::appearAndNotify() {
         onShow();
     });
     SoundManager::playSound(MSound::DIALOG_SHOW);
-    if (isDisposed()) return; // onShow() may have destroyed the window
+
+    // beforeShow() and onShow() may have destroyed the window, or closed it again.
+    if (isDisposed()) return;
     Shell::get().onWindowShown();
     if (!isClosingOrClosed()) current_ = this;
-    addManualToCreatedDialogs(*this); // adds the window to `createdDialogs()`, the list of all windows on the screen
+    // Add the window to the list of all windows on the screen. A closing window is also on the screen until it has slid out.
+    addManualToCreatedDialogs(*this);
 }
 
 void Dialog::appear() {
@@ -375,18 +381,19 @@ void Dialog::finishHiding() {
     if (state_ != HIDDEN) Dialog::onHideCompleteHandler();
 }
 
-// Called when the window has slid out.
+// Called when the window has slid out. Removes the window, lets the game continue, and then destroys the window.
 void Dialog::onHideCompleteHandler() {
     const auto self = sharedPointer<Dialog>(); // keeps this window alive until the end of this function
     state_ = HIDDEN;
     Dim::autoOrient = true; // from now on, the screen may rotate again
     rt::runGuarded("closing a window", [this] { Shell::get().onWindowClosed(className()); });
-    leaveScreen();
+    leaveScreen(); // also leaves the queue, so that the next window becomes the first in the queue
+
     // Set `onHideComplete` to null before the call, so that it is called only once.
     if (const auto call = std::exchange(onHideComplete, nullptr)) rt::runGuarded("onHideComplete of a window", call);
-    releaseMap();
+    releaseMap(); // lets the map react to touches again
     rt::runGuarded("showing the next window", [this] { showNextInQueue(); });
-    destruct();
+    destruct(); // must be the last step, because the other steps still use the window
 }
 
 // Removes the window from the screen and from the queue.
@@ -407,14 +414,14 @@ void Dialog::releaseMap() {
 
 // Called when a window has closed. If there is an open window behind it, this window is now in front.
 void Dialog::returnToWindowBehind() {
-    placeShade(); // moves the shade, a dark area, behind the topmost window, or removes it if no window is left
-    Dialog* const topmost = topmostWindow<Dialog>();
-    const bool isWindowOpen = topmost && !topmost->isSlidingOut();
+    placeShade(); // moves the shade, a dark area, behind the window that is now in front, or removes it if no window is left
+    Dialog* const windowInFront = topmostWindow<Dialog>();
+    const bool isWindowOpen = windowInFront && !windowInFront->isSlidingOut();
     if (!isWindowOpen) return;
 
-    // A pop-up is never in the queue, and never becomes the current window.
-    const bool isFirstInQueue = !queue_.empty() && queue_.front().get() == topmost;
-    if (isFirstInQueue) current_ = topmost;
+    // `current_` must not be a pop-up. A pop-up is never in the queue, but any other window stays there until it has closed.
+    const bool isNormalWindow = !queue_.empty() && queue_.front().get() == windowInFront;
+    if (isNormalWindow) current_ = windowInFront;
     // The shade may have faded out with the closed window. Fade it in again, unless another window is already doing this.
     const bool isShadeFading = tweenClock().hasTweens(&shade());
     if (!isShadeFading) tweenClock().tween(&shade(), shadeFadeSeconds, rt::Ease::OutQuad).alphaTo(SHADE_ALPHA);
@@ -508,7 +515,8 @@ void Dialog::destruct() {
     Container::destruct();
 }
 
-// Called whenever a window is destroyed: after it has slid out, while it is on the screen, or before it has appeared.
+// Called whenever a window is destroyed. Usually, the window has slid out before. But it can also be destroyed while it is on the
+// screen, or while it is waiting in the queue.
 void Dialog::removeFromScreenAndQueue() {
     const bool hasSlidOut = state_ == HIDDEN;
     state_ = HIDDEN;
@@ -516,15 +524,15 @@ void Dialog::removeFromScreenAndQueue() {
     const auto self = sharedPointer<Dialog>();
     const bool wasFirstInQueue = !queue_.empty() && queue_.front() == self;
     std::erase(queue_, self);
-    if (hasSlidOut) return; // onHideCompleteHandler() removes the window from the screen and shows the next window
+    if (hasSlidOut) return; // the usual case: the window has already made room for the next window
+
     const bool wasOnScreen = parent() == layer().get();
     if (wasOnScreen) {
         Dim::autoOrient = true; // allows rotations of the screen, which are disabled while a window slides
         removeFromParent();
         returnToWindowBehind();
     }
-    const bool didOthersWaitForIt = wasOnScreen || wasFirstInQueue;
-    if (didOthersWaitForIt) showNextInQueue();
+    if (wasOnScreen || wasFirstInQueue) showNextInQueue(); // the next window has waited for this window
     unfreezeIfNoWindowIsLeft();
 }
 
