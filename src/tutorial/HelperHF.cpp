@@ -111,14 +111,16 @@ void HelperHF::onCreated() {
     on(FRAME, this, &HelperHF::onFrame);
 }
 
+// Removes the tutorial's overlay, which shows the steps of a lesson. The rest of the game reads the flags that are reset here.
 void HelperHF::dispose() {
     if (existingInstance() == this) {
-        helper() = nullptr;
-        onScreen = onScreenSessionHelper = false; // neither a step nor a lesson is shown
+        helper() = nullptr;            // the next lesson creates a new overlay
+        onScreen = false;              // no step is visible
+        onScreenSessionHelper = false; // no lesson is running in a level; this flag stays true between two steps
         fieldIgnoresTouches = false;
         resetBoosterPositionFlags();
     }
-    stepOwner_ = nullptr;
+    stepOwner_ = nullptr; // ends the timers and listeners of the current step
     Sprite::dispose();
 }
 

@@ -218,10 +218,12 @@ bool HelperHF::prepareNextStep() {
     return false;
 }
 
+// Shows the step that prepareNextStep() has stored in `step_`.
 void HelperHF::showStep() {
-    stepOwner_ = std::make_unique<rt::Owner>();
+    stepOwner_ = std::make_unique<rt::Owner>(); // owns the timers and listeners of this step
 
-    // Highlight parts of the panel. The player can tap a booster, so the big arrow points at it.
+    // Choose what show() will draw: a dark overlay with square holes for the highlighted objects, and the cook with her text. If
+    // the player must tap a booster, the big arrow points at it.
     for (const std::string& element : step_->elements) {
         const bool isBooster = LessonStep::isBooster(element);
         const auto findObject = [element] { return LessonStep::findElement(element); };
@@ -232,9 +234,9 @@ void HelperHF::showStep() {
     currentHint_ = step_->textKey;
     cookPosition_ = currentHint_.empty() ? CookPosition::Hidden : CookPosition::InLevel;
 
-    letPlayerEndStep();
+    letPlayerEndStep();                         // with a move or, in some steps, with a tap anywhere on the screen
     field_->forceSuggest(step_->shakingPieces); // these pieces shake, to show the player the right move
-    ignoreFirstTouches();
+    ignoreFirstTouches();                       // the player may still be tapping because of the previous step
     show();
 }
 
@@ -329,9 +331,10 @@ std::vector<LessonStep::Cell> HelperHF::piecesToTouch() const {
     return pieces;
 }
 
-// Returns the positions of everything that the player must touch in this step. Boosters and empty cells count as the upper left
-// corner of the screen. So the cook, who stands opposite, explains a booster at the lower right.
+// Returns the positions of everything that the player must touch in this step. The cook will stand in the corner of the screen
+// opposite these positions.
 std::vector<rt::Point> HelperHF::positionsToTouch() const {
+    // Used instead of the real position of a booster or an empty cell, so that the cook explains it at the lower right.
     constexpr rt::Point upperLeftCorner{0, 0};
     std::vector<rt::Point> positions;
     for (const LessonStep::Cell& cell : step_->cells) {
