@@ -171,7 +171,9 @@ void drawFrames(LayoutRecord& record) {
     const auto texture = rt::Texture::fromBitmap(bitmap, sheet.scale);
     // Called when the graphics card has lost all textures. Draws the frames again.
     texture->onRestore([sheet](const rt::Texture& lost) {
-        deleteUnusedRecords(); // the pictures of closed windows are lost too, but they are not needed now
+        // Free the pictures of closed windows instead of drawing them again. The texture `lost` may be one of these pictures, but
+        // it stays valid until this callback has returned.
+        deleteUnusedRecords();
         lost.upload(sheet.draw());
     });
     record.textureBytes = std::size_t(bitmap.width()) * std::size_t(bitmap.height()) * sizeof(std::uint32_t);
@@ -366,9 +368,12 @@ const char* bitmapFontFor(std::string_view name) {
 double shrinkFactor(int sideInPixels) {
     for (const int length : {1008, 504, 252, 126, 63}) {
         if (sideInPixels < length) continue;
-        // Shrink the side to `length` if it is only a little longer than `length`, or than a multiple of `length`.
+        // Examples for the length 1008:
+        // - 1100 pixels are 92 too many, so the side shrinks to 1008 pixels.
+        // - 1700 pixels are 692 too many. The side would lose 41 % of its pixels, so it keeps its length.
+        // - 2100 pixels are 84 more than 2 * 1008. The side also shrinks to 1008 pixels, because the list has no larger length.
         const int excess = sideInPixels % length;
-        const double maxExcess = 0.625 * length; // 1700 pixels would lose 41 %, so this side keeps its length
+        const double maxExcess = 0.625 * length;
         return excess < maxExcess ? double(length) / sideInPixels : 1;
     }
     return 1;
@@ -402,10 +407,10 @@ NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<
     for (const rt::LayoutChild& child : children) {
         if (child.name == "ny2015_image") continue; // an old New Year picture that is no longer shown
         const rt::DisplayPtr object = buildChild(child);
-        // The login panel is shared by all screens. It may be missing, or disposed together with the previous screen.
+        // A child that all screens share is not built here, but created elsewhere. Skip this child if it does not exist now.
         const bool isMissing = !object || object->isDisposed();
         if (isMissing) {
-            Log::i("unknown");
+            Log::i("unknown"); // the log's usual text for a skipped child
             continue;
         }
         object->setPosition(std::floor(child.x), std::floor(child.y));

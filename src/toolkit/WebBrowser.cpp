@@ -82,7 +82,7 @@ void addTopBar() {
     currentPage->topBar = bar;
     bar->setScaleY(pixelsPerLayoutUnit());
     const double screenWidth = rt::stage().pixelWidth();
-    bar->setWidth(1.3 * screenWidth); // the bar extends beyond the right edge of the screen
+    bar->setWidth(1.3 * screenWidth); // wider than the screen, so that the right end of the bar is never visible
     rt::stage().overlay().add(bar);
 }
 
@@ -160,7 +160,7 @@ bool WebBrowser::isAllowed(std::string_view url) {
 bool WebBrowser::canTrackPageUrls() { return rt::device().webView->supported() && rt::device().webView->isEmbedded(); }
 
 void WebBrowser::show(const std::string& url, PageOptions options) {
-    while (webView) close(); // use a loop, because the callback `onClosed` may open another page
+    while (webView) close(); // closes the previous page; use a loop, because its callback `onClosed` may open another page
     Log::add("[WebBrowser] Start show...");
     webView = rt::device().webView;
     checkURL = options.allowedUrlPrefix;
@@ -168,7 +168,7 @@ void WebBrowser::show(const std::string& url, PageOptions options) {
     currentPage->options = std::move(options);
     currentPage->lastReportedUrl = url;
     listenToPageEvents();
-    const bool coversGame = webView->isEmbedded(); // otherwise, the page opens in the player's web browser
+    const bool coversGame = webView->isEmbedded();
     if (coversGame) {
         onScreen = true;
         setGameTouchable(false);
@@ -176,14 +176,17 @@ void WebBrowser::show(const std::string& url, PageOptions options) {
         // Fit the page to the game window whenever the player resizes this window.
         DimensionManager::dispatcher().on(DimensionManager::RESIZE, currentPage.get(), [] { showPageBelowTopBar(); });
     } else {
+        // The page opens in the player's web browser. The game does not notice when the player closes the page there, so
+        // `webView` and `currentPage` stay set until the next call of show() or close().
         NotificationToaster::getInstance().show(LangManager::getText("web_page_opened"), NotificationToaster::CHECK_MARK);
     }
+    // When the game exits, only hide the page. close() would also call `onClosed` and update the game's interface.
     rt::app().on(rt::App::EXITING, currentPage.get(), [] {
         webView->hide();
         webView = nullptr;
         currentPage.reset();
     });
-    if (!url.empty()) webView->load(url);
+    if (!url.empty()) webView->load(url); // without a URL, the page stays empty
     Log::add("[WebBrowser] Finish show");
 }
 

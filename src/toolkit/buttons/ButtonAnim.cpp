@@ -11,10 +11,9 @@ void ButtonAnim::buildFromLayout(LayoutRecordPtr record) {
     const double width = animatedHolder->width(), height = animatedHolder->height();
     stretchX_ = width > 0 ? extraWidth / width : 0; // for example 0.04 for a width of 100 units
     stretchY_ = height > 0 ? missingHeight / height : 0;
-    // The left edge moves by 2 units to the left, and the right edge by 2 units to the right. The upper edge moves up by 1 unit,
-    // and the lower edge by 3 units.
-    const rt::Point position{-width * stretchX_ / 2, -height * stretchY_ / 2};
-    widePose_ = {1 + stretchX_, 1 - stretchY_, position};
+    const double moveLeft = width * stretchX_ / 2; // 2 units, so that the button grows equally to both sides
+    const double moveUp = height * stretchY_ / 2;  // 1 unit, which lifts the button a little during the animation
+    widePose_ = {1 + stretchX_, 1 - stretchY_, {-moveLeft, -moveUp}};
 }
 
 void ButtonAnim::showWidePose() {

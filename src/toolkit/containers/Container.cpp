@@ -42,8 +42,10 @@ void Container::setLayout(LayoutRecordPtr record) {
 
 void Container::buildFromLayout(LayoutRecordPtr record) {
     setLayout(std::move(record));
-    rt::Sprite& container = parseContainer(); // will contain the picture and the children; usually this element itself
-    if (!layoutRecord_) return;               // without a layout, the element stays empty
+    // The picture and the children are usually added to this element itself. Some panels override parseContainer() and create an
+    // inner object for them. These panels need the inner object even if there is no layout.
+    rt::Sprite& container = parseContainer();
+    if (!layoutRecord_) return;
     if (layoutRecord_->texture) {
         bg = rt::make<rt::Picture>(layoutRecord_->texture);
         container.add(bg);
@@ -97,6 +99,8 @@ void Container::destruct() {
     Sprite::dispose();
 }
 
+// Removes everything that buildFromLayout() has created. Afterwards, the element is empty, and buildFromLayout() can fill it
+// again. Must only be called while `isParsed_` is true, so that the layout is released only once.
 void Container::disposeChildren() {
     isParsed_ = false;
     removeSharedObjectsFrom(*this); // for example the login panel, which the next screen will show again

@@ -15,17 +15,19 @@ void HScroll::buildFromLayout(LayoutRecordPtr record) {
     thumb_->on(TOUCH, this, &HScroll::onThumbTouch);
 }
 
+// Shows the children of `content` as the items of this list. `container` is the area of the screen in which the list is visible.
 void HScroll::setContent(rt::Sprite& container, rt::Sprite& content, double step, int customW, int customH, int margin,
                          bool placeContentEvenlyOnY) {
-    customStep_ = isVertical() ? 0 : step; // a vertical list always scrolls by whole rows
+    // The distance by which the list scrolls at once; 0: a whole column or row. A vertical list always scrolls by whole rows.
+    customStep_ = isVertical() ? 0 : step;
     // The size of the space for one item; 0: use the size of the first item.
     customW_ = customW;
     customH_ = customH;
-    margin_ = margin;
-    placeContentEvenlyOnY_ = placeContentEvenlyOnY;
-    attachContent(container, content);
-    setContentPosition();
-    setBarVisible(false); // scrollTo() shows the bar if the list is long enough
+    margin_ = margin;                               // added to the y of each item
+    placeContentEvenlyOnY_ = placeContentEvenlyOnY; // true: centres each item vertically in its space
+    attachContent(container, content);              // adds `content` to `container` and lets the player drag it
+    setContentPosition();                           // places the items
+    setBarVisible(false);                           // scrollTo() shows the bar if the list is long enough
 }
 
 // Places all items.
