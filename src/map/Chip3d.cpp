@@ -65,16 +65,18 @@ void Chip3d::onStuckFriendHelped(rt::Event& event) {
     stuckFriends_.erase(helped);
 }
 
-// Called when the list of friends who are stuck on a level ("jammed") has changed.
+// Called when the list of friends who are stuck on a level ("jammed") has changed. Only updates the friends who were stuck when
+// their pictures were created.
 void Chip3d::updateJammedFriends() {
     const SocApiUsers jammedFriends = FriendsHelper::getJammedFriends(FriendsManager::instance().appFriends());
     for (FriendMapIcon* const picture : stuckFriends_) {
         const bool isStillStuck =
             std::ranges::any_of(jammedFriends, [picture](const auto& user) { return user->network_id == picture->uid(); });
-        picture->setState(FriendMapIcon::NOT_JAMMED);
-        if (isStillStuck) { // call for help again: the speech bubble, which blinks, becomes visible at once
-            picture->setState(FriendMapIcon::JAMMED);
+        if (isStillStuck) {
+            picture->repeatHelpCall();
             Log::add("[Chip3d] updateJammedFriends :: still stuck:", picture->uid());
+        } else {
+            picture->setState(FriendMapIcon::NOT_JAMMED);
         }
     }
 }

@@ -18,6 +18,11 @@ public:
     FriendMapIcon(SocApiUserPtr user, rt::Sprite& calls) : friend_(std::move(user)), helpCallLayer_(calls) {}
     const std::string& uid() const { return friend_->network_id; }
     void setState(State state);
+    // Lets a stuck friend ask for help again. The speech bubble blinks, and becomes visible at once.
+    void repeatHelpCall() {
+        setState(NOT_JAMMED); // ends the previous call for help
+        setState(JAMMED);
+    }
     // Returns the spider's web, the speech bubble and the bubble's text. These objects fade out when the friend gets help.
     std::vector<rt::DisplayPtr> helpCallParts() const;
     void dispose() override;

@@ -56,8 +56,8 @@ void callServersWhenOnline() {
 
 bool hasQuests() { return Main::player.level() >= GameConstants::FIRST_LEVEL_WITH_QUESTS && Connection::IS_QUESTS_ENABLE; }
 
-// Creates a new storage for the current player's quests. Returns null if there are no quests.
-std::shared_ptr<QuestMobileLocalStorage> renewQuestStorage() {
+// Loads the current player's quests from the save. Returns null if there are no quests.
+std::shared_ptr<QuestMobileLocalStorage> loadQuestStorage() {
     QuestManager::releaseInstance();
     if (!hasQuests()) return nullptr;
     QuestManager::instance().setLocalStorage(std::make_shared<QuestMobileLocalStorage>());
@@ -160,18 +160,20 @@ void MainPanelMobile::reloadQuests() {
     showQuests();
 }
 
+// Creates the list of the player's quests at the edge of the map.
 void MainPanelMobile::showQuests() {
-    const auto storage = renewQuestStorage();
-    if (!storage) return;
+    const auto storage = loadQuestStorage();
+    if (!storage) return; // the player has no quests yet
     questsHolder_ = rt::make<rt::Sprite>();
     questsHolder_->setName("quests");
     questsList_ = std::make_shared<QuestsListView>(*questsHolder_);
-    storage->dispatch(QuestMobileLocalStorage::CHANGE); // makes QuestManager read the quests from the storage
+    storage->dispatch(QuestMobileLocalStorage::CHANGE); // updates the quests, and then the list
 
     // Place the list of quests behind the button for the game services and behind the panel that this button opens.
     const bool hasServicesPanel = Main::gpgPanelInstance && Main::gpgPanelInstance->parent() == this;
     addAt(questsHolder_, hasServicesPanel ? indexOf(*Main::gpgPanelInstance) : indexOf(getChild("btnGPlay")));
-    if (!Display::isMap()) return;
+    const bool isLeavingMap = !Display::isMap();
+    if (isLeavingMap) return; // the list needs no place, because this panel is about to be removed
     // Place the list without an animation. Otherwise, updateQuestButtons() would move the list in from the upper left corner.
     const rt::Point place = questsPosition();
     questsHolder_->setPosition(place.x, place.y);
@@ -191,7 +193,7 @@ void MainPanelMobile::closeQuestList() {
     removeQuests();
     const bool hasLevelBegun = Display::isGame() || Display::isMinesweeperGame();
     if (!wasReloadPlanned || !hasLevelBegun) return;
-    if (const auto storage = renewQuestStorage()) storage->dispatch(QuestMobileLocalStorage::CHANGE);
+    if (const auto storage = loadQuestStorage()) storage->dispatch(QuestMobileLocalStorage::CHANGE);
 }
 
 } // namespace hollyfen

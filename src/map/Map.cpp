@@ -14,7 +14,6 @@
 #include "map/MapMarker.h"
 #include "runtime/layout/Layout.h"
 #include "shop/wheel/WheelOfFortuneManager.h"
-#include "social/PellSocApi.h"
 
 #include <algorithm>
 #include <cmath>
@@ -71,9 +70,6 @@ rt::Point buttonPosition(const rt::Layout* layout, int location, int place, int 
     return {};
 }
 
-// `levelOfLocation` is a misleading name: it returns the location that contains the level.
-int locationOf(int level) { return LocationList::getInstance().levelOfLocation(level); }
-
 void removeAllDecorations() {
     constexpr int none = 0; // the locations are numbered from 1
     MapAnimatorHF::removeAnimationExceptLocation(none, none);
@@ -98,6 +94,7 @@ Map& Map::getInstance() {
 
 int Map::LVLNUM() { return LocationList::maxLevel; }
 int Map::LOCNUM() { return LocationList::maxLocation(); }
+int Map::locationOf(int level) { return LocationList::getInstance().levelOfLocation(level); }
 
 rt::Clock& Map::animationClock() {
     static rt::Clock clock;
@@ -115,9 +112,11 @@ void Map::init() {
     buildLayers(); // must come first, because the layers contain the buttons and the pictures of the player and the friends
     initLevelPulseContainer();
     createLevelButtons();
-    const bool mustLoadFriends = Main::isNeedLoadFriendsOnMap;
-    if (mustLoadFriends)
-        onFriendsLoaded(); // reads the friends' levels, and then calls initAvatars()
+    // Create the pictures of the player and the friends. If the player has logged in before the map was created, the friends'
+    // levels must be read first.
+    const bool needsFriendLevels = Main::isNeedLoadFriendsOnMap;
+    if (needsFriendLevels)
+        onFriendsLoaded(); // reads the levels, and then calls initAvatars()
     else
         initAvatars();
     initClouds();
@@ -125,7 +124,7 @@ void Map::init() {
     scrollTarget_ = position();
     on(TOUCH, this, &Map::onTouch);
     Log::add("[Map] size:", width(), "x", height());
-    PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_LIST_LOADED, this, &Map::onFriendsLoaded);
+    listenToFriendUpdates();
     onResize();
 }
 

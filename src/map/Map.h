@@ -30,8 +30,9 @@ public:
 
     static Map& getInstance();
     static inline bool hasInited = false;
-    static int LVLNUM(); // number of the last level
-    static int LOCNUM(); // number of the last location
+    static int LVLNUM();              // number of the last level
+    static int LOCNUM();              // number of the last location
+    static int locationOf(int level); // returns the number of the location that contains the level
     // The clock for all endless animations of the map. This clock is paused while a window covers the map.
     static rt::Clock& animationClock();
     // Returns how many stars a score is worth: 1 to 3, or 0 if the score is 0 or if `targets` contains fewer than three scores.
@@ -166,6 +167,7 @@ private:
     void startLevelWhenWindowsAreClosed();
     void cancelAutomaticLevelOpening() { levelOpeningOwner_.reset(); }
 
+    void listenToFriendUpdates();
     void onMarkerTouch(rt::TouchEvent& event);
     void updateFriendChips();
     void updateJammedFriends();

@@ -126,6 +126,7 @@ void cteateAnimElement(rt::Sprite& layer, const MapAnimElement& element) {
     element.animate(*picture, Map::animationClock());
 }
 
+// Creates the layer with a location's decorations. The layout file "animation_in_location_N" defines them.
 rt::SpritePtr createAnimationToLocationNum(int location) {
     const auto layer = rt::make<rt::Sprite>();
     layer->setName("decorations");
@@ -136,11 +137,11 @@ rt::SpritePtr createAnimationToLocationNum(int location) {
         Log::e(name + " not found! ");
         return layer;
     }
-    // In spite of its name, levelOfLocation() returns the location of a level.
-    const int playerLocation = LocationList::getInstance().levelOfLocation(Main::player.level());
-    if (location == playerLocation) createAnimationBoss(*layer, *layout);
+    const bool isPlayerHere = location == Map::locationOf(Main::player.level());
+    if (isPlayerHere) createAnimationBoss(*layer, *layout);
     const bool hasLevels = location <= Main::MAX_LOC_AVAILABLE;
-    if (hasLevels) layer->add(rt::make<rt::Sprite>())->setName(ROAD); // returnAnimationToLocation() draws the road
+    // Reserve a place for the road between the levels. The road is drawn later, because it grows with the player's progress.
+    if (hasLevels) layer->add(rt::make<rt::Sprite>())->setName(ROAD);
     for (const rt::LayoutChild& child : layout->children(/*frame=*/0))
         if (const auto element = MapAnimElement::fromLayoutChild(child)) cteateAnimElement(*layer, *element);
     return layer;
@@ -152,12 +153,13 @@ void MapAnimatorHF::init() {
     for (int location = 1; location <= lastLocation; ++location) removeAnimationFromtLocation(location);
 }
 
+// Returns the layer with a location's decorations: the boss, the road between the levels, and animated pictures.
 rt::SpritePtr MapAnimatorHF::returnAnimationToLocation(int location) {
     if (location < 1 || location > lastLocation) return nullptr;
     rt::SpritePtr& layer = decorationLayerOf(location);
-    if (!layer) layer = createAnimationToLocationNum(location);
+    if (!layer) layer = createAnimationToLocationNum(location); // the location is shown for the first time
     if (auto* const road = static_cast<rt::Sprite*>(layer->childNamed(ROAD))) {
-        // Draw the road again, because the player may have reached a new level.
+        // The road leads to the player's level. Draw it again, because the player may have reached a new level.
         road->disposeChildren();
         createLevelConnectors(*road, location);
     }

@@ -36,7 +36,7 @@ rt::Bitmap cropToSquare(const rt::Bitmap& photo) {
 rt::TexturePtr savePhotoAndCreateTexture(const MobileAvaLoader::Picture& picture) {
     const rt::Bitmap* const photo = std::get_if<rt::Bitmap>(&picture);
     if (!photo) return std::get<rt::TexturePtr>(picture);
-    Connection::savePhoto(*photo); // for the next start of the game; a photo that was already stored is just stored again
+    Connection::savePhoto(*photo); // for the next start of the game
     const rt::TexturePtr texture = rt::Texture::fromBitmap(cropToSquare(*photo));
     texture->onRestore([](const rt::Texture& lost) {
         if (const auto stored = Connection::getPhoto()) lost.upload(cropToSquare(*stored));
@@ -56,15 +56,18 @@ void MapMarker::onCreated() {
 
 // -- the picture
 
+// Loads the player's photo and shows it. `fromStore`: true to use only the photo that is stored on this device ("SO")
 void MapMarker::loadMe(bool fromStore) {
     const auto onLoaded = [this](const MobileAvaLoader::Picture& picture) {
+        // If the photo comes from the store, it is simply stored again.
         Root3dAsset::textures[PLAYER_PICTURE] = savePhotoAndCreateTexture(picture);
         showPicture();
     };
-    // Show the photo that is stored on this device ("SO") until the download has finished.
-    const bool needsStoredPhoto = fromStore || !Root3dAsset::textures[PLAYER_PICTURE];
-    if (needsStoredPhoto) MobileAvaLoader::loadFromSO(onLoaded);
-    if (!fromStore) MobileAvaLoader::loadAva(this, onLoaded); // starts the download
+    if (fromStore) return MobileAvaLoader::loadFromSO(onLoaded);
+
+    const bool hasPhoto = Root3dAsset::textures[PLAYER_PICTURE] != nullptr;
+    if (!hasPhoto) MobileAvaLoader::loadFromSO(onLoaded); // shows the stored photo until the download has finished
+    MobileAvaLoader::loadAva(this, onLoaded);             // starts the download
 }
 
 void MapMarker::showPicture() {

@@ -12,19 +12,22 @@ namespace hollyfen {
 namespace {
 
 constexpr double centimetresPerInch = 2.54;
-// The best zoom for a screen with a width of 1 cm. For other screens, this value is divided by the screen's width in centimetres.
-constexpr double bestZoomForOneCentimetre = 0.9 * 9.5 * 1.1;
-constexpr double halfZoomRange = 0.5; // difference between the best zoom and the smallest or largest zoom
+constexpr double bestMapWidth = 0.9 * 9.5 * 1.1; // in centimetres, on every screen
+constexpr double zoomRange = 1;                  // difference between the largest and the smallest zoom
 
 } // namespace
 
 MapZoom::MapZoom() : container_(rt::make<rt::Sprite>()) {}
 
+// The map should be equally large on all devices: about 9 cm wide, measured on the screen. With a zoom of 1, the map is as wide
+// as the screen, so a smaller screen needs a larger zoom. For example, the best zoom for a screen of 5 cm is 1.9.
 void MapZoom::calculateZoomLimits() {
-    const int centimetres = std::max(1, int(std::min(Dim::pixelWidth, Dim::pixelHeight) / Dim::DPI * centimetresPerInch));
-    const double best = std::max(1.0, bestZoomForOneCentimetre / centimetres);
-    Dim::minMapScale = std::max(1.0, best - halfZoomRange);
-    Dim::maxMapScale = Dim::minMapScale + 2 * halfZoomRange;
+    const double screenWidthInInches = std::min(Dim::pixelWidth, Dim::pixelHeight) / Dim::DPI;
+    const int screenWidth = std::max(1, int(screenWidthInInches * centimetresPerInch)); // in whole centimetres
+    const double bestZoom = std::max(1.0, bestMapWidth / screenWidth);
+    // The player can zoom in and out from there, but the map always fills the screen.
+    Dim::minMapScale = std::max(1.0, bestZoom - zoomRange / 2);
+    Dim::maxMapScale = Dim::minMapScale + zoomRange;
     Dim::mapScale = initialZoom();
 }
 

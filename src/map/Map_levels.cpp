@@ -6,7 +6,6 @@
 #include "assets/Root3dAsset.h"
 #include "base/log/Log.h"
 #include "base/sound/SoundManager.h"
-#include "data/LocationList.h"
 #include "data/Userlevels.h"
 #include "level/Game.h"
 #include "level/dialogs/NoMoreLivesDialog.h"
@@ -36,7 +35,7 @@ constexpr int requiredChecksWithoutWindow = 7;
 
 // Loads the level's background while the player waits for the server's response.
 void preloadBackground(int level) {
-    const int location = LocationList::getInstance().levelOfLocation(level); // in spite of its name, returns a location
+    const int location = Map::locationOf(level);
     const bool isLoaded = Root3dAsset::mapBlurIndex == location;
     if (isLoaded) return;
     Root3dAsset::unloadRes_BLUR();

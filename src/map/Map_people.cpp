@@ -11,6 +11,7 @@
 #include "server/Connection.h"
 #include "social/FriendsHelper.h"
 #include "social/FriendsManager.h"
+#include "social/PellSocApi.h"
 
 #include <cmath>
 
@@ -33,25 +34,32 @@ rt::Point markerPositionAt(const MapLevel& button) {
 
 } // namespace
 
+// Creates the player's marker and the friends' pictures on the map.
 void Map::initAvatars(bool opensLevelAfterWalk) {
     Log::add("initAvatars custom ==", opensLevelAfterWalk);
     playerAvaIsMoving = false;
     updateTouchable();
     opensLevelAfterWalk_ = opensLevelAfterWalk;
 
+    // Put a new marker in the place of the old one. A marker cannot be animated again after the player has left the map.
     const rt::Point place = marker_ ? marker_->position() : rt::Point();
     if (marker_) marker_->dispose();
     marker_ = mapChips_->add(rt::make<MapMarker>());
     marker_->setPosition(place.x, place.y);
     marker_->on(TOUCH, this, &Map::onMarkerTouch);
-    loadMe(); // comes first, so that the player's photo is loaded before the friends' photos
-    buildFriendChips();
+
+    loadMe();           // loads the player's photo
+    buildFriendChips(); // creates the friends' pictures, and loads their photos after the player's photo
+}
+
+// -- the friends
+
+void Map::listenToFriendUpdates() {
+    PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_LIST_LOADED, this, &Map::onFriendsLoaded);
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::JAMMED_FRIENDS_UPDATED, this, &Map::updateJammedFriends);
     // If the player logs in on the map, the friends' levels arrive late. Create the friends' pictures again when AUTH_OK arrives.
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, this, &Map::buildFriendChips);
 }
-
-// -- the friends
 
 // Creates one Chip3d for each level that any friends have reached. It shows the pictures of these friends.
 void Map::buildFriendChips() {
@@ -88,11 +96,11 @@ void Map::updateJammedFriends() {
 void Map::onFriendsLoaded() {
     Log::add("[Map] onFriendsLoaded ");
     FriendsHelper::setLevelDataForAppFriendsBy(Connection::load()["friends_level"]);
-    // After a login, the player's progress may still be loading, so the player may soon be at a different level. Therefore, no
-    // level must open automatically, neither now nor when the player's marker has walked to a level.
-    cancelAutomaticLevelOpening();
-    initAvatars(/*opensLevelAfterWalk=*/false);
-    // The new marker stands where the old marker was, perhaps in the middle of a walk. So let it walk on to its level.
+    // Usually, a level opens when the player's marker has walked to it. But after a login, the player's progress may still be
+    // loading, so this may soon be the wrong level.
+    cancelAutomaticLevelOpening();              // if the marker has already arrived
+    initAvatars(/*opensLevelAfterWalk=*/false); // if the marker is still walking
+    // initAvatars() has replaced the marker, perhaps in the middle of its walk. Let the new marker walk on to the level.
     if (hasWalkBegun_) walkToCurLevel();
 }
 

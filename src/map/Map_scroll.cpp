@@ -45,14 +45,17 @@ rt::Point lowerRightCornerOfScreen() {
     return {Dim::W_S / Dim::mapScale, Dim::screen.height / Dim::mapScale};
 }
 
-// Unloads the decorations and pictures of all locations that are far away from this range.
+// Unloads the decorations and pictures of all locations, except from `lowest` to `highest` and a few locations next to them.
 void unloadDistantLocations(int lowest, int highest) {
-    const int lowestNear = lowest - 1; // the location directly below the range is near enough to stay loaded
-    MapAnimatorHF::removeAnimationExceptLocation(lowestNear, highest);
-    const int spare = Dim::HD ? 1 : 0; // keep the HD pictures of one more location on each side
-    for (int location = 1; location <= Map::LOCNUM() + 1; ++location) {
-        const bool isFarAway = location < lowestNear - spare || location > highest + spare;
-        if (isFarAway) Root3dAsset::unloadAsset(pictureName(location));
+    // Keep the decorations from one location below the range up to `highest`.
+    MapAnimatorHF::removeAnimationExceptLocation(lowest - 1, highest);
+    // Keep the pictures of the same locations, and in HD also the pictures of one more location on each side.
+    const int lowestPicture = Dim::HD ? lowest - 2 : lowest - 1;
+    const int highestPicture = Dim::HD ? highest + 1 : highest;
+    const int pictureCount = Map::LOCNUM() + 1; // the map has one more picture above the last location
+    for (int location = 1; location <= pictureCount; ++location) {
+        const bool staysLoaded = location >= lowestPicture && location <= highestPicture;
+        if (!staysLoaded) Root3dAsset::unloadAsset(pictureName(location));
     }
 }
 
@@ -100,8 +103,11 @@ void Map::scrollToLevel(int level, bool instant) {
     const rt::Point buttonSize{button->width(), button->height()};
     // The positions of the buttons are relative to a column in the middle of the map. In portrait orientation, this column begins
     // at x = 0. In landscape orientation, a strip of the map is to the left of the column.
-    const double columnLeft = Dim::isPortrait() ? 0 : (calcWidthMap - levelsWidth) / 2;
-    scrollTo(screenCentre - button->position() - buttonSize - rt::Point{columnLeft, 0}, instant);
+    const rt::Point column{Dim::isPortrait() ? 0.0 : (calcWidthMap - levelsWidth) / 2, 0};
+    // While the map is at {0, 0}, the lower right corner of the button is at `column + button->position() + buttonSize`. So move
+    // the map by the distance from this corner to the centre of the screen.
+    const rt::Point distance = screenCentre - button->position() - buttonSize - column;
+    scrollTo(distance, instant);
 }
 
 // Scrolls the map when the player drags it with one finger.
@@ -217,10 +223,7 @@ void Map::initClouds() {
 }
 
 // Returns the distance from the map's lower end to the upper edge of the location that the player has reached.
-double Map::reachedHeight() {
-    const int playerLocation = LocationList::getInstance().levelOfLocation(Main::player.level());
-    return locationHeight * playerLocation;
-}
+double Map::reachedHeight() { return locationHeight * locationOf(Main::player.level()); }
 
 // Places the clouds, and lets the player scroll a little way into them.
 void Map::updateClouds() {

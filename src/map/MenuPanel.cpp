@@ -56,6 +56,7 @@ rt::PicturePtr makeBackground(const char* name) { return rt::make<rt::Picture>(t
 
 } // namespace
 
+// Called when the panel is created from its layout file. Returns the sprite to which the buttons in this file are then added.
 rt::Sprite& MenuPanel::parseContainer() {
     controls_ = add(rt::make<rt::Sprite>());
     return *controls_;

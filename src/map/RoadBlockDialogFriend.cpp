@@ -3,6 +3,7 @@
 #include "app/Main.h"
 #include "base/lang/LangManager.h"
 #include "data/LocationList.h"
+#include "map/Map.h"
 #include "map/RoadBlockFriendItem.h"
 #include "social/FriendsManager.h"
 #include "social/PellSocApi.h"
@@ -33,8 +34,7 @@ void RoadBlockDialogFriend::showFriend() {
 
 void RoadBlockDialogFriend::onShare() {
     hide();
-    // In spite of its name, levelOfLocation() returns the location of a level.
-    const int location = LocationList::getInstance().levelOfLocation(Main::player.level());
+    const int location = Map::locationOf(Main::player.level());
     const WallPostImageType* const picture = WallPostImageType::ofOpenedLocation(location);
     PellSocApi::api->sendNoticeOnWall(PellSocApi::network_user_id(), LangManager::get("posting_i_begin_explore"),
                                       picture ? picture : &WallPostImageType::OPEN_LOCATION_2);
