@@ -143,15 +143,17 @@ void MinerManager::setSmallTopList(const rt::Value& list) {
     }
 }
 
+// Stores the list of the best players in the minesweeper tournament. There are two kinds of this list. The big list also shows
+// the players' photos, which come from the social network.
 void MinerManager::setBigTopList(const rt::Value& list) {
-    miner_type = BIG_TOP;
+    miner_type = BIG_TOP; // the kind of `topList`
     topList = list;
     std::vector<std::string> playersWithoutProfile; // ids
     for (rt::Value& entry : topList.items()) {
         if (isOwnEntry(entry)) {
             updateOwnEntry(entry);
             entry.set("photo", playerProfile().photo);
-            // Store the player's profile under the player's id, like all other profiles. Otherwise, the code below would load it.
+            // The player's own profile is already known, so the code below does not need to load it.
             profiles_[PellSocApi::network_user_id()] = {playerProfile().first_name, playerProfile().photo};
         }
         const std::string playerId = entry["id"].text();

@@ -96,12 +96,10 @@ void MinesweeperGamePanel::scaleGoldAndRules(const rt::Rect& hint, double hintSc
 // hint panel.
 void MinesweeperGamePanel::placeGoldAndRules(const rt::Rect& hint) {
     rt::DisplayObject &gold = getChild("panelSeeds"), &rules = getChild("rules_btn");
-    // From top to bottom: gap, gold display, gap, rules button, `screenEdgeMargin`, field.
+    // The space above the field contains, from top to bottom: gap, gold display, gap, rules button, `screenEdgeMargin`.
     const double heightForGaps = fieldBounds_.top() - screenEdgeMargin - gold.height() - rules.height();
     const double gap = std::min(heightForGaps / 2, margin());
-    // The gold display does not begin above the hint panel. Both controls still fit, because the hint panel only begins much
-    // lower than `gap` if there is plenty of space.
-    const double goldTop = std::max(gap, hint.top());
+    const double goldTop = std::max(hint.top(), gap); // as high as the hint panel, but at least `gap` below the screen's edge
     const rt::Rect goldBounds = placeAt(gold, topLeft, {hint.right() + margin(), goldTop});
     placeAt(rules, top, {goldBounds.centre().x, goldBounds.bottom() + gap});
 }
@@ -109,34 +107,35 @@ void MinesweeperGamePanel::placeGoldAndRules(const rt::Rect& hint) {
 // Places the controls in a column to the left of the field.
 void MinesweeperGamePanel::layOutLandscape() {
     const double columnWidth = fieldBounds_.left(), thirdOfHeight = Dim::H_S / 3.0;
-    // The hint panel is the largest control. It determines the scale of all controls.
-    double scale = std::min(columnWidth / defaultHintPanelBounds_.width, thirdOfHeight / defaultHintPanelBounds_.height);
-    if (columnWidth < thirdOfHeight) scale *= 0.8; // leaves some space beside the controls in a narrow column
+    // The hint panel is the largest control. The scales of the other controls depend on it.
+    double hintScale = std::min(columnWidth / defaultHintPanelBounds_.width, thirdOfHeight / defaultHintPanelBounds_.height);
+    if (columnWidth < thirdOfHeight) hintScale *= 0.8; // leaves some space beside the controls in a narrow column
 
     struct Control {
         const char* name;
-        double size;         // compared with the hint panel
-        double marginsAbove; // space above the control, as a multiple of margin()
+        double scale, spaceAbove;
     };
-    const Control controls[] = {{"panelSeeds", defaultGoldScale_ * landscapeGoldSize, 1},
-                                {"start_bucket", 1, 0.5},
-                                {"panel_tips", 1, 1}, // the hint panel
-                                {"rules_btn", landscapeRulesSize, 1}};
-    double height = margin();
+    const Control controls[] = {{"panelSeeds", defaultGoldScale_ * landscapeGoldSize * hintScale, margin()}, // the player's gold
+                                {"start_bucket", hintScale, margin() / 2},                                   // the score
+                                {"panel_tips", hintScale, margin()},                                         // the hint panel
+                                {"rules_btn", landscapeRulesSize * hintScale, margin()}};
+
+    // Scale the controls, and measure how high the column becomes.
+    double columnHeight = margin(); // the space below the last control
     for (const Control& control : controls) {
         rt::DisplayObject& object = getChild(control.name);
-        object.setScale(control.size * scale);
+        object.setScale(control.scale);
         limitWidth(object, columnWidth);
-        height += control.marginsAbove * margin() + object.height();
+        columnHeight += control.spaceAbove + object.height();
     }
 
-    // If the column is higher than the screen, make everything smaller.
-    const double shrinkFactor = std::min(1.0, Dim::H_S / height);
+    // Place the controls from top to bottom. If the column is higher than the screen, shrink all controls and spaces.
+    const double shrinkFactor = std::min(1.0, Dim::H_S / columnHeight);
     double y = 0;
     for (const Control& control : controls) {
         rt::DisplayObject& object = getChild(control.name);
         multiplyScale(object, shrinkFactor);
-        y += shrinkFactor * control.marginsAbove * margin();
+        y += control.spaceAbove * shrinkFactor;
         y = placeAt(object, top, {columnWidth / 2, y}).bottom();
     }
 }

@@ -42,12 +42,15 @@ constexpr rt::Color backdropColour = 0x7cb342;
 
 std::string backdropName() { return BubbleFieldMask::backdropNameOf(Main::player.level()); }
 
-// Returns the position of the field's layer for which the field is near the middle of the screen: slightly to the left, and in
-// portrait format also a little lower, especially on long screens.
+// Returns where to place the layer that contains the mine field, so that the field is near the middle of the screen. `scale`: the
+// scale of this layer
 rt::Point wantedFieldPosition(double scale) {
-    const double lowerInPortrait = Dim::isPortrait() ? portraitOffsetY / Dim::shortToLongSideRatio() : 0;
-    return {Dim::W_S / 2.0 - (Manager::FIELD_X + fieldSide / 2 + offsetToLeft) * scale,
-            Dim::H_S / 2.0 - (Manager::FIELD_Y + fieldSide / 2) * scale + lowerInPortrait};
+    // The centre of the field, relative to the upper left corner of the layer.
+    const rt::Point fieldCentre{Manager::FIELD_X + fieldSide / 2, Manager::FIELD_Y + fieldSide / 2};
+    rt::Point position{Dim::W_S / 2.0 - (fieldCentre.x + offsetToLeft) * scale, Dim::H_S / 2.0 - fieldCentre.y * scale};
+    // In portrait format, the field is a little lower. On a long screen, there is more space, so it is even lower.
+    if (Dim::isPortrait()) position.y += portraitOffsetY / Dim::shortToLongSideRatio();
+    return position;
 }
 
 // Opens the window about the win or the lobby, unless the player has chosen to go to the map.

@@ -70,11 +70,14 @@ void CellView::updateView(bool isMine, bool isClosed, int adjacentMines) {
     redraw();
 }
 
+// Shows the cell's current state. A closed cell has a cover. An open cell shows its mine or the number of adjacent mines.
 void CellView::redraw() {
+    // Remove what an earlier state, an explosion or a hint has left. The members are weak pointers, so they become null.
     for (const Layer& layer : {number_, grass_, bombIcon_, cherryBomb_}) disposeLayer(layer);
     if (closed_ && !cover_) createCover();
-    if (!touchQuad_) createTouchQuad();
+    if (!touchQuad_) createTouchQuad(); // an invisible area that reacts to touches
     if (closed_) return;
+
     disposeLayer(cover_);
     if (hasMine_) {
         bombIcon_ = add(centredPicture("bomb_icon")).get();

@@ -130,11 +130,11 @@ void MinerField::touchMine(BaseCell& mine) {
         mine.view().explode();
         return explodeAll();
     }
+    // When a mine opens, surrounded mines next to it can open too. The player wins if no closed mine is left, and openAlone() has
+    // then already reported the win.
     mine.openAlone();
-    // A mine also opens by itself when all cells around it are open. If this has now happened to all other mines, the player has
-    // won.
-    const bool haveAllMinesOpened = isWin();
-    if (haveAllMinesOpened) return;
+    const bool hasWon = isWin();
+    if (hasWon) return;
     phase_ = Phase::AskingForHelp;
     dispatch(SapperEvent::FIRST_EXPLOSION);
 }
