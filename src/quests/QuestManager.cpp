@@ -132,11 +132,12 @@ std::vector<QuestManager::StoredQuest> QuestManager::readActiveQuests() {
     const rt::Value records = localStorage_->activeQuests();
     for (const rt::Value& record : records.items()) {
         const int id = record["quest_id"].integer();
-        if (isPassed(id) || id == justDeletedQuestId_) continue;
+        const bool hasJustEnded = id == justDeletedQuestId_; // the storage may still list this quest as active
+        if (isPassed(id) || hasJustEnded) continue;
         std::shared_ptr<QuestItem> quest = activeQuest(id);
         if (!quest) {
             quest = createWatchedQuest(record);
-            quest->waitForComplete();
+            quest->waitForComplete(); // adds listeners, so that the quest notices when the player has met its conditions
         }
         storedQuests.push_back({quest, record});
     }

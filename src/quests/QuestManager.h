@@ -102,7 +102,7 @@ private:
     void sendQuestState(const char* action, const QuestItem& quest);
     void sendToStorage(const rt::Value& message);
     bool updateActiveQuests(std::string_view key, int value, int itemId);
-    void countAllEntriesOfLevel(const QuestItem& quest, QuestConditionItem& condition, int level);
+    void countWin(const QuestItem& quest, QuestConditionItem& condition, int level);
     void countWonLevel(const QuestItem& quest, QuestConditionItem& condition);
     void applyQueue(const ProgressQueue& queue);
 

@@ -67,22 +67,23 @@ void QuestManager::trackProgressOf(const QuestItem& quest, QuestConditionItem& c
     sendToStorage(message);
 }
 
+// The player has won `level`. Counts this win for all quests that count wins of the kind `key`, for example wins against a boss.
 void QuestManager::trackProgressOnLevel(std::string_view key, int level) {
     if (!areQuestsEnabled("trackProgressOnLevel")) return;
-    const Connection::SaveTransaction together;
-    // Use copies of both lists, because countWonLevel() can end a quest, which changes the lists.
+    const Connection::SaveTransaction together; // writes all changes of the save to disk in one step
+    // Use copies of both lists, because countWin() can end a quest, which changes the lists.
     const Quests quests = active_quests();
     for (const auto& quest : quests) {
         const QuestItem::Conditions conditions = quest->complete_conditions;
         for (const auto& condition : conditions) {
-            if (condition->type == key) countAllEntriesOfLevel(*quest, *condition, level);
+            if (condition->type == key) countWin(*quest, *condition, level);
         }
     }
 }
 
 // The player has won `level`. A condition can list the same level several times, and the win then counts for each of these
 // entries.
-void QuestManager::countAllEntriesOfLevel(const QuestItem& quest, QuestConditionItem& condition, int level) {
+void QuestManager::countWin(const QuestItem& quest, QuestConditionItem& condition, int level) {
     const std::size_t entryCount = condition.levels_required.size();
     for (std::size_t i = 0; i < entryCount; ++i) {
         const bool hasQuestEnded = quest.state() != QuestItem::STATE_ACTIVE; // counting an entry can end the quest
@@ -119,13 +120,16 @@ void QuestManager::sendQueueAfterWin(bool apply) {
     if (apply) applyQueue(queue);
 }
 
+// Reports the collected progress to the quests.
 void QuestManager::applyQueue(const ProgressQueue& queue) {
-    const Connection::SaveTransaction together;
+    const Connection::SaveTransaction together; // until it is destroyed, changes of the save are not written to disk
     for (const auto& [event, sum] : queue) {
-        if (event.key == QuestEvent::BOSS_ON_LEVEL)
-            trackProgressOnLevel(event.key, /*level=*/event.itemId);
-        else
+        if (event.key == QuestEvent::BOSS_ON_LEVEL) {
+            const int levelOfBoss = event.itemId;         // this event is about a level, not about an item
+            trackProgressOnLevel(event.key, levelOfBoss); // without `sum`, because a quest counts each level only once
+        } else {
             trackProgress(event.key, sum, event.itemId);
+        }
     }
 }
 

@@ -87,16 +87,17 @@ void QuestMobileLocalStorage::save() {
 
 // -- handling messages from QuestManager
 
+// Changes the stored quests as described in the message.
 void QuestMobileLocalStorage::saveProgress(const rt::Value& message) {
-    const Connection::SaveTransaction together; // writes all changes to disk in one step, not before the end of this function
+    const Connection::SaveTransaction together; // when this function ends, writes all changes of the save to disk in one step
     if (!message.isRecord() || !isCurrentSaveLoaded()) return;
     const bool hasChanged = applyMessage(message);
     if (!hasChanged) return;
     const bool isGuest = PellSocApi::isNO();
-    if (!isGuest) Connection::load().set(UNSENT_CHANGES_KEY, true); // only accounts have quests on the game server
-    save();
+    if (!isGuest) Connection::load().set(UNSENT_CHANGES_KEY, true); // remains set until the game server has received the quests
+    save();                                                         // puts the changed quests into the save
     dispatchChange(/*anotherSave=*/false);
-    upload();
+    upload(); // sends an account's quests to the game server, or a guest's save to the save server
 }
 
 // Changes `lists_` as described in the message. Returns false if the message changes nothing.

@@ -16,14 +16,6 @@ constexpr double shiftSeconds = 0.5;
 constexpr int columnSize = 3;             // further icons are inserted at the top
 constexpr std::size_t yTweenProperty = 1; // index of the property y in a tween with moveTo(x, y)
 
-// An icon was removed from `freedSlot`, and a new icon appears on top. Returns the new slot of the icon that was in `slot`.
-// Empty: there were more icons than slots, so this icon has no place in the column.
-std::optional<int> newSlotInColumn(int slot, int freedSlot) {
-    if (slot < freedSlot) return slot + 1;
-    if (slot > freedSlot && slot <= columnSize) return slot;
-    return {};
-}
-
 } // namespace
 
 QuestsListView::QuestsListView(rt::Sprite& holder) : listHolder_(holder) {
@@ -108,8 +100,8 @@ void QuestsListView::sortByCreation(const QuestListItemView* newIcon) {
     }
 }
 
-// Puts the new icon on top, after another icon was removed from `freedSlot`. The icons above this gap move down by one slot, and
-// the icons below it stay where they are. For example, if icon 2 of 3 was removed, icon 1 moves down to slot 2.
+// Puts the new icon on top (slot 1), after another icon was removed from `freedSlot`. For example, if the icon in slot 2 of 3 was
+// removed, the icon in slot 1 moves down to slot 2, and the icon in slot 3 stays there.
 void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int freedSlot) {
     int previousSlot = 1;
     for (Icon& icon : icons_) {
@@ -117,8 +109,11 @@ void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int fr
             putNewIconOnTop(icon);
             continue;
         }
-        // If the column has no room for the icon, put it below the previous icon.
-        const int slot = newSlotInColumn(icon.slot, freedSlot).value_or(previousSlot + 1);
+        const bool isAboveGap = icon.slot < freedSlot;
+        const bool isBelowGap = icon.slot > freedSlot && icon.slot <= columnSize;
+        int slot = previousSlot + 1; // for an icon that had no place of its own, because there were too many icons
+        if (isAboveGap) slot = icon.slot + 1;
+        if (isBelowGap) slot = icon.slot;
         moveIconToSlot(icon, slot);
         previousSlot = slot;
     }
@@ -159,21 +154,22 @@ void QuestsListView::assignSlot(Icon& icon, int slot) {
 
 double QuestsListView::slotY(const Icon& icon) { return (icon.slot - 1) * (icon.view->heightWithoutAnimation() + gap); }
 
-// The tutorial points at the pictures in `questsList`.
+// Called when the list of quests has changed. The tutorial explains the player's first quest: it points at the quest's icon as
+// soon as this icon has slid into the list.
 void QuestsListView::updateTutorial() {
-    QuestManager& quests = QuestManager::instance();
-    quests.questsList.clear();
+    auto& picturesForTutorial = QuestManager::instance().questsList;
+    picturesForTutorial.clear();
     for (const Icon& icon : icons_) {
-        quests.questsList.push_back(icon.view->bg);
-        const int tutorialQuestId = HelperHF::QUEST_TUTORIAL_LEVEL; // in spite of its name, not a level
-        const bool isTutorialQuest = icon.view->quest().quest_id == tutorialQuestId;
-        if (isTutorialQuest && HelperHF::needTutorQuest()) isTutorialPending_ = true; // starts when the icon has arrived
+        picturesForTutorial.push_back(icon.view->bg);
+        constexpr int explainedQuestId = HelperHF::QUEST_TUTORIAL_LEVEL;
+        const bool isExplainedQuest = icon.view->quest().quest_id == explainedQuestId;
+        if (isExplainedQuest && HelperHF::needTutorQuest()) startsTutorialOnArrival_ = true;
     }
 }
 
 void QuestsListView::onIconArrived() {
-    if (!isTutorialPending_) return;
-    isTutorialPending_ = false;
+    if (!startsTutorialOnArrival_) return;
+    startsTutorialOnArrival_ = false;
     HelperHF::onQuestAppearHelper();
 }
 

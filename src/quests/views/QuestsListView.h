@@ -47,8 +47,8 @@ private:
     void onIconArrived();
 
     rt::Sprite& listHolder_;
-    std::vector<Icon> icons_; // in order of creation
-    bool isTutorialPending_ = false;
+    std::vector<Icon> icons_;              // in order of creation
+    bool startsTutorialOnArrival_ = false; // true: the tutorial about quests starts when an icon has reached its slot
 };
 
 } // namespace hollyfen
