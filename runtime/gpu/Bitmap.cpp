@@ -309,24 +309,27 @@ void onJpegSizeKnown(GdkPixbufLoader* loader, int width, int height, JpegSize* s
 }
 
 Bitmap decodeJpeg(std::string_view data, int largestSide) {
-    // Look for the end marker, because the JPEG loader accepts a truncated file and fills the missing part of the picture with
-    // grey. Start at the last pixel data, because an embedded thumbnail has an end marker of its own.
-    if (data.find("\xff\xd9", data.rfind("\xff\xda")) == std::string_view::npos) throw DecodeError("it is truncated");
+    // The JPEG loader accepts a truncated file and fills the missing part of the picture with grey. So check that an end marker
+    // follows the last pixel data. There can be an earlier end marker, because an embedded thumbnail has one of its own.
+    constexpr std::string_view pixelDataMarker = "\xff\xda", endMarker = "\xff\xd9";
+    const std::size_t lastPixelData = data.rfind(pixelDataMarker);
+    if (data.find(endMarker, lastPixelData) == data.npos) throw DecodeError("it is truncated");
+
     GError* error = nullptr;
     const std::unique_ptr<GdkPixbufLoader, ink::Release<g_object_unref>> loader(gdk_pixbuf_loader_new_with_type("jpeg", &error));
     JpegSize jpegSize{largestSide, 0, 0};
     const GdkPixbuf* pixbuf = nullptr;
     if (loader) {
         g_signal_connect(loader.get(), "size-prepared", G_CALLBACK(onJpegSizeKnown), &jpegSize);
-        const bool isWritten =
-            gdk_pixbuf_loader_write(loader.get(), reinterpret_cast<const guchar*>(data.data()), data.size(), &error);
-        // The loader must be closed even after an error. In this case, keep the first error.
-        const bool isClosed = gdk_pixbuf_loader_close(loader.get(), isWritten ? &error : nullptr);
-        if (isWritten && isClosed) pixbuf = gdk_pixbuf_loader_get_pixbuf(loader.get());
+        const auto* bytes = reinterpret_cast<const guchar*>(data.data());
+        const bool isDecoded =
+            gdk_pixbuf_loader_write(loader.get(), bytes, data.size(), &error) && // closes the loader if it fails
+            gdk_pixbuf_loader_close(loader.get(), &error);
+        if (isDecoded) pixbuf = gdk_pixbuf_loader_get_pixbuf(loader.get());
     }
     const std::string errorText = error ? error->message : "it contains no pixels";
     g_clear_error(&error);
-    // If the picture is too large, report this instead of the loader's error.
+    // onJpegSizeKnown() stops the loader if the picture is too large. Report this reason instead of the loader's error.
     throwIfTooLarge(std::uint32_t(jpegSize.width), std::uint32_t(jpegSize.height), largestSide);
     if (!pixbuf) throw DecodeError(errorText);
     return bitmapOf(pixbuf);

@@ -123,15 +123,16 @@ struct Placement {
 // - Nearest takes the nearest pixel. The pixels of an enlarged texture keep sharp edges.
 // - Smooth mixes neighbouring pixels.
 // - HalfSize and QuarterSize mix neighbouring pixels of a copy of the texture, which has 1/2 or 1/4 of the size.
+// If `smooth` is false, an enlarged texture keeps sharp edges.
 Sampling chooseSampling(Texture::Storage& storage, const Placement& placement, bool smooth) {
-    const bool needsSharpEdges = !smooth && !placement.isShrunk();
     // In its original size, a texture looks the same with Nearest and Smooth, but Nearest is twice as fast. This matters only for
     // large quads. Small quads use Smooth like the quads around them, so that they can be drawn together.
     const bool isFasterWithNearest = placement.pixelCount >= largeQuadPixels && placement.isPixelForPixel();
-    if (needsSharpEdges || isFasterWithNearest) return Sampling::Nearest;
+    if (isFasterWithNearest) return Sampling::Nearest;
+    if (!smooth) return placement.isShrunk() ? Sampling::Smooth : Sampling::Nearest;
 
     // If a texture is drawn at less than half its size, Smooth would leave out some of its pixels.
-    const bool needsSmallerCopy = smooth && placement.isBelowHalfSize() && storage.hasMipmaps();
+    const bool needsSmallerCopy = placement.isBelowHalfSize() && storage.hasMipmaps();
     if (!needsSmallerCopy) return Sampling::Smooth;
     // QuarterSize looks more blurred, so use it only at scales at which HalfSize would clearly leave out pixels.
     constexpr double minHalfSizeScale = 0.21;
@@ -276,6 +277,7 @@ void Canvas::paintWithFilterAndRotatedClip(const DisplayObject& object, const st
         paintGroup(object, filter.get(), rotatedClip);
         return;
     }
+    // The colour change ends after this function, when the caller paintAt() restores the old `state_`.
     if (filter) changeColorsOfNextQuads(filter->colorMatrix);
     object.paint(*this);
 }
@@ -301,13 +303,14 @@ int Canvas::findOrAddEffect(const ShaderEffect& effect) {
 }
 
 // Paints an object that has a mask or a rotated clip rectangle, which apply to the object and its children as a whole. So this
-// group is first drawn into a texture, and then a single quad shows the texture. Changes `state_` for this quad; paintAt()
-// restores it afterwards.
+// group is first drawn into a texture, and then a single quad shows the texture. Changes the effect and the clip rectangle in
+// `state_` for this quad; the caller paintAt() restores them.
 void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& rotatedClip) {
+    // Record the quads of the group. Nothing is drawn yet.
     Pass group = recordPass({.matrix = state_.matrix, .clip = state_.clip}, [&] { object.paint(*this); });
     if (group.drawnArea.empty()) return;
 
-    // Let the shader apply the colour filters and the mask to this quad.
+    // Let the shader apply the colour filters and the mask to the single quad that is added below.
     ShaderEffect effect{combinedWithFiltersOfAncestors(filter ? filter->colorMatrix : identityColorMatrix)};
     if (filter && filter->mask) {
         const Rect maskedArea = object.localBounds();
@@ -316,18 +319,16 @@ void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const
     }
     applyToNextQuads(effect);
 
-    // If the group is only one picture, the shader can apply the effect directly to the picture's quad.
-    const bool needsTexture = rotatedClip || !isSingleQuadWithoutEffects(group);
-    if (!needsTexture) {
+    // If the group is only one picture, it needs no texture: the shader can apply the effect directly to the picture's quad.
+    if (!rotatedClip && isSingleQuadWithoutEffects(group)) {
         addQuad(onlyQuadOf(group));
         return;
     }
-    const PixelBox drawnArea = group.drawnArea;
-    // A quad with the shape of the rotated clip rectangle shows nothing outside this rectangle.
-    const Corners corners = rotatedClip ? transformedCorners(state_.matrix, *rotatedClip) : cornersOf(toRect(drawnArea));
-    const Quad quad = drawOffscreen(std::move(group), corners);
-    state_.clip = drawnArea; // the quad can be larger, but the texture contains only this area
-    addQuad(quad);
+    // Draw the group into a texture, and add a quad that shows the texture. If there is a rotated clip rectangle, the quad has
+    // the same shape, so it shows nothing outside this rectangle.
+    const Corners corners = rotatedClip ? transformedCorners(state_.matrix, *rotatedClip) : cornersOf(toRect(group.drawnArea));
+    state_.clip = group.drawnArea; // the quad can be larger, but the texture contains only this area
+    addQuad(drawOffscreen(std::move(group), corners));
 }
 
 // Lets the shader apply an effect to all quads that are added until paintAt() restores `state_`.
@@ -352,14 +353,15 @@ void Canvas::addMask(ShaderEffect& effect, const Texture& mask, const Rect& mask
         const double pixelWidth = 1.0 / storage.width, pixelHeight = 1.0 / storage.height;
         return Rect{part.x * pixelWidth, part.y * pixelHeight, part.width * pixelWidth, part.height * pixelHeight};
     };
-    const Rect& pixels = mask.pixelArea();
-    // Leave out half a pixel on each side. Otherwise, the shader would also read neighbouring pixels of the texture.
-    effect.maskPart = toTextureCoordinates({pixels.x + 0.5, pixels.y + 0.5, pixels.width - 1, pixels.height - 1});
+    const Rect& pixels = mask.pixelArea(); // the part of the texture that contains the mask
 
-    // For each pixel of the target, the shader calculates the position on the mask.
+    // For each pixel of the target, the shader first calculates its position on the texture.
     const Matrix targetToObject = state_.matrix.inverse();
-    const Matrix objectToMask = matrixBetween(maskedArea, toTextureCoordinates(pixels));
-    effect.maskPlace = objectToMask * targetToObject; // applies `targetToObject` first
+    const Matrix objectToTexture = matrixBetween(maskedArea, toTextureCoordinates(pixels));
+    effect.maskPlace = objectToTexture * targetToObject; // the right matrix is applied first
+    // Then the shader moves positions outside `maskPart` to its edge. This edge lies half a pixel inside the mask. Otherwise, the
+    // shader would mix the mask with the neighbouring pixels of the texture.
+    effect.maskPart = toTextureCoordinates({pixels.x + 0.5, pixels.y + 0.5, pixels.width - 1, pixels.height - 1});
 }
 
 // Returns the quad of a group that consists of only one quad.
@@ -375,20 +377,21 @@ Canvas::Quad Canvas::onlyQuadOf(const Pass& group) {
     return quad;
 }
 
-// Adds a pass that draws a group of objects into an off-screen texture. Returns a quad that shows this texture in the place of
-// the group. `corners` are the corners of the quad, in pixels of the current target.
+// Draws a group of objects into an off-screen texture. Returns a quad with the given corners that shows this texture in the place
+// of the group. All areas and corners except `textureCorners` are in pixels of the painted scene, which is usually the screen.
 Canvas::Quad Canvas::drawOffscreen(Pass group, const Corners& corners) {
-    const PixelBox area = group.drawnArea; // in the same pixels
-    OffscreenTarget& offscreen = takeOffscreenTarget(area.right - area.left, area.bottom - area.top);
+    const PixelBox groupArea = group.drawnArea;
+    const int left = groupArea.left, top = groupArea.top; // this point of the scene is the texture's upper left corner
+    OffscreenTarget& offscreen = takeOffscreenTarget(groupArea.right - left, groupArea.bottom - top);
     group.offscreenTarget = &offscreen;
     group.target = {offscreen.framebuffer, offscreen.width, offscreen.height};
-    // The texture can be larger than `area`. The upper left corner of `area` lies in the texture's upper left corner.
-    group.targetArea = {area.left, area.top, area.left + offscreen.width, area.top + offscreen.height};
-    texturePasses_.push_back(std::move(group));
+    // The part of the scene that the texture shows. It can be larger than the group.
+    group.targetArea = {left, top, left + offscreen.width, top + offscreen.height};
+    texturePasses_.push_back(std::move(group)); // drawn before everything that shows the texture
 
     Quad quad{.texture = {offscreen.texture, Sampling::Nearest}, .corners = corners};
     for (std::size_t i = 0; i < 4; ++i) // positions on the texture range from 0 to 1
-        quad.textureCorners[i] = {(corners[i].x - area.left) / offscreen.width, (corners[i].y - area.top) / offscreen.height};
+        quad.textureCorners[i] = {(corners[i].x - left) / offscreen.width, (corners[i].y - top) / offscreen.height};
     return quad;
 }
 
@@ -396,19 +399,22 @@ Canvas::Quad Canvas::drawOffscreen(Pass group, const Corners& corners) {
 // the rectangle that the texture covers, in these units. Returns `oldTexture` again if it has the right size. The texture is not
 // drawn immediately, but directly before the current frame.
 TexturePtr Canvas::paintToTexture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& oldTexture) {
+    // Record what `paint` draws, and find out which pixels it fills.
     Pass pass = recordPass({.matrix = {scale, 0, 0, scale, 0, 0}}, paint);
-    const PixelBox drawnPixels = pass.drawnArea;
-    if (drawnPixels.empty()) return {};
-    const int width = drawnPixels.right - drawnPixels.left, height = drawnPixels.bottom - drawnPixels.top;
-    area = {drawnPixels.left / scale, drawnPixels.top / scale, width / scale, height / scale};
+    const PixelBox pixels = pass.drawnArea;
+    if (pixels.empty()) return {};
+    const int width = pixels.right - pixels.left, height = pixels.bottom - pixels.top;
+    area = {pixels.left / scale, pixels.top / scale, width / scale, height / scale}; // the same rectangle in units
 
-    // If the drawing has too many pixels for a texture, use a smaller texture. OpenGL then shrinks the drawing.
+    // Usually, the texture has as many pixels as the drawing. If this is too large for a texture, use a lower scale.
     const double maxSide = std::min(gpu_.maxTextureSize(), 4096);
-    const double shrinkFactor = std::min(1.0, maxSide / std::max(width, height)); // usually 1
-    const TexturePtr texture = reusedOrNewTexture(oldTexture, area.width, area.height, scale * shrinkFactor);
+    const double textureScale = scale * std::min(1.0, maxSide / std::max(width, height));
+    const TexturePtr texture = reusedOrNewTexture(oldTexture, area.width, area.height, textureScale);
+
+    // Let recordAndDraw() draw the texture before the current frame.
     const auto& storage = texture->storage();
     pass.target = {storage->prepareFramebuffer(), storage->width, storage->height};
-    pass.targetArea = drawnPixels;       // the part of the drawing that OpenGL stretches over the whole texture
+    pass.targetArea = pixels;            // this part of the drawing fills the whole texture
     paintedTextures_.push_back(storage); // keeps the texture alive until it is drawn
     texturePasses_.push_back(std::move(pass));
     return texture;
@@ -515,10 +521,12 @@ void Canvas::addQuad(const Quad& quad) {
 // Adds the next quad to the last draw call, or to a new draw call if the quad needs other settings. Returns the index of the
 // quad's texture in the draw call.
 int Canvas::addToDrawCall(const Quad& quad, Blend blend, bool isInsideClip) {
+    // If the whole quad is inside its own clip rectangle `state_.clip`, it looks the same with a larger clip rectangle. This lets
+    // more quads share a draw call.
+    const PixelBox largestClip = isInsideClip ? pass_->clip : state_.clip;
     if (!pass_->calls.empty()) {
         DrawCall& call = pass_->calls.back();
-        // A quad that lies completely inside its clip rectangle can also join a draw call whose clip rectangle is larger.
-        const bool fitsClip = call.clip == state_.clip || (isInsideClip && call.clip.contains(state_.clip));
+        const bool fitsClip = call.clip.contains(state_.clip) && largestClip.contains(call.clip);
         const bool hasSameSettings = fitsClip && call.blend == blend && call.effectIndex == state_.effectIndex;
         const int slot = hasSameSettings ? findOrAddSlot(call, quad) : -1;
         if (slot >= 0) {
@@ -526,8 +534,7 @@ int Canvas::addToDrawCall(const Quad& quad, Blend blend, bool isInsideClip) {
             return slot;
         }
     }
-    // If the quad needs no clipping, use the largest possible clip rectangle, so that more quads can join the new draw call.
-    DrawCall call{blend, isInsideClip ? pass_->clip : state_.clip, state_.effectIndex, pass_->vertices.size() / 4};
+    DrawCall call{blend, largestClip, state_.effectIndex, pass_->vertices.size() / 4};
     call.quadCount = 1;
     call.slots[0] = quad.texture;
     call.slotCount = 1;

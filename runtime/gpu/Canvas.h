@@ -166,7 +166,7 @@ private:
     std::vector<PixelBox> changedParts(const Pass& pass);
     static std::optional<std::size_t> findQuadThatFills(const PixelBox& part, const Pass& pass);
     static Pass croppedPass(const Pass& whole, const PixelBox& part);
-    static void copyVisibleQuads(const DrawCall& call, const Pass& from, std::size_t firstQuad, const PixelBox& hidden, Pass& to);
+    static DrawCall copyVisibleQuads(const DrawCall& call, const Pass& from, std::size_t firstQuad, Pass& to);
     static void addAroundHiddenArea(const DrawCall& call, const PixelBox& hidden, Pass& pass);
     void drawPasses(std::vector<Pass>& passes);
     void uploadVertices(std::vector<Pass>& passes);

@@ -89,23 +89,30 @@ std::vector<std::size_t> findOldIndices(std::span<const Fingerprint> oldQuads, s
 //
 // Uses the standard algorithm for the longest increasing subsequence.
 std::vector<bool> findQuadsInOldOrder(const std::vector<std::size_t>& oldIndices) {
-    // Forms sequences of quads with increasing old indices. lastQuads[n] is the last quad of a sequence of n quads. If there are
-    // several such sequences, keeps the one that ends with the smallest old index, because it is the easiest to continue.
-    std::vector<std::size_t> lastQuads{none};                        // a sequence of 0 quads has no last quad
+    // Forms sequences of quads with increasing old indices. `lastQuads` contains the last quad of a sequence of 1 quad, of 2
+    // quads, and so on. Of several sequences with the same length, keeps the one that ends with the smallest old index, because
+    // it is the easiest to continue. In the example, `lastQuads` is first {0}, then {1}, and finally {1, 2}.
+    std::vector<std::size_t> lastQuads;
     std::vector<std::size_t> previousQuads(oldIndices.size(), none); // for each quad, the quad before it in its sequence
+    const auto oldIndexOf = [&](std::size_t quad) { return oldIndices[quad]; };
     for (std::size_t quad = 0; quad < oldIndices.size(); ++quad) {
         if (oldIndices[quad] == none) continue;
-        // Append the quad to the longest sequence that it can continue.
-        const auto canFollow = [&](std::size_t last) { return last == none || oldIndices[last] < oldIndices[quad]; };
-        const auto newLength = std::size_t(std::ranges::partition_point(lastQuads, canFollow) - lastQuads.begin());
-        previousQuads[quad] = lastQuads[newLength - 1];
-        if (newLength == lastQuads.size()) lastQuads.emplace_back();
-        lastQuads[newLength] = quad;
+        // Append the quad to the longest sequence that it can continue. The new sequence replaces the old one of the same length.
+        const auto replacedQuad = std::ranges::lower_bound(lastQuads, oldIndices[quad], {}, oldIndexOf);
+        if (replacedQuad != lastQuads.begin()) previousQuads[quad] = *std::prev(replacedQuad);
+        if (replacedQuad != lastQuads.end())
+            *replacedQuad = quad;
+        else
+            lastQuads.push_back(quad); // there was no sequence of this length yet
     }
 
     // Select the quads of the longest sequence, starting with its last quad.
     std::vector<bool> isSelected(oldIndices.size());
-    for (std::size_t quad = lastQuads.back(); quad != none; quad = previousQuads[quad]) isSelected[quad] = true;
+    std::size_t quad = lastQuads.empty() ? none : lastQuads.back();
+    while (quad != none) {
+        isSelected[quad] = true;
+        quad = previousQuads[quad];
+    }
     return isSelected;
 }
 
@@ -212,11 +219,11 @@ std::vector<Canvas::QuadFingerprint> Canvas::fingerprintsOf(const Pass& pass) co
     return fingerprints;
 }
 
-// A group of objects that is drawn off-screen appears on the screen as a single quad, which shows the group's texture. If
-// anything in the group changes, this quad must be drawn again. So fingerprintsOf() uses a hash of the whole group, which is
-// calculated here.
+// Some groups of objects are drawn into a texture, which then appears on the screen. Calculates a hash of all quads in each of
+// these textures. If the hash changes, the texture looks different and must be drawn on the screen again.
 void Canvas::updateGroupHashes() {
-    for (const Pass& pass : texturePasses_) { // inner groups come first, so their hashes are ready for the outer group
+    // A group can contain another group. The inner group comes first, so its hash is ready when the outer group needs it.
+    for (const Pass& pass : texturePasses_) {
         const bool drawsGroup = pass.offscreenTarget != nullptr;
         if (!drawsGroup) continue;
         std::uint64_t hash = combinedHash(std::uint64_t(pass.targetArea.left), std::uint64_t(pass.targetArea.top));
@@ -282,9 +289,9 @@ std::optional<std::size_t> Canvas::findQuadThatFills(const PixelBox& part, const
     return lastFound;
 }
 
-// Copies the draw call `call` from the pass `from` to the pass `to`, with only those quads that are visible there. Leaves out all
-// quads before `firstQuad`. Large quads do not draw in the area `hidden`.
-void Canvas::copyVisibleQuads(const DrawCall& call, const Pass& from, std::size_t firstQuad, const PixelBox& hidden, Pass& to) {
+// Copies the quads of a draw call from the pass `from` to the pass `to`. Leaves out all quads before `firstQuad`, and quads that
+// lie outside the clip rectangle of `to`. Returns a draw call that draws the copied quads.
+Canvas::DrawCall Canvas::copyVisibleQuads(const DrawCall& call, const Pass& from, std::size_t firstQuad, Pass& to) {
     DrawCall copy = call;
     copy.firstQuadInPass = to.vertices.size() / 4;
     copy.quadCount = 0;
@@ -296,11 +303,10 @@ void Canvas::copyVisibleQuads(const DrawCall& call, const Pass& from, std::size_
         to.vertices.insert(to.vertices.end(), corners.begin(), corners.end());
         ++copy.quadCount;
     }
-    if (copy.quadCount > 0) addAroundHiddenArea(copy, hidden, to);
+    return copy;
 }
 
-// Returns a pass that draws only the rectangle `part` of the pass `whole`. To save time, leaves out what is hidden behind opaque
-// quads.
+// Returns a pass that draws only the rectangle `part` of the pass `whole`. To save time, does not draw what opaque quads hide.
 Canvas::Pass Canvas::croppedPass(const Pass& whole, const PixelBox& part) {
     Pass cropped;
     cropped.clip = part;
@@ -308,15 +314,21 @@ Canvas::Pass Canvas::croppedPass(const Pass& whole, const PixelBox& part) {
     cropped.targetArea = whole.targetArea;
     cropped.background = whole.background;
 
-    // If an opaque quad fills the whole rectangle, start with this quad, because it hides the background and all earlier quads.
-    const std::optional<std::size_t> fillingQuad = findQuadThatFills(part, whole);
-    const std::size_t firstQuad = fillingQuad.value_or(0);
-    if (fillingQuad) cropped.background.keepsOldPixels = true; // the background need not be drawn
+    // If an opaque quad fills the whole rectangle, it hides the background and all earlier quads. So start with this quad.
+    std::size_t firstQuad = 0;
+    if (const std::optional<std::size_t> fillingQuad = findQuadThatFills(part, whole)) {
+        firstQuad = *fillingQuad;
+        cropped.background.keepsOldPixels = true; // so the background is not drawn
+    }
 
     for (const DrawCall& call : whole.calls) {
-        // An opaque quad can also hide only a part of the rectangle. The quads behind it need not be drawn in this part.
-        const PixelBox hiddenArea = call.isBehind(whole.opaqueQuadIndex) ? whole.opaqueArea : PixelBox{};
-        copyVisibleQuads(call, whole, firstQuad, hiddenArea, cropped);
+        const DrawCall visibleCall = copyVisibleQuads(call, whole, firstQuad, cropped);
+        if (visibleCall.quadCount == 0) continue;
+        // Another opaque quad may hide only a part of the rectangle. Large quads behind it are not drawn in this part.
+        if (call.isBehind(whole.opaqueQuadIndex))
+            addAroundHiddenArea(visibleCall, whole.opaqueArea, cropped);
+        else
+            cropped.calls.push_back(visibleCall);
     }
     return cropped;
 }

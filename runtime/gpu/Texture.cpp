@@ -61,19 +61,20 @@ TexturePtr Texture::fromAstc(std::string_view data, double scale) {
     return TexturePtr(new Texture(storage, header->width / scale, header->height / scale));
 }
 
-// Returns the rectangle `area` of the texture `parent` as a texture of its own. `untrimmedFrame` is the rectangle before its
-// transparent margins were trimmed; empty: it had no margins. With a density of 2, the new texture is shown in half the size, so
-// it looks sharper.
+// Returns the rectangle `area` of the texture `parent` as a texture of its own.
+// - untrimmedFrame: the picture's original rectangle, if its transparent margins were trimmed to save space. It is relative to
+//   the upper left corner of `area`. For example, if 5 units were trimmed on each side, it begins at (-5, -5). Empty: no margins.
+// - density: with 2, the new texture is shown in half the size, so it looks sharper.
 TexturePtr Texture::region(TexturePtr parent, const Rect& area, Rect untrimmedFrame, double density) {
     if (!parent) return {};
-    const Rect visibleArea = area.intersected(parent->trimmedFrame()); // without parts that lie outside the parent
+    const Rect visibleArea = area.intersected(parent->trimmedFrame());    // without parts that lie outside the parent
+    const Rect trimmedFrame{0, 0, visibleArea.width, visibleArea.height}; // relative to `area`, like `untrimmedFrame`
     if (untrimmedFrame.empty()) untrimmedFrame = {0, 0, area.width, area.height};
 
-    // Both frames are relative to the upper left corner of the new texture, and not to the parent.
     const auto dividedByDensity = [&](const Rect& r) {
         return Rect{r.x / density, r.y / density, r.width / density, r.height / density};
     };
-    const Bounds bounds{.trimmedFrame = dividedByDensity({0, 0, visibleArea.width, visibleArea.height}),
+    const Bounds bounds{.trimmedFrame = dividedByDensity(trimmedFrame),
                         .untrimmedFrame = dividedByDensity(untrimmedFrame),
                         .pixelArea = toPixels(visibleArea, *parent)};
     return TexturePtr(new Texture(parent->storage_, bounds));
