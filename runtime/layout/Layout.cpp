@@ -77,11 +77,11 @@ Placement placementOf(const Matrix& m, Point origin = {}) {
                         std::atan2(m.b, m.a) * 180 / std::numbers::pi};
     const bool isMirrored = m.a * m.d - m.b * m.c < 0;
     if (!isMirrored) return placement;
-    // Make either the x scale or the y scale negative, whichever results in the smaller rotation.
+    placement.scaleY = -placement.scaleY;
+    // A turn by 180 degrees looks the same as negating both scales. Use this to avoid a large rotation.
     if (std::abs(placement.rotation) > 90) {
-        placement.scaleX = -placement.scaleX;
         placement.rotation += placement.rotation > 0 ? -180 : 180;
-    } else {
+        placement.scaleX = -placement.scaleX;
         placement.scaleY = -placement.scaleY;
     }
     return placement;

@@ -40,22 +40,21 @@ std::string lowered(std::string_view text) {
     return lower;
 }
 
-// Removes everything from the position `separator` on from `text`, and returns the part after the separator. If `separator` is
-// npos, changes nothing and returns an empty text.
-std::string cutOffTail(std::string& text, std::size_t separator) {
-    if (separator == text.npos) return {};
-    const std::string tail = text.substr(separator + 1);
-    text.erase(separator);
-    return tail;
-}
-
 } // namespace
 
 // Example: https://user@example.com:8080/folder/page?a=1#top
 ParsedUrl::ParsedUrl(std::string_view url) {
     std::string rest(url); // the part of the URL that is not parsed yet
-    fragment = cutOffTail(rest, rest.find('#'));
-    query = cutOffTail(rest, rest.find('?'));
+    // Removes the separator and everything after it from `rest`. Returns the text after the separator, or "" if it is missing.
+    const auto cutOffTextAfter = [&rest](char separator, std::size_t searchStart = 0) -> std::string {
+        const std::size_t position = rest.find(separator, searchStart);
+        if (position == rest.npos) return {};
+        const std::string text = rest.substr(position + 1);
+        rest.erase(position);
+        return text;
+    };
+    fragment = cutOffTextAfter('#');
+    query = cutOffTextAfter('?');
     std::ranges::replace(rest, '\\', '/');
     constexpr std::string_view schemeEnd = "://";
     const std::size_t schemeLength = rest.find(schemeEnd);
@@ -66,9 +65,10 @@ ParsedUrl::ParsedUrl(std::string_view url) {
     const std::size_t pathStart = std::min(rest.find('/'), rest.size());
     path = rest.substr(pathStart);
     rest.erase(pathStart);
-    rest.erase(0, rest.rfind('@') + 1);                     // if there is no "@", rfind() + 1 is 0, and nothing is erased
-    const std::size_t ipv6AddressEnd = rest.rfind(']') + 1; // an address such as [::1] also contains colons
-    port = cutOffTail(rest, rest.find(':', ipv6AddressEnd));
+    const std::size_t userEnd = rest.rfind('@');
+    if (userEnd != rest.npos) rest.erase(0, userEnd + 1);
+    const std::size_t bracket = rest.rfind(']'); // the end of an IPv6 address such as [::1], which also contains colons
+    port = cutOffTextAfter(':', bracket == rest.npos ? 0 : bracket);
     const std::string_view defaultPort = scheme == "https" ? "443" : "80";
     if (port == defaultPort) port.clear();
     host = lowered(rest);
