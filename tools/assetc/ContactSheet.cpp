@@ -185,26 +185,31 @@ std::vector<rt::Bitmap> drawLandscapes(const fs::path& art, double height) {
 } // namespace
 
 rt::Bitmap drawMapSheet(const fs::path& art) {
-    // In the layouts of the map, each location is 760 units high. Its left edge is at x = -253, and its lower edge is at y = 0.
-    constexpr double width = 1200, height = 720, pixelsPerUnit = height / 760, leftEdge = -253;
+    constexpr double width = 1200, height = 720; // of each location on the sheet, in pixels
     const std::vector<rt::Bitmap> landscapes = drawLandscapes(art, height);
     rt::Bitmap sheet(int(width), int(height) * int(landscapes.size()));
     double top = sheet.height();
     for (const rt::Bitmap& landscape : landscapes) { // from the bottom to the top
         top -= height;
-        sheet.draw(landscape, {1, 0, 0, 1, 0, top});
+        sheet.draw(landscape, {.ty = top});
     }
+
+    // Draw the animations and the level buttons of each location. Their layouts use other coordinates than the sheet: a location
+    // is 760 units high, and its lower left corner is at (-253, 0).
+    constexpr double pixelsPerUnit = height / 760;
+    constexpr int firstFrame = 0;
     int level = 0;
     for (std::size_t location = 1; location <= landscapes.size(); ++location) {
         const double bottom = sheet.height() - double(location - 1) * height;
-        const rt::Matrix place{pixelsPerUnit, 0, 0, pixelsPerUnit, -leftEdge * pixelsPerUnit, bottom};
-        openLayout(art / fmt::format("layouts/animation_in_location_{}.svg", location))->draw(sheet, 0, place);
+        const rt::Matrix layoutToSheet{pixelsPerUnit, 0, 0, pixelsPerUnit, 253 * pixelsPerUnit, bottom};
+        const rt::LayoutPtr animations = openLayout(art / fmt::format("layouts/animation_in_location_{}.svg", location));
+        animations->draw(sheet, firstFrame, layoutToSheet);
         const fs::path locationFile = art / fmt::format("layouts/Location_{}.svg", location);
         if (!fs::exists(locationFile)) continue; // the landscape above the last location has no level buttons
         const rt::LayoutPtr locationLayout = openLayout(locationFile);
-        const rt::LayoutChild& buttonGroup = locationLayout->children(0).back(); // the last child contains the level buttons
-        for (const rt::LayoutChild& button : buttonGroup.layout->children(0)) {
-            const rt::Point middle = place.apply({button.x + button.width / 2, button.y + button.height / 2});
+        const rt::LayoutChild& buttonGroup = locationLayout->children(firstFrame).back(); // contains the level buttons
+        for (const rt::LayoutChild& button : buttonGroup.layout->children(firstFrame)) {
+            const rt::Point middle = layoutToSheet.apply({button.x + button.width / 2, button.y + button.height / 2});
             sheet.fillCircle(middle, button.width * pixelsPerUnit / 3, backgroundColor);
             const std::string number = std::to_string(++level);
             drawText(sheet, number, {middle.x - 4.0 * double(number.size()), middle.y - 8});

@@ -177,11 +177,13 @@ bool FieldAnalysis::isTargetCreated(int target) const {
 int FieldAnalysis::removableObstacleCount(int target) const {
     if (isTargetCreated(target)) return unlimited;
     return countCells([&](int row, int column) {
+        // Glass is a kind of ground. The player removes it with a match in the same cell.
         const GroundCode& ground = *GroundCode::find(level_.groundMap[std::size_t(row)][std::size_t(column)]);
-        const bool isUnderPiece = ground.targetCode == target;
-        if (isUnderPiece) return canMatchAt(row, column); // for example glass, if the player can match the piece on it
-        const bool isOverPiece = isCell(row, column) && overlay(row, column).targetCode == target;
-        return isOverPiece && !staysCovered(row, column); // for example a cloud, if the player can make a match beside it
+        if (ground.targetCode == target) return canMatchAt(row, column);
+        // All other obstacles, such as clouds, are overlays, which cover the cell. Some stay there, because the player cannot
+        // make the match that would remove them.
+        const bool hasObstacle = isCell(row, column) && overlay(row, column).targetCode == target;
+        return hasObstacle && !staysCovered(row, column);
     });
 }
 

@@ -52,14 +52,15 @@ void addHeading(rt::Sprite& card, const Game& level) {
         icon->setScale(iconSize / std::max(icon->width(), icon->height()));
         icon->setPosition(x, headingHeight / 2);
         // Add a letter to the icon of a bomb or super vegetable, because the plain vegetable has the same icon.
-        const int form = BallPrimeType::isFromSuperGroup(item.primeType) ? item.ballPrimeType->subtype : BallSubtype::DEFAULT;
+        const bool isPiece = item.ballPrimeType.has_value(); // otherwise, the player must remove glass or an overlay
+        const int form = isPiece ? item.ballPrimeType->subtype : BallSubtype::DEFAULT;
         const char* letter = "";
         if (form == BallSubtype::L_BOMB)
             letter = "L";
         else if (form == BallSubtype::T_BOMB)
             letter = "T";
-        else if (form != BallSubtype::DEFAULT)
-            letter = "S"; // a super vegetable
+        else if (form == BallSubtype::SUPERBOMB)
+            letter = "S";
         addText(card, fmt::format("{}{}", item.requiredCount, letter), x + iconSize + 6, headingHeight / 2);
         x += (cardWidth - margin) / 4;
     }

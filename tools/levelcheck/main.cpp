@@ -87,21 +87,22 @@ std::vector<Problem> startAndCheckLevels(const rt::Value& levels) {
 int main(int count, char** arguments) try {
     const Task task = readTask({arguments + 1, arguments + count});
     const rt::Value levels = task.selection.selectedLevels(assetc::readLevels(task.levelsPath));
-    auto problems = checkLevels(levels);
-    const bool drawsSheet = !task.sheetFile.empty();
-    if (task.printsTable)
+    std::vector<Problem> problems = checkLevels(levels);
+    if (task.printsTable) {
         printTable(levels);
-    else if (problems.empty() && drawsSheet)
-        writeSheet(levels, task.sheetFile);
-    else if (problems.empty())
-        problems = startAndCheckLevels(levels);
-    for (const auto& problem : problems) fmt::print("level {}, {}: {}\n", problem.level, problem.key, problem.text);
-    std::fflush(stdout);
+    } else if (problems.empty()) { // levels with mistakes are neither drawn nor started
+        const bool drawsSheet = !task.sheetFile.empty();
+        if (drawsSheet)
+            writeSheet(levels, task.sheetFile);
+        else
+            problems = startAndCheckLevels(levels);
+    }
+    for (const Problem& problem : problems) fmt::print("level {}, {}: {}\n", problem.level, problem.key, problem.text);
     rt::endProcess(problems.empty() ? 0 : 1);
 } catch (const std::runtime_error& fault) {
     fmt::print(stderr, "{}\n", fault.what());
     rt::endProcess(2);
-} catch (const std::logic_error&) { // the arguments are wrong, so the runtime was not started and needs no endProcess()
+} catch (const std::logic_error&) { // the arguments are wrong
     fmt::print(stderr, "{}", usage);
-    return 2;
+    rt::endProcess(2);
 }

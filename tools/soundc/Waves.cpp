@@ -89,8 +89,11 @@ void addWaves(const Voice& voice, Audio& audio) {
 
     for (const Note& note : voice.notes) {
         const double length = std::max(note.length * instrument.lengthFactor, instrument.minLength);
-        constexpr double fullVolume = 0.25; // of a note with the velocity 100
-        const double volume = fullVolume * std::pow(10, instrument.volume / 20) * std::pow(note.velocity / 100, 2);
+        const double instrumentVolume = std::pow(10, instrument.volume / 20); // converts decibels to a factor
+        const double noteVolume = std::pow(note.velocity / 100, 2);           // 1 if the note is struck with the velocity 100
+        constexpr double fullVolume = 0.25;                                   // the volume if both factors are 1
+        const double volume = fullVolume * instrumentVolume * noteVolume;
+        const double fadeOutTime = length * fadingPart; // seconds at the end of the note
         const std::size_t first = std::size_t(note.start * Audio::sampleRate);
         const std::size_t last = std::min(audio.size(), first + std::size_t(length * Audio::sampleRate));
         Wave wave(instrument, noise);
@@ -100,9 +103,11 @@ void addWaves(const Voice& voice, Audio& audio) {
             const bool updatesPitch = (i - first) % 16 == 0; // not for every sample, to save time
             if (updatesPitch) hertz = frequency(midiKeyAt(note, instrument, time));
             double value = wave.nextSample(hertz);
-            value *= volume * std::min(1.0, time / attack);
-            if (decay > 0) value *= std::exp(-std::max(0.0, time - attack) / decay);
-            value *= std::min(1.0, (length - time) / (length * fadingPart));
+            const double fadeIn = std::min(1.0, time / attack); // rises from 0 to 1
+            value *= volume * fadeIn;
+            if (decay > 0) value *= std::exp(-std::max(0.0, time - attack) / decay); // gets quieter after the fade-in
+            const double fadeOut = std::min(1.0, (length - time) / fadeOutTime);     // falls from 1 to 0 at the end of the note
+            value *= fadeOut;
             audio.left[i] += float(value * left);
             audio.right[i] += float(value * right);
         }
