@@ -28,11 +28,14 @@ struct Clock::Items {
     };
     std::vector<Item> list;
     Ticks elapsed = 0;
-    int advanceDepth = 0;
+    int runningLoops = 0; // number of advance() calls that are going through `list`
     bool hasRemovedItems = false;
 
     void addTween(const std::shared_ptr<Tween>& tween) {
         list.push_back({.animatable = tween.get(), .ownedItem = tween, .lifetimeOwner = tween->targetRef_, .isTween = true});
+    }
+    void addTweenIfMissing(const std::shared_ptr<Tween>& tween) {
+        if (!contains(*tween)) addTween(tween);
     }
     void addOwned(const std::shared_ptr<Animatable>& item) { list.push_back({.animatable = item.get(), .ownedItem = item}); }
     void addBorrowed(Animatable& item, OwnerRef lifetimeOwner) {
@@ -78,7 +81,7 @@ struct Clock::Items {
     // Erases the items that are marked as `removed`. Does nothing during advance(), because the callback of such an item may
     // still be running.
     void eraseRemoved() {
-        if (!hasRemovedItems || advanceDepth > 0) return;
+        if (!hasRemovedItems || runningLoops > 0) return;
         hasRemovedItems = false;
         const auto firstGone = std::stable_partition(list.begin(), list.end(), [](const Item& item) { return !item.removed; });
         // Remove the items from the list before they are destroyed, because destroying an item may run code that uses this clock.
@@ -146,23 +149,23 @@ void Clock::removeAll() {
 
 Ticks Clock::elapsed() const { return items_->elapsed; }
 
-// If a callback removes this clock from its parent, the clock still advances its remaining items in this step, so that all items
-// stay in sync.
+// Advances all items. If a callback removes this clock from its parent, the remaining items still advance in this step, so that
+// all items stay in sync.
 void Clock::advance(Ticks time) {
     assert(steps::currentNumber() != 0 && "clocks only advance during a game step");
     const std::shared_ptr<Items> items = items_; // stays valid if a callback destroys this clock
     items->elapsed += time;
-    ++items->advanceDepth; // removed items stay in the list until advance() has ended, so that each index stays valid
-    const std::size_t count = items->list.size();
-    for (std::size_t i = 0; i < count; ++i) {
-        const bool isNew = items->list[i].addedInStep == steps::currentNumber(); // a new item first advances in the next step
+    ++items->runningLoops; // until the loop has ended, removed items are only marked, so that the index `i` stays valid
+    for (std::size_t i = 0; i < items->list.size(); ++i) {
+        // Callbacks may add items at the end of the list. These items advance for the first time in the next step.
+        const bool isNew = items->list[i].addedInStep == steps::currentNumber();
         if (isNew) continue;
         items->advanceItem(i, time);
-        const std::shared_ptr<Tween> nextTween = items->removeIfEnded(i); // set with Tween::then()
-        if (nextTween && !items->contains(*nextTween)) items->addTween(nextTween);
+        const std::shared_ptr<Tween> nextTween = items->removeIfEnded(i); // the tween that was set with Tween::then(), or null
+        if (nextTween) items->addTweenIfMissing(nextTween);
     }
-    --items->advanceDepth;
-    items->eraseRemoved();
+    --items->runningLoops;
+    items->eraseRemoved(); // now erase the marked items
 }
 
 DelayedCall::DelayedCall(double seconds, Owner* owner, std::function<void()> call, int times)

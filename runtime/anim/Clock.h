@@ -112,7 +112,7 @@ private:
     Callbacks& callbacks();
     Ticks totalDuration() const;     // includes all runs and the pauses between them; not for endless tweens
     bool hasFinishedAllRuns() const; // always false if the tween is endless
-    bool mustAbortAdvance() const { return wasRemovedOrRestarted_ || !targetRef_; }
+    bool wasStopped() const { return wasRemovedOrRestarted_ || !targetRef_; }
     bool runsBackwards() const;
     void updateProperties();
 

@@ -46,14 +46,15 @@ void end() { timeState.isStepRunning = false; }
 // Game steps are numbered from 1. So 0 means that no step is running.
 std::uint64_t currentNumber() { return timeState.isStepRunning ? timeState.stepCount : 0; }
 
+// For tests, which can play an hour of game time within seconds. If `on` is true, the date and time of day in the game then also
+// advance by an hour. If `on` is false, they come from the system clock.
 void makeWallClockFollowGameTime(bool on) {
     if (on == timeState.wallClockFollowsGameTime) return;
-    const double currentTime = wallClock();
+    const double currentTime = wallClock(); // seconds since 1970
     timeState.wallClockFollowsGameTime = on;
-    if (on)
-        setWallClock(currentTime); // game time starts at 0, so an offset is needed to get the current date
-    else
-        timeState.wallClockOffset = 0; // the system clock already shows the current date
+    // From now on, wallClock() returns the game time or the system time, plus this offset. Game time starts at 0 when the program
+    // starts, so it needs an offset to continue at the current date.
+    timeState.wallClockOffset = on ? currentTime - seconds(gameTime()) : 0;
 }
 
 } // namespace steps

@@ -174,34 +174,38 @@ void Tween::clearAndRestart(double seconds, Ease ease) {
     alternatesDirection_ = started_ = finished_ = false;
 }
 
+// `targetRef_` becomes false when the target is destroyed or disposed of.
 Owner* Tween::target() const { return targetRef_ ? target_ : nullptr; }
 
+// Must not be called if `totalRuns_` is `endless`.
 Ticks Tween::totalDuration() const { return totalRuns_ * duration_ + (totalRuns_ - 1) * pause_; }
 bool Tween::hasFinishedAllRuns() const { return totalRuns_ != endless && elapsed_ >= totalDuration(); }
 
+// Returns which part of the current run has elapsed, from 0 to 1. A run is followed by a pause, in which the result stays 1.
 double Tween::progress() const {
-    if (elapsed_ <= 0) return 0;
+    if (elapsed_ <= 0) return 0; // negative during the delay
     if (duration_ == 0 || hasFinishedAllRuns()) return 1;
-    return std::min(1.0, double(currentRun(elapsed_, duration_ + pause_).elapsed) / double(duration_));
+    const Ticks elapsedInRun = currentRun(elapsed_, duration_ + pause_).elapsed;
+    const bool isInPause = elapsedInRun > duration_;
+    return isInPause ? 1 : double(elapsedInRun) / double(duration_);
 }
 
 void Tween::advance(Ticks time) {
-    wasRemovedOrRestarted_ = false;
     if (finished_ || !targetRef_) return;
-    elapsed_ += time; // negative during the delay
-    // A tween without a duration ends as soon as its delay is over. Any other tween has nothing to change at that moment.
-    const bool isRunning = duration_ == 0 ? elapsed_ >= 0 : elapsed_ > 0;
-    if (!isRunning) return;
+    elapsed_ += time;
+    if (elapsed_ < 0) return;                   // the delay is not over yet
+    if (elapsed_ == 0 && duration_ > 0) return; // nothing to change yet; a tween without a duration already ends now
 
-    // Each callback and each setter of a property may remove or restart this tween. mustAbortAdvance() then returns true.
+    // Each of the following steps calls functions of the game. If they remove or restart this tween, or dispose of its target,
+    // wasStopped() returns true, and the remaining steps are skipped.
+    wasRemovedOrRestarted_ = false;
     const bool startsNow = !started_;
     started_ = true;
     if (startsNow && callbacks_ && callbacks_->onStart) runGuarded("start of a tween", callbacks_->onStart);
-    if (mustAbortAdvance()) return;
-    runGuarded("tween", [this] { updateProperties(); });
-    if (mustAbortAdvance()) return;
-    if (callbacks_ && callbacks_->onUpdate) runGuarded("update of a tween", callbacks_->onUpdate);
-    if (mustAbortAdvance() || !hasFinishedAllRuns()) return;
+    if (!wasStopped()) runGuarded("tween", [this] { updateProperties(); });
+    if (!wasStopped() && callbacks_ && callbacks_->onUpdate) runGuarded("update of a tween", callbacks_->onUpdate);
+    if (wasStopped() || !hasFinishedAllRuns()) return;
+
     finished_ = true; // set this before the call, because the callback may restart the tween
     // Unlike the other callbacks, onComplete may belong to an object other than the target.
     const bool isOwnerAlive = callbacks_ && callbacks_->onCompleteOwner;
@@ -227,7 +231,7 @@ void Tween::updateProperties() {
     const double ratio = easedProgress(ease_, runsBackwards() ? 1 - progress() : progress());
     // Changing a property calls its setter. The setter may add properties, remove the tween from its clock or dispose of the
     // target.
-    for (std::size_t i = 0; i < properties_.size() && !mustAbortAdvance(); ++i) properties_[i].change(ratio);
+    for (std::size_t i = 0; i < properties_.size() && !wasStopped(); ++i) properties_[i].change(ratio);
 }
 
 } // namespace rt
