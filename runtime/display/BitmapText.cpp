@@ -45,10 +45,6 @@ std::shared_ptr<BitmapFont> fontNamed(std::string_view name) {
     return entry == registeredFonts().end() ? nullptr : entry->second;
 }
 
-// Returns the width of the transparent margins that were trimmed from the texture's left side (x) and top (y). The
-// untrimmed frame begins outside the texture, so its coordinates are negative.
-Point trimmedMargins(const Texture& texture) { return {-texture.untrimmedFrame().x, -texture.untrimmedFrame().y}; }
-
 // Reads one letter of a font from its XML element. All lengths in the XML file are in pixels of the texture.
 BitmapFont::Glyph readGlyph(const xml::Element& letter, const TexturePtr& texture) {
     const double scale = texture->scale(); // pixels per logical unit
@@ -56,9 +52,11 @@ BitmapFont::Glyph readGlyph(const xml::Element& letter, const TexturePtr& textur
                             .x = letter.number("xoffset") / scale,
                             .y = letter.number("yoffset") / scale,
                             .advance = letter.number("xadvance") / scale};
-    // The positions in the XML file still include the transparent margins that were trimmed from the texture.
-    const Point margins = trimmedMargins(*texture);
-    const Rect area{letter.number("x") / scale - margins.x, letter.number("y") / scale - margins.y,
+    // The XML file counts x and y from the corner of the original image. If transparent margins of this image were trimmed, its
+    // corner lies outside the texture: for example at (-3, -2) if the left margin was 3 units wide and the top margin 2 units
+    // high.
+    const Rect& originalImage = texture->untrimmedFrame();
+    const Rect area{originalImage.x + letter.number("x") / scale, originalImage.y + letter.number("y") / scale,
                     letter.number("width") / scale, letter.number("height") / scale};
     if (!area.empty()) glyph.texture = Texture::region(texture, area);
     return glyph;

@@ -26,15 +26,18 @@ struct MatrixParts {
 // vector (c, d).
 MatrixParts splitMatrix(const Matrix& m) {
     const double scaleX = std::hypot(m.a, m.b), scaleY = std::hypot(m.c, m.d);
-    double rotationX = rotationOfXAxis({m.a, m.b}), rotationY = rotationOfYAxis({m.c, m.d});
+    double rotationX = rotationOfXAxis({m.a, m.b}), rotationY = rotationOfYAxis({m.c, m.d}); // how far `m` rotates each axis
     if (scaleX == 0) rotationX = rotationY; // an axis without a length has no direction, so use the other axis
     if (scaleY == 0) rotationY = rotationX;
-    const double skew = normalizedAngle(rotationY - rotationX);
-    const bool isMirrored = std::abs(skew) > std::numbers::pi / 2;
-    if (!isMirrored) return {scaleX, scaleY, rotationX, skew};
-    // Use a negative scale instead of a large skew. For example, a skew of 170 degrees with the scale 2 has the same effect as a
-    // skew of -10 degrees with the scale -2.
-    return {scaleX, -scaleY, rotationX, normalizedAngle(skew + std::numbers::pi)};
+    MatrixParts parts{scaleX, scaleY, rotationX, normalizedAngle(rotationY - rotationX)};
+    // A negative scale reverses the y axis, like half a turn. So a large skew can be replaced by a small skew and a negative
+    // scale: a skew of 170 degrees with the scale 2 has the same effect as a skew of -10 degrees with the scale -2.
+    constexpr double halfTurn = std::numbers::pi, quarterTurn = halfTurn / 2;
+    if (std::abs(parts.skew) > quarterTurn) {
+        parts.skew = normalizedAngle(parts.skew + halfTurn);
+        parts.scaleY = -scaleY;
+    }
+    return parts;
 }
 
 // Like splitMatrix(), but returns a negative scaleX.
@@ -174,15 +177,15 @@ void DisplayObject::removeAndDispose() {
 
 void DisplayObject::dispose() {
     if (isDisposed() || isDisposing_) return;
-    isDisposing_ = true;                   // stops handlers of REMOVED from adding the object again or adding children to it
+    isDisposing_ = true;                   // from now on, the object cannot be added to a parent, and cannot get new children
     releaseLater(weak_from_this().lock()); // the caller may still use this object
 
-    // Send the events for the removal while the object still has its children and listeners.
-    if (parent_)
-        removeFromParent(); // sends REMOVED and then REMOVED_FROM_STAGE
-    else
-        dispatchRemovedFromStageIfMissing(); // a handler of REMOVED may call dispose() before the second event is sent
+    // First remove the object, while its listeners and children can still receive the events REMOVED and REMOVED_FROM_STAGE.
+    removeFromParent();
+    // If a listener of REMOVED has called dispose(), the object has no parent any more, but REMOVED_FROM_STAGE was not sent yet.
+    dispatchRemovedFromStageIfMissing();
 
+    // Then dispose of the children, and end all listeners, tweens and timers of the object.
     disposeContents();
     removeAllListeners();
     filter_.reset();
@@ -218,10 +221,9 @@ void DisplayObject::dispatchAdded() {
     std::vector<DisplayPtr> nodes;
     collectSubtree(nodes);
     for (const DisplayPtr& node : nodes) {
-        // Skip the node if an earlier handler has removed it. Also skip the node if a handler has removed it and added it again:
-        // in that case, the node has already received the event.
-        if (node->addedToStageSent_ || node->isDisposed() || !node->isOnStage()) continue;
-        node->addedToStageSent_ = true;
+        // Skip nodes that have already received the event, and nodes that the listener of an earlier node has removed.
+        if (node->knowsItIsOnStage_ || node->isDisposed() || !node->isOnStage()) continue;
+        node->knowsItIsOnStage_ = true;
         if (node->hasListener(ADDED_TO_STAGE)) node->dispatch(ADDED_TO_STAGE);
     }
 }
@@ -232,13 +234,13 @@ void DisplayObject::dispatchRemoved() {
 }
 
 void DisplayObject::dispatchRemovedFromStageIfMissing() {
-    if (!addedToStageSent_ || isOnStage()) return;
+    if (!knowsItIsOnStage_ || isOnStage()) return;
     std::vector<DisplayPtr> nodes;
     collectSubtree(nodes);
     for (const DisplayPtr& node : nodes) {
         // A handler may have added the node to the stage again.
-        if (!node->addedToStageSent_ || node->isDisposed() || node->isOnStage()) continue;
-        node->addedToStageSent_ = false;
+        if (!node->knowsItIsOnStage_ || node->isDisposed() || node->isOnStage()) continue;
+        node->knowsItIsOnStage_ = false;
         if (node->hasListener(REMOVED_FROM_STAGE)) node->dispatch(REMOVED_FROM_STAGE);
     }
 }

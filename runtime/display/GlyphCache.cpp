@@ -17,8 +17,14 @@ struct LetterPart {
     double top = HUGE_VAL, bottom = -HUGE_VAL; // before the part was moved
     std::vector<double*> yCoordinates;         // point into the letter's path, so that moveUp() changes the letter
     double gapBelow = 0;                       // distance to the lower parts; not positive if the part lies beside them
-    bool isTallerThanLowerParts = false;
+    bool isStemAboveDot = false;               // true for the upper part of "!"
     double height() const { return bottom - top; }
+    void addPoint(cairo_path_data_t& pathData) {
+        double& y = pathData.point.y;
+        top = std::min(top, y);
+        bottom = std::max(bottom, y);
+        yCoordinates.push_back(&y);
+    }
     void moveUp(double distance) const {
         for (double* y : yCoordinates) *y -= distance;
     }
@@ -27,7 +33,7 @@ struct LetterPart {
     }
 };
 
-// Sets `gapBelow` and `isTallerThanLowerParts`. `parts` begins with the lowest part, which keeps the default values.
+// Sets `gapBelow` and `isStemAboveDot`. `parts` begins with the lowest part, which keeps the default values.
 void compareWithLowerParts(std::vector<LetterPart>& parts) {
     double topOfLowerParts = HUGE_VAL, maxHeightOfLowerParts = 0;
     for (std::size_t i = 1; i < parts.size(); ++i) {
@@ -35,25 +41,23 @@ void compareWithLowerParts(std::vector<LetterPart>& parts) {
         maxHeightOfLowerParts = std::max(maxHeightOfLowerParts, parts[i - 1].height());
         LetterPart& part = parts[i];
         part.gapBelow = topOfLowerParts - part.bottom;
-        part.isTallerThanLowerParts = part.height() > maxHeightOfLowerParts;
+        part.isStemAboveDot = part.height() > maxHeightOfLowerParts;
     }
 }
 
-// Returns the parts of a letter, starting with the lowest. The caller can move them to change the letter.
+// Returns the parts of a letter, such as the stem and the dot of an "i", starting with the lowest. Each part points to its
+// coordinates in `letter`, so the caller can move a part to change the letter.
 std::vector<LetterPart> partsFromBottomToTop(cairo_path_t& letter) {
     std::vector<LetterPart> parts;
+    // The path is a list of drawing commands. Each command consists of a header and its points, and `length` counts both.
     for (int i = 0; i < letter.num_data; i += letter.data[i].header.length) {
-        if (letter.data[i].header.type == CAIRO_PATH_MOVE_TO) parts.emplace_back();
-        for (int k = 1; k < letter.data[i].header.length; ++k) {
-            double& y = letter.data[i + k].point.y;
-            LetterPart& part = parts.back();
-            part.top = std::min(part.top, y);
-            part.bottom = std::max(part.bottom, y);
-            part.yCoordinates.push_back(&y);
-        }
+        cairo_path_data_t* const command = &letter.data[i];
+        const bool beginsNewPart = command->header.type == CAIRO_PATH_MOVE_TO;
+        if (beginsNewPart) parts.emplace_back();
+        for (int k = 1; k < command->header.length; ++k) parts.back().addPoint(command[k]);
     }
-    std::ranges::sort(parts, std::greater(), &LetterPart::bottom);
-    compareWithLowerParts(parts);
+    std::ranges::sort(parts, std::greater(), &LetterPart::bottom); // y grows downwards
+    compareWithLowerParts(parts);                                  // sets each part's `gapBelow` and `isStemAboveDot`
     return parts;
 }
 
@@ -65,18 +69,20 @@ double missingGap(double gap, double boldStroke) {
     return std::min(minGap - gap, maxGrowth);
 }
 
-// Widens the gap between the stem and the dot of a letter, because the stroke that makes the letter bolder would fill it.
+// Must be called before a stroke along the edges makes a letter bolder. The stroke would fill the gap between the stem and the
+// dot of an "i", so this function moves the dot up.
 void widenGapAtDot(cairo_t* cr, double boldStroke) {
     const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
-    double shift = 0; // how far the current part moves up: at least as far as the parts below it
-    for (const LetterPart& part : partsFromBottomToTop(*path)) {
-        // The second dot of "ü" has no gap below it, because it lies beside the first dot. It moves as far as the first dot.
+    const std::vector<LetterPart> parts = partsFromBottomToTop(*path); // moving one of these parts changes `path`
+    double shift = 0; // how far the current part moves up; stays 0 until there is a gap that is too narrow
+    for (const LetterPart& part : parts) {
+        // A part without a gap below it moves as far as the part before it. So both dots of "ü" stay at the same height.
         const bool hasGapBelow = part.gapBelow > 0;
         if (hasGapBelow) shift = std::max(shift, missingGap(part.gapBelow, boldStroke));
-        if (part.isTallerThanLowerParts)
-            part.moveBottomUp(shift); // the stem of "!" becomes shorter, so that the letter keeps its height
+        if (part.isStemAboveDot)
+            part.moveBottomUp(shift); // in "!", only the lower end of the stem moves, so that the letter does not become taller
         else
-            part.moveUp(shift); // the dot of "i"
+            part.moveUp(shift);
     }
     cairo_new_path(cr);
     cairo_append_path(cr, path.get());
@@ -118,17 +124,17 @@ ink::Context contextWithFont(cairo_surface_t* surface, cairo_scaled_font_t* font
 }
 
 // Returns a mask with the position and size of a letter, but without its pixels.
-// - strokeWidth: width of the line along the letter's edge
-// - maxDotShift: the dot of an "i" may be drawn up to this far above its usual position
+// - stroke: the line along the letter's edges
 // - offsetX: the letter starts this far to the right of a whole pixel, from 0 to 1. Vertically, it starts at a whole pixel.
-GlyphCache::Mask measureLetter(cairo_scaled_font_t* font, const cairo_glyph_t& letter, double scale, double strokeWidth,
-                               double maxDotShift, double offsetX) {
+GlyphCache::Mask measureLetter(cairo_scaled_font_t* font, const cairo_glyph_t& letter, double scale, const LetterStroke& stroke,
+                               double offsetX) {
     const ink::Surface unusedSurface(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1)); // cairo needs it, but draws nothing
     cairo_text_extents_t extents;
     cairo_glyph_extents(contextWithFont(unusedSurface.get(), font, scale).get(), &letter, 1, &extents);
     const bool isVisible = extents.width > 0 && extents.height > 0;
     if (!isVisible) return {};
-    const double margin = strokeWidth / 2 + 1; // half of the line lies outside the letter; 1 pixel for smooth edges
+    const double margin = stroke.width / 2 + 1; // half of the line lies outside the letter; 1 pixel for smooth edges
+    const double maxDotShift = GlyphCache::maxLetterDotShift * stroke.boldWidth; // the dot of a bold "i" lies higher
     const double left = extents.x_bearing + offsetX - margin, top = extents.y_bearing - margin - maxDotShift;
     const double right = extents.x_bearing + extents.width + offsetX + margin;
     const double bottom = extents.y_bearing + extents.height + margin;
@@ -139,27 +145,28 @@ GlyphCache::Mask measureLetter(cairo_scaled_font_t* font, const cairo_glyph_t& l
 }
 
 // Draws a letter with a line along its edge. The line makes the letter bolder, and can also form an outline around it.
-// `boldStroke`: the part of `strokeWidth` that makes the letter bolder.
-void drawLetter(cairo_t* cr, const cairo_glyph_t& letter, double boldStroke, double strokeWidth) {
+// `stroke.boldWidth`: the part of `stroke.width` that makes the letter bolder.
+void drawLetter(cairo_t* cr, const cairo_glyph_t& letter, const LetterStroke& stroke) {
     cairo_glyph_path(cr, &letter, 1);
-    if (boldStroke > 0) widenGapAtDot(cr, boldStroke); // otherwise, a bold "i" would look like an "l"
-    if (strokeWidth > 0) {
-        fillNarrowHoles(cr, strokeWidth); // a thick line must completely cover the holes of an "8"
+    if (stroke.boldWidth > 0) widenGapAtDot(cr, stroke.boldWidth); // otherwise, a bold "i" would look like an "l"
+    if (stroke.width > 0) {
+        fillNarrowHoles(cr, stroke.width); // a thick line must completely cover the holes of an "8"
         cairo_set_line_join(cr, CAIRO_LINE_JOIN_ROUND);
-        cairo_set_line_width(cr, strokeWidth);
+        cairo_set_line_width(cr, stroke.width);
         cairo_stroke_preserve(cr);
     }
     cairo_fill(cr);
 }
 
-// Returns a mask with the position, size and pixels of a letter.
-GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter, double scale, double boldStroke,
-                                 double strokeWidth, int subpixelPosition) {
+// Draws a letter and the line along its edges (`stroke`) into a mask, and returns the mask.
+GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter, double scale, const LetterStroke& stroke,
+                                 int subpixelPosition) {
     const cairo_glyph_t glyph{letter, 0, 0};
-    const double offset = double(subpixelPosition) / GlyphCache::subpixelPositions;
-    const double maxDotShift = GlyphCache::maxLetterDotShift * boldStroke; // in a bold letter, the dot of an "i" lies higher
-    GlyphCache::Mask mask = measureLetter(font, glyph, scale, strokeWidth, maxDotShift, offset);
-    if (mask.width == 0) return mask; // the letter is blank
+    // The letter starts this far to the right of a whole pixel, for example 0.25 pixels.
+    const double offsetX = double(subpixelPosition) / GlyphCache::subpixelPositions;
+    GlyphCache::Mask mask = measureLetter(font, glyph, scale, stroke, offsetX); // has no pixels yet
+    const bool isBlank = mask.width == 0;
+    if (isBlank) return mask;
     // Cairo needs more memory for each row than the mask.
     const int bytesPerRow = cairo_format_stride_for_width(CAIRO_FORMAT_A8, mask.width);
     std::vector<std::uint8_t> rows(std::size_t(bytesPerRow) * std::size_t(mask.height));
@@ -167,8 +174,9 @@ GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter
         const ink::Surface surface(
             cairo_image_surface_create_for_data(rows.data(), CAIRO_FORMAT_A8, mask.width, mask.height, bytesPerRow));
         const ink::Context cr = contextWithFont(surface.get(), font, scale);
-        cairo_translate(cr.get(), offset - mask.x, -mask.y);
-        drawLetter(cr.get(), glyph, boldStroke, strokeWidth);
+        // The mask begins at (mask.x, mask.y) relative to the letter. So the letter begins at (-mask.x, -mask.y) in the mask.
+        cairo_translate(cr.get(), -mask.x + offsetX, -mask.y);
+        drawLetter(cr.get(), glyph, stroke);
     }
     mask.coverage.resize(std::size_t(mask.width) * std::size_t(mask.height));
     for (int y = 0; y < mask.height; ++y)
@@ -189,7 +197,7 @@ const GlyphCache::Mask& GlyphCache::findOrRasterise(cairo_scaled_font_t* font, u
     }
     Entry& entry = cache_[key];
     entry.font.reset(cairo_scaled_font_reference(font));
-    entry.mask = rasteriseLetter(font, letter, scale, stroke.boldWidth, stroke.width, subpixelPosition);
+    entry.mask = rasteriseLetter(font, letter, scale, stroke, subpixelPosition);
     cachedBytes_ += entry.mask.coverage.size() + sizeof(Entry);
     return entry.mask;
 }

@@ -41,16 +41,16 @@ void Sprite::addAt(DisplayPtr child, int index) {
 }
 
 void Sprite::removeChild(DisplayObject& child, bool dispose) {
-    if (child.parent_ == this) {
+    const bool hasOtherParent = child.parent_ && child.parent_ != this;
+    if (hasOtherParent) return;
+    if (child.parent_) { // null if the child was removed before; then it may still have to be disposed of
         const auto entry = find(child);
-        releaseLater(*entry); // the caller may still use the child
+        releaseLater(*entry); // keeps the child in memory until the end of the game step, because the caller may still use it
         children_.erase(entry);
         child.parent_ = nullptr;
         child.dispatchRemoved();
-        if (dispose) child.dispose(); // dispose of the child even if a handler has added it to another parent
-    } else if (dispose && !child.parent_) {
-        child.dispose();
     }
+    if (dispose) child.dispose();
 }
 
 void Sprite::removeChildren() {

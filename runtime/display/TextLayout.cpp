@@ -337,10 +337,11 @@ Point offsetOf(const TextEffect& effect) {
 }
 
 // Returns how far an effect extends beyond the letters and all earlier effects, without the offset of a shadow.
-Point reachOf(const TextEffect& effect, double twoPixels) {
+Point reachOf(const TextEffect& effect, double scale) {
     const bool isOutline = effect.kind == TextEffect::Kind::Outline;
     if (isOutline) return {effect.blurX, effect.blurX}; // blurX is the width of the outline
     constexpr double blurReach = 1.25;                  // a blur extends slightly further than blurX and blurY
+    const double twoPixels = 2 / scale;                 // space for rounding to whole pixels
     return {effect.blurX * blurReach + twoPixels, effect.blurY * blurReach + twoPixels};
 }
 
@@ -349,13 +350,14 @@ Point reachOf(const TextEffect& effect, double twoPixels) {
 Rect TextLayout::paintedBounds(const std::vector<TextEffect>& effects, double scale) const {
     const double twoPixels = 2 / scale; // space for smooth edges and for rounding to whole pixels
     const double boldStroke = lines_->boldStroke * lines_->shrinkFactor;
-    // The margins around the letters.
+    // The margins around the letters. They begin with the space for the stroke that makes the letters bolder.
     double left = boldStroke / 2 + twoPixels, right = left, bottom = left;
     double top = left + GlyphCache::maxLetterDotShift * boldStroke; // in a bold font, the dot of an "i" lies higher
     // Each effect surrounds the letters together with all earlier effects, so add up the margins.
     for (const TextEffect& effect : effects) {
-        if (effect.inner) continue;
-        const Point reach = reachOf(effect, twoPixels), offset = offsetOf(effect);
+        if (effect.inner) continue;                 // stays inside the letters
+        const Point reach = reachOf(effect, scale); // how far the effect extends to each side
+        const Point offset = offsetOf(effect); // moves a shadow, for example to the right: then it extends less far to the left
         left += std::max(0.0, reach.x - offset.x);
         right += std::max(0.0, reach.x + offset.x);
         top += std::max(0.0, reach.y - offset.y);
@@ -490,14 +492,17 @@ SubpixelPosition roundedToSubpixel(double x) {
 // Returns which pixels of `picture` the letters cover if `stroke` is drawn along their edges. The top left pixel shows the point
 // `corner` of the text box.
 CoverageMap TextLayout::letterShape(const Bitmap& picture, Point corner, double scale, const LetterStroke& stroke) const {
-    const double letterScale = lines_->shrinkFactor * scale;
+    const double letterScale = scale * lines_->shrinkFactor; // the letters are smaller if the text was shrunk to fit into its box
     CoverageMap shape(picture.width(), picture.height());
     lines_->forEachLetter([&](cairo_scaled_font_t* font, PangoGlyph letter, Point position) {
-        if (hasColouredLetters(font)) return; // drawColouredLetters() draws these letters
+        if (hasColouredLetters(font)) return; // drawEmoji() draws these letters
         const Point inPicture = (position - corner) * scale;
+        // Round x only to a fraction of a pixel, so that the distances between the letters stay even. For y, whole pixels are
+        // enough, because all letters of a line have the same y.
         const SubpixelPosition x = roundedToSubpixel(inPicture.x);
+        const int y = int(std::lround(inPicture.y));
         const GlyphCache::Mask& mask = fonts().glyphs().findOrRasterise(font, letter, letterScale, stroke, x.subpixel);
-        shape.add(mask, x.pixel, int(std::lround(inPicture.y)));
+        shape.add(mask, x.pixel, y);
     });
     return shape;
 }
@@ -505,10 +510,13 @@ CoverageMap TextLayout::letterShape(const Bitmap& picture, Point corner, double 
 // Draws the letters first, and then the effects. Outlines, shadows and outer glows are drawn behind everything that is already
 // there.
 void TextLayout::draw(Bitmap& into, Point corner, const std::vector<TextEffect>& effects, double scale) const {
+    // A line along the letters' edges makes the letters bolder. Outlines are drawn later, with a wider line.
     const double boldWidth = lines_->boldStrokeInPixels(scale);
-    LetterStroke stroke{.width = boldWidth, .boldWidth = boldWidth}; // the line along the letters' edges
-    fillBehind(into, letterShape(into, corner, scale, stroke), color_, 1);
-    drawColouredLetters(into, corner, scale);
+    LetterStroke stroke{.width = boldWidth, .boldWidth = boldWidth};
+    constexpr double opaque = 1;
+    fillBehind(into, letterShape(into, corner, scale, stroke), color_, opaque); // all letters except emoji
+    drawEmoji(into, corner, scale);                                             // emoji have their own colours
+
     for (const TextEffect& effect : effects) {
         if (effect.kind == TextEffect::Kind::Outline) {
             // Draw the letters again with a wider line. Only the outline is visible, because it lies outside the earlier shapes.
@@ -522,7 +530,7 @@ void TextLayout::draw(Bitmap& into, Point corner, const std::vector<TextEffect>&
 }
 
 // Draws only the letters that have their own colours. These are emoji, for example in a player's name.
-void TextLayout::drawColouredLetters(Bitmap& into, Point corner, double scale) const {
+void TextLayout::drawEmoji(Bitmap& into, Point corner, double scale) const {
     lines_->forEachLetter([&](cairo_scaled_font_t* font, PangoGlyph letter, Point position) {
         if (!hasColouredLetters(font)) return;
         const ink::Context cr = ink::contextOn(into);

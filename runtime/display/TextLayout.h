@@ -34,7 +34,7 @@ public:
 
 private:
     CoverageMap letterShape(const Bitmap& picture, Point corner, double scale, const LetterStroke& stroke) const;
-    void drawColouredLetters(Bitmap& into, Point corner, double scale) const;
+    void drawEmoji(Bitmap& into, Point corner, double scale) const;
     struct Lines;
     std::unique_ptr<Lines> lines_;
     Rect bounds_;
