@@ -5,6 +5,7 @@
 #include "runtime/skeleton/Skeleton.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace rt {
 
@@ -113,20 +114,21 @@ void Armature::onCreated() {
 bool Armature::play(std::string_view stateName, int times, double fadeIn) {
     const auto found = rig_->states.find(stateName);
     Pose& pose = *pose_;
-    pose.isStateMissing = found == rig_->states.end();
-    if (pose.isStateMissing) log::warn("The armature \"{}\" has no state \"{}\"", rig_->name, stateName);
     state_ = stateName;
     playing_ = true;
-    ++pose.playCallCount; // if a listener has called play(), advance() notices it by this number
+    ++pose.playCallCount; // if a listener has called play(), advance() notices it by this number and stops the old animation
     pose.elapsed = pose.fadeElapsed = pose.fadeDuration = 0;
-    // If the state is missing, `playing_` stays true, so that advance() sends COMPLETE: the game may be waiting for this event.
-    if (pose.isStateMissing) return false;
+    pose.isStateMissing = found == rig_->states.end();
+    if (pose.isStateMissing) {
+        log::warn("The armature \"{}\" has no state \"{}\"", rig_->name, state_);
+        return false; // the bones keep their pose, but advance() sends COMPLETE, because the game may be waiting for this event
+    }
 
     const Rig::State& state = found->second;
     pose.state = &state;
     pose.repetitionsLeft = times < 0 ? state.repetitions : times;
 
-    // Fade from the current pose to the new state.
+    // Remember the current pose, so that the bones move gradually from there to the new state.
     pose.fadeDuration = ticks(fadeIn < 0 ? state.fadeIn : fadeIn);
     for (Pose::AnimatedBone& bone : pose.animatedBones) bone.changeAtStart = bone.currentChange;
 
@@ -320,26 +322,29 @@ void Armature::finish() {
     dispatch(COMPLETE, state_);
 }
 
-// Returns false if a listener of LOOP has stopped the animation, started another one, or disposed of the armature.
+// Returns false if a listener of LOOP has stopped the animation, started another one, disposed of the armature, or removed it
+// from its clock.
 bool Armature::startNextRepetition() {
     const bool isEndless = pose_->repetitionsLeft == Pose::endless;
     if (!isEndless) --pose_->repetitionsLeft;
     const int playCallCount = pose_->playCallCount;
     dispatch(LOOP, state_);
     const bool wasPlayCalled = pose_->playCallCount != playCallCount;
-    return isAlive() && playing_ && !wasPlayCalled;
+    return isAlive() && playing_ && !wasPlayCalled && !wasRemovedOrRestarted_;
 }
 
 void Armature::advance(Ticks time) {
-    wasRemovedOrRestarted_ = false; // becomes true if a listener removes the armature from its clock
+    wasRemovedOrRestarted_ = false; // if a listener removes the armature from its clock, startNextRepetition() notices it by this
     pose_->advanceNestedArmatures(*this, time);
     if (!isAlive() || !playing_) return;
     if (pose_->isStateMissing) return finish(); // there is nothing to play, but the game may be waiting for COMPLETE
 
     pose_->fadeElapsed = std::min(pose_->fadeDuration, pose_->fadeElapsed + time);
     const Ticks duration = pose_->state->duration;
-    const bool isSinglePose = duration == 0 && pose_->repetitionsLeft == Pose::endless;
-    if (isSinglePose) return updatePose(); // the following loop would never end
+    // A state without a duration is a single pose. If it is repeated endlessly, only show the pose, because the following loop
+    // would never end.
+    const bool isEndlessPose = duration == 0 && pose_->repetitionsLeft == Pose::endless;
+    if (isEndlessPose) return updatePose();
 
     pose_->elapsed += time;
     while (pose_->elapsed >= duration) { // the current repetition has ended
@@ -350,20 +355,21 @@ void Armature::advance(Ticks time) {
             return finish();
         }
         pose_->elapsed -= duration;
-        const bool continues = startNextRepetition(); // false if a listener has stopped the animation or started another one
-        if (!continues || wasRemovedOrRestarted_) return;
+        const bool continues = startNextRepetition(); // sends LOOP; false if a listener of this event has stopped the animation
+        if (!continues) return;
     }
     updatePose();
 }
 
 void Armature::dispose() {
-    // Also dispose of pictures that moveBonePictureTo() has moved to other containers, because nothing would move or remove these
-    // pictures any more.
-    const std::vector<Pose::AnimatedBone> animatedBones = std::move(pose_->animatedBones);
-    pose_->animatedBones.assign(animatedBones.size(), {}); // all functions of this class expect one entry for each bone
     playing_ = false;
-    for (const Pose::AnimatedBone& animatedBone : animatedBones)
-        if (animatedBone.picture && animatedBone.picture->parent() != this) animatedBone.picture->dispose();
+    // Replace the bones by bones without pictures before the pictures are disposed of. Listeners of the pictures may still call
+    // functions of this armature, which must not use the old pictures any more.
+    const std::vector<Pose::AnimatedBone> oldBones =
+        std::exchange(pose_->animatedBones, std::vector<Pose::AnimatedBone>(rig_->bones.size()));
+    // Sprite::dispose() only disposes of children. moveBonePictureTo() may have moved some pictures to other containers.
+    for (const Pose::AnimatedBone& bone : oldBones)
+        if (bone.picture && bone.picture->parent() != this) bone.picture->dispose();
     Sprite::dispose();
 }
 

@@ -70,6 +70,12 @@ std::string findSecretPath(std::string_view name) {
     return g_variant_get_string(first.get(), nullptr);
 }
 
+// Returns the first D-Bus path in the service's answer.
+std::string firstPathIn(GVariant* answer) {
+    const Handle<GVariant> path(g_variant_get_child_value(answer, 0));
+    return g_variant_get_string(path.get(), nullptr);
+}
+
 bool isUnlocked() {
     const Handle<GVariant> answer = service.call(collectionPath, "org.freedesktop.DBus.Properties", "Get",
                                                  g_variant_new("(ss)", "org.freedesktop.Secret.Collection", "Locked"));
@@ -103,15 +109,15 @@ bool set(std::string_view name, std::string_view secret) {
     if (!isUnlocked()) return false;
     const std::string session = openSession();
     if (session.empty()) return false;
-    constexpr gboolean replaceOldSecret = TRUE;
-    const Handle<GVariant> answer =
-        service.call(collectionPath, "org.freedesktop.Secret.Collection", "CreateItem",
-                     tuple({secretProperties(name), secretForSession(session, secret), g_variant_new_boolean(replaceOldSecret)}));
 
-    // The answer contains two D-Bus paths. The first one is the path of the saved secret.
-    const char* itemPath = "/";
-    if (answer) g_variant_get(answer.get(), "(&o&o)", &itemPath, nullptr);
-    return std::string_view(itemPath) != "/"; // "/": not saved, because the service first wants to ask the player
+    constexpr gboolean replaceOldSecret = TRUE; // if there already is a secret with this name
+    GVariant* const arguments =
+        tuple({secretProperties(name), secretForSession(session, secret), g_variant_new_boolean(replaceOldSecret)});
+    const Handle<GVariant> answer = service.call(collectionPath, "org.freedesktop.Secret.Collection", "CreateItem", arguments);
+    if (!answer) return false;
+    // The service answers with the path of the saved secret, or with "/" if it first wants to ask the player for permission.
+    const bool wasSaved = firstPathIn(answer.get()) != "/";
+    return wasSaved;
 }
 
 void remove(std::string_view name) {
