@@ -260,14 +260,15 @@ void Display::onUpdateMap() {
     Log::add("updateMap: not covered by a window:", !isCovered);
     constexpr const char* coverDisappeared = GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG;
     if (isCovered) {
-        GLOBAL_DISPATCHER().on(coverDisappeared, this, &Display::onUpdateMap); // then calls this function again
+        // Call this function again when the cover has disappeared. If this call is already planned, on() changes nothing.
+        GLOBAL_DISPATCHER().on(coverDisappeared, this, &Display::onUpdateMap);
         return;
     }
     Log::add("updateMap: _map.isInited", map_->isInited);
     if (map_->isInited) map_->updateMap();
     // A newly loaded save can contain a won level whose results were never shown. Tell the player what they have unlocked.
     if (map_->isInited && isMap()) EndGameDialogManager::showMissedUnlocks();
-    GLOBAL_DISPATCHER().off(coverDisappeared, this, &Display::onUpdateMap); // the map is up to date, so stop waiting
+    GLOBAL_DISPATCHER().off(coverDisappeared, this, &Display::onUpdateMap); // the map is up to date, so no more calls are needed
 }
 
 // -- mini-game

@@ -81,8 +81,8 @@ LevelLayout::Screen measureScreen() {
 // Returns the measurements of the level that its layout needs. `frame`: the tiles behind the cells. `panel`: may be null
 LevelLayout::Level measureLevel(const BubbleMain& game, const rt::Sprite& frame, const GamePanel* panel) {
     LevelLayout::Level level{};
-    level.moreEmptyRowsAtTop = game.gameState->empty_row;     // than at the bottom
-    level.moreEmptyColumnsAtLeft = game.gameState->empty_col; // than on the right
+    level.emptyRowsTopMinusBottom = game.gameState->empty_row;
+    level.emptyColumnsLeftMinusRight = game.gameState->empty_col;
     level.frameWidth = frame.width();
     level.frameHeight = frame.height();
     const rt::DisplayObject* const scorePanel = panel ? panel->panelPoints.get() : nullptr;

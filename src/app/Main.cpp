@@ -183,14 +183,17 @@ void Main::startMenu() {
 
 // -- state
 
+// Called when new data about the player has arrived. First updates `player`, and then the screen.
 void Main::update_user(rt::Event& event) {
     rt::Value user = event.data.copy(); // the original belongs to the event's sender and must not change
     const int previousLevel = player.level();
     if (user["level"].integer() > MAX_LVL_AVAILABLE) user.set("level", MAX_LVL_AVAILABLE);
     player.updateFromObject(user);
-    // updateLivesFromSave() also counts the life that the player gets for a win, if the win was not reported to the server yet.
+    // Correct two values that updateFromObject() has copied from `user`:
+    // - The number of lives can be too low, because the server learns later that the player has won a life back.
+    // - All players get the same game, so the test group is always the same.
     if (user.has("life")) Map::updateLivesFromSave();
-    player.ab_test = User::TEST_GROUP_DEFAULT; // ignores the test group in `user`, so that all players get the same game
+    player.ab_test = User::TEST_GROUP_DEFAULT;
     if (PellSocApi::socApiUser()) PellSocApi::socApiUser()->level = player.level();
 
     const bool hasLevelChanged = previousLevel != 0 && previousLevel != player.level(); // 0: the player's data was not loaded yet
@@ -240,11 +243,11 @@ void Main::onInvoke(rt::Event& event) {
     const auto link = std::ranges::find_if(arguments, isLink);
     if (link == arguments.end()) return;
     Connection::invokeArguments = link->text();
-    // An advertising link promises a reward, for which the game asks the server. If the game has just started, it does so later,
-    // after its first upload of the save, and then uses the link that is stored above.
-    const bool isStartingOrAlreadyAsking = !Connection::IsSendAdLinkDataComplte;
-    if (isStartingOrAlreadyAsking) return;
-    Connection::IsSendAdLinkDataComplte = false; // until the server has responded
+    // An advertising link promises a reward, for which the game asks the server. When the game starts, this request is already
+    // pending: it is sent after the first upload of the save. Do not send a second request while one is pending.
+    const bool isRequestPending = !Connection::IsSendAdLinkDataComplte;
+    if (isRequestPending) return;
+    Connection::IsSendAdLinkDataComplte = false; // the new request is pending until the server has responded
     Connection::sendAdLinkData();
 }
 

@@ -191,16 +191,19 @@ void Main::close() {
     rt::app().close();
 }
 
+// Calculates the size of the screen in the units of the game, and then lays out the whole game again.
 void Main::onResize() {
     Log::add("[Main] onResize :: Start", Dim::orientation, Dim::pixelWidth, "x", Dim::pixelHeight);
-    // The map and the levels are measured in interface units, dialogs and panels in layout units.
-    const double interfaceUnit = interfaceUnitInPixels(), layoutUnit = layoutUnitInPixels();
+    // The map and the levels are measured in interface units.
+    const double interfaceUnit = interfaceUnitInPixels();
     Dim::screen = screenSizeIn(interfaceUnit);
+    constexpr double rounding = 1e-6;             // without this, rounding errors would turn a width of 760 units into 759
+    Dim::W_S = int(Dim::screen.width + rounding); // the same size in whole units
+    Dim::H_S = int(Dim::screen.height + rounding);
+    // Dialogs and panels are measured in layout units.
+    const double layoutUnit = layoutUnitInPixels();
     Dim::guiRect = screenSizeIn(layoutUnit);
     Dim::guiScale = layoutUnit / interfaceUnit;
-    constexpr double rounding = 1e-6; // without this, rounding errors would turn a width of 760 units into 759
-    Dim::W_S = int(Dim::screen.width + rounding);
-    Dim::H_S = int(Dim::screen.height + rounding);
     Log::add("[Main] onResize :: Dim.W x Dim.H :", Dim::pixelWidth, "x", Dim::pixelHeight);
 
     Root3d::instance->setScale(interfaceUnit);
@@ -209,7 +212,7 @@ void Main::onResize() {
     Display::getInstance().resize();
     Dialog::resizeLayer();
     dispatch(RESIZE_RECALCULATION_COMPLETE);
-    HelperHF::onResize();
+    HelperHF::onResize(); // comes last, because the tutorial highlights objects that have just moved
     Log::add("[Main] onResize :: End");
 }
 

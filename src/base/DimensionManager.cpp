@@ -98,30 +98,33 @@ void rotateScreen(Orientation orientation) {
 
 bool mustNotRotate() { return WebBrowser::onScreen || Shell::get().blocksRotation(); }
 
-// Called every two seconds and after each resize. If the system has asked to rotate the screen, two checks are necessary, so that
-// a short movement of the device does not rotate the screen:
-// 1. The first check remembers the device's new orientation.
+// Called every two seconds and after each resize. If the system has asked to rotate the screen (`systemOrientOn`), two checks are
+// necessary, so that a short movement of the device does not rotate the screen:
+// 1. The first check stores the device's new orientation in `prevOrientation`.
 // 2. The second check rotates the screen if the device still has this orientation.
 void checkOrientation() {
-    bool& isRotationRequested = screenWatcher->systemOrientOn;
-    if (!isRotationRequested || !Dim::autoOrient || mustNotRotate()) return;
+    ScreenWatcher& watcher = *screenWatcher;
+    if (!watcher.systemOrientOn || !Dim::autoOrient || mustNotRotate()) return;
     Log::add("Try Orient");
     const Orientation device = rt::device().info->deviceOrientation();
     const std::optional<Orientation> wanted = screenOrientationFor(device);
     if (!wanted) { // the device lies flat, or its orientation is unknown
-        isRotationRequested = false;
+        watcher.systemOrientOn = false;
         return;
     }
     const bool needsRotation = rt::device().info->screenOrientation() != *wanted;
-    std::optional<Orientation>& seenByFirstCheck = screenWatcher->prevOrientation;
-    if (needsRotation && !seenByFirstCheck) {
-        seenByFirstCheck = device;
-        return; // the second check decides
+    if (needsRotation) {
+        const bool isFirstCheck = !watcher.prevOrientation;
+        if (isFirstCheck) {
+            watcher.prevOrientation = device;
+            return;
+        }
+        const bool isDeviceSteady = device == watcher.prevOrientation;
+        if (isDeviceSteady) rotateScreen(*wanted);
     }
-    const bool isDeviceSteady = device == seenByFirstCheck;
-    if (needsRotation && isDeviceSteady) rotateScreen(*wanted);
-    isRotationRequested = false; // the request is settled, even if the screen was not rotated
-    seenByFirstCheck.reset();
+    // The system's request is settled, even if the screen was not rotated.
+    watcher.systemOrientOn = false;
+    watcher.prevOrientation.reset();
 }
 
 // The game rotates the screen itself, because a rotation by the operating system could interrupt an animation.
@@ -142,7 +145,7 @@ rt::Dispatcher& DimensionManager::dispatcher() {
 void DimensionManager::init() {
     Log::add("[DimensionManager] init");
     screenWatcher = std::make_unique<ScreenWatcher>();
-    ButtonsDisable = false;
+    ButtonsDisable = false; // the buttons work, except for a moment after each rotation of the screen
 
     const auto screen = rt::device().info->screen();
     const std::string system = rt::device().info->operatingSystem();
@@ -152,6 +155,8 @@ void DimensionManager::init() {
     Dim::HD = screen.width >= minWidthForHD && !isOldDevice;
 
     onResize();
+    // When the player turns the device, the game rotates the screen itself. refuseSystemRotation() stops the operating system
+    // from doing it, and checkOrientation() then rotates the screen within a few seconds.
     if (rt::device().info->hasAccelerometer())
         rt::timers().everyMilliseconds(orientationCheckInterval, screenWatcher.get(), checkOrientation);
     rt::device().info->onBeforeRotation(screenWatcher.get(), refuseSystemRotation);

@@ -44,12 +44,13 @@ void Logger::append(const std::string& line) {
 void Logger::writeBufferToFile() {
     if (characterCount_ < minCharactersToWrite || isWriting_) return;
     isWriting_ = true;
-    const std::string lines = std::exchange(buffer_, {}); // if the storage fails, it logs an error into the empty buffer
+    const std::string lines = std::exchange(buffer_, {}); // the buffer is now empty
     const bool isWritten = rt::storage().append(FILE_NAME, lines);
     isWriting_ = false;
     if (!isWritten) {
-        const bool isSameErrorAgain = lastWriteFailed_; // then do not repeat the error in the log
-        buffer_ = isSameErrorAgain ? lines : lines + buffer_;
+        const std::string storageError = buffer_; // the storage has logged its error into the empty buffer
+        buffer_ = lines;
+        if (!lastWriteFailed_) buffer_ += storageError; // if several calls fail in a row, log the error only once
     }
     lastWriteFailed_ = !isWritten;
     characterCount_ = rt::utf8::length(buffer_);
