@@ -129,14 +129,18 @@ constexpr VegetableForm vegetableForms[] = {
 constexpr const char* vegetableIcons[] = {"Crystal_1_icon", "Crystal_2_icon", "Crystal_3_icon",
                                           "Crystal_4_icon", "Crystal_5_icon", "Crystal_6_icon"};
 
+// Describes all pieces that a level file can contain. The level file refers to each piece by its code. For example, the plain
+// vegetables have the codes 1 to 6, and the same vegetables as L bombs have the codes 21 to 26.
 std::vector<PieceCode> listPieces() {
+    constexpr unsigned traitsOfAllVegetables = placeable | matches; // can be on the field at the start, and can be matched
     std::vector<PieceCode> pieces;
     for (const VegetableForm& form : vegetableForms)
         for (int vegetable = BallType::PEPPER; vegetable <= BallType::MELON; ++vegetable)
             pieces.push_back({.code = form.codeOffset + vegetable,
                               .name = form.name,
-                              .traits = placeable | matches | form.traits,
+                              .traits = traitsOfAllVegetables | form.traits,
                               .iconName = form.iconName ? form.iconName : vegetableIcons[vegetable - 1],
+                              // If the player must collect plain vegetables, most other forms of the vegetable count too.
                               .targetCode = form.targetCode ? form.targetCode : vegetable,
                               .type = vegetable,
                               .subtype = form.subtype});

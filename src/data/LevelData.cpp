@@ -315,13 +315,19 @@ void readBasketsAndCauldrons(const LevelReader& read, const LevelData::Report& r
 }
 
 // Reads which pieces the player must collect for each pizza. A pizza has eight sectors, and each of them needs one kind of piece.
+// For example, `"pizza": {"32": [{"1": 5}, ...]}` in the level file means: the first sector of the pizza in column 3 and row 2
+// needs 5 pieces with the code 1.
 void readPizzas(const LevelReader& read, LevelData& level) {
     const auto hasPizza = [&level](BubblePosition cell) { return level.presetPiece(cell) == BallType::PIZZA; };
+    // Leaves out invalid entries, and entries for cells without a pizza.
     const auto pizzas = read.placedObjects(
         {.key = "pizza", .cellOf = cellFromColumnRow, .areValidSettings = arePizzaNeeds, .isObjectAt = hasPizza});
     for (const auto& [cell, sectors] : pizzas) {
         LevelData::Storage pizza{.cell = cell};
-        for (std::size_t i = 0; i < pizzaSectorCount; ++i) pizza.needs.push_back(parseNeeds(sectorOf(sectors, i)).front());
+        for (std::size_t i = 0; i < pizzaSectorCount; ++i) {
+            const std::vector<LevelData::Storage::Need> needs = parseNeeds(sectorOf(sectors, i));
+            pizza.needs.push_back(needs.front()); // arePizzaNeeds() has checked that there is exactly one
+        }
         level.pizzas.push_back(std::move(pizza));
     }
 }

@@ -34,9 +34,12 @@ void scheduleOfferTick(const rt::Value& offer) {
         // never sees the same number twice.
         const int realSecondsLeft = SeedPacksList::getActionTime(offer);
         offerSecondsLeft = std::max(0, std::min(realSecondsLeft, offerSecondsLeft - 1));
-        if (offerSecondsLeft > 0) scheduleOfferTick(offer); // before the event, so that its listeners can stop the countdown
+        if (offerSecondsLeft > 0) scheduleOfferTick(offer);
+        // The event's listeners may stop the countdown, or restart it for another offer. So the next second is already scheduled,
+        // and the end of the offer is checked afterwards.
         Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent::COINS_ACTION_TICK, offerSecondsLeft);
-        if (offerSecondsLeft > 0) return; // checked again, because a listener may have restarted the countdown
+        const bool hasOfferEnded = offerSecondsLeft <= 0;
+        if (!hasOfferEnded) return;
         Log::i("onTick complete");
         Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent::COINS_ACTION_COMPLETE);
     });

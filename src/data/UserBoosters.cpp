@@ -93,9 +93,11 @@ int UserBoosters::getAmuletExpire(std::string_view id) {
     for (const rt::Value& entry : ownedItems.items()) {
         const bool isThisAmulet = entry["booster_id"].integer(-1) == numericId(id);
         const int seconds = secondsLeft(entry);
-        if (isThisAmulet && seconds != 0) return seconds; // 0: the amulet has just expired
+        const bool isFormerAmulet = seconds == 0; // an expired amulet stays in the list with 0 seconds
+        if (isThisAmulet && !isFormerAmulet) return seconds;
     }
-    return -1;
+    constexpr int notOwned = -1;
+    return notOwned;
 }
 
 int UserBoosters::getAmuletTime(std::string_view id) {
@@ -110,10 +112,13 @@ std::string UserBoosters::getAmuletTimeDimensions(std::string_view id) {
     return left.unitText(left.amount);
 }
 
+// Gives the player `amount` items of one kind. If the item is an amulet, `record` can contain the time of its purchase and its
+// duration.
 void UserBoosters::addBooster(int id, int amount, const rt::Value& record) {
     rt::Value entry = findOwnedItem(id);
     if (!entry.exists()) {
-        // Only amulets and subscriptions expire. For all other items, the duration is 0, or -1 for BOOST_PLUS_1.
+        // Only amulets and subscriptions expire. For other items, the player's save contains 0, or -1 for BOOST_PLUS_1. Both mean
+        // that the item never expires.
         const int duration =
             id == ShopListItems::BOOST_PLUS_1 ? -1 : ShopListItems::getInstance().getBoosterTimeById(std::to_string(id));
         entry = rt::Value::record(
