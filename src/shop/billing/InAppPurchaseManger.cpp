@@ -124,24 +124,26 @@ std::optional<StorePrice> InAppPurchaseManger::priceOf(const std::string& produc
 
 // -- before the payment
 
+// Lets the player buy a product at the device's app store.
 void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler failed) {
     InAppPurchaseManger& manager = instance();
     if (manager.runningOrder_) return failed("another order is running");
     const std::string product = order["itemName"].text();
     manager.runningOrder_ = {Product::idOf(product), OrderBook::Buyer::current(), Connection::goldOfProduct(product),
                              std::move(paid), std::move(failed)};
-    LevelLoadingPanel::getInstance().holdSpinner();
+    LevelLoadingPanel::getInstance().holdSpinner(); // shows a spinner until the order has ended
     if (!isAvailable()) return manager.failRunningOrder("not supported", "bank_no_store"_text);
-    manager.waitForUnfinishedOrders(maxStoreRetries); // afterwards, `onOrdersRestored` sends the new order to the store
+    // The store must first report its unfinished orders, because the player may already have paid for this product.
+    manager.sendOrderWhenUnfinishedOrdersAreKnown(maxStoreRetries);
 }
 
 // Requests the list of unfinished orders from the store. When the list arrives, onOrdersRestored() sends the new order. Do not
 // send it earlier: the class OrderBook stores only one buyer for each product, so the new order would overwrite the buyer of an
 // unfinished order.
-void InAppPurchaseManger::waitForUnfinishedOrders(int waitsLeft) {
+void InAppPurchaseManger::sendOrderWhenUnfinishedOrdersAreKnown(int waitsLeft) {
     if (waitsLeft == 0) return failRunningOrder("the store has not sent its unfinished orders", "bank_no_prices"_text);
-    runningOrder_->timer =
-        rt::timers().afterMilliseconds(storeRetryDelay, this, [this, waitsLeft] { waitForUnfinishedOrders(waitsLeft - 1); });
+    runningOrder_->timer = rt::timers().afterMilliseconds(
+        storeRetryDelay, this, [this, waitsLeft] { sendOrderWhenUnfinishedOrdersAreKnown(waitsLeft - 1); });
     restoreTransactions();
 }
 
@@ -235,10 +237,11 @@ void InAppPurchaseManger::processOrder(const rt::Value& reported) {
 
 // Lets our server check whether the order is paid. Then calls onVerified().
 void InAppPurchaseManger::verify(const PaidOrder& order) {
-    if (isPlayerWaitingFor(order.productId))
-        rt::timers().cancel(runningOrder_->timer); // the store has responded in time
-    else if (!NetworkChecker::isOnline())
-        return; // nobody is waiting; when the connection is back, onNetworkChanged() verifies the order
+    const bool isPlayerWaiting = isPlayerWaitingFor(order.productId);
+    if (isPlayerWaiting) rt::timers().cancel(runningOrder_->timer); // the store has responded in time
+    // If the game is offline, the request below fails, and onVerified() then tells the waiting player that the product will
+    // arrive later. If nobody is waiting, send no request: onNetworkChanged() verifies the order when the connection is back.
+    if (!isPlayerWaiting && !NetworkChecker::isOnline()) return;
     const bool isServerChecking = ordersBeingVerified_.contains(order.id);
     if (isServerChecking) return;
     ordersBeingVerified_.insert(order.id);
@@ -262,13 +265,11 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool isConfirmed) {
 void InAppPurchaseManger::onCredited(const PaidOrder& order, bool isOwnOrder) {
     finish(order);
     if (!isPlayerWaitingFor(order.productId)) return;
-    // The store handles only one order for a product at a time. If another player on this device had ordered the product before,
-    // the current player had to wait, and can pay only now.
-    const bool mustStillPay = !isOwnOrder && !runningOrder_->isSent;
-    if (mustStillPay)
-        sendOrderToStore();
-    else
-        endRunningOrder().onPaid(order.productId);
+    const bool hasPlayerPaid = isOwnOrder || runningOrder_->isSent;
+    if (hasPlayerPaid) return endRunningOrder().onPaid(order.productId);
+    // `order` belongs to another player on this device. The store handles only one order for a product at a time, so the current
+    // player's order had to wait until now.
+    sendOrderToStore();
 }
 
 // Called when an order could not be credited yet. The game tries again later. `isOwnOrder`: true if the current player is the

@@ -84,7 +84,7 @@ private:
     void onOrderFailed(rt::Event& event);
     void onNetworkChanged();
 
-    void waitForUnfinishedOrders(int waitsLeft);
+    void sendOrderWhenUnfinishedOrdersAreKnown(int waitsLeft);
     const char* problemWithRunningOrder() const;
     void sendOrderToStore();
     void letPlayerPay(const OrderBook::Entry& savedOrder);

@@ -166,12 +166,13 @@ void FortuneWheel::stopAtPrize(std::size_t prize, std::function<void()> stopped)
         rt::clock().afterSeconds(stepSeconds, this, [=, this] { stopAtPrize(prize, stopped); });
         return;
     }
-    // Positions are measured in clockwise turns from the pointer. A whole number means: at the pointer.
-    const double positionOnDisc = (double(prize) + rt::visualRandom().between(-landingSpread, landingSpread)) / sectorCount();
-    const double position = positionOnDisc + turns_;
-    // After `minTurnsToStop`, the wheel turns on until the prize is at the pointer.
-    const double positionAfterMinTurns = position + minTurnsToStop;
-    slowDown(minTurnsToStop + missingPartOfTurn(positionAfterMinTurns), std::move(stopped));
+    // Do not always stop in the middle of the prize's sector.
+    const double sectorsFromSector0 = double(prize) + rt::visualRandom().between(-landingSpread, landingSpread);
+    // The wheel makes at least `minTurnsToStop` turns, and then turns on until the prize is at the pointer. For example, if the
+    // prize is 7.7 turns past the pointer after the first part, 0.3 turns are missing.
+    const double turnsPastPointer = sectorsFromSector0 / sectorCount() + turns_ + minTurnsToStop;
+    const double missingTurns = std::ceil(turnsPastPointer) - turnsPastPointer;
+    slowDown(minTurnsToStop + missingTurns, std::move(stopped));
 }
 
 void FortuneWheel::stopWithoutPrize() {

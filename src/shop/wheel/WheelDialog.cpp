@@ -272,12 +272,11 @@ void WheelDialog::storeOwnedAmounts() {
 void WheelDialog::onSpinAnswer(Spin kind, const rt::Value& answer) {
     const std::optional<std::size_t> prizeIndex = findWonPrize(answer);
     if (prizeIndex) return onPrizeWon(kind, *prizeIndex, answer);
-    wonPrizeIndex_.reset();
-    isAnswerLost_ = false;
-    // The player has not won a prize. Apply the rest of the response anyway, because it tells which kinds of spin the player can
-    // use now.
+    wonPrizeIndex_.reset(); // there is no prize at which the wheel must stop
+    isAnswerLost_ = false;  // this response has arrived, so the game need not find out by itself what the player has won
+    // The server has refused the spin. Apply its response anyway, because it tells which kinds of spin the player can use now.
     if (answer["wheel_prizes"].isRecord()) manager().onSpinRefused(kind, shownWheel_, answer);
-    onSpinFailed("wheel_stuck"_text);
+    stopWheelWithMessage("wheel_stuck"_text);
 }
 
 // Lets the wheel stop at the prize that the player has won. `news`: the server's latest data about the player and the wheel.
@@ -296,15 +295,17 @@ void WheelDialog::onPrizeWon(Spin kind, std::size_t prizeIndex, const rt::Value&
 void WheelDialog::onSpinAnswerLost(Spin kind) {
     isAnswerLost_ = true;
     const auto onLoaded = [this, kind](const rt::Value& wheelData) {
+        // The player's data was loaded before `wheelData`. Compare it with the amounts that were stored before the spin.
         const std::optional<std::size_t> receivedPrize = findReceivedPrize();
         if (receivedPrize) {
-            const std::size_t prizeIndex = findNamedPrize(wheelData).value_or(*receivedPrize); // the named prize has priority
+            // If the server says which prize the player has won, this is more reliable than the comparison.
+            const std::size_t prizeIndex = findNamedPrize(wheelData).value_or(*receivedPrize);
             return onPrizeWon(kind, prizeIndex, wheelData);
         }
-        Connection::parseResponse(wheelData); // stores the new data; onPrizeWon() does this too
-        onSpinFailed("wheel_stuck"_text);     // asks the player to try again
+        Connection::parseResponse(wheelData);     // stores the new data; onPrizeWon() does this too
+        stopWheelWithMessage("wheel_stuck"_text); // asks the player to try again
     };
-    const auto failed = [this] { onSpinFailed("wheel_lost"_text); };
+    const auto failed = [this] { stopWheelWithMessage("wheel_lost"_text); };
     reloadPlayerAndWheel({this, failed}, {this, onLoaded});
 }
 
@@ -331,7 +332,7 @@ std::optional<std::size_t> WheelDialog::findReceivedPrize() const {
     return {};
 }
 
-void WheelDialog::onSpinFailed(const char* textKey) {
+void WheelDialog::stopWheelWithMessage(const char* textKey) {
     endRoll();
     wheel_->stopWithoutPrize();
     Manager::onSpinFailed();

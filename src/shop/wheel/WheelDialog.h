@@ -57,7 +57,7 @@ private:
     std::optional<std::size_t> findWonPrize(const rt::Value& answer) const;
     std::optional<std::size_t> findNamedPrize(const rt::Value& answer) const;
     std::optional<std::size_t> findReceivedPrize() const;
-    void onSpinFailed(const char* textKey);
+    void stopWheelWithMessage(const char* textKey);
     void turnToPrize();
     void showPrize();
     void trackPromo(const char* event) const;
