@@ -116,13 +116,14 @@ std::vector<StuckManager::StuckFriend> StuckManager::readStuckFriends(const Valu
 // Marks the friends in the game server's list as stuck.
 void StuckManager::setStuckList(const Value& list) {
     const std::vector<StuckFriend> newList = readStuckFriends(list);
-    // The levels are not compared. So a friend's new level is ignored until the list contains other friends, or until a login.
+    // Compare only the ids, because the marks do not depend on the friends' levels.
     const bool areSameFriends = std::ranges::equal(newList, stuckFriends_, {}, &StuckFriend::uid, &StuckFriend::uid);
-    // Each login creates new profiles for all friends. These profiles have no marks yet, even if the list is the same as before.
-    const bool isSameLogin = profileAtUpdate_.lock() == FriendsManager::instance().playerProfile;
-    if (areSameFriends && isSameLogin) return;
+    // Each login creates new profiles for the player and all friends. The friends' new profiles have no marks yet.
+    const SocApiUserPtr& playerProfile = FriendsManager::instance().playerProfile;
+    const bool hasLoggedInAgain = playerProfile != lastPlayerProfile_.lock();
+    if (areSameFriends && !hasLoggedInAgain) return; // the friends are already marked
     stuckFriends_ = newList;
-    profileAtUpdate_ = FriendsManager::instance().playerProfile;
+    lastPlayerProfile_ = playerProfile;
     for (const SocApiUserPtr& user : FriendsManager::instance().allFriends()) user->isStuck = false;
     for (const StuckFriend& entry : stuckFriends_)
         if (const SocApiUserPtr user = friendById(entry.uid)) user->isStuck = true;

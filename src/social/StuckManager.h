@@ -49,7 +49,7 @@ private:
     std::vector<StuckFriend> stuckFriends_;
     // The player's profile when `stuckFriends_` was last updated. Each login creates a new object, so a different object means
     // that the player has logged in again.
-    std::weak_ptr<SocApiUser> profileAtUpdate_;
+    std::weak_ptr<SocApiUser> lastPlayerProfile_;
     std::map<std::string, PendingHelp> pendingHelp_; // the key is the friend's id
     std::optional<rt::Owner> requestPause_;          // exists while updateStuckList() must not send a new request
 };

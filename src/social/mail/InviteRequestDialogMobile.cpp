@@ -31,9 +31,10 @@ void onInvitedOnFacebook(const SocApiUsers& group, const Ids& reached, const std
         Connection::addLock(reached, inviteRequestType); // so that the game does not offer to invite these friends again
         trackInvitations(reached);
     }
-    // Facebook reports the friends with `needsInviteToken` under other ids, so the game cannot recognise them in `reached`. If
-    // the whole group was invited, they were invited too.
-    if (reached.size() != group.size()) return;
+    // For friends who do not play the game yet (`needsInviteToken`), Facebook uses other ids than the game. So the game cannot
+    // find them in `reached`, and only knows that they were invited if the whole group was invited.
+    const bool wasWholeGroupInvited = reached.size() == group.size();
+    if (!wasWholeGroupInvited) return;
     for (const SocApiUserPtr& user : group)
         if (user->needsInviteToken) FriendsLock::instance().addToLock(user->network_id, inviteRequestType);
 }

@@ -106,9 +106,8 @@ rt::DisplayPtr MailDialog::createRow(const Letter& letter) {
     const auto row = rt::make<MailRow>(letter);
     row->onPress("btnAccept", [this, letter, row = row.get()] {
         if (!tryToAccept(letter)) return;
-        // Remove the tapped row here. If the friend has sent two equal letters, showMail() could otherwise remove the wrong row.
-        row->removeAndDispose();
-        notifyMailChanged();
+        row->removeAndDispose(); // removes exactly this row, because the friend may have sent a second, equal letter
+        notifyMailChanged();     // updates the rest of this window, and the buttons on the map
     });
     return row;
 }

@@ -144,33 +144,24 @@ void FacebookModule::startTimeout(const std::string& name, double timeout) {
     if (!isRunning) timer = rt::timers().afterMilliseconds(timeout, this, [this, name] { onTimeout(name); });
 }
 
-// Returns true if the next report probably belongs to an earlier request, which has timed out, and not to the current request.
-bool FacebookModule::RequestQueue::expectsLateReport() const {
-    const bool isRefreshingPermissions = !requests.empty() && requests.front().function == refreshFunction;
-    return overdueReportCount > 0 && !isRefreshingPermissions; // any report about permissions can end their refresh
-}
-
-// Called when the device's Facebook module has reported the result of a request. The report does not say to which request it
-// belongs. `name`: the key of the request's queue.
+// Called when the device's Facebook module has reported the result of a request. `name`: the key of the queue that contains the
+// request. The report does not say to which request in the queue it belongs.
 void FacebookModule::onReport(const std::string& name, const Report& report) {
     const auto found = queues_.find(name);
     if (found == queues_.end()) return;
-    const bool isForEarlierRequest = found->second.expectsLateReport();
-    if (isForEarlierRequest)
-        keepAsFallback(name, report); // uses the report for the current request if no other report arrives
-    else
-        acceptReport(name, report); // ends the current request
-}
-
-// Called if the report probably belongs to an earlier request, which has timed out. This is not certain, because a report does
-// not say to which request it belongs. So if no other report arrives in time, the current request ends with this report.
-void FacebookModule::keepAsFallback(const std::string& name, const Report& report) {
-    RequestQueue& queue = queues_[name];
-    --queue.overdueReportCount; // the report of the earlier request has arrived
+    RequestQueue& queue = found->second;
     const bool isRequestRunning = !queue.requests.empty();
+    const bool isRefreshingPermissions = isRequestRunning && queue.requests.front().function == refreshFunction;
+    const bool hasEarlierRequestTimedOut = queue.overdueReportCount > 0; // then its report can still arrive
+    // Any report about permissions can end their refresh.
+    if (!hasEarlierRequestTimedOut || isRefreshingPermissions) return acceptReport(name, report); // ends the running request
+
+    // This is probably the late report of the earlier request.
+    --queue.overdueReportCount;
     if (isRequestRunning) {
+        // But if no other report arrives in time, onTimeout() ends the running request with this report.
         queue.requests.front().fallbackReport = report;
-        startTimeout(name, responseTimeout); // when the time is over, onTimeout() uses the fallback report
+        startTimeout(name, responseTimeout);
     } else if (queue.isUnused()) {
         queues_.erase(name);
     }

@@ -87,7 +87,6 @@ private:
     struct RequestQueue {
         std::deque<Request> requests; // the first request has been sent; the others are waiting
         int overdueReportCount = 0;   // number of timed-out requests whose reports may still arrive
-        bool expectsLateReport() const;
         // A queue is kept while such reports may arrive. Otherwise, they would be taken for the reports of new requests.
         bool isUnused() const { return requests.empty() && overdueReportCount == 0; }
     };
@@ -98,7 +97,6 @@ private:
     void addRequest(const std::string& name, Request request);
     void sendFirstRequest(const std::string& name);
     void onReport(const std::string& name, const Report& report);
-    void keepAsFallback(const std::string& name, const Report& report);
     void startTimeout(const std::string& name, double timeout);
     void onTimeout(const std::string& name);
     void acceptReport(const std::string& name, const Report& report);
