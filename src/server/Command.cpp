@@ -73,18 +73,18 @@ void Connection::Command::throwIfSaveMustNotBeSent(const rt::Value& save) const 
         throw std::runtime_error("the server has not sent the data of this account yet");
 }
 
-// Creates the request that sends `command` to the server. This is the player's command, for example a purchase, or the command
-// "up", with which the game exchanges the player's data with the server before the purchase.
-rt::HttpRequest Connection::Command::createHttpRequest(const std::string& command, const rt::Value& parameters,
+// Creates one of the requests for this command. For example, the command "buy_booster" can take two requests: first "up", which
+// exchanges the player's data with the server, and then "buy_booster" itself. `requestName` says which of them to create.
+rt::HttpRequest Connection::Command::createHttpRequest(const std::string& requestName, const rt::Value& parameters,
                                                        const rt::Value& saveToUpload) const {
-    const rt::Value record = commandRecord(command, parameters, saveToUpload);
-    const std::string& playersCommand = name_;
-    const std::string purpose = command == playersCommand ? "" : "before " + playersCommand; // for example "before buy_booster"
-    Log::i("[Connection] sendCommand ::", command, purpose, network_, record["user_id"].text());
+    const rt::Value record = commandRecord(requestName, parameters, saveToUpload);
+    const bool isPreparation = requestName != name_;
+    const std::string purpose = isPreparation ? "before " + name_ : ""; // for example "before buy_booster"
+    Log::i("[Connection] sendCommand ::", requestName, purpose, network_, record["user_id"].text());
     // Replace non-ASCII characters by escape sequences, because `Base64::Encode` keeps only one byte of each character.
     const std::string json = rt::json::write(record, {.asciiOnly = true});
     return ServerLoader::createRequest(commandServerUrl(),
-                                       {{"data", VersionGame::SECURE ? Base64::Encode(json) : json}, {"command", command}});
+                                       {{"data", VersionGame::SECURE ? Base64::Encode(json) : json}, {"command", requestName}});
 }
 
 // -- the answer

@@ -49,7 +49,7 @@ protected:
     virtual void storeUncertainResult(const rt::Value& saveBefore, rt::Value save) const;
 
     // Returns an HTTP request to the game server. If `saveToUpload` exists, the request also uploads this save.
-    rt::HttpRequest createHttpRequest(const std::string& command, const rt::Value& parameters = {},
+    rt::HttpRequest createHttpRequest(const std::string& requestName, const rt::Value& parameters = {},
                                       const rt::Value& saveToUpload = {}) const;
     static bool containsPlayerData(const rt::Value& answer);
     static void onPlayerDataReceived() { answersWithoutPlayerData_ = 0; }

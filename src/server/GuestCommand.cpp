@@ -33,17 +33,17 @@ void Connection::GuestCommand::markServerDataAsUncertain(rt::Value save) const {
 
 // The save server has answered a guest's command, for example a purchase. Writes the answer into the save on this device.
 void Connection::GuestCommand::applyAnswer(rt::Value answer) {
-    rt::Value save = load();
+    rt::Value save = load(); // the save itself, not a copy
     SaveRecord::removeInvalidMembers(answer, save);
     const bool hasAllData = containsPlayerData(answer); // false: the answer contains only what the command has changed
     if (hasAllData) onPlayerDataReceived();
     addChangesUnknownToServer(answer); // for example, gold that the guest has won while the game was waiting for the answer
 
-    // The next upload will replace the guest's data on the server. If the answer to an earlier purchase was lost, this could
-    // delete the bought item, because only the server has it. After an answer with all data, this device has the item, too.
-    const bool couldUploadDeleteItem = wasEarlierAnswerLost() && !hasAllData;
-    if (!couldUploadDeleteItem) markAsSafeToUpload(save); // otherwise, the game asks for all data before the next upload
-    endWithAnswer(answer);                                // writes the answer into the save
+    // The next upload will replace the guest's data on the server. This is safe if nothing is missing on this device. After a
+    // lost answer, for example to a purchase, the bought item is missing until the server sends all data.
+    const bool isNothingMissing = hasAllData || !wasEarlierAnswerLost();
+    if (isNothingMissing) markAsSafeToUpload(save);
+    endWithAnswer(answer); // writes the answer into the save, and the save to the disk
 }
 
 // The server's answer will replace the guest's data on this device. But the guest may have won or spent something while the game

@@ -19,11 +19,8 @@ bool Connection::ServerAnswer::applyIfContains(const std::vector<const char*>& c
     }
 }
 
-// Sends a command to the server, and then calls `onEnded` with the server's answer. If there is no answer, `onEnded` gets an
-// empty answer, and must carry out the command itself.
-//
-// `onEnded` usually copies the answer into the save with `ServerAnswer::apply`. If this fails, `apply` empties the answer and
-// throws an exception. `onEnded` is then called a second time, with the empty answer.
+// Sends a command to the server, and then calls `onEnded` with the server's answer. If there is no usable answer, `onEnded` gets
+// an empty answer, and must carry out the command itself.
 void Connection::askServer(const char* command, const rt::Value& parameters, ServerAnswerHandler onEnded,
                            CommandOptions options) {
     const auto answer = std::make_shared<ServerAnswer>(); // empty until the server has answered
@@ -31,11 +28,10 @@ void Connection::askServer(const char* command, const rt::Value& parameters, Ser
         answer->data = data;
         onEnded(*answer);
     };
-    // Called if the server has not answered, and also if `answered` has thrown an exception.
     const auto failed = [onEnded, answer, logFailure = options.onFailed] {
         if (logFailure) logFailure();
-        const bool isAnswerEmpty = !answer->exists(); // false: `onEnded` has already used the answer
-        if (isAnswerEmpty) onEnded(*answer);
+        // The answer is also empty if `onEnded` could not use it: `ServerAnswer::apply` has then emptied it.
+        if (!answer->exists()) onEnded(*answer);
     };
     const auto refused = [answer, failed] {
         answer->isRefusal = true;

@@ -216,13 +216,15 @@ bool ServerLoader::callHandlers(QueuedRequest& item, const rt::HttpResult& resul
 void ServerLoader::nextLoad() {
     isLoading_ = false;
     if (NetworkChecker::isOnline()) {
-        // These requests fail without being sent, because their server has stopped responding.
-        failRequestsIf([this](const QueuedRequestPtr& each) { return std::ranges::count(hopelessRequests_, each.get()) > 0; });
-        loadFirstIfIdle();
+        const auto hasServerStoppedResponding = [this](const QueuedRequestPtr& request) {
+            return std::ranges::count(hopelessRequests_, request.get()) > 0;
+        };
+        failRequestsIf(hasServerStoppedResponding); // the player must not wait for more timeouts
+        loadFirstIfIdle();                          // sends the next request
     } else {
-        // Requests whose sender must know that they have failed, for example a purchase, fail now. All other requests stay in the
-        // queue until the game adds the next request.
-        failRequestsIf([](const QueuedRequestPtr& each) { return each->onCancel == OnCancel::CallErrorHandler; });
+        // For example, a purchase must fail now, because the player is waiting for it. All other requests stay in the queue, and
+        // `enqueue` sends them later.
+        failRequestsIf([](const QueuedRequestPtr& request) { return request->onCancel == OnCancel::CallErrorHandler; });
     }
 }
 
