@@ -212,15 +212,15 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
         failed();
         return false;
     }
-    purchase.blockScreenUntilEnd(callback, failed); // at the end, calls `callback` or `failed`
+    purchase.blockScreenUntilEnd(callback, failed); // when the purchase ends, it calls `callback` or `failed`
     if (purchase.isGuest()) {                       // a guest has no account at the server
         buyLocally(purchase);
         return true;
     }
-    // The player must not spend the same gold again while the game is checking the connection.
+    // Reserve the gold until the connection check has ended, so that the player cannot spend it on something else.
     const OneTimeCallback releaseGold = reserveGold(purchase.network, purchase.price);
     checkNetwork([purchase, booster, releaseGold](bool isReachable) {
-        releaseGold(); // the check has ended, and the purchase itself now reserves or takes the gold
+        releaseGold();
         if (isReachable)
             buyAtServer(COMMAND_BUY_LEVEL_BOOSTER, rt::Value::record({{"booster_id", booster->id}}), purchase);
         else
@@ -403,19 +403,18 @@ struct Connection::GoldChange {
 };
 
 // Asks the game server to add `amount` to the player's gold. If the server does not do this, the game changes the gold itself.
-//
-// Calls `callback` as soon as the server has answered. If the server does not answer, calls `callback` at the end.
+// Calls `callback` in both cases.
 void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
     const GoldChange change{PellSocApi::network(), amount};
-    const OneTimeCallback notifyCaller(callback);
-    const auto onEnded = [change, notifyCaller](ServerAnswer& answer) {
+    const OneTimeCallback notifyCallerOnce(callback); // `onEnded` is called twice if the server's answer is not usable
+    const auto onEnded = [change, notifyCallerOnce](ServerAnswer& answer) {
         const SaveTransaction together; // writes all changes to the disk in one step
         if (answer.exists()) {
-            rt::runGuarded("gold change", notifyCaller); // an exception in the callback must not prevent the gold change
-            change.applyAnswer(answer); // if this throws an exception, `onEnded` is called again, but without an answer
+            rt::runGuarded("gold change", notifyCallerOnce); // an exception in the callback must not prevent the gold change
+            change.applyAnswer(answer);
         } else {
             change.makeLocally();
-            notifyCaller(); // does nothing if the caller was already notified above
+            notifyCallerOnce();
         }
     };
     askServerIfReachable(COMMAND_ADD_COINS, rt::Value::record({{"coins", amount}}), onEnded);
@@ -429,8 +428,7 @@ void Connection::GoldChange::applyAnswer(ServerAnswer& answer) const {
     if (!containsAmount) {
         makeLocally();
     } else if (hasServerIgnoredRequest) {
-        // Change the gold only after the command has ended. For a change during the command, the game assumes that the server may
-        // have made this change, too. That would be wrong here.
+        // Wait until the command has ended. During the command, the change would count as already known to the server.
         callLater([change = *this] { change.makeLocally(); });
     } else {
         removeNote(); // the gold has changed, so the save no longer needs the note about this change
@@ -454,9 +452,7 @@ void Connection::applyUnconfirmedGold() {
     removeGoldNote(network, amount);
     const rt::Value saveBefore = load().copy();
     changeGold(network, amount);
-    // The server may also have changed the gold, for example from 100 to 120. The game must then not add the 20 gold again when
-    // the server sends 120. So store in the save that the server has either the old or the new amount.
-    markChangesAsPossiblyKnownToServer(saveBefore);
+    markChangesAsPossiblyKnownToServer(saveBefore); // the server may have made the same change before the game was closed
 }
 
 } // namespace hollyfen

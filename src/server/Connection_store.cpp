@@ -145,17 +145,17 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool /*upload*/, c
         Log::e("[Connection] onOrderSeedsComplete :: not credited, no such pack or buyer:", product);
         return false;
     };
-    const std::optional<Credit> credit = promisedCredit(order, product); // the gold that the shop has promised
-    const bool isKnownProduct = credit.has_value();
-    if (!isKnownProduct) return fail();
+    const bool isSpin = product == spinProduct;
+    const std::optional<Credit> gold = promisedCredit(order, product); // the amount that the shop has promised
+    if (!isSpin && !gold) return fail();                               // there is no such pack of gold
     const OrderBook::Buyer buyer = buyerOf(network, owner);
     const SaveTransaction together; // writes all changes to the disk in one step
     rt::Value save = saveOfAccount(buyer.network, buyer.accountId);
     if (!save.exists()) return fail(); // this device has no save of the player
-    if (product == spinProduct)
+    if (isSpin)
         addPaidSpin(save);
     else
-        BoughtGold{product, *credit, buyer.network, buyer.isCurrentPlayer()}.addToSave(save);
+        BoughtGold{product, *gold, buyer.network, buyer.isCurrentPlayer()}.addToSave(save);
     return true;
 }
 
@@ -183,13 +183,10 @@ void Connection::BoughtGold::showAndUpload(const rt::Value& save) const {
 // that the player cannot buy the offer again on another device.
 void Connection::uploadDayOffer(const std::string& network) {
     const auto onFirstUploadEnded = [network] {
-        // If the server has not stored a guest's save, it may have a different save from another device. The guest then chooses
-        // one of the two saves in a dialog, so do not replace the other save.
-        const bool isGuest = network == PellSocApi::NO;
-        if (isGuest && !hasServerStoredGuestSave()) return;
-        // In all other cases, upload the save a second time, even if the first upload was successful. The server cannot refuse
-        // this upload.
-        replaceSaveOnMobServer(network);
+        // The server may have refused the upload, because it has a different save from another device. A dialog then lets a guest
+        // choose one of the two saves. For an account, the new save must replace the other one.
+        const bool mayGuestChoose = network == PellSocApi::NO && !hasServerStoredGuestSave();
+        if (!mayGuestChoose) replaceSaveOnMobServer(network);
     };
     sendSaveToMobServer(network, {rt::permanentOwner(), onFirstUploadEnded});
 }
@@ -215,8 +212,8 @@ void Connection::getWheelData(OwnedCallback<const rt::Value&> handler) {
                 {.onAnswer = handler, .onRefused = [handler] { handler({}); }, .onFailed = &NetworkChecker::showNoNetwork});
 }
 
-// Asks the server for the current prizes, and calls `callback` when the server has answered. If there is no answer, `callback` is
-// not called.
+// Asks the server for the current prizes. Calls `callback` when the server has answered, even if it has refused the request. If
+// there is no answer, `callback` is not called.
 void Connection::updateWheelData(OwnedCallback<> callback) {
     const bool hasNoAccount = PellSocApi::isNO() && MobileNetworkingManager::gs_uid.empty(); // not even at the game services
     if (hasNoAccount) return;
@@ -225,7 +222,8 @@ void Connection::updateWheelData(OwnedCallback<> callback) {
         parseResponse(answer);
         callOnWheelUpdated();
     };
-    const auto failed = [] {}; // without this callback, the command could stay in the queue while the game is offline
+    // If there is no answer, do nothing. Without this callback, the game would keep the command while it is offline.
+    const auto failed = [] {};
     sendCommand(COMMAND_WHEEL, rt::Value::record({{"w_data", R"({"action":"update"})"}}),
                 {.onAnswer = answered, .onRefused = &callOnWheelUpdated, .onFailed = failed});
 }
