@@ -347,15 +347,17 @@ QuestMobileLocalStorage& Connection::questStorage() {
     return *quests.localStorage();
 }
 
+// `value`: the player's quests on the server, as a record or as JSON text.
 void Connection::applyQuests(const rt::Value& value) {
     if (!IS_QUESTS_ENABLE) return;
     const bool isJson = value.isText() && !value.text().empty();
     const std::optional<rt::Value> quests = isJson ? rt::json::parse(value.text()) : value;
     if (!quests) return Log::w("[Connection] parseResponse :: ignored an invalid value: quest_data");
     // If the server has no quests, it sends an empty text, an empty list, false or 0.
-    const bool serverHasNone =
-        quests->isText() || *quests == rt::Value::list() || *quests == rt::Value(false) || *quests == rt::Value(0);
-    if (serverHasNone)
+    const bool isEmptyText = quests->isText(); // any other text was parsed above
+    const bool hasServerNoQuests =
+        isEmptyText || *quests == rt::Value::list() || *quests == rt::Value(false) || *quests == rt::Value(0);
+    if (hasServerNoQuests)
         questStorage().migrateFromBinary(); // loads the quests that an old version of the game has stored in a file
     else
         questStorage().syncFromSave(load(), *quests);

@@ -47,11 +47,12 @@ std::uint32_t refillStart(int secondsLeft) {
     return Timestamp::serverTime() - secondsPassed;
 }
 
-// `data` is the player's data on the server. The server has then changed this data, and has sent only the changed members
-// (`answer`). Makes the same changes in `data`.
+// `data` is the game's copy of the player's data on the server. The server has carried out a command, for example a purchase, and
+// has sent the changed data (`answer`). Makes the same changes in `data`.
 void applyServerChanges(rt::Value& data, const rt::Value& answer) {
-    rt::Value user = data["user"];
+    rt::Value user = data["user"]; // a part of `data`, not a copy
     for (const auto& [name, value] : answer["user"].members()) user.set(name, value);
+    // The server sends how many seconds the next life still needs. But `data` contains the time at which it began to refill.
     const rt::Value secondsUntilNextLife = answer["user"]["my_time"];
     if (secondsUntilNextLife.exists()) user.set("life_time", refillStart(secondsUntilNextLife.integer()));
 

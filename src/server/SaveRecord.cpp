@@ -267,15 +267,16 @@ int SaveRecord::freeBoosterForLevel(int level) {
     return 0;
 }
 
-void SaveRecord::giveFreeBooster(const rt::Value save, int level) {
+// The player has reached a new level, and gets a free booster at some levels. Adds this booster to the save.
+void SaveRecord::giveFreeBooster(rt::Value& save, int level) {
     const int id = freeBoosterForLevel(level);
     if (id == 0) return;
+    // Both values are parts of the save, not copies.
     rt::Value boosters = save["user_boosters"], entry = boosterEntry(boosters, id);
-    if (!entry.exists()) {
-        entry = rt::Value::record({{"user_id", save["user"]["uid"].text()}, {"booster_id", id}, {"count", 0}});
-        boosters.push(entry);
-    }
-    entry.set("count", entry["count"].integer() + 1);
+    if (entry.exists())
+        entry.set("count", entry["count"].integer() + 1);
+    else
+        boosters.push(rt::Value::record({{"user_id", save["user"]["uid"].text()}, {"booster_id", id}, {"count", 1}}));
 }
 
 rt::Value SaveRecord::selectMembers(const rt::Value& record, std::initializer_list<const char*> members) {

@@ -54,6 +54,7 @@ void UnreportedWin::storeLevelForMap(rt::Value& save) {
     // Only the first win of the highest level unlocks something.
     const int level = win["level"].integer();
     const bool isHighestLevel = level == save["user"]["level"].integer();
+    // `save["levels"]` does not contain the new win yet. So a score in this list comes from an earlier win.
     const bool wasWonBefore = Userlevels::getLevelById(level, save["levels"])["score"].integer() != 0;
     if (isHighestLevel && !wasWonBefore) save.set(unseenWinKey, level);
 }
