@@ -397,6 +397,7 @@ private:
     static void prepareLocalChange(rt::Value save, const std::string& network);
     static void openOrClaimSaveOf(const std::string& owner, const std::string& network = {});
     static void claimSave(const std::string& code, const std::string& owner);
+    static void claimGuestSave(const std::string& owner) { claimSave("no", owner); }
     static void openSaveOfNextPlayer(const std::string& code, const std::string& from, const std::string& to);
     static void forgetServerDataOfGuest(rt::Value& guestSave);
     static void addRefilledLives(const std::string& network) { load(network); } // `load` adds them each time
@@ -471,7 +472,7 @@ private:
     // Asks the game server for the reward that an advertising link promises.
     static void requestAdReward(const std::string& code, const std::string& signature);
     static void sendMinerReports();
-    static void sendMinerReport(const rt::Value& report, const rt::Value& unsentReports);
+    static void sendMinerReport(const rt::Value& report, const rt::Value& reportsInSave);
     static void uploadQuestsIfNeeded(); // sends the quests if the server does not know their latest state
 
     // Says whether the spinner is hidden when a request to the save server has ended. `Keep`: the player is still waiting for the
@@ -507,7 +508,7 @@ private:
     static bool storeAccountOfGuest();
     static void storeCurrentAccount(rt::Value& guest, bool isFirstAccount);
     static void reserveProgress(rt::Value& guest, const std::string& account);
-    static void preventTransferByGame();
+    static void markGuestProgressAsHandled();
     static void takeOverGuestQuests(const rt::Value& answer);
     // Adds the guest's progress to `account`, the account's data as sent by the game server. `accountLevel` is the level that the
     // account has reached. If the guest has not reached a higher level, returns false and does not change `account`.
@@ -515,6 +516,7 @@ private:
     // Returns true if the device's clock is probably wrong, because it is more than 30 days behind a time that it has shown
     // earlier. `save` contains this earlier time.
     static bool isClockWrong(const rt::Value& save);
+    static bool isClockWrong(const rt::Value& save, std::int64_t now);
     static bool canTrustClock(rt::Value& save, std::int64_t now);
 
     // The social network of the last call of `auth` that has ended, successfully or not. Empty while `auth` is running.
@@ -523,7 +525,7 @@ private:
     static void onAccountLoaded(const std::string& network, bool hasNewLevels);
     // Must be the last step of a login. From now on, the next command repeats this login if it has failed. Listeners of AUTH_OK
     // may send commands, and these must not repeat the login yet.
-    static void allowAuthRetry(const std::string& network) { networkOfEndedAuth = network; }
+    static void markLoginAsEnded(const std::string& network) { networkOfEndedAuth = network; }
     static bool applyAccountProgress(const std::string& network, const rt::Value& answer);
     static void authLocally(const std::string& network, LoginAttempt attempt);
     static void updateBoostersTimers();

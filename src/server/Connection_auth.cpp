@@ -129,7 +129,8 @@ void Connection::auth(LoginAttempt attempt) {
 
     // Hide the player's boosters until the server has sent them. But if an earlier login has failed, the player is already using
     // the boosters that are stored on this device, and must keep them.
-    const bool hasEarlierLoginFailed = hasEarlierLoginEnded && TemporarySave::isTemporary(save); // a login makes it permanent
+    const bool hasAccountProgress = !TemporarySave::isTemporary(save); // true as soon as one login has succeeded on this device
+    const bool hasEarlierLoginFailed = hasEarlierLoginEnded && !hasAccountProgress;
     if (!hasEarlierLoginFailed) showLevelsWithoutBoosters(save["levels"]);
 
     const auto answered = [network, attempt](const rt::Value& answer) { onAuthAnswer(network, attempt, answer); };
@@ -151,12 +152,13 @@ void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, 
 // Copies the account's progress from the game server's answer to this device, and ends the login. Returns false if the answer is
 // not usable.
 bool Connection::applyAccountProgress(const std::string& network, const rt::Value& answer) {
-    // The login may have hidden the player's boosters. Show them again, because the answer may contain no newer ones.
+    // The list of boosters may be empty since the login began. Fill it with the boosters that are stored on this device. If the
+    // answer also contains boosters, they replace this list.
     UserBoosters::setList(load()["user_boosters"]);
     // The player may have won more levels on another device, or as a guest before the login.
     const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
-    if (hasNewLevels) takeOverGuestQuests(answer); // before the answer is applied, because new levels can end some quests
-    const bool isUsable = applyLoginResponse(answer).exists();
+    if (hasNewLevels) takeOverGuestQuests(answer);             // adds the quests that the player has started as a guest
+    const bool isUsable = applyLoginResponse(answer).exists(); // the new levels can complete these quests
     if (!isUsable) return false;
     GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
     onAccountLoaded(network, hasNewLevels); // moves the map to the new levels
@@ -170,7 +172,7 @@ void Connection::onAccountLoaded(const std::string& network, bool hasNewLevels) 
     AuthSocReady = true;
     if (hasNewLevels) moveMapToNewLevel();
     if (hasUnsentProgress()) syncPlayerData(); // uploads this progress
-    allowAuthRetry(network);
+    markLoginAsEnded(network);
 }
 
 // The game server was not asked for the player's progress, or has sent no usable answer. The player continues with the progress
@@ -179,7 +181,7 @@ void Connection::authLocally(const std::string& network, LoginAttempt attempt) {
     const bool hasNextLoginStarted = network != PellSocApi::network();
     if (hasNextLoginStarted) return Log::w(outdatedLoginMessage, network, PellSocApi::network());
     applyLocalAnswer(network, load()); // uses the stored progress like an answer from the server
-    AuthSocReady = true;               // the login has ended, successfully or not
+    AuthSocReady = true;               // the game can now ask for rewards from advertising links
 
     const bool mustNotifyPlayer = attempt == LoginAttempt::First; // the player does not notice it if the game repeats the login
     if (mustNotifyPlayer) {
@@ -188,7 +190,7 @@ void Connection::authLocally(const std::string& network, LoginAttempt attempt) {
         const bool isProgressMissing = isOnline() && TemporarySave::isTemporary(load());
         if (isProgressMissing) NetworkChecker::showAccountNotLoaded();
     }
-    allowAuthRetry(network); // if the progress is missing, the game repeats the login before it sends the next command
+    markLoginAsEnded(network); // from now on, the game repeats the login regularly if the progress is missing
 }
 
 // Asks the game server which levels the player's friends have reached. The server sends these levels when a player logs in. So

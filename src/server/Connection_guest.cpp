@@ -25,13 +25,13 @@ namespace {
 // The save server calls it an upgrade if a guest logs in to an account.
 constexpr const char* guestLoginMethod = Connection::MOBILE_METHOD_CHECK_UPGRADE;
 
-// Returns what the guest's save would contain if the guest had never won or bought anything. The account to which the guest logs
-// in gets everything that the guest has in addition to this.
+// Returns the guest's save without everything that the guest has won or bought. Only what each new player gets is left, for
+// example the first 30 gold.
 rt::Value withoutWinnings(const rt::Value& guest) {
     const rt::Value newSave = Connection::createNewSave(), newUser = newSave["user"];
     rt::Value user = guest["user"].copy();
-    // A new player has 30 gold. So a guest with 100 gold has won or bought 70. A guest with 10 gold has nothing to pass on.
-    user.set("coins", std::min(user["coins"].integer(), newUser["coins"].integer()));
+    const int gold = user["coins"].integer(), goldOfNewPlayer = newUser["coins"].integer();
+    user.set("coins", std::min(gold, goldOfNewPlayer)); // less than a new player's gold if the guest has spent some
     user.set("max_life", newUser["max_life"]);
     user.set("first_vip", newUser["first_vip"]); // whether the player has used the special offer for first-time buyers
     return rt::Value::record({{"user", user}, {"user_boosters", newSave["user_boosters"]}, {"levels", newSave["levels"]}});
@@ -98,30 +98,27 @@ SaveServerRequest::Answer parseLoginAnswer(const std::string& text, int status) 
 
 // -- the save server decides
 
-// A player is logging in to a social network, and may have played as a guest before. The first account to which a guest logs in
-// can get the guest's progress. Asks the save server whether this happens, and then continues the login (`callback`).
+// A player is logging in to an account, and may have played as a guest before. Tells the save server, which can add the guest's
+// progress to the account. Then continues the login (`callback`).
 void Connection::offerGuestProgress(OwnedCallback<> callback) {
     const OneTimeCallback continueLogin(callback);
     SaveServerRequest::logStart(guestLoginMethod);
-    openSaveOfSignedInGuest(); // several guests may have played on this device
-    // Stores the account's id in the guest's save. If this save already contains an id, this is not the guest's first account.
-    const bool isFirstAccount = storeAccountOfGuest();
+    openSaveOfSignedInGuest();                         // several guests may have played on this device
+    const bool isFirstAccount = storeAccountOfGuest(); // stores in the guest's save to which account the guest has logged in
     const bool hasSaveServer = !MOBILE_BACKEND.empty();
-    if (hasSaveServer)
-        reportLogin(isFirstAccount, continueLogin);
-    else
-        continueLogin(); // `mergeGuestProgress` decides later whether the account gets the progress
+    if (!hasSaveServer) return continueLogin();
+    const bool sendsProgress = isFirstAccount; // a later account never gets the guest's progress
+    reportLogin(sendsProgress, continueLogin);
 }
 
-// Tells the save server that a guest has logged in to an account. If `sendsProgress` is true, the server also gets the guest's
-// progress, and decides whether the account gets it. Then continues the login, unless the player must first update the game.
+// Tells the save server that a guest has logged in to an account. If `sendsProgress` is true, also sends the guest's progress,
+// which the server can add to the account. Then continues the login, unless the player must first update the game.
 void Connection::reportLogin(bool sendsProgress, const OneTimeCallback& continueLogin) {
     const auto buildRequest = [sendsProgress] { return createLoginRequest(sendsProgress); };
     const auto answered = [sendsProgress, continueLogin](const std::string& text, int status) {
         const auto [answer, isAccepted] = parseLoginAnswer(text, status);
-        // Without the server's decision, the game itself may later add the guest's progress to the account.
-        const bool hasServerDecided = sendsProgress && isAccepted;
-        if (hasServerDecided) preventTransferByGame(); // otherwise the account could get the same progress twice
+        const bool hasServerHandledProgress = sendsProgress && isAccepted;
+        if (hasServerHandledProgress) markGuestProgressAsHandled(); // the account must not get the same progress twice
         continueUnlessGameOutdated(answer, continueLogin);
     };
     const auto failed = [continueLogin] {
@@ -169,9 +166,9 @@ void Connection::reserveProgress(rt::Value& guest, const std::string& account) {
     OrderBook::reassignOrders(guestBuyer, {PellSocApi::network(), account});
 }
 
-// The save server has decided whether the account gets the guest's progress. Makes sure that the game does not transfer the
-// progress itself.
-void Connection::preventTransferByGame() {
+// The save server has decided whether the account gets the guest's progress. Makes sure that the game does not add the progress
+// itself.
+void Connection::markGuestProgressAsHandled() {
     if (!isGuestProgressOffered()) return;
     rt::Value guest = loadGuestSave();
     closeGuestProgressOffer(guest);
@@ -189,16 +186,16 @@ bool Connection::isGuestProgressOffered() {
 
 // -- the game decides
 
-// Usually, the save server decides whether the account gets the guest's progress. If it has not answered, the game decides this
-// now: if the guest has reached a higher level, adds the guest's progress to `account`, the account's data from the game server.
+// The player has logged in to an account, and may have played as a guest before. If the guest has reached a higher level, adds
+// the guest's progress to `account`, the account's data from the game server. Returns true if it was added.
 bool Connection::mergeGuestProgress(rt::Value& account, int accountLevel) {
-    if (!isGuestProgressOffered()) return false; // already decided, or the player was never a guest
+    if (!isGuestProgressOffered()) return false; // for example, because the save server has already added the progress
     rt::Value guest = loadGuestSave();
-    closeGuestProgressOffer(guest); // the account gets the progress now or never
+    closeGuestProgressOffer(guest); // from now on, `isGuestProgressOffered` returns false
     const bool hasGuestHigherLevel = guest["user"]["level"].integer() > accountLevel;
     if (!hasGuestHigherLevel) return false;
     addGuestProgress(account, guest);
-    takeOverGuestQuests(account);
+    takeOverGuestQuests(account); // copies the guest's quests to the account's save on this device
     return true;
 }
 

@@ -21,7 +21,7 @@ namespace {
 // A report is the result of one mini-game. The save contains a list of the reports that were not sent to the server yet.
 constexpr std::string_view unsentReportsKey = "miner_reports";
 
-rt::Value queuedReports = rt::Value::list(); // reports whose commands are running or waiting in the queue
+rt::Value reportsInQueue = rt::Value::list(); // reports whose commands are running or waiting in the queue
 
 bool containsReport(const rt::Value& reports, const rt::Value& report) {
     return std::ranges::any_of(reports.items(), [&report](const rt::Value& each) { return each.isSameObject(report); });
@@ -72,7 +72,7 @@ void parseMiner(const rt::Value& answer, const std::function<void(bool isAccepte
 // stores it and calls `callback`, which opens the mini-game.
 void Connection::getTopMinerGame(OwnedCallback<> callback, Spinner spinner) {
     if (spinner == Spinner::Show) LevelLoadingPanel::getInstance().showWithoutCook(); // shows the spinner
-    MinerManager::instance().isStarting = true; // until the data is stored, or until `giveUp` is called
+    MinerManager::instance().isStarting = true; // until the data has arrived, or until the player cancels this
     topMinerCallback_ = std::move(callback);
     const auto giveUp = &Connection::onErrorGetTop; // hides the spinner, and forgets the callback
     const auto answered = [giveUp](const rt::Value& answer) {
@@ -81,7 +81,7 @@ void Connection::getTopMinerGame(OwnedCallback<> callback, Spinner spinner) {
         if (!hasData) giveUp();
     };
     const auto failed = [giveUp] {
-        const bool hasPlayerCancelled = !MinerManager::instance().isStarting;
+        const bool hasPlayerCancelled = !MinerManager::instance().isStarting; // `discardStartingMinesweeper` sets it to false
         if (!hasPlayerCancelled) NetworkChecker::showNoNetwork();
         giveUp();
     };
@@ -155,25 +155,23 @@ void Connection::sendMinerReports() {
     const rt::Value unsentReports = load()[unsentReportsKey]; // the list in the save, from which sent reports are removed
     const rt::Value::Items reports = unsentReports.items();   // a copy, which stays complete during the loop
     for (const rt::Value& report : reports)
-        if (!containsReport(queuedReports, report)) sendMinerReport(report, unsentReports);
+        if (!containsReport(reportsInQueue, report)) sendMinerReport(report, unsentReports);
 }
 
-// Sends the result of one mini-game to the server. The server must count the result only once.
-//
-// `unsentReports`: the list in the save with all results that must still be sent.
-void Connection::sendMinerReport(const rt::Value& report, const rt::Value& unsentReports) {
-    queuedReports.push(report); // the game does not send the same result again while this command is waiting or running
-    const auto onSent = [report, unsentReports] {
-        // From now on, the server may count the result, even if no answer follows. So the game must never send it again.
-        removeReport(unsentReports, report);
+// Sends the result of one mini-game to the server. `reportsInSave`: the list in the player's save with all results that must
+// still be sent.
+void Connection::sendMinerReport(const rt::Value& report, const rt::Value& reportsInSave) {
+    reportsInQueue.push(report); // until the command has ended, the game does not send the same result a second time
+    const auto onSent = [report, reportsInSave] {
+        removeReport(reportsInSave, report); // the server has probably received the result, so it must never be sent again
         SaveTransaction::write();
     };
     const auto onAnswer = [report](const rt::Value& answer) {
-        removeReport(queuedReports, report);
+        removeReport(reportsInQueue, report);
         const auto ignoreRefusal = [](bool) {}; // `parseMiner` shows the error message, and nothing else is needed
         parseMiner(answer, ignoreRefusal);
     };
-    const auto onFailed = [report] { removeReport(queuedReports, report); }; // if the result is unsent, the game sends it later
+    const auto onFailed = [report] { removeReport(reportsInQueue, report); }; // if it is still in the save, it is sent later
     sendCommand(COMMAND_END_MINER_GAME, report, {.onAnswer = onAnswer, .onFailed = onFailed, .onSent = onSent});
 }
 

@@ -30,6 +30,9 @@ constexpr std::string_view lastDeviceTimeKey = "lastRegisteredDeviceTime", waiti
 // Member of an amulet: the remaining time in seconds, in spite of its name.
 constexpr std::string_view secondsLeftKey = "days";
 
+// Returns the time that the device's clock shows, in seconds since 1970.
+std::int64_t deviceTime() { return std::int64_t(std::floor(rt::wallClock())); }
+
 // -- amulets, which expire by the device's clock
 
 bool isRunningAmulet(const rt::Value& entry) {
@@ -82,7 +85,7 @@ void punishCheating(rt::Value amulet, std::int64_t now, std::int64_t clockSetBac
 
 // Updates the remaining time of all amulets in the save. If the device now shows an earlier time than at the last check, the
 // player has set back the clock.
-void updateAmulets(rt::Value save, std::int64_t now) {
+void updateAmulets(rt::Value& save, std::int64_t now) {
     const std::int64_t timeOfLastCheck = save[lastDeviceTimeKey].longInteger();
     const bool isClockSetBack = now < timeOfLastCheck - toleratedClockRollback;
     const rt::Value boosters = save["user_boosters"];
@@ -93,7 +96,10 @@ void updateAmulets(rt::Value save, std::int64_t now) {
         else
             updateByClock(booster, now);
     }
-    save.set(lastDeviceTimeKey, isClockSetBack ? now : std::max(now, timeOfLastCheck));
+    if (isClockSetBack)
+        save.set(lastDeviceTimeKey, now); // the player is punished only once
+    else
+        save.set(lastDeviceTimeKey, std::max(now, timeOfLastCheck)); // the clock may be some seconds behind
 }
 
 // Gives the player a booster for free. `save` is the player's save.
@@ -105,26 +111,27 @@ void giveFreeBooster(const rt::Value& save, int id) {
 
 } // namespace
 
-bool Connection::isClockWrong(const rt::Value& save) {
+bool Connection::isClockWrong(const rt::Value& save) { return isClockWrong(save, deviceTime()); }
+
+bool Connection::isClockWrong(const rt::Value& save, std::int64_t now) {
     const std::int64_t latestTime = std::max(save[lastDeviceTimeKey].longInteger(), firstReleaseTime);
-    return double(latestTime) - rt::wallClock() > maxCheatRollback;
+    return double(latestTime) - double(now) > maxCheatRollback;
 }
 
 // Returns true if the game can use the device's clock, which shows the time `now`. If the clock was set back by more than 30
 // days, it is probably wrong. The game then waits for a week, so that somebody can correct the clock. If nobody does, the game
 // accepts the clock's time after this week.
 bool Connection::canTrustClock(rt::Value& save, std::int64_t now) {
-    if (!isClockWrong(save)) {
+    if (!isClockWrong(save, now)) {   // compares `now` with the time of the last check
         save.remove(waitingSinceKey); // the game does not have to wait any more
         return true;
     }
-    std::int64_t waitingSince = save[waitingSinceKey].longInteger(now); // `now` if the game has not been waiting yet
-    const bool wasClockSetBackAgain = waitingSince > now;
-    if (wasClockSetBackAgain) waitingSince = now; // the week starts again
+    // The week starts now if the game has not been waiting yet, or if the clock was set back again.
+    const std::int64_t waitingSince = std::min(save[waitingSinceKey].longInteger(now), now);
     const bool isWeekOver = now - waitingSince >= clockCorrectionTime;
     const bool isAfterFirstRelease = now >= firstReleaseTime; // a time before the game's first release is certainly wrong
     if (isWeekOver && isAfterFirstRelease) {
-        save.set(lastDeviceTimeKey, now); // from now on, the clock counts as right
+        save.set(lastDeviceTimeKey, now); // the next check compares the clock with this time, so the clock counts as right
         save.remove(waitingSinceKey);
         return true;
     }
@@ -135,16 +142,16 @@ bool Connection::canTrustClock(rt::Value& save, std::int64_t now) {
 // Amulets are boosters that the player can use for some days. Updates how long the player's amulets still last. `emulate` means
 // that the game uses the device's clock instead of asking a server.
 void Connection::emulateBoostersTimersChecking() {
-    const SaveTransaction together;
-    rt::Value save = load(); // the save itself, not a copy
-    const auto now = std::int64_t(std::floor(rt::wallClock()));
+    const SaveTransaction together; // writes all changes to the disk in one step
+    rt::Value save = load();        // the save itself, not a copy
+    const std::int64_t now = deviceTime();
     if (!canTrustClock(save, now)) return; // the clock is probably wrong, so it must not end the amulets
     updateAmulets(save, now);
     Connection::save(save);
-    // So far, only the save has changed. Also update what the player sees: first the amulets, and then the lives, because some
-    // amulets give the player endless lives.
-    parseResponse(SaveRecord::selectMembers(save, {"user_boosters"}).copy());
-    parseResponse(SaveRecord::selectMembers(save, {"user"}).copy());
+    // So far, only the save has changed. Also update the screen, with the function that normally shows new data from the server.
+    const auto updateScreen = [&save](const char* part) { parseResponse(SaveRecord::selectMembers(save, {part}).copy()); };
+    updateScreen("user_boosters"); // first the amulets, because some of them give the player endless lives
+    updateScreen("user");          // the lives
 }
 
 // -- free boosters, see `Booster::hoursUntilFreeItem`

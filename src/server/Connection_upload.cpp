@@ -20,6 +20,7 @@
 
 #include <memory>
 #include <stdexcept>
+#include <utility>
 
 namespace hollyfen {
 
@@ -213,24 +214,22 @@ void Connection::GuestUpload::handleAnswer(const std::string& text, int status) 
     upload.onAnswer(answer);
 }
 
-// Before the upload, the game has asked the server for the guest's data, which is now in `text`. Adds everything to the save that
-// is missing on this device, for example a purchase. The upload then deletes nothing on the server.
+// The upload will replace the guest's data on the server. So the game has first asked for this data, and `text` is the answer.
+// Adds everything to the save that is missing on this device, for example a purchase, and then starts the upload.
 void Connection::GuestUpload::addServerChanges(const std::string& text, int status) {
-    const std::shared_ptr<Command> answeredRequest = dataRequest;
-    dataRequest.reset();                         // the next answer will belong to the upload
-    answeredRequest->handleAnswer(text, status); // adds the changes, if the answer contains them
+    // The next answer will belong to the upload.
+    const std::shared_ptr<Command> answeredRequest = std::exchange(dataRequest, nullptr);
+
+    answeredRequest->handleAnswer(text, status); // adds the missing data to the save
     const rt::Value save = loadGuestSave();      // the save itself, not a copy
     const bool hasServerSentData = !mayLackServerChanges(save);
     if (!hasServerSentData) {
-        // An upload could now delete something on the server. So let the upload fail: `ServerLoader` catches the exception and
-        // calls `onFailed`. The game tries it again before the guest's next command. But after three answers in a row without
-        // data, it uploads the save anyway.
-        const int answersWithoutData = Command::countAnswerWithoutPlayerData();
-        if (answersWithoutData < Command::maxAnswersWithoutPlayerData)
-            throw std::runtime_error("the response does not contain the guest's data");
+        // After several answers without data, the server seems to have none. The upload then cannot delete anything.
+        const bool seemsServerEmpty = Command::countAnswerWithoutPlayerData() >= Command::maxAnswersWithoutPlayerData;
+        if (!seemsServerEmpty) throw std::runtime_error("the response does not contain the guest's data"); // ends the upload
     }
-    markAsComplete(save);                        // the upload may now replace the server's data
-    ServerLoader::getInstance().repeatRequest(); // sends another request, which now uploads the save
+    markAsComplete(save);
+    ServerLoader::getInstance().repeatRequest(); // calls `buildRequest` again, which now uploads the save
 }
 
 void Connection::GuestUpload::onFailed() const {
@@ -334,22 +333,22 @@ void Connection::storeGameServiceId(const std::string& network) {
     Connection::save(rt::Value::record({{"gs_uid", player}}), network);
 }
 
-// Several guests can share this device: each player of the device's game services (achievements and leaderboards) has a guest
-// save of their own. Opens the save of the player who is signed in there. Called after a sign-in, at each login, and before each
-// upload of the guest's save.
+// Several people can play on this device without a login. Each of them has their own save if they sign in to the device's
+// achievements. Opens the save of the person who is signed in there.
 void Connection::openSaveOfSignedInGuest() {
-    const std::string player = signedInPlayerId();              // empty: nobody is signed in
-    const std::string owner = loadGuestSave()["gs_uid"].text(); // the player to whom the open save belongs; empty: nobody
-    if (player.empty() || player == owner) return;
+    const std::string player = signedInPlayerId();
+    const std::string ownerOfOpenSave = loadGuestSave()["gs_uid"].text();
+    const bool isNobodySignedIn = player.empty(), isOwnSaveOpen = player == ownerOfOpenSave;
+    if (isNobodySignedIn || isOwnSaveOpen) return;
 
-    const bool belongsToNobody = owner.empty();
+    const bool belongsToNobody = ownerOfOpenSave.empty();
     if (belongsToNobody) {
-        Log::i("GS pryvyazka:", player);          // "connected to the game services"
-        return claimSave(PellSocApi::NO, player); // the player keeps the progress in the open save
+        Log::i("GS pryvyazka:", player);   // "connected to the game services"
+        claimGuestSave(player);            // from now on, the open save belongs to this player
+    } else if (!Networking::isPlaying()) { // a running level still needs the open save
+        Log::w("GS new gsuid! old:" + ownerOfOpenSave, "new:" + player);
+        openSaveOfOtherGuest(player);
     }
-    if (Networking::isPlaying()) return; // the running level needs the open save; a later call opens the player's own save
-    Log::w("GS new gsuid! old:" + owner, "new:" + player);
-    openSaveOfOtherGuest(player);
 }
 
 void Connection::openSaveOfOtherGuest(const std::string& guest) {
