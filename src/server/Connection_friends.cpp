@@ -203,12 +203,10 @@ void Connection::viralActionPayOut() { sendCommand(COMMAND_V_ACTION_PAY_OUT); }
 void Connection::sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCallback<> onBought) {
     constexpr int amount = 1;
     constexpr bool isRealMoney = false;
+    // The statistics count each attempt, even if the server refuses the purchase.
     PellStatistics::trackPayment(gift["price"].integer(), amount, Main::player.level(), isRealMoney, gift["id"].integer());
-    const auto onAnswer = [onBought](const rt::Value& answer) {
-        buyGiftCallback_ = onBought; // `parseResponse` calls this function if the answer confirms the purchase
-        parseResponse(answer);
-        buyGiftCallback_ = {}; // the answers to other purchases must not call it
-    };
+    // Applies the answer, and calls `onBought` if the answer confirms the purchase.
+    const auto onAnswer = setWhileParsing(buyGiftCallback_, onBought);
     sendCommand(COMMAND_BUY_GIFT, rt::Value::record({{"gift_id", gift["id"]}, {"uids", joinIds(ids)}}), {.onAnswer = onAnswer});
 }
 

@@ -68,9 +68,13 @@ private:
 
 // The use of a booster that the game server must be told about. The server then removes the booster from the player's account.
 struct Connection::BoosterUse {
-    // `wasInSave`: false if the save did not contain the booster. The game then assumes that the server does not have it either.
-    BoosterUse(int boosterId, bool wasInSave) : id(boosterId) {
-        if (wasInSave) forget = rememberUse(unreportedBoosterUses[network], id);
+    // Removes the booster from the player's save.
+    static BoosterUse takeFromSave(int id) {
+        const bool wasInSave = removeFromSave(id);
+        BoosterUse use{.id = id};
+        // If the save did not contain the booster, the game assumes that the server does not have it either.
+        if (wasInSave) use.forget = rememberUse(unreportedBoosterUses[use.network], id);
+        return use;
     }
     // Copies the player's remaining boosters from the server's answer into the save. Returns false if the answer lacks them.
     bool applyAnswer(ServerAnswer& answer) const {
@@ -90,19 +94,20 @@ struct Connection::BoosterUse {
 
 // The player uses a booster, an item that helps in a level. Removes the booster from the player's save, and tells the server.
 void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
-    startPostponingTaps(); // the player must not use another booster until the server has answered
-    const SaveTransaction together;
-    const bool wasInSave = removeFromSave(idBooster);
+    startPostponingTaps();          // the player must not use another booster until the server has answered
+    const SaveTransaction together; // writes all changes of this function to the disk in one step
     const auto onReported = [callback](bool isAccepted) {
         callback(isAccepted);
         handlePostponedTap();
     };
     const bool isGuest = PellSocApi::isNO();
     if (isGuest) {
+        removeFromSave(idBooster);
         uploadSaveWithNextCommand(); // the server gets a guest's whole save, and no reports about single boosters
         onReported(true);
     } else {
-        reportBoosterUse(BoosterUse(idBooster, wasInSave), onReported);
+        const BoosterUse use = BoosterUse::takeFromSave(idBooster);
+        reportBoosterUse(use, onReported);
     }
 
     if (const BubbleMain* const level = BubbleMain::getInstance(); level && level->gameState)
@@ -129,21 +134,22 @@ void Connection::reportBoosterUse(const BoosterUse& use, std::function<void(bool
 // The game has told the server that the player has used a booster, but the server has not confirmed this. Tells the server again.
 void Connection::reportBoosterUseAgain(int idBooster, OwnedCallback<> onEnded) {
     if (!isOnline() || PellSocApi::isNO()) return onEnded();
-    // If the server has received both reports, it has removed two boosters instead of one. But the save on this device contains
-    // the right number of boosters, so the next command uploads the save.
-    const auto correctServer = [network = PellSocApi::network()] { uploadSaveWithNextCommand(network); };
-    const auto answered = [correctServer, onEnded](rt::Value answer) {
-        answer.remove("user_boosters"); // the server's number of boosters may be wrong
-        correctServer();
+    // The server may have received both reports, and removed two boosters instead of one. Only the save on this device certainly
+    // contains the right number of boosters. So the game uploads the save with the next command.
+    const std::string network = PellSocApi::network();
+    const auto answered = [network, onEnded](rt::Value answer) {
+        answer.remove("user_boosters"); // the server's number of boosters must not replace the right one
+        uploadSaveWithNextCommand(network);
         parseResponse(answer);
         onEnded();
     };
-    const auto failed = [correctServer, onEnded] {
-        correctServer();
+    const auto failed = [network, onEnded] {
+        uploadSaveWithNextCommand(network);
         onEnded();
     };
-    sendCommand(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}),
-                {.onAnswer = answered, .onFailed = failed, .boosterRemovedFromSave = idBooster});
+    // The answer must not remove the booster from the save a second time.
+    const CommandOptions options{.onAnswer = answered, .onFailed = failed, .boosterRemovedFromSave = idBooster};
+    sendCommand(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}), options);
 }
 
 void Connection::updateAmulet() {
@@ -165,15 +171,14 @@ void Connection::sendPermissionData(const rt::Value& permission) { sendCommand(C
 
 // The player's quests have changed. Sends all quests to the game server.
 void Connection::questsAll() {
-    const auto upload = QuestUpload::create();
-    const auto answered = [upload](const rt::Value& answer) {
-        const bool haveQuestsChangedAgain = !upload->isNewest(); // the game has then already started another upload
-        const bool hasServerAllQuests = !haveQuestsChangedAgain && !answer["error"].exists();
-        if (hasServerAllQuests) load().remove(Quests::UNSENT_CHANGES_KEY); // changes the player's save; `load` returns no copy
+    const auto thisUpload = QuestUpload::create();
+    const auto answered = [thisUpload](const rt::Value& answer) {
+        const bool isAccepted = !answer["error"].exists();
+        const bool hasServerAllQuests = isAccepted && thisUpload->isNewest(); // a newer upload contains later changes
+        if (hasServerAllQuests) load().remove(Quests::UNSENT_CHANGES_KEY);    // changes the player's save; `load` returns no copy
         parseResponse(answer);
     };
-    const rt::Value noParameters{}; // the game adds the quests from the save just before it sends the command
-    sendCommand(COMMAND_QUEST_SAVE, noParameters, {.onAnswer = answered});
+    sendCommand(COMMAND_QUEST_SAVE, {}, {.onAnswer = answered}); // the game adds the quests from the save to this command
 }
 
 // Called before other commands. The server must know which quests are completed before the game uploads the new amount of gold,

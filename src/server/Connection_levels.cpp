@@ -85,15 +85,14 @@ void openDialogWithoutResults(const std::string& levelID) {
 // shows these results and starts the level. Without an answer, the dialog opens without results.
 void Connection::loadLevelTopResults(const std::string& levelID) {
     Log::i("[Connection] loadLevelTopResults ::", levelID);
-    // If the player taps another level before the server answers, only the dialog of that other level opens.
+    // If the player taps several levels before the server answers, only the dialog of the last one may open.
     static int tapCount = 0;
     const auto isLastTappedLevel = [tap = ++tapCount] { return tap == tapCount; };
 
     const auto onEnded = [levelID, isLastTappedLevel](ServerAnswer& answer) {
-        if (!isLastTappedLevel()) return answer.applyWithoutLevelDialog();
-        answer.apply();                   // opens the level's dialog if the server has sent the friends' results
-        if (!isLastTappedLevel()) return; // the answer has made the game open another level
-        if (isLevelDialogMissing(answer.data)) openDialogWithoutResults(levelID);
+        if (!isLastTappedLevel()) answer.data.remove("new_game"); // without this member, the answer opens no dialog
+        answer.apply();                                           // opens the dialog if the server has sent the friends' results
+        if (isLastTappedLevel() && isLevelDialogMissing(answer.data)) openDialogWithoutResults(levelID);
     };
     checkNetwork([levelID, onEnded](bool isReachable) {
         ServerAnswer noAnswer;
@@ -297,14 +296,13 @@ void Connection::applyUnreportedWin() {
     if (!win.exists()) return;
     const SaveTransaction together; // writes all changes to the disk in one step
     const std::string network = PellSocApi::network();
+    // The next two functions read the stored win, so call them before `winLevelLocally`, which removes it.
     UnreportedWin::storeLevelForMap(save); // the map then shows the player what the win has unlocked
     UnreportedWin::applyQuestProgress(network);
 
     const rt::Value saveWithoutWin = load().copy();
     winLevelLocally(network, win["level"].integer(), win["score"].integer());
-    // The server may already have counted the win before the game was closed. So the game compares the server's next answer with
-    // the data before and after the win. If the answer already contains the win, the game does not add the win again.
-    markChangesAsPossiblyKnownToServer(saveWithoutWin);
+    markChangesAsPossiblyKnownToServer(saveWithoutWin); // the server may have counted the win before the game was closed
 }
 
 // Unlocks the next level only for a guest. If the player has an account, the game server must unlock this level.

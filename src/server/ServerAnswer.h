@@ -19,11 +19,6 @@ struct Connection::ServerAnswer {
     // as missing from then on.
     bool applyIfContains(const std::vector<const char*>& changedData);
     bool apply() { return applyIfContains({}); } // returns false if there is no usable answer
-    // If the answer contains a level ("new_game"), `apply` opens the dialog that starts this level. This function does not.
-    void applyWithoutLevelDialog() {
-        data.remove("new_game");
-        apply();
-    }
 };
 
 } // namespace hollyfen
