@@ -104,15 +104,16 @@ void Connection::requestAdReward(const std::string& code, const std::string& sig
     const std::string network = PellSocApi::network();
     const rt::Value playerLevel = load()["user"]["level"];
     rt::Value link = rt::Value::record({{"link_reward", code}, {"sig_reward", signature}, {"l", playerLevel}});
-    const bool isAbsenceKnown = daysInActive.contains(network);
-    if (isAbsenceKnown) link.set("d", daysInActive[network]); // number of days for which the player was away
-    Log::i("[Connection] sendAdLinkData :: send command | id:" + kt_notify_reward_id, "| soc:" + network);
+    const auto daysAway = daysInActive.find(network); // how long the player has not played
+    if (daysAway != daysInActive.end()) link.set("d", daysAway->second);
+    const std::string rewardId = code.substr(0, code.find('.')); // for example "25" for the code "25.spring;7;b"
+    Log::i("[Connection] sendAdLinkData :: send command | id:" + rewardId, "| soc:" + network);
     isRequestRunning = true;
-    const auto refused = [] { // ends the request in the same way as an answer without a reward
+    const auto refused = [] { // the server does not give the reward
         const rt::Value answerWithoutReward;
         sendAdLinkData_complte(answerWithoutReward);
     };
-    const auto failed = [] { isRequestRunning = false; }; // the link stays stored, so the game can ask again
+    const auto failed = [] { isRequestRunning = false; }; // there was no answer, so the game may ask again
     sendCommand(COMMAND_CHECK_REWARD_LINK, link,
                 {.onAnswer = &Connection::sendAdLinkData_complte, .onRefused = refused, .onFailed = failed});
     trackAdReward("delivered"); // for the analytics server, this word means that the game has asked for the reward

@@ -106,9 +106,9 @@ void updateNetworkAndHighestLevel(rt::Value& save, const std::string& network, i
 rt::Value createCompleteSave(const rt::Value& record) {
     rt::Value validRecord = record.copy();
     SaveRecord::removeInvalidMembers(validRecord);
-    rt::Value save = Connection::createNewSave(), user = save["user"];
+    rt::Value save = Connection::createNewSave();
     save.set("timestamp", deviceTime()); // if `record` contains an older time, this time replaces it below
-    for (const auto& [name, value] : validRecord["user"].members()) user.set(name, value);
+    for (const auto& [name, value] : validRecord["user"].members()) save["user"].set(name, value);
     for (const auto& [name, value] : validRecord.members())
         if (name != "user") save.set(name, value);
     return save;
@@ -140,11 +140,12 @@ void storeNewSave(const rt::Value& save, const std::string& network) {
     const rt::Stores::LoadError loadError = rt::stores().loadErrorOf(saveStorageName(network));
     if (loadError == rt::Stores::LoadError::Damaged) StorageAlerts::showSaveDamaged();
 
-    const bool hasAccount = network != PellSocApi::NO;
-    const bool hasPlayedBefore = save.has("user") || loadError != rt::Stores::LoadError::None;
-    const bool mayServerHaveProgress = hasAccount || hasPlayedBefore;
-    // The game never uploads a temporary save, so the new save cannot replace the player's older progress on the server.
-    if (mayServerHaveProgress) TemporarySave::markAsTemporary(newSave);
+    // The server may still have the player's older progress, which the new save must not replace. So mark the new save as
+    // temporary: the game never uploads such a save. Only a guest without an older save is certainly a new player.
+    const bool isGuest = network == PellSocApi::NO;
+    const bool hasUnreadableSave = save.has("user") || loadError != rt::Stores::LoadError::None;
+    const bool isNewPlayer = isGuest && !hasUnreadableSave;
+    if (!isNewPlayer) TemporarySave::markAsTemporary(newSave);
     Connection::save(newSave, network);
 }
 

@@ -83,11 +83,11 @@ std::string MobileDevicePropertiesUtil::getSomeID() {
 std::string MobileDevicePropertiesUtil::getIdForStartTrack() {
     static int reportCount = 0; // since the program was started
     ++reportCount;
+    const bool isFirstReport = reportCount == 1;
     const std::string storedId = SharedManager::getSetting(startIdStorageName, "startID").text();
     if (storedId.empty()) return createAndStoreStartId();
-    // The first report finds an id only if the last start was reported only once. The id must then stay for the second report.
-    const bool mustKeepId = reportCount == 1;
-    if (!mustKeepId) SharedManager::clear(startIdStorageName);
+    if (isFirstReport) return storedId;       // left over from an earlier start whose second report is missing
+    SharedManager::clear(startIdStorageName); // the next start gets a new id
     return storedId;
 }
 
