@@ -86,7 +86,7 @@ void Lightning::strike(BubbleField& field) {
     rt::timers().afterMilliseconds(LIFE_TIME, this, [this] { dispose(); });
 }
 
-// Draws a spark between two cells, and a splash of light in the struck cell.
+// Draws a spark between two cells, and a splash of light in the struck cell. Both are removed together with this object.
 void Lightning::drawSpark(const Link& link) {
     const rt::Point from = cellCentre(link.from), to = cellCentre(link.to), way = to - from;
     if (const rt::TexturePtr texture = effectTexture("splash")) {
@@ -102,7 +102,7 @@ void Lightning::drawSpark(const Link& link) {
         spark->setScaleX(way.length() / texture->width());
         spark->setScaleY(sparkScaleY);
         spark->setRotation(std::atan2(way.y, way.x));
-        sparks_.push_back(spark);
+        sparks_.push_back(spark); // flicker() mirrors the sparks, but not the splashes
     }
 }
 

@@ -23,10 +23,13 @@ constexpr double blastSeconds = 13 / blastFrameRate;
 constexpr double waveSeconds = 3, waveGrowthSeconds = 0.6; // duration of a wave; time in which it grows to `waveScale`
 constexpr double waveStartScale = 0.2, waveScale = 1.5, waveEndScale = 2;
 
-// Returns the direction of the wave that reaches a cell: left, right, up or down. `dx`, `dy`: distance from the tomato in cells.
-double waveAngle(int dx, int dy) {
-    if (dx != 0) return dx < 0 ? pi : 0;
-    return dy < 0 ? -pi / 2 : pi / 2;
+enum class Direction { Up, Right, Down, Left };
+constexpr double waveAngles[] = {-pi / 2, 0, pi / 2, pi}; // by Direction
+
+// Returns the direction of the wave that reaches a cell. `dx`, `dy`: distance from the tomato in cells.
+Direction waveDirection(int dx, int dy) {
+    if (dx != 0) return dx < 0 ? Direction::Left : Direction::Right;
+    return dy < 0 ? Direction::Up : Direction::Down;
 }
 
 } // namespace
@@ -34,13 +37,14 @@ double waveAngle(int dx, int dy) {
 void SuperTomatoAnimation::start() {
     const auto blast = playClip(fieldContainer_, framesOf(Root3dAsset::ATLAS_SUPER_EFFECTS, "TomatoBlast"), blastFrameRate,
                                 epicentre_.getCenterPoint());
-    std::map<double, int> cellCountByAngle;
+    // Waves reach the cells around the blast. The more cells a wave reaches, the farther it travels.
+    std::map<Direction, int> cellCounts;
     for (const BubblePosition& at : *affectedCells_) {
         const int dx = at.x - epicentre_.x, dy = at.y - epicentre_.y;
         const bool isCoveredByBlast = std::abs(dx) <= 1 && std::abs(dy) <= 1;
-        if (!isCoveredByBlast) ++cellCountByAngle[waveAngle(dx, dy)];
+        if (!isCoveredByBlast) ++cellCounts[waveDirection(dx, dy)];
     }
-    for (const auto& [angle, cellCount] : cellCountByAngle) sendWave(angle, cellCount);
+    for (const auto& [direction, cellCount] : cellCounts) sendWave(waveAngles[int(direction)], cellCount);
     SoundManager::addPostSound(MSound::USE_SUPER_TOMATO);
     const double seconds = blast->frameCount() > 0 ? blast->totalSeconds() : blastSeconds;
     animationClock().afterSeconds(seconds, this, [this] { sendCompleteAndRelease(); });

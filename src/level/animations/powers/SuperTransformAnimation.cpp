@@ -18,6 +18,12 @@ constexpr LevelPictures pictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
 constexpr double frameRate = 20;
 constexpr double flashWidth = 6 * BaseBall::SIZE;
 
+// Moves the flash behind the piece, and also behind the object that is drawn directly before the piece.
+void moveBehind(const BaseBall& piece, rt::DisplayObject& flash) {
+    rt::Sprite& layer = *piece.parent();
+    layer.setIndexOf(flash, std::max(0, layer.indexOf(piece) - 1));
+}
+
 } // namespace
 
 // `parts`: the pieces of the match that creates the super vegetable. The flash lies along this match.
@@ -30,8 +36,7 @@ void SuperTransformAnimation::transformToSuper(BaseBall& piece, const std::vecto
     flash->setScale(flashWidth / frames.front()->width());
     const bool isMatchVertical = parts[0]->pos()->x == parts[1]->pos()->x;
     if (isMatchVertical) flash->setRotation(std::numbers::pi / 2);
-    const int childBeforePiece = std::max(0, layer.indexOf(piece) - 1);
-    layer.setIndexOf(*flash, childBeforePiece); // draws the flash behind this child, and so also behind the piece
+    moveBehind(piece, *flash);
 }
 
 } // namespace hollyfen

@@ -91,26 +91,25 @@ void SuperWaterwelonAnimation::endPull() {
     sendCompleteAndRelease();
 }
 
-// Lets the piece rotate with the whirl and move towards the whirl's middle. placePulledPieces() moves the piece in every game
-// step.
+// Lets the piece rotate with the whirl and move towards the whirl's middle. For this purpose, the piece follows a guide: an
+// invisible child of the whirl. placePulledPieces() moves the piece to its guide in every game step.
 void SuperWaterwelonAnimation::pull(const BallPtr& piece) {
     PivotPoint::setToPoint(*piece, {cellSize / 2, cellSize / 2});
-    PulledPiece& pulled = pulledPieces_.emplace_back(piece, fieldContainer_.convertPoint(piece->position(), *whirl_));
-    const double distance = pulled.positionInWhirl.length();
+    const rt::Point start = fieldContainer_.convertPoint(piece->position(), *whirl_);
+    const auto guide = whirl_->add(rt::make<rt::Sprite>());
+    guide->setPosition(start.x, start.y);
+    pulledPieces_.push_back({piece, guide});
+    const double distance = start.length(); // from the whirl's middle
     if (distance == 0) return;
-    const rt::Point end = pulled.positionInWhirl * (distanceAfterPull / distance);
-    // The tween keeps references to these coordinates. They stay valid, because a deque does not move its elements when it grows.
-    animationClock()
-        .tween(this, phaseSeconds)
-        .to(pulled.positionInWhirl.x, end.x)
-        .to(pulled.positionInWhirl.y, end.y)
-        .delay(std::sqrt(distance) * pullDelayFactor);
+    const rt::Point end = start * (distanceAfterPull / distance);
+    const double delay = std::sqrt(distance) * pullDelayFactor; // distant pieces start later
+    animationClock().tween(guide.get(), phaseSeconds).delay(delay).moveTo(end.x, end.y);
 }
 
 void SuperWaterwelonAnimation::placePulledPieces() {
     for (const PulledPiece& pulled : pulledPieces_) {
         if (pulled.piece->isDisposed()) continue;
-        const rt::Point place = whirl_->convertPoint(pulled.positionInWhirl, fieldContainer_);
+        const rt::Point place = whirl_->convertPoint(pulled.guide->position(), fieldContainer_);
         pulled.piece->setPosition(place.x, place.y);
     }
 }

@@ -3,7 +3,7 @@
 #include "level/animations/ExplodeAnimation.h"
 #include "runtime/display/Sprite.h"
 
-#include <deque>
+#include <vector>
 
 namespace hollyfen {
 
@@ -21,7 +21,7 @@ public:
 private:
     struct PulledPiece {
         BallPtr piece;
-        rt::Point positionInWhirl; // relative to the whirl, which rotates and shrinks
+        rt::SpritePtr guide; // an invisible child of the whirl; the piece follows the guide
     };
     void absorb();
     void explode();
@@ -35,7 +35,7 @@ private:
     void placePulledPieces(); // called in every game step
 
     rt::SpritePtr whirl_;
-    std::deque<PulledPiece> pulledPieces_; // not a vector, because tweens keep references to the elements
+    std::vector<PulledPiece> pulledPieces_;
 };
 
 } // namespace hollyfen
