@@ -179,23 +179,21 @@ void BaseBall::reportTransformEndAfter(int delay) {
 // Changes the subtype of the piece, for example from a plain tomato to an L bomb. Does not report the end of the change to
 // BubbleAnimator.
 void BaseBall::transformWithoutReport(int subtype) {
-    affectedBySuperPower = false; // from now on, other effects can hit the piece
+    affectedBySuperPower = false; // the current effect is over, so other effects can hit the piece again
     const bool keepsSubtype = subtype == BallType::INHERIT || subtype == subtype_;
     if (keepsSubtype) return;
-    returnToCellBeforeChangeTo(subtype); // an effect may have moved or enlarged the piece
-    hideHint();
     const int oldSubtype = std::exchange(subtype_, subtype);
+    returnToCell(); // an effect may have moved or enlarged the piece
+    hideHint();
     showNewSubtype(oldSubtype);
-    // If a match turns a vegetable with a bug into a bomb, the bug counts as collected. If a cauldron's potion has done this, the
-    // bug does not count.
-    const bool isBugCollected = oldSubtype == BUG_BALL && isSuper() && !transformedByCauldron;
-    if (isBugCollected) levelTargets().addCollectedBug();
+    const bool hasBugBecomeBomb = oldSubtype == BUG_BALL && isSuper();
+    if (hasBugBecomeBomb && !transformedByCauldron) levelTargets().addCollectedBug(); // a cauldron's potion collects no bugs
 }
 
 // Moves the piece back to its cell, in its normal size.
-void BaseBall::returnToCellBeforeChangeTo(int newSubtype) {
+void BaseBall::returnToCell() {
     if (!pos_) return; // the piece is not on the field, but is carried by the booster "hand"
-    const bool isSwollen = newSubtype == TIMER_BOMB_WATERMELON; // a super watermelon swells before this change
+    const bool isSwollen = subtype_ == TIMER_BOMB_WATERMELON; // a super watermelon swells before it becomes a timer bomb
     if (isSwollen)
         rt::clock().tween(this, shrinkSeconds, rt::Ease::OutQuad).scaleTo(1).onComplete([this] { correctPosition(); });
     else

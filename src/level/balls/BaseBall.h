@@ -147,7 +147,7 @@ private:
     void onTouch(rt::TouchEvent& event);
     bool isSwipe(double sizeDivisor) const;
     void reportSwipe();
-    void returnToCellBeforeChangeTo(int newSubtype);
+    void returnToCell();
     void showNewSubtype(int oldSubtype);
     void becomeBomb(bool needsNewImage);
     void becomeChrysalisOrButterfly();
@@ -160,6 +160,8 @@ private:
     void addTAura();
     void addLAura();
     void addAura(const Aura& aura);
+    void addInFrontOfImage(const rt::DisplayPtr& object);
+    void addBehindShadow(const rt::DisplayPtr& object);
     void cleanAura();
     void changeExtraValue(int& storedValue, int newValue);
     void updateExtraValueView();

@@ -84,11 +84,18 @@ void BaseBall::addAura(const Aura& aura) {
     };
     backAura_ = makeAuraClip(aura.back);
     frontAura_ = makeAuraClip(aura.front);
+    addInFrontOfImage(frontAura_);
+    addBehindShadow(backAura_);
+}
+
+void BaseBall::addInFrontOfImage(const rt::DisplayPtr& object) {
     const bool hasImage = currentImage && currentImage->parent() == this;
-    const int indexInFrontOfImage = hasImage ? indexOf(*currentImage) + 1 : childCount();
-    const int shadowIndex = hasImage ? std::max(0, indexOf(*currentImage) - 1) : 0; // the shadow is directly behind the image
-    if (frontAura_) addAt(frontAura_, indexInFrontOfImage);
-    if (backAura_) addAt(backAura_, shadowIndex); // the shadow is now directly in front of the back aura
+    addAt(object, hasImage ? indexOf(*currentImage) + 1 : childCount());
+}
+
+void BaseBall::addBehindShadow(const rt::DisplayPtr& object) {
+    const bool hasImage = currentImage && currentImage->parent() == this;
+    addAt(object, hasImage ? std::max(0, indexOf(*currentImage) - 1) : 0); // the shadow is directly behind the image
 }
 
 // Removes the aura, and the picture that shows that lightning has struck the piece.

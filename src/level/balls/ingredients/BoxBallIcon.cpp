@@ -16,7 +16,8 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double iconHeight = 32, questionMarkHeight = 28;
+constexpr double vegetableHeight = 32, questionMarkHeight = 28;
+constexpr const char* questionMarkTexture = "box_icon";
 
 struct Place {
     double x, y; // as a fraction of the cell's size
@@ -29,17 +30,17 @@ constexpr Place iconPlaces[] = {{0.5, 0.606, 0}, {0.535, 0.6126, -10}, {0.58, 0.
 
 void BoxBallIcon::onCreated() {
     setTouchable(false);
-    const int vegetable = BallType::getPrimitiveTypeBox(boxType_);
-    const bool showsVegetable = BallType::isBaseType(vegetable);
-    const std::string name = showsVegetable ? BallImage::getClassName(vegetable) : "box_icon";
+    const int content = BallType::getPrimitiveTypeBox(boxType_); // for example TOMATO for BOX_TOMATO
+    const bool showsVegetable = BallType::isBaseType(content);   // otherwise, the icon is a question mark
+    const std::string name = showsVegetable ? BallImage::getClassName(content) : questionMarkTexture;
     rt::DisplayPtr image;
     if (auto texture = textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, name)) {
         image = add(rt::make<rt::Picture>(std::move(texture)));
     } else {
         Log::e("BoxBallIcon texture null", boxType_, name);
-        image = add(rt::make<rt::Quad>(iconHeight, iconHeight, 0xff0000));
+        image = add(rt::make<rt::Quad>(vegetableHeight, vegetableHeight, 0xff0000));
     }
-    image->setScale((showsVegetable ? iconHeight : questionMarkHeight) / image->height());
+    image->setScale((showsVegetable ? vegetableHeight : questionMarkHeight) / image->height());
     PivotPoint::center(*this);
 }
 

@@ -115,7 +115,7 @@ bool CauldronBall::hasCellToPourOn() const {
     return !BubbleField::getInstance()->getEffectTargetCandidates(BubbleCell::isVulnerableToCauldronPotion).empty();
 }
 
-// Takes the jug out of the cauldron. The jug then follows the mouse or finger until the player pours the potion.
+// Takes the jug out of the cauldron. The jug then follows the mouse pointer until the player pours the potion.
 void CauldronBall::beginUsePhase() {
     BubbleField::getInstance()->isCauldronJugActive = true;
     BubbleMain& level = *BubbleMain::getInstance();
@@ -126,19 +126,20 @@ void CauldronBall::beginUsePhase() {
     rt::stage().on(TOUCH, this, &CauldronBall::onStageTouch);
 }
 
-// While the player carries the jug, it follows the mouse or finger. The player pours the potion by tapping a piece.
+// Called while the player carries the jug. The jug follows the mouse pointer, but not a finger. The player pours the potion by
+// clicking or tapping a piece.
 void CauldronBall::onStageTouch(rt::TouchEvent& event) {
     BubbleField& field = *BubbleField::getInstance();
     if (!Dialog::createdDialogs().empty() || BubbleMain::getInstance()->isPaused() || !field.waitsForPlayer()) return;
-    const rt::Point finger = event.touch.globalPosition;
+    const rt::Point pointer = event.touch.globalPosition;
     // False if another object, such as the open settings panel, covers the field and receives the touch.
     const bool isTouchOnField = event.touch.target && event.touch.target->isInside(field);
-    BubbleCell* const cell = isTouchOnField ? field.getCellByCoords(finger) : nullptr;
+    BubbleCell* const cell = isTouchOnField ? field.getCellByCoords(pointer) : nullptr;
     const bool canPourHere = cell && BubbleCell::isVulnerableToCauldronPotion(*cell);
-    const rt::Point target = cell ? field.toGlobal(cell->getCenterPoint()) : finger;
+    const rt::Point target = cell ? field.toGlobal(cell->getCenterPoint()) : pointer;
     const bool wasTapped = event.ended() && !event.touch.cancelled;
     if (wasTapped && canPourHere) {
-        jugCursor_->moveTo(target);
+        jugCursor_->moveTo(target); // after a tap with a finger, the jug is still elsewhere
         usePotionOnCell(*cell);
         SelectionCells::updateSingleSelection(nullptr);
     } else if (event.hovers()) {

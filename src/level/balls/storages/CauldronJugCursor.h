@@ -8,7 +8,7 @@ namespace hollyfen {
 
 class SkelCauldronJug;
 
-// The full jug that the player has taken from a cauldron. The jug follows the mouse or finger until the potion is poured.
+// The full jug that the player has taken from a cauldron. The jug follows the mouse pointer until the potion is poured.
 class CauldronJugCursor : public rt::Sprite {
 public:
     explicit CauldronJugCursor(std::shared_ptr<SkelCauldronJug> jug) : jug_(std::move(jug)) {}
