@@ -56,15 +56,14 @@ AnimatorState& animator() { return levelPart<AnimatorState>(); }
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
-// Stores an action that is starting now. `at`: the cell whose piece will report the end of the action. The turn only continues
-// when all stored actions have ended.
+// Makes the turn wait until this action has ended. `at`: the cell where the action ends.
 void registerAction(const BubbleActionPtr& action, BubblePosition at) {
     const ActionKey key{action->actionType, at.y, at.x};
     const auto [entry, added] = animator().runningActions.try_emplace(key, action);
-    if (!added)
+    if (!added) // the turn already waits for another action of this kind in this cell
         return Log::w("Attempt to override registered action: " + key.toString(), ":", entry->second->toString(), ">",
                       action->toString());
-    ++animator().registeredActionCount; // also counts actions that have ended, unlike the size of `runningActions`
+    ++animator().registeredActionCount; // shows startEachAction() that the turn must wait
 }
 
 void startNextPack();

@@ -138,6 +138,7 @@ public:
     CellGrid cloneFieldCells() const { return fieldCells_; } // returns a new array of pointers to the same cells
     void affectElementsAdjacentToCombination(const BubbleCombination& combination);
     void affectElementsAdjacentToCell(BubbleCell& cell);
+    // Must be called after each search for matches. The remaining pieces can then affect their neighbours again.
     void cleanLastCombination() { lastCombination_.reset(); }
     bool checkInCombination(const BubbleCombination& combination, int column, int row) const;
 
@@ -245,7 +246,6 @@ private:
     CellGround* groundViewOf(const BubbleCell& cell) const;
     void drawCellGroundView(BubbleCell& cell);
     void animateChangeGround(CellGround& view, BubbleCell& cell);
-    void onGlassChanged(CellGround& view, BubbleCell& cell);
     void drawCellContentView(BubbleCell& cell, OverlayDepth depth);
     void drawCellSnowView(BubbleCell& cell);
 
@@ -266,6 +266,7 @@ private:
     // -- BubbleField_turn.cpp
     void execNextFunc();
     void queueStep(std::string name, void (BubbleField::*step)());
+    void queueFullDown();
     void fullDownStepAnimation();
     void runNextStepSoon();
     void affectPiecesBeside(const BubbleCombination& match);

@@ -23,6 +23,9 @@ namespace {
 // match.
 constexpr int explosionDelay = 100;
 
+// Sent when the pizzas have rotated. The cherry bombs, after which the event is named, were updated earlier.
+constexpr const char* pizzaRotateComplete = AfterMoveMechanicEvent::CHERRYBOMBS_UPDATE_COMPLETE;
+
 // Lets a mechanic of the level act, for example the spiders or the snails. `complete` is called when the mechanic has finished.
 // It is called at once if `mechanic` is null, because the level then does not have this mechanic.
 template <class Mechanic>
@@ -35,9 +38,8 @@ void actOrComplete(Mechanic* mechanic, const std::function<void()>& complete) {
 
 } // namespace
 
-// The functions that run after each move, in this order. The event in front of a function starts this function. It is sent by the
-// function in the line above, when that function has finished. Some events are named after the function that has finished
-// (SPIDERS_COMPLETE), others after the function that they start (SPAWN_BUG).
+// The functions that run after each move, from top to bottom. Each function is started by the event in front of it. When it has
+// finished, it sends the event of the next line.
 const std::array<BubbleField::AfterMoveStep, 12>& BubbleField::afterMoveSteps() {
     using Event = AfterMoveMechanicEvent;
     static constexpr std::array<AfterMoveStep, 12> steps{{
@@ -52,7 +54,7 @@ const std::array<BubbleField::AfterMoveStep, 12>& BubbleField::afterMoveSteps() 
         {Event::SPAWN_BUG, &BubbleField::spawnBug},
         {Event::MOVE_BUG, &BubbleField::moveBug},
         {Event::PIZZA_ROTATE, &BubbleField::rotateAllPizza},
-        {Event::CHERRYBOMBS_UPDATE_COMPLETE, &BubbleField::finishAfterMove},
+        {pizzaRotateComplete, &BubbleField::finishAfterMove},
     }};
     return steps;
 }
@@ -149,7 +151,7 @@ void BubbleField::startMegaHarvestPhase() {
 void BubbleField::rotateAllPizza() {
     for (const BubbleCell* cell : getCellsWithBallsOfType(BallType::PIZZA))
         if (const auto pizza = std::dynamic_pointer_cast<PizzaBall>(cell->ball())) pizza->rotate();
-    startNextAfterMoveStep(AfterMoveMechanicEvent::CHERRYBOMBS_UPDATE_COMPLETE);
+    startNextAfterMoveStep(pizzaRotateComplete);
 }
 
 // Returns true if pieces possibly have to fall again, because a hole of the sand worm has closed, snow has melted or a bug has

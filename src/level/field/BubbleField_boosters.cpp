@@ -278,9 +278,7 @@ void BubbleField::useBoosterHand(BubbleCell& first, BubbleCell& second) {
 void BubbleField::useBoosterOnBalls(const Balls& balls) {
     if (balls.empty()) return fullDown();
     BubbleMatch::collectBalls(fieldCells_, balls);
-    queueStep("fullDown", &BubbleField::fullDown); // lets pieces fall into the empty cells
-    lockField();
-    cleanLastCombination();
+    queueFullDown(); // lets pieces fall into the empty cells
 }
 
 // Returns the cell at which a booster's cursor is shown: the cell at this point or, if it is empty, the nearest other cell in its

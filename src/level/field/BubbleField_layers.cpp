@@ -137,23 +137,18 @@ void BubbleField::drawCellGroundView(BubbleCell& cell) {
     view->setScale(atlasScale);
 }
 
-// The ground of this cell is glass, which breaks in several stages. Fades in the next stage.
+// Called when the glass on this cell has got more cracks. Fades in the cracks. If the glass is full of cracks, it then breaks.
 void BubbleField::animateChangeGround(CellGround& view, BubbleCell& cell) {
-    BubbleAnimator::setPaused(true); // pieces begin to fall only after the fade, when onGlassChanged() ends the pause
+    BubbleAnimator::setPaused(true); // no pieces fall until the cracks are visible
     view.changeType(cell.getGroundType());
     view.setAlpha(glassStartAlpha);
     moveToTop(view);
-    const bool willGlassBreak = cell.isGlassFull(); // the glass is full of cracks, so it breaks in onGlassChanged()
-    // Broken glass can be a target of the level. The pause does not keep the level from ending, but this pending work does.
-    if (willGlassBreak) addPendingWork(view);
-    rt::clock().tween(&view, glassFadeSeconds).alphaTo(1).onComplete(this, [this, &view, &cell] { onGlassChanged(view, cell); });
-}
-
-// Called when the next stage of the glass is visible. In its last stage, the glass breaks without another hit.
-void BubbleField::onGlassChanged(CellGround& view, BubbleCell& cell) {
-    if (cell.isGlassFull()) cell.updateGroundType(); // breaks the glass
-    removePendingWork(view);
-    BubbleAnimator::setPaused(false);
+    if (cell.isGlassFull()) addPendingWork(view); // the level does not end until the glass has broken
+    rt::clock().tween(&view, glassFadeSeconds).alphaTo(1).onComplete(this, [this, &view, &cell] {
+        if (cell.isGlassFull()) cell.updateGroundType(); // breaks the glass
+        removePendingWork(view);                         // now the level can end
+        BubbleAnimator::setPaused(false);                // now pieces can fall
+    });
 }
 
 // Draws the cell's overlay, for example leaves or a cloud. If the overlay has changed, the old picture disappears with an

@@ -67,6 +67,13 @@ void BubbleField::queueStep(std::string name, void (BubbleField::*step)()) {
     if (!willAnimatorSendNextStep) runNextStepSoon();
 }
 
+// Lets pieces fall as soon as the pieces that are being collected have disappeared.
+void BubbleField::queueFullDown() {
+    queueStep("fullDown", &BubbleField::fullDown);
+    lockField();
+    cleanLastCombination();
+}
+
 // Makes the idle animator send NEXT_STEP once more, as soon as the calling function has finished. If that function has started an
 // animation, the step must wait for this animation instead.
 void BubbleField::runNextStepSoon() {
@@ -98,9 +105,7 @@ void BubbleField::searchForMatches() {
     if (hasMatches) {
         Log::i("BubbleMatch.search true, next - FullDown");
         swappedBalls_.clear(); // further matches of this turn are not caused by the player's swap, but by falling pieces
-        queueStep("fullDown", &BubbleField::fullDown); // runs later, when the matched pieces have disappeared
-        lockField();
-        cleanLastCombination(); // forgets the last match, which was stored so that it affects its neighbours only once
+        queueFullDown();       // when the matched pieces have disappeared, other pieces fall into the empty cells
     } else {
         Log::i("No combinations found,", isGameFinished());
         if (!isGameFinished()) executeAftermoveMechanics();
@@ -148,7 +153,7 @@ void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& c
 // Lets the pieces beside a match react to it: storages (such as baskets) collect a matched vegetable, boxes get a crack, and
 // other pieces gain extra value if they are targets of the level. Each of these targets then counts as several pieces.
 void BubbleField::affectPiecesBeside(const BubbleCombination& match) {
-    const bool wasHitByBooster = match.isStrongTriggered; // the pieces were not matched, but hit by a booster
+    const bool isRealMatch = !match.isStrongTriggered; // false: a booster has hit the pieces, which only adds extra value
     const bool isLineOfFour = match.shape == BubbleCombinationPattern::SHAPE_4LINE;
     const int addedValue = isLineOfFour ? 2 : 1;
     std::set<const StorageBall*> fedStorages; // each match feeds a basket only once
@@ -158,10 +163,9 @@ void BubbleField::affectPiecesBeside(const BubbleCombination& match) {
             const auto storagePart = std::dynamic_pointer_cast<StorageBallPart>(neighbour->ball());
             const auto box = std::dynamic_pointer_cast<BoxBall>(neighbour->ball());
             if (storagePart) {
-                // If a booster has hit the pieces, affectElementsAdjacentToCell() feeds the storage when each piece is collected.
-                if (!wasHitByBooster) feedStorage(storagePart->storageBall.get(), match.ballType, position, fedStorages);
+                if (isRealMatch) feedStorage(storagePart->storageBall.get(), match.ballType, position, fedStorages);
             } else if (box) {
-                if (!wasHitByBooster && !neighbour->isFrozen()) box->addCrack();
+                if (isRealMatch && !neighbour->isFrozen()) box->addCrack();
             } else if (canGainExtraValue(*this, *neighbour, match)) {
                 raiseExtraValue(*neighbour, addedValue);
                 anyExtraValue = true;
