@@ -65,6 +65,7 @@ void BossHitManager::reset() {
     for (const auto& shot : std::exchange(self.shots_, {})) shot->stopAndRelease();
 }
 
+// Lets the boss shoot at the field after a move of the player. Then the pieces fall.
 void BossHitManager::takeTurn() {
     rt::timers().cancel(retryTimer_);
     const BubbleMain* const level = BubbleMain::getInstance();
@@ -74,32 +75,33 @@ void BossHitManager::takeTurn() {
         retryTimer_ = rt::timers().afterMilliseconds(retryDelay, this, [this] { takeTurn(); });
         return;
     }
-    if (level->isPaused() || field().isGameFinished()) return reset(); // in these cases, no turn waits for the boss
-    const bool isBossDefeated = levelTargets().checkTargets();         // he loses his last health when all targets are met
+    const bool hasLevelStopped = level->isPaused() || field().isGameFinished();
+    if (hasLevelStopped) return reset();
+    const bool isBossDefeated = levelTargets().checkTargets(); // true if all targets of the level are met
     if (!isBossDefeated) queueShots();
-    doNextAction(); // launches the first queued shot; if there is none, ends the boss's turn
+    doNextAction(); // launches the queued shots one after another, and then lets the pieces fall
 }
 
 // After a move that did not hit the boss, he removes a piece. He also throws obstacles: one after three misses in a row, and one
-// at the end of each round of five moves.
+// at the end of each round of five moves. The third miss in a row begins a new round.
 void BossHitManager::queueShots() {
     const bool wasHit = wasBossHit_;
     wasBossHit_ = false;
+
     missesInARow_ = wasHit ? 0 : missesInARow_ + 1;
-    candidates_ = field().getBossTargetCandidateCells(); // all following shots choose their targets from these cells
-    const auto throwObstacle = [this] { doRandomAction(); };
-    if (missesInARow_ == COUNT_MISSES_FOR_ACTION) {
-        throwObstacle();
-        missesInARow_ = 0;
-        movesInRound_ = 0; // a new round begins with this move
-    }
-    if (!wasHit) animateShootToCell(takeRandomCandidate(), Kind::Removal);
-    ++movesInRound_;
+    const bool isThirdMiss = missesInARow_ == COUNT_MISSES_FOR_ACTION;
+    if (isThirdMiss) missesInARow_ = 0;
+
     constexpr int movesPerRound = COUNT_SHOOTS_FOR_ACTION;
-    if (movesInRound_ == movesPerRound) {
-        throwObstacle();
-        movesInRound_ = 0; // a new round begins with the next move
-    }
+    const bool isFirstOfRound = isThirdMiss || movesInRound_ == movesPerRound;
+    movesInRound_ = isFirstOfRound ? 1 : movesInRound_ + 1;
+    const bool isLastOfRound = movesInRound_ == movesPerRound;
+
+    candidates_ = field().getBossTargetCandidateCells(); // all shots choose their targets from these cells
+    const auto throwObstacle = [this] { doRandomAction(); };
+    if (isThirdMiss) throwObstacle();
+    if (!wasHit) animateShootToCell(takeRandomCandidate(), Kind::Removal);
+    if (isLastOfRound) throwObstacle();
 }
 
 // Removes the cell from the candidates, so that the boss does not hit the same cell twice in one turn.

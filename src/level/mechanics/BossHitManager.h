@@ -30,7 +30,7 @@ private:
     void doNextAction();
 
     int missesInARow_ = 0; // moves in a row that did not hit the boss
-    int movesInRound_ = 0; // after COUNT_SHOOTS_FOR_ACTION moves, the boss throws an obstacle, and a new round begins
+    int movesInRound_ = 0; // after COUNT_SHOOTS_FOR_ACTION moves, the boss throws an obstacle; the next move begins a new round
     bool wasBossHit_ = false;
     std::vector<BubbleCell*> candidates_;
     std::deque<std::shared_ptr<BossShot>> shots_;

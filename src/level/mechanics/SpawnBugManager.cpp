@@ -21,8 +21,11 @@ void SpawnBugManager::updateTurn(int movesUsed) {
     turn_ = hasBugTakenMoves ? turn_ + 1 : movesUsed;
 }
 
+// Turns vegetables in `spawnCells` into bugs: one every few moves, and more if there are too few bugs on the field. `bugCells`:
+// the cells that already contain bugs. Returns true if any bug was created.
 bool SpawnBugManager::spawnBug(const std::vector<BubbleCell*>& spawnCells, const std::vector<BubbleCell*>& bugCells) {
-    const int bugsToCreate = bugQuota_.dueCount(int(bugCells.size()), turn_);
+    const int bugsOnField = int(bugCells.size());
+    const int bugsToCreate = bugQuota_.dueCount(bugsOnField, turn_);
     int createdBugs = 0;
     for (const BubbleCell* cell : spawnCells) {
         if (createdBugs >= bugsToCreate) break;

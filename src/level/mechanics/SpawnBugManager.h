@@ -15,8 +15,6 @@ class SpawnBugManager {
 public:
     explicit SpawnBugManager(const LevelData::Supply& quota);
     void updateTurn(int movesUsed);
-    // If new bugs are due, turns vegetables in `spawnCells` into bugs. Returns true if any bug was created. `bugCells`: the cells
-    // that already contain bugs.
     bool spawnBug(const std::vector<BubbleCell*>& spawnCells, const std::vector<BubbleCell*>& bugCells);
 
 private:

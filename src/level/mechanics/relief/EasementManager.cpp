@@ -36,14 +36,10 @@ int takeRandomType(std::vector<int>& types) {
 
 } // namespace
 
-// An easement makes the level easier for the player: when few moves are left, some types of pieces fall more often. Players get
-// an easement if they buy lives or moves, or use boosters. Must be called when the level starts.
+// Called when a level starts. An easement makes the level easier for the player: when few moves are left, some types of pieces
+// fall more often. Players get an easement if they buy lives or moves, or use boosters.
 void EasementManager::checkStartData(Game& game) {
     game_ = &game;
-    // The player's score decides how many types of pieces fall more often: one type up to the first of these scores, two types up
-    // to the second score, and three types above it.
-    lastScoreOfStart_ = EasementData::scoreBorders.at(0);
-    lastScoreOfMiddle_ = EasementData::scoreBorders.at(1);
     const bool hasEasement = EasementData::isAlreadyActive; // true if the player got the easement before this level
     if (hasEasement)
         helpWhenFewMovesAreLeft();
@@ -90,9 +86,9 @@ void EasementManager::enableEasement(const char* condition) {
     helpWhenFewMovesAreLeft();
 }
 
-EasementManager::Phase EasementManager::phaseForScore(int score) const {
-    if (score <= lastScoreOfStart_) return START;
-    return score <= lastScoreOfMiddle_ ? MIDDLE : FINAL;
+EasementManager::Phase EasementManager::phaseForScore(int score) {
+    if (score <= EasementData::scoreBorders.at(0)) return START;
+    return score <= EasementData::scoreBorders.at(1) ? MIDDLE : FINAL;
 }
 
 // Despite its name, this function calculates no percentage. `event.data`: the player's score.
