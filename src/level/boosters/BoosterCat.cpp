@@ -15,7 +15,15 @@ constexpr int framesUntilLanding = 45, gustCount = 6;
 constexpr int bottomRow = BubbleField::FIELD_SIZE - 1;
 constexpr double secondsPerRow = 0.25, minFallSeconds = 0.5;
 // Falling pieces drift sideways at a random speed: up to half of this value to the left or to the right, in pixels per second.
+// Where the pieces land changes the duration of the turn. So the speed comes from rt::gameplayRandom().
 constexpr double driftSpeedRange = 300;
+
+// Makes the piece dizzy, and lets it drift sideways.
+void startDrifting(BaseBall& piece, double seconds) {
+    piece.addContusion();
+    const double distance = driftSpeedRange * seconds * (rt::gameplayRandom().fraction() - 0.5);
+    rt::clock().tween(&piece, seconds).moveXTo(piece.x() + distance);
+}
 
 } // namespace
 
@@ -61,21 +69,13 @@ void BoosterCat::dropPieces() {
     if (fallingPieceCount_ == 0) onPiecesLanded();
 }
 
-// Lets the piece fall to the bottom row. After a third of the fall, the piece is dizzy and begins to drift sideways.
+// Lets the piece fall to the bottom row. After a third of the fall, the piece also begins to drift sideways.
 void BoosterCat::dropPiece(BaseBall& piece) {
     ++fallingPieceCount_;
     if (piece.parent()) piece.parent()->add(piece.sharedPointer()); // moves the piece in front of all other pieces
     const double seconds = minFallSeconds + (bottomRow - int(piece.pos()->y)) * secondsPerRow;
     rt::clock().tween(&piece, seconds, rt::Ease::OutBounce).moveYTo(bottomRow * BaseBall::SIZE);
-    // The drift does not have to begin at an exact moment, so a plain timer is enough.
-    rt::timers().afterMilliseconds(1000 * seconds / 3, &piece, [&piece, driftSeconds = 2 * seconds / 3] {
-        piece.addContusion();
-        // The duration of the turn depends on where the pieces land. It must be the same for the same random seed, so use
-        // rt::gameplayRandom().
-        const double drift = driftSpeedRange * driftSeconds * (rt::gameplayRandom().fraction() - 0.5);
-        rt::clock().tween(&piece, driftSeconds).moveXTo(piece.x() + drift);
-    });
-    // The end of the fall must be exact. Like the fall, rt::clock() stops while the game is in the background.
+    rt::timers().afterMilliseconds(1000 * seconds / 3, &piece, [&piece, seconds] { startDrifting(piece, 2 * seconds / 3); });
     rt::clock().afterSeconds(seconds, this, [this, fallen = piece.sharedPointer()] {
         rt::clock().removeTweens(fallen.get());
         if (--fallingPieceCount_ == 0) onPiecesLanded();

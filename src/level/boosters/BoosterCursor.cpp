@@ -55,7 +55,6 @@ const char* trailParticlesOf(int booster) {
 void explainAcceptButton(const BoosterLesson& lesson) {
     lesson.keepCursorInPlace(); // from now on, the cursor follows the player's taps, but not a dragged finger
     HelperHF::addHintToAcceptBoosterBtn();
-    lesson.markAsShown();
 }
 
 } // namespace
@@ -160,12 +159,14 @@ void BoosterCursor::notifyTutorial() {
     const bool isAtLessonCell = lesson && lesson->booster == boosterNumber_ && lesson->isLessonCell(*chosenCell_);
     if (!isAtLessonCell) return;
     const bool isFirstTime = !lesson->wasShown;
-    if (isFirstTime) explainAcceptButton(*lesson); // also sets `wasShown`
-    // If there are several right cells, the tutorial chooses the first one. After that, the player chooses.
-    const bool mustPlayerChoose = lesson->hasSeveralTargets && !isFirstTime;
+    if (isFirstTime) {
+        explainAcceptButton(*lesson);
+        lesson->markAsShown();
+    }
+    // If there are several right cells, only choose the first one that the cursor reaches.
+    const bool choosesCell = isFirstTime || !lesson->hasSeveralTargets;
     const bool isTutorialVisible = HelperHF::onScreen;
-    if (mustPlayerChoose || !isTutorialVisible) return;
-    if (GamePanel::instance) GamePanel::instance->markBoosterTarget(*chosenCell_);
+    if (choosesCell && isTutorialVisible && GamePanel::instance) GamePanel::instance->markBoosterTarget(*chosenCell_);
 }
 
 void BoosterCursor::glideToCell() {

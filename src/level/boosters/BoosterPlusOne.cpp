@@ -17,7 +17,9 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int startDelayMilliseconds = 450, millisecondsWithoutRain = 500; // milliseconds
+constexpr int rainDelayMilliseconds = 450; // from the moment when the tambourine appears
+constexpr int millisecondsWithoutRain = 500;
+constexpr double rainSeconds = (BoosterPlusOne::TIME_SHOW - millisecondsWithoutRain) / 1000.0;
 constexpr int framesUntilLanding = 18;
 constexpr int beatsAtATime = 2; // the tambourine animation is played this many times before the next check for waiting pieces
 constexpr double dropScale = 0.5;
@@ -43,10 +45,12 @@ void BoosterPlusOne::applyBooster(const std::vector<BallPtr>& pieces) {
     Log::add("BoosterPlusOne.applyBooster");
     BubbleLog::write("event booster {} on {} pieces", ShopListItems::BOOST_PLUS_1, pieces.size());
     BubbleField& field = *BubbleField::getInstance();
-    waitingPieces_.assign(pieces.begin(), pieces.end());
+    waitingPieces_.assign(pieces.begin(), pieces.end()); // each of them waits for its raindrop
+    // Until the tambourine has disappeared, the player cannot leave the level, touch the field or rotate the screen.
     beginPlay();
     field.lockField();
     keepScreenFromRotating();
+
     darkenField();
     raindrops_ = field.layerTop().add(rt::make<rt::Sprite>());
     raindrops_->setTouchable(false);
@@ -54,12 +58,14 @@ void BoosterPlusOne::applyBooster(const std::vector<BallPtr>& pieces) {
     tambourine_ = field.layerTop().add(rt::make<SkelBuben>());
     tambourine_->setX(BubbleFieldMask::returnFieldImage()->width() / 2);
     tambourine_->playState(SkelObject::SHOW, callUnlessEnded([this] { beatTambourine(); }));
-    rt::timers().afterMilliseconds(startDelayMilliseconds, this, [this] {
-        const int dropCount = int(waitingPieces_.size());
-        const double rainSeconds = (TIME_SHOW - millisecondsWithoutRain) / 1000.0;
-        rt::clock().everySeconds(
-            rainSeconds / dropCount, this, [this] { raiseValueOfNextPiece(); }, dropCount);
-    });
+    rt::timers().afterMilliseconds(rainDelayMilliseconds, this, [this] { startRain(); });
+}
+
+// Lets one raindrop after another fall.
+void BoosterPlusOne::startRain() {
+    const int dropCount = int(waitingPieces_.size());
+    rt::clock().everySeconds(
+        rainSeconds / dropCount, this, [this] { raiseValueOfNextPiece(); }, dropCount);
 }
 
 // Darkens the field, except for the pieces whose value the booster will raise.
@@ -69,13 +75,13 @@ void BoosterPlusOne::darkenField() {
     texture->onRestore([](const rt::Texture& lost) { lost.upload(drawDarkOverlay()); });
     darkOverlay_ = field.add(rt::make<rt::Picture>(texture));
     darkOverlay_->setTouchable(false);
-    darkOverlay_->setPivot(darkOverlayBlur, darkOverlayBlur);
-    darkOverlay_->setScale(darkOverlayScale);
+    darkOverlay_->setPivot(darkOverlayBlur, darkOverlayBlur); // the blurred edge lies outside the field
+    darkOverlay_->setScale(darkOverlayScale);                 // enlarges the picture to the size of the field
     darkOverlay_->setAlpha(0);
     rt::clock().tween(darkOverlay_.get(), darkOverlayFadeSeconds).alphaTo(darkOverlayAlpha);
     for (const BallPtr& piece : waitingPieces_) {
-        field.add(piece); // moves the piece in front of the dark overlay
-        field.getCellByPosition(*piece->pos()).updateView();
+        field.add(piece);                                    // moves the piece in front of the dark overlay
+        field.getCellByPosition(*piece->pos()).updateView(); // moves leaves and webs in front of the pieces again
     }
 }
 

@@ -19,6 +19,7 @@ public:
 
 private:
     void darkenField();
+    void startRain();
     void beatTambourine();
     void raiseValueOfNextPiece();
     void finish();

@@ -105,11 +105,11 @@ void GamePanel::updateBoosters() {
 void GamePanel::proceedTouch(const std::shared_ptr<Booster>& booster) {
     if (!BoosterUse::canUse(*booster)) return;
     if (Connection::updBoosterIsProcessing_) return postponeTouch(booster);
-    const std::shared_ptr<Booster> previous = selectedBooster_;
-    deactivateManualBooster(); // deselects the previous booster, except during the tutorial
-    const bool isPreviousStillSelected = selectedBooster_ != nullptr;
-    const bool isSecondTap = previous == booster; // the second tap on a booster only deselects it
-    if (isPreviousStillSelected || isSecondTap) return;
+    const bool wasSelected = selectedBooster_ == booster;
+    deactivateManualBooster();
+    if (wasSelected) return; // the second tap on a booster only deselects it
+    // During the tutorial, the selected booster stays selected until the player has used it.
+    if (selectedBooster_) return;
 
     if (booster->numericId() == ShopListItems::BOOST_PLUS_1 && !BoosterUse::checkPiecesForPlusOne()) return;
     if (UserBoosters::getCountById(booster->numericId()) < 1) return buyBooster(booster);
@@ -155,9 +155,9 @@ bool GamePanel::tryUseInstantBooster(const Booster& booster) {
     if (booster.numericId() == ShopListItems::FIVE_MOVES) {
         BoosterUse::giveFiveMoves();
     } else if (booster.numericId() == ShopListItems::BOOST_PLUS_1) {
-        GP::incrementQuestData(GP::PLUS_QUEST, 1);
+        GP::incrementQuestData(GP::PLUS_QUEST, 1); // for the quest about this booster
         BoosterUse::applyPlusOneBooster();
-        HelperHF::setBoosterShown(booster.id);
+        HelperHF::setBoosterShown(booster.id); // the tutorial does not have to explain this booster again
     } else {
         return false;
     }

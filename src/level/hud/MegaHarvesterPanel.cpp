@@ -24,15 +24,14 @@ constexpr double startDistanceBelow = 100, fallDepth = 700;
 
 void MegaHarvesterPanel::fillLayout() { setTextOf("tfHeroMode", LangManager::get("hero_mode")); }
 
-// If other dialogs are open, the panel waits in their queue. When they have closed, the queue calls this function again.
+// Shows the panel. If other dialogs are open, the panel waits until they have closed.
 void MegaHarvesterPanel::show() {
     if (Display::isMap() || onScreen()) return;
-    const bool isClosed = !prepareToShow(); // the first call also writes the panel's text
-    if (isClosed) return;
+    if (!prepareToShow()) return; // the panel has already been closed
     Log::add("Show", className());
-    LevelState::current().on(LevelState::END, this, &MegaHarvesterPanel::destruct); // a second call does not add it again
-    const bool mustWait = !enterQueue(QueuePlace::Last);
-    if (mustWait) return;
+    LevelState::current().on(LevelState::END, this, &MegaHarvesterPanel::destruct);
+    const bool isFirstInQueue = enterQueue(QueuePlace::Last);
+    if (!isFirstInQueue) return; // show() is called again when the other dialogs have closed
     PanelOnScreen = true;
     appear();
     setTouchable(true);
