@@ -16,6 +16,14 @@ namespace hollyfen {
 namespace {
 constexpr int extraMoves = 3, extraSeconds = 15;
 constexpr double flightSeconds = 0.5;
+
+// Without any moves left, the player could only pour the last potion of a cauldron. If this was the case, lets the player make
+// moves again.
+void letPlayerMoveAgain(BubbleMain& level) {
+    const bool couldOnlyPourPotion = level.field()->phase() == BubbleField::Phase::LastPotion;
+    if (couldOnlyPourPotion) level.checkEndGame(); // continues the level, because there are moves again
+}
+
 } // namespace
 
 // Opens the dialog in which the player accepts the extra moves or seconds that a friend has sent.
@@ -71,9 +79,7 @@ void HelpJammedFriend::addMovesOrTime() {
             game->setAdditionalTime(extraSeconds);
         else
             game->setAdditionalMoves(extraMoves);
-        // Without any moves left, the player could only pour the last potion of a cauldron.
-        const bool couldOnlyPourPotion = level->field()->phase() == BubbleField::Phase::LastPotion;
-        if (couldOnlyPourPotion) level->checkEndGame(); // there are moves again, so this call lets the player make one
+        letPlayerMoveAgain(*level); // if no moves were left
     }
     getChild(iconName()).setVisible(false);
     hide();

@@ -30,6 +30,8 @@ constexpr int giftsForHelper[] = {ShopListItems::BOOST_CAT, ShopListItems::BOOST
 // The "ask" button ignores further taps for this many milliseconds. It cannot wait for a response, because the social network
 // "OK" does not report failures.
 constexpr double askPauseMilliseconds = 2000;
+// Name of the text field that asks for help against a cherry bomb. The translation "ask_friends" belongs to another text field.
+constexpr const char* cherryBombField = "ask_friends";
 
 using Permissions = FacebookPermissionManager;
 bool isGranted(const char* permission) { return Permissions::getInstance().checkPermission(permission); }
@@ -52,16 +54,23 @@ void LevelFailedLastChanceDialog::showResults(int endCode, const std::shared_ptr
     open(endCode, record, ShopListItems::getInstance().getBoosterById(item));
 }
 
+std::string LevelFailedLastChanceDialog::headerText() const {
+    if (wasLostToCherryBomb()) return LangManager::get("header_level_failed_cherrybomb");
+    return LangManager::get(isTimed() ? "header_level_failed_time" : "header_level_failed_last_chance");
+}
+
+// Returns for example "+15 sec" or "+5 moves".
+std::string LevelFailedLastChanceDialog::offeredAmountText() const {
+    if (!isTimed()) return LangManager::get("booster_description_1");
+    const int extraSeconds = item_ ? item_->getCount() : 0;
+    return "+" + std::to_string(extraSeconds) + " " + LangManager::get("sec");
+}
+
 void LevelFailedLastChanceDialog::fillLayout() {
-    const char* headerKey = isTimed() ? "header_level_failed_time"_text : "header_level_failed_last_chance"_text;
-    if (wasLostToCherryBomb()) headerKey = "header_level_failed_cherrybomb"_text;
-    setTextOf("header", LangManager::get(headerKey));
-    if (isTimed()) {
-        const int extraSeconds = item_ ? item_->getCount() : 0;
-        setTextOf("add_time_count", "+" + std::to_string(extraSeconds) + " " + LangManager::get("sec"));
-    } else {
-        setTextOf("add_time_count", LangManager::get("booster_description_1")); // "+5 moves"
-    }
+    setTextOf("header", headerText());
+
+    // The extra moves or seconds that the player can buy or use (`item_`)
+    setTextOf("add_time_count", offeredAmountText());
     if (hasChild("prolong_cherrybombs")) {
         setTextOf("prolong_cherrybombs", LangManager::get("booster_bonus_cherrybombs"));
         getChild("prolong_cherrybombs").setVisible(hasCherryBomb());
@@ -71,11 +80,10 @@ void LevelFailedLastChanceDialog::fillLayout() {
     const bool isItemOwned = showUseOrBuyButton(LangManager::get("button_buy"));
     getChild("coinsBalance").setVisible(!isItemOwned); // the player only needs to know their gold if they have to buy the item
 
-    getChild("twitterPanel").setVisible(false);
+    // The panel beside the dialog: the player can ask a friend for help. On Facebook, this needs the player's permission.
+    getChild("twitterPanel").setVisible(false); // never used
     fillFriendPanel();
-    Container& permission = getChild<Container>("permissionPanel");
-    permission.setTextOf("ask_friends", LangManager::get("solve_friends_3"));
-    permission.onPress("allow_button", LangManager::get("allow_permissions"), [this] { onAllow(); });
+    fillPermissionPanel();
     const bool canAskFriends = isGranted(Permissions::USER_FRIENDS) && isGranted(Permissions::PUBLISH_ACTIONS);
     showSidePanel(PellSocApi::isFb() && !canAskFriends ? SidePanel::Permission : SidePanel::Friend);
 }
@@ -87,10 +95,15 @@ void LevelFailedLastChanceDialog::onTakingItemChanged(bool isTakingItem) {
 
 // -- side panel
 
+void LevelFailedLastChanceDialog::fillPermissionPanel() {
+    Container& panel = getChild<Container>("permissionPanel");
+    panel.setTextOf("ask_friends", LangManager::get("solve_friends_3"));
+    panel.onPress("allow_button", LangManager::get("allow_permissions"), [this] { onAllow(); });
+}
+
 void LevelFailedLastChanceDialog::fillFriendPanel() {
     Container& panel = getChild<Container>("rightPanel");
     // If the level was lost to a cherry bomb, the panel shows a single text.
-    constexpr const char* cherryBombField = "ask_friends"; // the translation with the same name belongs to another text field
     panel.setTextOf(cherryBombField, LangManager::get("ask_frend_help_cherry_boom"));
     panel.getChild(cherryBombField).setVisible(wasLostToCherryBomb());
 

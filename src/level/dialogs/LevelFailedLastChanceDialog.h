@@ -27,7 +27,10 @@ private:
     // The panel beside the dialog asks for Facebook permissions, or shows a friend whom the player can ask for help.
     enum class SidePanel { Permission, Friend };
 
+    std::string headerText() const;
+    std::string offeredAmountText() const;
     void fillFriendPanel();
+    void fillPermissionPanel();
     void showSidePanel(SidePanel kind);
     SocApiUserPtr chooseFriend() const;
     void enableAskButton(bool on);

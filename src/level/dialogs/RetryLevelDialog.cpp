@@ -55,24 +55,28 @@ void RetryLevelDialog::onInvite() {
 // -- closing
 
 void RetryLevelDialog::onHideCompleteHandler() {
-    // If the player has given up the level, `onClose` reports this to the server. The report must be sent before the level starts
-    // again.
+    // If the player has given up the level, reports this to the server, before the level starts again.
     if (const auto reportSurrender = std::exchange(onClose, {})) reportSurrender();
-    if (wasRetryPressed_) {
-        LevelLoadingPanel::getInstance().show([self = sharedPointer<RetryLevelDialog>()] { self->showNext(); });
-        // Count the loss. After several losses, the game offers the wheel of fortune, but not now, because the player tries the
-        // level again. An exception must not keep this function from closing the dialog.
-        constexpr bool isRetry = true;
-        rt::runGuarded("failed levels", [this] { WheelOfFortuneManager::instance().checkFailLevel(level, isRetry); });
-    } else {
-        const auto openNextDialogs = [level = level, wasInvitePressed = wasInvitePressed_] {
-            WheelOfFortuneManager::instance().checkFailLevel(level); // after several losses, offers the wheel of fortune
-            if (wasInvitePressed) InviteRequestDialogMobile::getInstance().show();
-            offerMiniGame();
-        };
-        LevelNavigation::openMap(openNextDialogs); // these dialogs must appear on the map
-    }
+    if (wasRetryPressed_)
+        retryLevel();
+    else
+        returnToMap();
     Dialog::onHideCompleteHandler();
+}
+
+void RetryLevelDialog::retryLevel() {
+    LevelLoadingPanel::getInstance().show([self = sharedPointer<RetryLevelDialog>()] { self->showNext(); });
+    constexpr bool isRetry = true; // counts the loss, but does not offer the wheel of fortune now
+    // An exception must not keep the dialog from closing.
+    rt::runGuarded("failed levels", [this] { WheelOfFortuneManager::instance().checkFailLevel(level, isRetry); });
+}
+
+void RetryLevelDialog::returnToMap() {
+    LevelNavigation::openMap([level = level, wasInvitePressed = wasInvitePressed_] {
+        WheelOfFortuneManager::instance().checkFailLevel(level); // after several losses, offers the wheel of fortune
+        if (wasInvitePressed) InviteRequestDialogMobile::getInstance().show();
+        offerMiniGame();
+    });
 }
 
 void RetryLevelDialog::showNext() {

@@ -25,6 +25,8 @@ protected:
 
 private:
     void onInvite();
+    void retryLevel();
+    void returnToMap();
 
     bool wasRetryPressed_ = false, wasInvitePressed_ = false;
 };

@@ -2,6 +2,7 @@
 
 #include "app/Display.h"
 #include "app/Main.h"
+#include "base/TimeoutUtil.h"
 #include "base/lang/LangManager.h"
 #include "base/lang/TextKey.h"
 #include "data/ShopListItems.h"
@@ -41,15 +42,11 @@ bool isFree(int damage) {
 // Called when the loading screen covers the whole screen. If the player has a life, spends it and opens the level. Otherwise,
 // offers lives on the map.
 void startLevel() {
-    static rt::Owner listenerOwner;
     LevelLoadingPanel& loadingScreen = LevelLoadingPanel::getInstance();
     Display::getInstance().hideMainGame();
     if (LevelNavigation::hasLife()) {
-        const auto openLevel = [&loadingScreen] {
-            loadingScreen.off(LevelLoadingPanel::WAS_SHOWN, &listenerOwner);
-            LevelNavigation::openLevel(Connection::levelData);
-        };
-        loadingScreen.on(LevelLoadingPanel::WAS_SHOWN, &listenerOwner, openLevel); // this event comes one frame later
+        const auto openLevel = [] { LevelNavigation::openLevel(Connection::levelData); };
+        TimeoutUtil::callAfterFrames(&loadingScreen, 1, openLevel); // in the next frame
         LevelNavigation::spendLifeForLevel();
     } else {
         if (Display::isMap())
