@@ -143,7 +143,7 @@ void BubbleMain::listenToEvents() {
     on(REMOVED_FROM_STAGE, this, &BubbleMain::dispose);
 }
 
-// Prepares the level for the player.
+// Prepares the level for the player. applyAmulets() must come first. The other steps do not depend on each other.
 void BubbleMain::init() {
     // The player's moves, seconds and collected ingredients
     applyAmulets(); // some amulets give the player more moves or seconds

@@ -109,13 +109,15 @@ void BubbleMain::endGame(int code, Celebration celebration) {
     // If the targets are met, the player also wins if a cherry bomb's time is up, or if no swap is possible.
     const bool canStillBeWon = code == END_GAME_CHERRY_BOOM || code == END_GAME_NO_POSSIBLES;
     const bool isWon = code == END_GAME_WIN || (canStillBeWon && levelTargets().checkTargets());
+    // Must come before the next check, because the level has already ended after the celebration.
     if (isWon && celebration == Celebration::Skip) return showResultsOfWin();
-    if (field_->isGameFinished()) return; // the level has already ended
+    const bool hasAlreadyEnded = field_->isGameFinished();
+    if (hasAlreadyEnded) return;
     if (isWon) return celebrateWin(code);
 
-    // If the potion of a full cauldron can still win the level, this call lets the player pour the potion.
-    const bool isWaitingForLastPotion = field_->openForLastPotion();
-    if (isWaitingForLastPotion) return;
+    // If a potion can still win the level, the level continues until the player has poured it.
+    const bool mustPourLastPotion = field_->openForLastPotion();
+    if (mustPourLastPotion) return;
     stopLevel(code);
     endGameMobile(); // opens the dialogs about the lost level
 }

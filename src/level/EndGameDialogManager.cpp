@@ -170,8 +170,15 @@ void showResults() {
         auto& results = LevelCompletedResultsDialog::getInstance();
         results.onComplete = &onShowEndGameComplete;
         results.showAtEnd(endedLevel.code, endedLevel.gameData);
-        showBeatDialog();
+        showBeatDialog(); // if the player has beaten a friend's score, a second dialog appears after the results have closed
     });
+}
+
+// Counts the win, and asks the player to rate the game if this is a good moment.
+void countWinAndAskForRating() {
+    RateDialogManager::checkOptions(); // asks after a narrow win or several losses; incVictory() forgets both
+    RateDialogManager::incVictory();
+    RateDialogManager::checkOptions(); // asks after several wins in a row
 }
 
 void showWin() {
@@ -185,11 +192,7 @@ void showWin() {
         showBossResults();
     else
         showResults();
-    // Ask for a rating if this is a good moment. Check this twice: incVictory() counts the win, which can be a reason to ask, but
-    // it also forgets that the win was narrow, which can be a reason too.
-    RateDialogManager::checkOptions();
-    RateDialogManager::incVictory();
-    RateDialogManager::checkOptions();
+    countWinAndAskForRating();
 }
 
 // -- A lost level

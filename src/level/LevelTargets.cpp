@@ -121,14 +121,16 @@ void LevelTargets::flyToCounter(rt::DisplayObject& item, const std::string& key,
 }
 
 void LevelTargets::registerFlyingToCounterElement(rt::DisplayObject& item) {
-    if (isFlying(item.ref())) return Log::e("Reinclusion Flying To Counter Element:", describe(item));
-    flyingItems_.push_back(item.ref());
-    std::erase(arrivedItems_, item.ref());
+    const rt::OwnerRef itemRef = item.ref();
+    const bool isAlreadyRegistered = isFlying(itemRef);
+    if (isAlreadyRegistered) return Log::e("Reinclusion Flying To Counter Element:", describe(item));
+    flyingItems_.push_back(itemRef);
+    std::erase(arrivedItems_, itemRef); // the item may have arrived before, and now flies again
 
     // An item that disappears during its flight counts as arrived. Otherwise, the turn would wait for it forever.
-    const auto endFlightIfGone = [this, item = rt::Weak(&item), ref = item.ref()] {
-        const bool isGone = !item || !item->isOnStage();
-        if (isGone && isFlying(ref)) markArrived(ref);
+    const auto endFlightIfGone = [this, &item, itemRef] {
+        const bool isGone = !itemRef.isAlive() || !item.isOnStage();
+        if (isGone && isFlying(itemRef)) markArrived(itemRef);
     };
     // An item also leaves the stage for a moment when it is moved to another layer. So check a moment later.
     item.on(rt::DisplayObject::REMOVED_FROM_STAGE, this,

@@ -86,12 +86,13 @@ void SpiderCell::throwWebs(const std::vector<BubbleCell*>& targets) {
 void SpiderCell::throwWeb(BubbleCell& target) {
     rt::Sprite& layer = BubbleField::getInstance()->layerBalls();
     const rt::Point head = spider_->convertPoint({0, spider_->localBounds().y}, layer), end = target.getCenterPoint();
+    const double scaleAtTarget = (end - head).length() * scalePerPixel; // the farther the web flies, the larger it becomes
     rt::Picture* const web = layer.add(makeCentredPicture(webTexture(), head, startScale)).get();
     rt::clock().tween(web, throwSeconds).rotateTo(std::numbers::pi);
     rt::clock()
         .tween(web, throwSeconds * flightShare, rt::Ease::OutQuad)
         .moveTo(end.x, end.y)
-        .scaleTo((end - head).length() * scalePerPixel)
+        .scaleTo(scaleAtTarget)
         .onComplete([web, &target] {
             target.changeCellType(CellType::SPIDER_WEB);
             rt::clock().tween(web, throwSeconds * (1 - flightShare)).scaleTo(atlasScale).alphaTo(0).onComplete([web] {
