@@ -148,8 +148,9 @@ void MainPanel::addMagicToLivesPanel() {
 // Updates the numbers of lives and gold.
 void MainPanel::updateCounters() {
     const bool haveEndlessLivesEnded = updateEndlessLives();
-    const bool hasShownLives = areLivesFull_.has_value(); // false: the panel is new, and must show its first numbers at once
-    if (hasShownLives && areCountersPaused()) return;
+    const bool isNewPanel = !hasShownCounters_;     // a new panel must show its first numbers at once
+    if (areCountersPaused() && !isNewPanel) return; // also skips the particles, which are only decoration
+    hasShownCounters_ = true;
     showGold();
     showLives();
     if (haveEndlessLivesEnded) // the signs for endless lives disappear, so show particles in their place

@@ -84,6 +84,7 @@ private:
     void onGameServices();
 
     rt::Text* tfLives_ = nullptr;
+    bool hasShownCounters_ = false; // true if the panel has already shown the numbers of lives and gold
     // True if no life is missing, so that the button for buying lives is disabled. Empty until the panel shows the lives for the
     // first time.
     std::optional<bool> areLivesFull_;

@@ -98,10 +98,11 @@ void Map::fadeTouchShine(const MapLevel& button) {
     const bool isShineOnButton = touchShine_ && button.shineHolder && touchShine_->parent() == button.shineHolder.get();
     if (!isShineOnButton || isTouchShineFading_) return;
     isTouchShineFading_ = true;
-    animationClock().removeTweens(touchShine_.get());
-    animationClock().tween(touchShine_.get(), touchShineSeconds).fadeTo(0).onComplete([shine = touchShine_.get()] {
-        animationClock().remove(*shine);
-        shine->removeFromParent();
+    animationClock().removeTweens(touchShine_.get()); // the beam may still be fading in
+    animationClock().tween(touchShine_.get(), touchShineSeconds).fadeTo(0).onComplete([this] {
+        isTouchShineFading_ = false;
+        animationClock().remove(*touchShine_); // stops the animation of the beam
+        touchShine_->removeFromParent();
     });
 }
 
@@ -131,7 +132,7 @@ void Map::startCurrentLevel() {
     cancelAutomaticLevelOpening(); // an earlier call may still be waiting until all windows have closed
     const bool isOfferShown = StartWindowsManager::instance().isPopupActive(); // also true if an offer is about to appear
     if (isOfferShown) return;
-    marker_->postponeHopping();
+    marker_->postponeHopping(); // the marker has just walked, so let it stand still for some seconds
     if (isPlayerBusy()) return;
     if (isCovered())
         startLevelWhenWindowsAreClosed();

@@ -96,12 +96,10 @@ void Map::updateJammedFriends() {
 void Map::onFriendsLoaded() {
     Log::add("[Map] onFriendsLoaded ");
     FriendsHelper::setLevelDataForAppFriendsBy(Connection::load()["friends_level"]);
-    // Usually, a level opens when the player's marker has walked to it. But after a login, the player's progress may still be
-    // loading, so this may soon be the wrong level.
-    cancelAutomaticLevelOpening();              // if the marker has already arrived
-    initAvatars(/*opensLevelAfterWalk=*/false); // if the marker is still walking
-    // initAvatars() has replaced the marker, perhaps in the middle of its walk. Let the new marker walk on to the level.
-    if (hasWalkBegun_) walkToCurLevel();
+    // Do not open a level automatically now, because the player's progress may still be loading after a login.
+    cancelAutomaticLevelOpening();
+    initAvatars(/*opensLevelAfterWalk=*/false);
+    if (hasWalkBegun_) walkToCurLevel(); // the new marker finishes the walk of the old marker
 }
 
 // -- the marker

@@ -94,20 +94,16 @@ void Map::mapGoToCurrentLevel(bool instant) {
 // Not used at present. In spite of its name, always scrolls to the same level.
 void Map::mapGoToCurrentBoss(bool instant) { scrollToLevel(levelShownAsBoss, instant); }
 
-// Scrolls until the level's button is near the middle of the screen, a little above and to the left of it.
+// Scrolls until the lower right corner of the level's button is in the middle of the screen.
 void Map::scrollToLevel(int level, bool instant) {
     Log::add("[Map] getLevelPosition :: name:", level);
     const MapLevel* const button = getMapLevelByID(level);
     if (!button) return;
-    const rt::Point screenCentre = rt::Point{double(Dim::W_S), double(Dim::H_S)} * (0.5 / Dim::mapScale); // in map units
-    const rt::Point buttonSize{button->width(), button->height()};
-    // The positions of the buttons are relative to a column in the middle of the map. In portrait orientation, this column begins
-    // at x = 0. In landscape orientation, a strip of the map is to the left of the column.
-    const rt::Point column{Dim::isPortrait() ? 0.0 : (calcWidthMap - levelsWidth) / 2, 0};
-    // While the map is at {0, 0}, the lower right corner of the button is at `column + button->position() + buttonSize`. So move
-    // the map by the distance from this corner to the centre of the screen.
-    const rt::Point distance = screenCentre - button->position() - buttonSize - column;
-    scrollTo(distance, instant);
+    const rt::Point middleOfScreen = rt::Point{double(Dim::W_S), double(Dim::H_S)} * (0.5 / Dim::mapScale); // in map units
+    // All buttons are in a column in the middle of the map. In portrait orientation, this column begins at x = 0.
+    const double columnX = Dim::isPortrait() ? 0 : (calcWidthMap - levelsWidth) / 2;
+    const rt::Point cornerOfButton{columnX + button->x() + button->width(), button->y() + button->height()}; // on the map
+    scrollTo(middleOfScreen - cornerOfButton, instant);
 }
 
 // Scrolls the map when the player drags it with one finger.
@@ -149,10 +145,10 @@ void Map::updateVisibleLocations() {
     updateClouds();
     showPictures(lowest, highest);
 
-    // While location 1 or 2 is on the screen, both stay loaded. This way, no buttons need to be created when the player scrolls
-    // from one to the other.
-    const bool isStartVisible = lowest <= 2;
-    const int lowestLoaded = isStartVisible ? 1 : lowest, highestLoaded = std::max(highest, 2);
+    // Locations 1 and 2 are always loaded together. This way, no buttons need to be created when the player scrolls from one to
+    // the other.
+    const int lowestLoaded = lowest == 2 ? 1 : lowest;
+    const int highestLoaded = highest < 2 ? 2 : highest;
     unloadDistantLocations(lowestLoaded, highestLoaded);
     showLevelButtons(lowestLoaded, highestLoaded);
 }

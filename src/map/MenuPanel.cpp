@@ -54,6 +54,11 @@ rt::PicturePtr makeTitle() { return rt::make<rt::Picture>(UIParser::acquireRecor
 // Each background has an atlas of its own, which has the same name.
 rt::PicturePtr makeBackground(const char* name) { return rt::make<rt::Picture>(textureOf(/*atlas=*/name, name)); }
 
+// Lets the display root react to touches again after some seconds, even if the menu is closed.
+void enableTouchesLater() {
+    rt::timers().afterMilliseconds(touchReenableDelay, rt::permanentOwner(), [] { Root3d::instance->setTouchable(true); });
+}
+
 } // namespace
 
 // Called when the panel is created from its layout file. Returns the sprite to which the buttons in this file are then added.
@@ -86,19 +91,22 @@ void MenuPanel::onFirstAddedToStage() {
     if (hasBeenOnStage_) return;
     hasBeenOnStage_ = true;
     createSettingsPanel();
-    onLangReady();
-    anchors_.recordPositions(*this, childAlign);
-    socNetworkPanel->setVisible(true);
+    updatePlayLabel();
+
     // The login button is hidden until the addresses of the servers have loaded, so update it again a little later.
+    socNetworkPanel->setVisible(true);
     TimeoutUtil::callAfterFrames(this, loginButtonUpdateDelayFrames, [this] { socNetworkPanel->updateBtnsFrames(); });
+
     bgLandscape_ = makeBackground(Root3dAsset::MENU_LANDSCAPE);
     bgPortrait_ = makeBackground(Root3dAsset::MENU_PORTRAIT);
     addAt(bgLandscape_, 0);
     addAt(bgPortrait_, 0);
-    onResize();
+
+    anchors_.recordPositions(*this, childAlign); // the buttons' positions in the layout
+    onResize();                                  // adapts these positions to the screen
+
     addListenerFromBtn(); // makes the buttons react to taps
-    // Another part of the game may have disabled touches by mistake. Enable them after some seconds, even if the menu is closed.
-    rt::timers().afterMilliseconds(touchReenableDelay, rt::permanentOwner(), [] { Root3d::instance->setTouchable(true); });
+    enableTouchesLater(); // as a precaution, in case touches are still disabled
 }
 
 void MenuPanel::createSettingsPanel() {
@@ -108,7 +116,7 @@ void MenuPanel::createSettingsPanel() {
 }
 
 void MenuPanel::addListenerFromBtn() {
-    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::LANG_READY, this, &MenuPanel::onLangReady);
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::LANG_READY, this, &MenuPanel::updatePlayLabel);
     btnPlay->on(Button::TRIGGERED, this, &MenuPanel::onPlay);
     btnSettings->on(Button::TRIGGERED, this, &MenuPanel::onSettings);
 }
@@ -119,7 +127,7 @@ void MenuPanel::removeListenerFromBtn() {
     btnSettings->off(Button::TRIGGERED, this);
 }
 
-void MenuPanel::onLangReady() { btnPlay->setLabel(LangManager::getText("button_play")); }
+void MenuPanel::updatePlayLabel() { btnPlay->setLabel(LangManager::getText("button_play")); }
 
 void MenuPanel::onPlay() {
     closeQuitDialog();

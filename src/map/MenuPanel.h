@@ -35,7 +35,7 @@ private:
     void placeControls();
     void onPlay();
     void onSettings();
-    void onLangReady();
+    void updatePlayLabel(); // in the current language
 
     rt::SpritePtr controls_; // contains the buttons; its scale adapts them to the screen size
     rt::PicturePtr titleFirst_, bgLandscape_, bgPortrait_;
