@@ -144,14 +144,16 @@ void HelperHF::moveToFront() {
 }
 
 void HelperHF::fadeIn() {
-    drawnHoles_.reset(); // lets onFrame() draw the overlay
+    redrawInNextFrame();
     setVisible(true);
     setTouchable(true);
     setAlpha(0);
-    rt::clock().tween(this, showSeconds, rt::Ease::OutQuad).alphaTo(1).onComplete(stepOwner_.get(), [this] {
+    const auto onFadedIn = [this] {
         const bool doesTapCloseStep = needListenerClick_;
         if (doesTapCloseStep) listenForTapSoon();
-    });
+    };
+    rt::Owner* const thisStep = stepOwner_.get(); // if the step ends earlier, onFadedIn() is not called
+    rt::clock().tween(this, showSeconds, rt::Ease::OutQuad).alphaTo(1).onComplete(thisStep, onFadedIn);
 }
 
 // Waits a moment, so that the player does not close the step by accident before reading it.
@@ -161,7 +163,7 @@ void HelperHF::listenForTapSoon() {
         stepOwner_.get(), framesUntilTapCounts, [this] { addListenerAfterTimeout(); }, always);
 }
 
-// Lets the current step disappear. If the lesson has another step, that step appears later.
+// Fades out the current step of the lesson, and lets the level or the map continue.
 void HelperHF::animateHide() {
     HelperHF* const self = existingInstance();
     if (!self || self->state_ != State::Shown) return;

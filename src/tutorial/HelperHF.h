@@ -76,6 +76,7 @@ public:
     // -- HelperHF_map.cpp: lessons on the map
     static bool isNeedShowMapTotor();
     static void onMapShowHelper();
+    static bool explainsQuest(int questId) { return questId == QUEST_TUTORIAL_LEVEL; } // true for the player's first quest
     // Returns true if the lesson about quests must be shown. This is the case from the first level with quests until the player
     // has followed the lesson.
     static bool needTutorQuest();
@@ -121,6 +122,7 @@ private:
     void clearStep();
     void onFrame();
     void redraw();
+    void redrawInNextFrame() { drawnHoles_.reset(); } // onFrame() then calls redraw()
     bool haveHighlightsMoved() const;
     std::optional<rt::Rect> areaOf(const HotItem& item) const; // returns an empty value if the object is not on the stage
     std::vector<rt::Rect> holes() const;

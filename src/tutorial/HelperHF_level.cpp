@@ -204,16 +204,18 @@ void HelperHF::postponeFirstStep() {
 
 // -- Steps of a lesson
 
-// Prepares the next step that can be shown. Returns false if the lesson must end instead.
+// Stores the next step that can be shown in `step_`. Returns false if the lesson must end instead.
 bool HelperHF::prepareNextStep() {
     while (currentStep_ < numSteps_) {
-        step_.emplace(*field_.get(), ++currentStep_);
+        ++currentStep_;
+        step_.emplace(*field_.get(), currentStep_);
         // The first step of a lesson about a booster has no active cell, because the player must tap the booster's button.
         const bool asksForBooster = currentStep_ == 1 && startsWithBoosterInsteadOfCell(field_->gameData.level);
         const bool isEmpty = !step_->hasActiveCell() && !asksForBooster && !step_->hasText();
         if (isEmpty || step_->lacksBooster()) return false;
-        if (step_->endCondition() != LessonStep::EndCondition::Impossible) return true;
-        // The pieces no longer allow the swap that this step explains, so continue with the next step.
+        // Skip the step if the pieces no longer allow the swap that it explains.
+        const bool isSwapImpossible = step_->endCondition() == LessonStep::EndCondition::Impossible;
+        if (!isSwapImpossible) return true;
     }
     return false;
 }

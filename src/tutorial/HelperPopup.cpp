@@ -166,12 +166,11 @@ rt::Rect HelperPopup::layOutBubble(double maxWidth) {
     const double textHeight = words.textBounds().height;
     const double width = textWidth + 2 * sidePadding;
     const double height = std::max(textHeight + extraBubbleHeight, minBubbleHeight);
-    const auto* const emptyBubble = helper_->findChild<rt::Picture>("helper_bg"); // null if the picture is missing
-    stretchBubble(*speechBubble_, emptyBubble ? emptyBubble->texture() : nullptr, width, height);
-    // Put the origin of `textHolder` into the middle of the bubble, because positionHelper() may mirror `textHolder` around it.
-    const double middle = width / 2;
-    words.setPosition(sidePadding - middle, 0); // relative to `textHolder`; this is `sidePadding` from the bubble's left edge
-    textHolder.setPosition(middle, (height - textHeight) / 2);
+    const auto* const bubblePicture = helper_->findChild<rt::Picture>("helper_bg"); // null if the picture is missing
+    stretchBubble(*speechBubble_, bubblePicture ? bubblePicture->texture() : nullptr, width, height);
+    // Centre the text in the bubble.
+    words.setPosition(-textWidth / 2, 0); // relative to `textHolder`
+    textHolder.setPosition(width / 2, (height - textHeight) / 2);
     return {0, 0, width, height};
 }
 

@@ -8,10 +8,21 @@
 #include "minesweeper/MinerManager.h"
 #include "minesweeper/MinesweeperManager.h"
 #include "server/Connection.h"
+#include "server/NetworkChecker.h"
 #include "shop/BuySeedsPopup.h"
 #include "toolkit/buttons/ButtonWithPrice.h"
 
 namespace hollyfen {
+namespace {
+
+// Tells the statistics that the player has paid for a game.
+void trackPayment() {
+    constexpr int gameCount = 1, noLevel = 0, noItem = -1;
+    OrvoStatWrapper::trackPaymentVirtual(MinerManager::costGame, gameCount, Main::player.ab_test, noLevel, noItem,
+                                         std::to_string(OrvoStatWrapper::PAY_FROM_MINER));
+}
+
+} // namespace
 
 void PlayOfferDialog::onCreated() {
     Dialog::onCreated();
@@ -44,15 +55,13 @@ std::string PlayOfferDialog::freeGamesText(bool free) {
 
 void PlayOfferDialog::onPlay(Price price) {
     if (isBusy()) return;
-    if (needsNetwork() && !MinesweeperManager::isValidToPlay()) return; // isValidToPlay() tells the player the reason
+    const bool lacksNetwork = needsNetwork() && !NetworkChecker::getInstance().networkAvailable();
+    if (lacksNetwork) return; // networkAvailable() has told the player
     // The window may still show the button for a free game although the server has just reported that no free game is left.
     if (price == Price::Free && !isFree()) return updateOffer();
     if (price == Price::Gold && !Main::player.canBuy(MinerManager::costGame)) return BuySeedsPopup::instance().show();
-    play();
-    if (price == Price::Free) return;
-    constexpr int gameCount = 1, noLevel = 0, noItem = -1;
-    OrvoStatWrapper::trackPaymentVirtual(MinerManager::costGame, gameCount, Main::player.ab_test, noLevel, noItem,
-                                         std::to_string(OrvoStatWrapper::PAY_FROM_MINER));
+    play();                                   // if the game costs gold, the server takes the gold when it starts the game
+    if (price == Price::Gold) trackPayment(); // only for the statistics
 }
 
 void PlayOfferDialog::requestGameStart(int difficulty) {

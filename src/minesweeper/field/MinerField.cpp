@@ -130,11 +130,8 @@ void MinerField::touchMine(BaseCell& mine) {
         mine.view().explode();
         return explodeAll();
     }
-    // When a mine opens, surrounded mines next to it can open too. The player wins if no closed mine is left, and openAlone() has
-    // then already reported the win.
-    mine.openAlone();
-    const bool hasWon = isWin();
-    if (hasWon) return;
+    mine.openAlone(); // this can win the game, because mines that are surrounded by open cells open by themselves
+    if (isWin()) return;
     phase_ = Phase::AskingForHelp;
     dispatch(SapperEvent::FIRST_EXPLOSION);
 }

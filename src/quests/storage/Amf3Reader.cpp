@@ -56,17 +56,19 @@ std::uint32_t Amf3Reader::readU29() {
     return number << 8 | bytes_.read<std::uint8_t>();
 }
 
+// Reads a text. The data contains either the text itself or, if the same text was already read, the index of the earlier text.
 std::string Amf3Reader::readText() {
     const std::uint32_t header = readU29();
     const std::uint32_t lengthOrIndex = header >> 1;
+    const bool isEarlierText = !(header & inlineValue);
     std::string text;
-    if (header & inlineValue) {
+    if (isEarlierText) {
+        text = earlierEntry(texts_, lengthOrIndex);
+    } else {
         text = bytes_.takeBytes(lengthOrIndex);
         if (!text.empty()) texts_.push_back(text); // later texts can refer to this text by its index
-    } else {
-        text = earlierEntry(texts_, lengthOrIndex);
     }
-    addToTotalSize(text.size());
+    addToTotalSize(text.size()); // throws an exception if all texts together, with their repetitions, need too much memory
     return text;
 }
 

@@ -9,11 +9,12 @@
 namespace hollyfen {
 namespace {
 
-// Skips random filler bytes. They begin with three counts, which tell how many numbers of 2, 4 and 8 bytes follow.
+// The old game wrote random numbers between the data in its files. Skips these numbers. Before them, the file contains three
+// counts: how many numbers of 2, 4 and 8 bytes follow.
 void readTheTrashFromByteArray(ByteReader& bytes) {
-    const double shortCount = bytes.read<std::int16_t>();
-    const double intCount = bytes.read<std::int32_t>();
-    const double doubleCount = std::trunc(bytes.readDouble());
+    const int shortCount = bytes.read<std::int16_t>();
+    const int intCount = bytes.read<std::int32_t>();
+    const double doubleCount = std::trunc(bytes.readDouble()); // the old game stored this count as a floating-point number
     const auto skipNumbers = [&bytes](double count, std::size_t bytesEach) {
         if (count < 0) return;
         bytes.takeBytes(bytes.checkedCount(count, bytesEach) * bytesEach);

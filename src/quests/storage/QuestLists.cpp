@@ -48,7 +48,7 @@ QuestLists::QuestLists(rt::Value data) : data_(data.isRecord() ? std::move(data)
             markPassed(idOf(record));
         } else if (!isPassed(idOf(record))) {
             removeActiveQuest(idOf(record)); // if two records have the same id, the later record is kept
-            activeQuests().push(record);
+            addActiveQuest(record);
         }
     }
 }

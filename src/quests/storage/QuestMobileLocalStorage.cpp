@@ -26,8 +26,8 @@ rt::Value readConfig(const std::string& json) {
     return config.value_or(rt::Value::record());
 }
 
-// Adds the progress in the message to the condition. `condition` shares its data with the save.
-void addProgress(rt::Value condition, const rt::Value& message) {
+// Adds the progress in the message to the condition.
+void addProgress(rt::Value& condition, const rt::Value& message) {
     const bool isLevelWon = message.has(Message::LEVELS); // the player has won one of the levels that the quest requires
     // Won levels are always added up, whatever the condition's track type is.
     const int trackType = isLevelWon ? QuestConditionItem::ACCUMULATIVE : condition["track_type"].integer(-1);
@@ -106,9 +106,10 @@ bool QuestMobileLocalStorage::applyMessage(const rt::Value& message) {
     const int id = message[Message::QUEST_ID].integer(-1);
     rt::Value activeQuest = lists_.recordOf(id);
     if (action == START) return !activeQuest.exists() && startQuest(id);
-    const bool reportsProgress = action == UPDATE && message.has(Message::EVENT);
+    const bool reportsProgress = action == UPDATE && message.has(Message::EVENT); // of one quest or of all active quests
     if (reportsProgress) return message.has(Message::VALUE) && countProgress(message);
 
+    // All other messages change the state of a single quest, which must be active.
     if (!activeQuest.exists()) return false;
     const bool reportsState = action == UPDATE && message.has(Message::STATE);
     if (reportsState) {
@@ -137,12 +138,12 @@ bool QuestMobileLocalStorage::countProgress(const rt::Value& message) {
         return condition["type"] == message[Message::EVENT] && isSameItem;
     };
     bool hasCounted = false;
-    const rt::Value quests = lists_.activeQuests();
-    for (const rt::Value& quest : quests.items()) {
+    rt::Value quests = lists_.activeQuests(); // not a copy: the loop changes the quests in `lists_`
+    for (rt::Value& quest : quests.items()) {
         const bool isMeant =
             !message.has(Message::QUEST_ID) || quest["quest_id"].integer() == message[Message::QUEST_ID].integer();
         if (!isMeant) continue;
-        const rt::Value conditions = quest["complete_conditions"];
+        rt::Value conditions = quest["complete_conditions"];
         const auto condition = std::ranges::find_if(conditions.items(), countsEvent);
         if (condition == conditions.items().end()) continue;
         addProgress(*condition, message);

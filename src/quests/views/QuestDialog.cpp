@@ -14,6 +14,7 @@
 #include "runtime/data/Json.h"
 #include "shop/PurchaseProofPopUp.h"
 #include "social/FriendsManager.h"
+#include "social/Login.h"
 #include "social/PellSocApi.h"
 #include "social/SocNetworkButtonMobile.h"
 #include "social/WallPostImageType.h"
@@ -192,26 +193,24 @@ void QuestDialog::placeFriendsButton() {
         hide();
         InviteRequestDialogMobile::getInstance().show();
     });
-    inviteButton.setVisible(false);
-    if (!quest_->needSocialConnect || quest_->state() != QuestItem::STATE_ACTIVE) return;
+    const bool needsFriends = quest_->needSocialConnect && quest_->state() == QuestItem::STATE_ACTIVE;
     const bool isGuest = PellSocApi::isNO();
+    inviteButton.setVisible(needsFriends && !isGuest);
+    if (!needsFriends) return;
     if (!isGuest) {
-        friendsButton_ = &inviteButton; // the dialog shows this button while the quest is active
-        return;
+        friendsButton_ = &inviteButton;
+    } else if (Login::isPossible()) { // put a login button in the place of the invite button
+        const auto loginButton = rt::make<SocNetworkButtonMobile>();
+        const auto onLoggedIn = [this] { hide(); };
+        loginButton->init(*this, /*target=*/&inviteButton, onLoggedIn);
+        friendsButton_ = loginButton.get();
     }
-    // Put the login button in the place of the invite button. init() adds the button to this window if the player can log in.
-    const auto loginButton = rt::make<SocNetworkButtonMobile>();
-    const auto onLoggedIn = [this] { hide(); };
-    loginButton->init(*this, /*target=*/&inviteButton, onLoggedIn);
-    const bool canLogIn = loginButton->parent() != nullptr;
-    if (canLogIn) friendsButton_ = loginButton.get();
 }
 
 // Returns true if the tutorial is explaining this quest. In this case, the main button starts the quest, and the window has no
 // close button.
 bool QuestDialog::isInTutorial() const {
-    return questId_ == HelperHF::QUEST_TUTORIAL_LEVEL && quest_->state() == QuestItem::STATE_PENDING &&
-           Main::player.need_tutorial;
+    return HelperHF::explainsQuest(questId_) && quest_->state() == QuestItem::STATE_PENDING && Main::player.need_tutorial;
 }
 
 void QuestDialog::pointAtMainButton() {

@@ -111,9 +111,13 @@ void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int fr
         }
         const bool isAboveGap = icon.slot < freedSlot;
         const bool isBelowGap = icon.slot > freedSlot && icon.slot <= columnSize;
-        int slot = previousSlot + 1; // for an icon that had no place of its own, because there were too many icons
-        if (isAboveGap) slot = icon.slot + 1;
-        if (isBelowGap) slot = icon.slot;
+        int slot;
+        if (isAboveGap)
+            slot = icon.slot + 1; // the icon moves down
+        else if (isBelowGap)
+            slot = icon.slot; // the icon stays
+        else
+            slot = previousSlot + 1; // the icon has no place in the column yet, so put it below the previous icon
         moveIconToSlot(icon, slot);
         previousSlot = slot;
     }
@@ -154,17 +158,14 @@ void QuestsListView::assignSlot(Icon& icon, int slot) {
 
 double QuestsListView::slotY(const Icon& icon) { return (icon.slot - 1) * (icon.view->heightWithoutAnimation() + gap); }
 
-// Called when the list of quests has changed. The tutorial explains the player's first quest: it points at the quest's icon as
-// soon as this icon has slid into the list.
+// Called when the icons have changed. The tutorial explains the player's first quest as soon as its icon has slid into the list.
 void QuestsListView::updateTutorial() {
-    auto& picturesForTutorial = QuestManager::instance().questsList;
-    picturesForTutorial.clear();
-    for (const Icon& icon : icons_) {
-        picturesForTutorial.push_back(icon.view->bg);
-        constexpr int explainedQuestId = HelperHF::QUEST_TUTORIAL_LEVEL;
-        const bool isExplainedQuest = icon.view->quest().quest_id == explainedQuestId;
-        if (isExplainedQuest && HelperHF::needTutorQuest()) startsTutorialOnArrival_ = true;
-    }
+    auto& iconPictures = QuestManager::instance().questsList; // the tutorial points at the first of these pictures
+    iconPictures.clear();
+    for (const Icon& icon : icons_) iconPictures.push_back(icon.view->bg);
+
+    const auto isExplained = [](const Icon& icon) { return HelperHF::explainsQuest(icon.view->quest().quest_id); };
+    if (std::ranges::any_of(icons_, isExplained) && HelperHF::needTutorQuest()) startsTutorialOnArrival_ = true;
 }
 
 void QuestsListView::onIconArrived() {
