@@ -171,9 +171,7 @@ void drawFrames(LayoutRecord& record) {
     const auto texture = rt::Texture::fromBitmap(bitmap, sheet.scale);
     // Called when the graphics card has lost all textures. Draws the frames again.
     texture->onRestore([sheet](const rt::Texture& lost) {
-        // Free the pictures of closed windows instead of drawing them again. The texture `lost` may be one of these pictures, but
-        // it stays valid until this callback has returned.
-        deleteUnusedRecords();
+        deleteUnusedRecords(); // the pictures of closed windows do not need to be drawn again
         lost.upload(sheet.draw());
     });
     record.textureBytes = std::size_t(bitmap.width()) * std::size_t(bitmap.height()) * sizeof(std::uint32_t);
@@ -407,14 +405,13 @@ NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<
     for (const rt::LayoutChild& child : children) {
         if (child.name == "ny2015_image") continue; // an old New Year picture that is no longer shown
         const rt::DisplayPtr object = buildChild(child);
-        // A child that all screens share is not built here, but created elsewhere. Skip this child if it does not exist now.
-        const bool isMissing = !object || object->isDisposed();
+        const bool isMissing = !object || object->isDisposed(); // possible for the login panel, which all screens share
         if (isMissing) {
             Log::i("unknown"); // the log's usual text for a skipped child
             continue;
         }
         object->setPosition(std::floor(child.x), std::floor(child.y));
-        if (!isPlaceholder(child)) { // placeholders have already been scaled and rotated
+        if (!isPlaceholder(child)) { // buildChild() has already scaled and rotated placeholders
             object->setScaleX(child.scaleX);
             object->setScaleY(child.scaleY);
             object->setRotation(TweenHelper::deg2rad(child.rotation));

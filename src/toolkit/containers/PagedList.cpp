@@ -16,17 +16,13 @@ double maxTapMovementInPixels() { return PagedList::MAX_TAP_MOVEMENT * Root3d::i
 void PagedList::attachContent(rt::Sprite& viewport, rt::Sprite& content) {
     viewport_ = &viewport;
     content_ = &content;
-    const bool isFirstCall = !viewport.clip();
-    if (isFirstCall) { // the viewport does not contain the items yet, so its bounds are the visible area of the list
-        const rt::Rect bounds = viewport.localBounds();
-        viewport.setClip(rt::Rect{0, 0, std::floor(bounds.width), std::floor(bounds.height)});
-    }
-    visibleArea_ = *viewport.clip();
-    if (!touchBackground_) { // invisible, but lets the player also drag the list at the gaps between the items
-        touchBackground_ = rt::make<rt::Quad>(visibleArea_.width, visibleArea_.height);
-        touchBackground_->setAlpha(0);
-        viewport.addAt(touchBackground_, 0);
-    }
+    const rt::Rect bounds = viewport.localBounds(); // still without the items
+    visibleArea_ = {0, 0, std::floor(bounds.width), std::floor(bounds.height)};
+    viewport.setClip(visibleArea_);
+    // Add an invisible background, so that the player can also drag the list at the gaps between the items.
+    touchBackground_ = rt::make<rt::Quad>(visibleArea_.width, visibleArea_.height);
+    touchBackground_->setAlpha(0);
+    viewport.addAt(touchBackground_, 0);
     viewport.add(content.sharedPointer<rt::Sprite>());
     viewport.on(TOUCH, this, &PagedList::onViewportTouch);
 }

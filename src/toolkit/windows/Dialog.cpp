@@ -419,9 +419,8 @@ void Dialog::returnToWindowBehind() {
     const bool isWindowOpen = windowInFront && !windowInFront->isSlidingOut();
     if (!isWindowOpen) return;
 
-    // `current_` must not be a pop-up. A pop-up is never in the queue, but any other window stays there until it has closed.
-    const bool isNormalWindow = !queue_.empty() && queue_.front().get() == windowInFront;
-    if (isNormalWindow) current_ = windowInFront;
+    const bool isPopup = queue_.empty() || queue_.front().get() != windowInFront; // only pop-ups open without the queue
+    if (!isPopup) current_ = windowInFront;
     // The shade may have faded out with the closed window. Fade it in again, unless another window is already doing this.
     const bool isShadeFading = tweenClock().hasTweens(&shade());
     if (!isShadeFading) tweenClock().tween(&shade(), shadeFadeSeconds, rt::Ease::OutQuad).alphaTo(SHADE_ALPHA);
@@ -515,8 +514,7 @@ void Dialog::destruct() {
     Container::destruct();
 }
 
-// Called whenever a window is destroyed. Usually, the window has slid out before. But it can also be destroyed while it is on the
-// screen, or while it is waiting in the queue.
+// Called whenever a window is destroyed, even if it is still on the screen or has not appeared yet.
 void Dialog::removeFromScreenAndQueue() {
     const bool hasSlidOut = state_ == HIDDEN;
     state_ = HIDDEN;
@@ -524,7 +522,7 @@ void Dialog::removeFromScreenAndQueue() {
     const auto self = sharedPointer<Dialog>();
     const bool wasFirstInQueue = !queue_.empty() && queue_.front() == self;
     std::erase(queue_, self);
-    if (hasSlidOut) return; // the usual case: the window has already made room for the next window
+    if (hasSlidOut) return; // the usual case: onHideCompleteHandler() does the other steps
 
     const bool wasOnScreen = parent() == layer().get();
     if (wasOnScreen) {
@@ -532,8 +530,9 @@ void Dialog::removeFromScreenAndQueue() {
         removeFromParent();
         returnToWindowBehind();
     }
-    if (wasOnScreen || wasFirstInQueue) showNextInQueue(); // the next window has waited for this window
-    unfreezeIfNoWindowIsLeft();
+    const bool wasNextWindowBlocked = wasOnScreen || wasFirstInQueue;
+    if (wasNextWindowBlocked) showNextInQueue();
+    unfreezeIfNoWindowIsLeft(); // lets the map react to touches again
 }
 
 void Dialog::unfreezeIfNoWindowIsLeft() {
