@@ -161,17 +161,20 @@ struct BlurBuffers {
 // Averages each of `count` values with the values to its left and right. `step` is the distance between two values in memory.
 void averageHorizontally(float* row, int count, int step, const AverageWindow& window, BlurBuffers& buffers) {
     // Copy the values and add a margin of zeros on both sides, because the window extends beyond the ends of the row.
-    const int margin = window.wholeRadius + 1;
+    const int radius = window.wholeRadius, margin = radius + 1;
     buffers.values.assign(std::size_t(count + 2 * margin), 0);
     float* const values = buffers.values.data() + margin;
     for (int i = 0; i < count; ++i) values[i] = row[i * step];
 
-    float sum = 0; // of all values in the window, which moves from left to right
-    for (int i = 0; i < window.wholeRadius; ++i) sum += values[i];
+    // Move the window from left to right. `sum` is the sum of the values from i - radius to i + radius.
+    float sum = 0;
+    for (int i = 0; i < radius; ++i) sum += values[i];
     for (int i = 0; i < count; ++i) {
-        sum += values[i + window.wholeRadius];
-        row[i * step] = (sum + window.edgeWeight * (values[i - margin] + values[i + margin])) * window.weight;
-        sum -= values[i - window.wholeRadius];
+        sum += values[i + radius]; // enters the window
+        // The two values next to the window count partly. For example, with a radius of 2.3, their weight is 0.3.
+        const float leftOfWindow = values[i - radius - 1], rightOfWindow = values[i + radius + 1];
+        row[i * step] = (sum + window.edgeWeight * (leftOfWindow + rightOfWindow)) * window.weight;
+        sum -= values[i - radius]; // leaves the window
     }
 }
 

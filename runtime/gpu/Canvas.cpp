@@ -303,32 +303,32 @@ int Canvas::findOrAddEffect(const ShaderEffect& effect) {
 }
 
 // Paints an object that has a mask or a rotated clip rectangle, which apply to the object and its children as a whole. So this
-// group is first drawn into a texture, and then a single quad shows the texture. Changes the effect and the clip rectangle in
-// `state_` for this quad; the caller paintAt() restores them.
+// group is first drawn into a texture, and then a single quad shows the texture. The caller paintAt() restores `state_`.
 void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& rotatedClip) {
     // Record the quads of the group. Nothing is drawn yet.
     Pass group = recordPass({.matrix = state_.matrix, .clip = state_.clip}, [&] { object.paint(*this); });
     if (group.drawnArea.empty()) return;
 
-    // Let the shader apply the colour filters and the mask to the single quad that is added below.
+    // The colour filters and the mask that the shader applies to the quad.
     ShaderEffect effect{combinedWithFiltersOfAncestors(filter ? filter->colorMatrix : identityColorMatrix)};
     if (filter && filter->mask) {
         const Rect maskedArea = object.localBounds();
         if (maskedArea.empty()) return;
         addMask(effect, *filter->mask, maskedArea);
     }
-    applyToNextQuads(effect);
 
-    // If the group is only one picture, it needs no texture: the shader can apply the effect directly to the picture's quad.
+    Quad quad;
     if (!rotatedClip && isSingleQuadWithoutEffects(group)) {
-        addQuad(onlyQuadOf(group));
-        return;
+        quad = onlyQuadOf(group); // the group is only one picture, so it needs no texture
+    } else {
+        state_.clip = group.drawnArea; // outside this area, the texture is empty
+        // If there is a rotated clip rectangle, the quad gets the same shape, so that it shows nothing outside this rectangle.
+        const Corners corners =
+            rotatedClip ? transformedCorners(state_.matrix, *rotatedClip) : cornersOf(toRect(group.drawnArea));
+        quad = drawOffscreen(std::move(group), corners);
     }
-    // Draw the group into a texture, and add a quad that shows the texture. If there is a rotated clip rectangle, the quad has
-    // the same shape, so it shows nothing outside this rectangle.
-    const Corners corners = rotatedClip ? transformedCorners(state_.matrix, *rotatedClip) : cornersOf(toRect(group.drawnArea));
-    state_.clip = group.drawnArea; // the quad can be larger, but the texture contains only this area
-    addQuad(drawOffscreen(std::move(group), corners));
+    applyToNextQuads(effect);
+    addQuad(quad);
 }
 
 // Lets the shader apply an effect to all quads that are added until paintAt() restores `state_`.
@@ -380,18 +380,19 @@ Canvas::Quad Canvas::onlyQuadOf(const Pass& group) {
 // Draws a group of objects into an off-screen texture. Returns a quad with the given corners that shows this texture in the place
 // of the group. All areas and corners except `textureCorners` are in pixels of the painted scene, which is usually the screen.
 Canvas::Quad Canvas::drawOffscreen(Pass group, const Corners& corners) {
-    const PixelBox groupArea = group.drawnArea;
-    const int left = groupArea.left, top = groupArea.top; // this point of the scene is the texture's upper left corner
-    OffscreenTarget& offscreen = takeOffscreenTarget(groupArea.right - left, groupArea.bottom - top);
-    group.offscreenTarget = &offscreen;
-    group.target = {offscreen.framebuffer, offscreen.width, offscreen.height};
-    // The part of the scene that the texture shows. It can be larger than the group.
-    group.targetArea = {left, top, left + offscreen.width, top + offscreen.height};
-    texturePasses_.push_back(std::move(group)); // drawn before everything that shows the texture
+    const auto [left, top, right, bottom] = group.drawnArea;
+    OffscreenTarget& offscreen = takeOffscreenTarget(right - left, bottom - top);
+    const int width = offscreen.width, height = offscreen.height; // can be larger than the group
+
+    // Let drawPasses() draw the group into the texture, so that the group begins at the texture's upper left corner.
+    group.target = {offscreen.framebuffer, width, height};
+    group.targetArea = {left, top, left + width, top + height};
+    group.offscreenTarget = &offscreen; // stores a hash of the group, to find out in the next frame whether the group has changed
+    texturePasses_.push_back(std::move(group));
 
     Quad quad{.texture = {offscreen.texture, Sampling::Nearest}, .corners = corners};
     for (std::size_t i = 0; i < 4; ++i) // positions on the texture range from 0 to 1
-        quad.textureCorners[i] = {(corners[i].x - left) / offscreen.width, (corners[i].y - top) / offscreen.height};
+        quad.textureCorners[i] = {(corners[i].x - left) / width, (corners[i].y - top) / height};
     return quad;
 }
 
@@ -453,7 +454,7 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
                                            source.height / storage.height}),
               .color = color,
               .alpha = alpha,
-              .pixelCount = pixelCount};
+              .pixelCount = pixelCount};        // addQuad() draws large quads in a faster way
     markOpaquePixels(quad, storage, placement); // nothing needs to be drawn behind these pixels
     addQuad(quad);
 }
@@ -521,12 +522,10 @@ void Canvas::addQuad(const Quad& quad) {
 // Adds the next quad to the last draw call, or to a new draw call if the quad needs other settings. Returns the index of the
 // quad's texture in the draw call.
 int Canvas::addToDrawCall(const Quad& quad, Blend blend, bool isInsideClip) {
-    // If the whole quad is inside its own clip rectangle `state_.clip`, it looks the same with a larger clip rectangle. This lets
-    // more quads share a draw call.
-    const PixelBox largestClip = isInsideClip ? pass_->clip : state_.clip;
     if (!pass_->calls.empty()) {
         DrawCall& call = pass_->calls.back();
-        const bool fitsClip = call.clip.contains(state_.clip) && largestClip.contains(call.clip);
+        // A quad that lies completely inside its clip rectangle looks the same with a larger clip rectangle.
+        const bool fitsClip = isInsideClip ? call.clip.contains(state_.clip) : call.clip == state_.clip;
         const bool hasSameSettings = fitsClip && call.blend == blend && call.effectIndex == state_.effectIndex;
         const int slot = hasSameSettings ? findOrAddSlot(call, quad) : -1;
         if (slot >= 0) {
@@ -534,7 +533,9 @@ int Canvas::addToDrawCall(const Quad& quad, Blend blend, bool isInsideClip) {
             return slot;
         }
     }
-    DrawCall call{blend, largestClip, state_.effectIndex, pass_->vertices.size() / 4};
+    // Make the clip rectangle as large as possible, so that more quads can be added to the draw call later.
+    const PixelBox& clip = isInsideClip ? pass_->clip : state_.clip;
+    DrawCall call{blend, clip, state_.effectIndex, pass_->vertices.size() / 4};
     call.quadCount = 1;
     call.slots[0] = quad.texture;
     call.slotCount = 1;

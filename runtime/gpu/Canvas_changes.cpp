@@ -242,7 +242,8 @@ std::vector<Canvas::PixelBox> Canvas::changedParts(const Pass& pass) {
     for (const int value : {pass.target.width, pass.target.height, drawnArea.left, drawnArea.top, drawnArea.right,
                             drawnArea.bottom, int(pass.background.keepsOldPixels)})
         settingsHash = combinedHash(settingsHash, std::uint64_t(value));
-    updateGroupHashes(); // fingerprintsOf() needs these hashes
+    // Some quads show a texture into which other objects are drawn. If such an object changes, the quad counts as changed.
+    updateGroupHashes();
     FrameFingerprint newFrame{settingsHash, fingerprintsOf(pass)};
 
     std::vector<PixelBox> parts;
@@ -250,7 +251,7 @@ std::vector<Canvas::PixelBox> Canvas::changedParts(const Pass& pass) {
         parts.push_back(drawnArea);
     } else {
         for (const PixelBox& box : changedBoxes<QuadFingerprint>(lastFrame_.quads, newFrame.quads))
-            addPart(parts, box.intersected(drawnArea));
+            addPart(parts, box.intersected(drawnArea)); // joins the box with a part that is close to it
     }
     lastFrame_ = std::move(newFrame);
     return parts;
@@ -306,7 +307,7 @@ Canvas::DrawCall Canvas::copyVisibleQuads(const DrawCall& call, const Pass& from
     return copy;
 }
 
-// Returns a pass that draws only the rectangle `part` of the pass `whole`. To save time, does not draw what opaque quads hide.
+// Returns a pass that draws only the rectangle `part` of the pass `whole`. Leaves out quads that are hidden by opaque quads.
 Canvas::Pass Canvas::croppedPass(const Pass& whole, const PixelBox& part) {
     Pass cropped;
     cropped.clip = part;
@@ -322,10 +323,11 @@ Canvas::Pass Canvas::croppedPass(const Pass& whole, const PixelBox& part) {
     }
 
     for (const DrawCall& call : whole.calls) {
-        const DrawCall visibleCall = copyVisibleQuads(call, whole, firstQuad, cropped);
+        const DrawCall visibleCall = copyVisibleQuads(call, whole, firstQuad, cropped); // adds the vertices to `cropped`
         if (visibleCall.quadCount == 0) continue;
-        // Another opaque quad may hide only a part of the rectangle. Large quads behind it are not drawn in this part.
-        if (call.isBehind(whole.opaqueQuadIndex))
+        // If there is an opaque quad that fills only a part of the rectangle, do not draw large quads behind this part.
+        const bool isPartlyHidden = call.isBehind(whole.opaqueQuadIndex);
+        if (isPartlyHidden)
             addAroundHiddenArea(visibleCall, whole.opaqueArea, cropped);
         else
             cropped.calls.push_back(visibleCall);

@@ -60,7 +60,7 @@ std::vector<std::uint32_t> halfSizePixels(int width, int height, const std::uint
 // The names of the vertex shader's inputs, in the order of the members of Canvas::Vertex.
 constexpr const char* vertexInputs[] = {"position", "texturePosition", "vertexColor", "slot"};
 
-// makeProgram() defines the macros MANY, COLORS and MASKED according to the ShaderKind.
+// makeProgram() defines the macros MANY_TEXTURES, CHANGES_COLORS and USES_MASK according to the ShaderKind.
 const char* const vertexShader = R"(
 in vec2 position; // in pixels
 in vec2 texturePosition;
@@ -69,20 +69,20 @@ in float slot;
 uniform vec4 view; // xy: scale from pixels to OpenGL's coordinates; zw: offset
 out vec2 uv;
 out vec4 color;
-#ifdef MANY
+#ifdef MANY_TEXTURES
 flat out int pictureIndex;
 #endif
-#ifdef MASKED
+#ifdef USES_MASK
 uniform mat3 maskPlace;
 out vec2 maskUv;
 #endif
 void main() {
     uv = texturePosition;
     color = vertexColor;
-#ifdef MANY
+#ifdef MANY_TEXTURES
     pictureIndex = int(slot);
 #endif
-#ifdef MASKED
+#ifdef USES_MASK
     maskUv = (maskPlace * vec3(position, 1.0)).xy;
 #endif
     gl_Position = vec4(position * view.xy + view.zw, 0.0, 1.0);
@@ -93,7 +93,7 @@ precision highp float;
 in vec2 uv;
 in vec4 color;
 out vec4 pixel;
-#ifdef MANY
+#ifdef MANY_TEXTURES
 uniform sampler2D pictures[16];
 flat in int pictureIndex;
 vec4 picture() { READ_PICTURE }
@@ -101,23 +101,23 @@ vec4 picture() { READ_PICTURE }
 uniform sampler2D pictures[1];
 vec4 picture() { return texture(pictures[0], uv); }
 #endif
-#ifdef COLORS
+#ifdef CHANGES_COLORS
 uniform mat4 colors;
 uniform vec4 offset;
 #endif
-#ifdef MASKED
+#ifdef USES_MASK
 uniform sampler2D mask;
 uniform vec4 maskPart; // the part of the texture that contains the mask
 in vec2 maskUv;
 #endif
 void main() {
     pixel = picture() * color;
-#ifdef COLORS
+#ifdef CHANGES_COLORS
     vec4 straight = vec4(pixel.a > 0.0 ? pixel.rgb / pixel.a : vec3(0.0), pixel.a); // not premultiplied by alpha
     straight = clamp(colors * straight + offset, 0.0, 1.0);
     pixel = pixel.a > 0.0 ? vec4(straight.rgb * straight.a, straight.a) : vec4(0.0);
 #endif
-#ifdef MASKED
+#ifdef USES_MASK
     pixel *= texture(mask, clamp(maskUv, maskPart.xy, maskPart.zw)).a;
 #endif
 })";
@@ -136,6 +136,14 @@ void restoreStorages(Match match) {
         const bool isStillUsed = storage.use_count() > 1;
         if (isStillUsed) storage->restore();
     }
+}
+
+// Returns shader code that reads the texture with the number `pictureIndex`. GLSL ES 3.0 cannot write `pictures[pictureIndex]`.
+std::string codeForReadingPicture() {
+    std::string code;
+    for (int i = 0; i < Gpu::textureSlotCount; ++i)
+        code += fmt::format("if (pictureIndex == {0}) return texture(pictures[{0}], uv); ", i);
+    return code + "return vec4(0.0);";
 }
 
 GLuint compileShader(GLenum type, const std::string& source) {
@@ -196,7 +204,7 @@ bool Gpu::createContext() {
         log::error("Graphics: OpenGL ES 3 is not available: {}", SDL_GetError());
         return false;
     }
-    contextNumber_ = ++contextsMade;
+    contextNumber_ = ++contextsMade; // textures that were created with an older number are lost
     readDriverProperties();
     if (maxTextureSize_ < requiredTextureSize) {
         log::error("Graphics: {} does not support textures with more than {} pixels per side",
@@ -204,12 +212,14 @@ bool Gpu::createContext() {
         return false;
     }
 
-    indexedQuadCount_ = 0;
-    delayedDeletions_.clear();
+    delayedDeletions_.clear(); // these textures were already deleted together with the old context
+
+    // Create everything that is needed to draw quads.
     glGenVertexArrays(1, &vertexArray_);
     glBindVertexArray(vertexArray_);
     for (GLuint i = 0; i < std::size(vertexInputs); ++i) glEnableVertexAttribArray(i);
     glGenBuffers(1, &indexBuffer_);
+    indexedQuadCount_ = 0; // the index buffer is still empty; drawQuads() fills it
     createSamplers();
     glDisable(GL_DITHER);
     const std::uint32_t white = 0xffffffff;
@@ -318,17 +328,16 @@ const ShaderProgram& Gpu::useProgram(ShaderKind kind) {
     return program;
 }
 
+// Compiles a variant of the shader program. Returns false if an error has occurred.
 bool Gpu::makeProgram(ShaderKind kind) {
+    // These macros switch on the parts of the shaders' source code that this variant needs.
+    std::string macros;
+    if (kind.usesManyTextures) macros += "#define MANY_TEXTURES\n#define READ_PICTURE " + codeForReadingPicture() + "\n";
+    if (kind.changesColors) macros += "#define CHANGES_COLORS\n";
+    if (kind.usesMask) macros += "#define USES_MASK\n";
+    const std::string header = "#version 300 es\n" + macros;
+
     ShaderProgram& program = programs_[kind.index()];
-    std::string header = "#version 300 es\n";
-    if (kind.usesManyTextures) {
-        header += "#define MANY\n#define READ_PICTURE "; // GLSL ES 3.0 cannot select a texture by a variable index
-        for (int i = 0; i < textureSlotCount; ++i)
-            header += fmt::format("if (pictureIndex == {0}) return texture(pictures[{0}], uv); ", i);
-        header += "return vec4(0.0);\n";
-    }
-    if (kind.changesColors) header += "#define COLORS\n";
-    if (kind.usesMask) header += "#define MASKED\n";
     program.id = glCreateProgram();
     const GLuint shaders[] = {compileShader(GL_VERTEX_SHADER, header + vertexShader),
                               compileShader(GL_FRAGMENT_SHADER, header + fragmentShader)};
@@ -343,20 +352,18 @@ bool Gpu::makeProgram(ShaderKind kind) {
         return false;
     }
 
-    glUseProgram(program.id);
+    // Find the variables through which the game later passes values to the shaders. -1: this variant does not have the variable.
     const auto uniform = [&](const char* name) { return glGetUniformLocation(program.id, name); };
     program.viewUniform = uniform("view");
     program.colorMatrixUniform = uniform("colors");
     program.colorOffsetUniform = uniform("offset");
     program.maskPlaceUniform = uniform("maskPlace");
     program.maskPartUniform = uniform("maskPart");
-    // Picture i is read from texture unit i. A location of -1 means that the program does not use the variable.
-    for (int i = 0; i < textureSlotCount; ++i) {
-        const GLint location = uniform(fmt::format("pictures[{}]", i).c_str());
-        if (location >= 0) glUniform1i(location, i);
-    }
-    const GLint maskLocation = uniform("mask");
-    if (maskLocation >= 0) glUniform1i(maskLocation, maskTextureUnit);
+
+    // Tell the shaders from which texture unit to read each texture. OpenGL ignores the location -1.
+    glUseProgram(program.id);
+    for (int i = 0; i < textureSlotCount; ++i) glUniform1i(uniform(fmt::format("pictures[{}]", i).c_str()), i);
+    glUniform1i(uniform("mask"), maskTextureUnit);
     return true;
 }
 

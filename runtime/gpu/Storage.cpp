@@ -75,13 +75,13 @@ void Texture::Storage::createTexture(Gpu& gpu, const std::uint32_t* pixels) {
 bool Texture::Storage::hasMipmaps() { return glTexture() && mipmapsWritten && !isRenderTarget(); }
 
 unsigned Texture::Storage::prepareFramebuffer() {
-    // Forget which pixels were opaque, because the caller is going to draw into the texture.
+    // The caller is going to change the pixels, so forget which of them are opaque. Nothing is drawn behind opaque pixels.
     opaqueBits.clear();
     opaqueArea = {};
     Gpu* gpu = Gpu::current();
     if (!gpu) return 0;
     const unsigned texture = glTexture();
-    gpu->noteTextureChange(texture);
+    gpu->noteTextureChange(texture); // everything that shows the texture must be drawn again
     if (!framebuffer) framebuffer = gpu->makeFramebuffer(texture);
     return framebuffer;
 }

@@ -67,8 +67,9 @@ TexturePtr Texture::fromAstc(std::string_view data, double scale) {
 // - density: with 2, the new texture is shown in half the size, so it looks sharper.
 TexturePtr Texture::region(TexturePtr parent, const Rect& area, Rect untrimmedFrame, double density) {
     if (!parent) return {};
-    const Rect visibleArea = area.intersected(parent->trimmedFrame());    // without parts that lie outside the parent
-    const Rect trimmedFrame{0, 0, visibleArea.width, visibleArea.height}; // relative to `area`, like `untrimmedFrame`
+    const Rect areaInParent = area.intersected(parent->trimmedFrame()); // the parent has no pixels outside its trimmed frame
+    // The other rectangles are relative to the corner of `area`, where the new texture begins.
+    const Rect trimmedFrame{0, 0, areaInParent.width, areaInParent.height};
     if (untrimmedFrame.empty()) untrimmedFrame = {0, 0, area.width, area.height};
 
     const auto dividedByDensity = [&](const Rect& r) {
@@ -76,7 +77,7 @@ TexturePtr Texture::region(TexturePtr parent, const Rect& area, Rect untrimmedFr
     };
     const Bounds bounds{.trimmedFrame = dividedByDensity(trimmedFrame),
                         .untrimmedFrame = dividedByDensity(untrimmedFrame),
-                        .pixelArea = toPixels(visibleArea, *parent)};
+                        .pixelArea = toPixels(areaInParent, *parent)};
     return TexturePtr(new Texture(parent->storage_, bounds));
 }
 
