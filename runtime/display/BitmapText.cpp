@@ -52,11 +52,9 @@ BitmapFont::Glyph readGlyph(const xml::Element& letter, const TexturePtr& textur
                             .x = letter.number("xoffset") / scale,
                             .y = letter.number("yoffset") / scale,
                             .advance = letter.number("xadvance") / scale};
-    // The XML file counts x and y from the corner of the original image. If transparent margins of this image were trimmed, its
-    // corner lies outside the texture: for example at (-3, -2) if the left margin was 3 units wide and the top margin 2 units
-    // high.
-    const Rect& originalImage = texture->untrimmedFrame();
-    const Rect area{originalImage.x + letter.number("x") / scale, originalImage.y + letter.number("y") / scale,
+    // The letter's x and y are relative to the whole image, which can have transparent margins that the texture does not store.
+    const Rect& wholeImage = texture->untrimmedFrame();
+    const Rect area{wholeImage.x + letter.number("x") / scale, wholeImage.y + letter.number("y") / scale,
                     letter.number("width") / scale, letter.number("height") / scale};
     if (!area.empty()) glyph.texture = Texture::region(texture, area);
     return glyph;

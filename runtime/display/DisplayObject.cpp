@@ -182,8 +182,7 @@ void DisplayObject::dispose() {
 
     // First remove the object, while its listeners and children can still receive the events REMOVED and REMOVED_FROM_STAGE.
     removeFromParent();
-    // If a listener of REMOVED has called dispose(), the object has no parent any more, but REMOVED_FROM_STAGE was not sent yet.
-    dispatchRemovedFromStageIfMissing();
+    dispatchRemovedFromStageIfMissing(); // sends REMOVED_FROM_STAGE, unless it was already sent
 
     // Then dispose of the children, and end all listeners, tweens and timers of the object.
     disposeContents();

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <span>
 
 namespace rt {
 
@@ -16,8 +17,6 @@ constexpr std::size_t maxCacheBytes = std::size_t(8) << 20;
 struct LetterPart {
     double top = HUGE_VAL, bottom = -HUGE_VAL; // before the part was moved
     std::vector<double*> yCoordinates;         // point into the letter's path, so that moveUp() changes the letter
-    double gapBelow = 0;                       // distance to the lower parts; not positive if the part lies beside them
-    bool isStemAboveDot = false;               // true for the upper part of "!"
     double height() const { return bottom - top; }
     void addPoint(cairo_path_data_t& pathData) {
         double& y = pathData.point.y;
@@ -33,18 +32,6 @@ struct LetterPart {
     }
 };
 
-// Sets `gapBelow` and `isStemAboveDot`. `parts` begins with the lowest part, which keeps the default values.
-void compareWithLowerParts(std::vector<LetterPart>& parts) {
-    double topOfLowerParts = HUGE_VAL, maxHeightOfLowerParts = 0;
-    for (std::size_t i = 1; i < parts.size(); ++i) {
-        topOfLowerParts = std::min(topOfLowerParts, parts[i - 1].top);
-        maxHeightOfLowerParts = std::max(maxHeightOfLowerParts, parts[i - 1].height());
-        LetterPart& part = parts[i];
-        part.gapBelow = topOfLowerParts - part.bottom;
-        part.isStemAboveDot = part.height() > maxHeightOfLowerParts;
-    }
-}
-
 // Returns the parts of a letter, such as the stem and the dot of an "i", starting with the lowest. Each part points to its
 // coordinates in `letter`, so the caller can move a part to change the letter.
 std::vector<LetterPart> partsFromBottomToTop(cairo_path_t& letter) {
@@ -57,8 +44,16 @@ std::vector<LetterPart> partsFromBottomToTop(cairo_path_t& letter) {
         for (int k = 1; k < command->header.length; ++k) parts.back().addPoint(command[k]);
     }
     std::ranges::sort(parts, std::greater(), &LetterPart::bottom); // y grows downwards
-    compareWithLowerParts(parts);                                  // sets each part's `gapBelow` and `isStemAboveDot`
     return parts;
+}
+
+// Returns the height of the gap between a part of a letter and all lower parts. Not positive if the part lies beside one of them.
+double gapBelow(const LetterPart& part, std::span<const LetterPart> lowerParts) {
+    return std::ranges::min_element(lowerParts, {}, &LetterPart::top)->top - part.bottom;
+}
+
+bool isTallerThanAll(const LetterPart& part, std::span<const LetterPart> others) {
+    return std::ranges::all_of(others, [&](const LetterPart& other) { return part.height() > other.height(); });
 }
 
 // Returns by how much a gap between two parts of a letter must grow, because the stroke that makes the letter bolder fills a part
@@ -74,15 +69,18 @@ double missingGap(double gap, double boldStroke) {
 void widenGapAtDot(cairo_t* cr, double boldStroke) {
     const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
     const std::vector<LetterPart> parts = partsFromBottomToTop(*path); // moving one of these parts changes `path`
-    double shift = 0; // how far the current part moves up; stays 0 until there is a gap that is too narrow
-    for (const LetterPart& part : parts) {
-        // A part without a gap below it moves as far as the part before it. So both dots of "ü" stay at the same height.
-        const bool hasGapBelow = part.gapBelow > 0;
-        if (hasGapBelow) shift = std::max(shift, missingGap(part.gapBelow, boldStroke));
-        if (part.isStemAboveDot)
-            part.moveBottomUp(shift); // in "!", only the lower end of the stem moves, so that the letter does not become taller
+    // The lowest part stays in its place. Each other part moves up at least as far as the part before it.
+    double shift = 0;
+    for (std::size_t i = 1; i < parts.size(); ++i) {
+        const std::span lowerParts(parts.data(), i);
+        // The second dot of "ü" has no gap below it, because it lies beside the first dot. So it moves as far as the first dot.
+        const double gap = gapBelow(parts[i], lowerParts);
+        if (gap > 0) shift = std::max(shift, missingGap(gap, boldStroke));
+        const bool isStemAboveDot = isTallerThanAll(parts[i], lowerParts); // the letter is a "!"
+        if (isStemAboveDot)
+            parts[i].moveBottomUp(shift); // shortens the stem, so that the letter does not become taller
         else
-            part.moveUp(shift);
+            parts[i].moveUp(shift);
     }
     cairo_new_path(cr);
     cairo_append_path(cr, path.get());

@@ -109,9 +109,9 @@ Rect Sprite::localBounds() const {
 }
 
 Rect Sprite::transformedBounds(const Matrix& matrix) const {
-    const Rect untransformed = localBounds();
-    const bool isOverridden = untransformed != Sprite::localBounds(); // a subclass has defined other bounds
-    if (matrix.isAxisAligned() || isOverridden) return matrix.transformedBounds(untransformed);
+    const Rect ownBounds = localBounds(); // a subclass can override this function, for example to reserve space
+    const Rect boundsOfChildren = Sprite::localBounds();
+    if (matrix.isAxisAligned() || ownBounds != boundsOfChildren) return matrix.transformedBounds(ownBounds);
     // Transform each child separately, because the rotated bounds of the whole sprite would be too large.
     Rect bounds;
     for (const DisplayPtr& child : children_) bounds = bounds.united(child->transformedBounds(matrix * child->matrix()));

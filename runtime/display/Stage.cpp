@@ -160,11 +160,12 @@ void Stage::cancelTouches() {
 
 void Stage::hover(Point position) {
     DisplayObject& target = objectAt(position);
-    const Touch touch{.globalPosition = position,
-                      .previousGlobalPosition = hoveredPath_.empty() ? position : hoverPosition_,
-                      .target = &target};
-    hoverPosition_ = position;
-    sendPointerExits(std::exchange(hoveredPath_, pathFrom(target)), touch);
+    const TouchPath oldPath = std::exchange(hoveredPath_, pathFrom(target)); // the objects that were under the pointer
+    const Point oldPosition = std::exchange(hoverPosition_, position);
+    const bool wasHovering = !oldPath.empty();
+    const Touch touch{
+        .globalPosition = position, .previousGlobalPosition = wasHovering ? oldPosition : position, .target = &target};
+    sendPointerExits(oldPath, touch); // to the objects that the pointer has left
     sendTouch(touch);
 }
 
@@ -196,10 +197,13 @@ void Stage::updatePinch(int changedFingerId, TouchPhase phase) {
         first->touch.cancelled = second->touch.cancelled = true; // the two touches no longer count as taps
     const Weak<DisplayObject> target = fingerPinch_.target;
     const bool hasEnded = phase == TouchPhase::Ended || !target->isOnStage();
-    if (hasEnded) fingerPinch_ = {};
-    if (!hasEnded && distance == oldDistance) return;
+    const bool hasChanged = distance != oldDistance;
+    if (!hasEnded && !hasChanged) return;
+
+    // Tell the target how the distance has changed, or that the pinch has ended.
     PinchEvent event((a + b) * 0.5, distance / oldDistance);
     event.ended = hasEnded;
+    if (hasEnded) fingerPinch_ = {};
     target->dispatch(event);
 }
 

@@ -175,28 +175,27 @@ Rect Text::localBounds() const {
     return {};
 }
 
+// Returns false if nothing of the text can be seen, because it lies outside the area in which `painter` draws.
+bool Text::isInClipRectangle(const Painter& painter) const {
+    // A text that shrinks to fit its box stays inside the box. So its lines need not be laid out to find their bounds.
+    const Rect lines = fit_ == TextFit::Shrink ? localBounds() : textBounds();
+    double margin = format_.size; // letters can extend beyond their lines, and effects beyond the letters
+    for (const TextEffect& effect : effects_) margin += std::max(effect.blurX, effect.blurY) + std::abs(effect.distance);
+    return painter.isAreaVisible(lines.grown(margin));
+}
+
 void Text::paint(Painter& painter) const {
     const double scale = painter.pixelsPerUnit();
     const bool isLargeEnough = scale > 1e-3; // false if `scale` is NaN
-    if (!isLargeEnough) return;
-
-    // Do not draw a text that is outside the clip rectangle. With TextFit::Shrink, the lines stay within the text's box. Then
-    // check only the box, because textBounds() would first have to lay out the lines.
-    const bool staysInBox = fit_ == TextFit::Shrink;
-    const Rect lines = staysInBox ? localBounds() : textBounds();
-    double margin = format_.size; // letters can extend beyond their lines, and effects beyond the letters
-    for (const TextEffect& effect : effects_) margin += std::max(effect.blurX, effect.blurY) + std::abs(effect.distance);
-    if (!painter.isAreaVisible(lines.grown(margin)) || textLayout().empty()) return;
+    if (!isLargeEnough || !isInClipRectangle(painter) || textLayout().empty()) return;
 
     RenderCache& cache = *renderCache_;   // keeps the texture with the drawn letters
     cache.updateTexture(effects_, scale); // in most frames, the old texture can be used again
     const Matrix matrix = matrixToRoot();
-    const bool isResting = matrix == cache.lastPaintedMatrix; // the text has not moved since the last frame
+    const bool isMoving = matrix != cache.lastPaintedMatrix; // the text has moved since the last frame
     cache.lastPaintedMatrix = matrix;
-    Rect area = cache.area; // in the text's own coordinates, as drawQuad() expects
-    // Move the area of a resting text by less than a pixel, so that it begins at a whole pixel of the screen. This keeps the
-    // letters sharp, but would make a moving text jerky.
-    if (isResting) area = matrix.alignedToPixels(area);
+    // Alignment with the screen's pixels keeps a resting text sharp, but would make a moving text jerky.
+    const Rect area = isMoving ? cache.area : matrix.alignedToPixels(cache.area);
     painter.drawQuad(*cache.texture, area);
 }
 

@@ -75,6 +75,7 @@ public:
 private:
     struct RenderCache;
     const TextLayout& textLayout() const;
+    bool isInClipRectangle(const Painter& painter) const;
     void discardLines();   // lays out the text again when it is needed
     void discardTexture(); // draws the texture again in the next frame
     std::string text_;

@@ -492,16 +492,17 @@ SubpixelPosition roundedToSubpixel(double x) {
 // Returns which pixels of `picture` the letters cover if `stroke` is drawn along their edges. The top left pixel shows the point
 // `corner` of the text box.
 CoverageMap TextLayout::letterShape(const Bitmap& picture, Point corner, double scale, const LetterStroke& stroke) const {
-    const double letterScale = scale * lines_->shrinkFactor; // the letters are smaller if the text was shrunk to fit into its box
+    // If the text was shrunk to fit into its box, forEachLetter() returns the new positions, but still the font in its old size.
+    const double fontScale = scale * lines_->shrinkFactor;
     CoverageMap shape(picture.width(), picture.height());
-    lines_->forEachLetter([&](cairo_scaled_font_t* font, PangoGlyph letter, Point position) {
+    lines_->forEachLetter([&](cairo_scaled_font_t* font, PangoGlyph letter, Point positionInBox) {
         if (hasColouredLetters(font)) return; // drawEmoji() draws these letters
-        const Point inPicture = (position - corner) * scale;
+        const Point inPicture = (positionInBox - corner) * scale;
         // Round x only to a fraction of a pixel, so that the distances between the letters stay even. For y, whole pixels are
         // enough, because all letters of a line have the same y.
         const SubpixelPosition x = roundedToSubpixel(inPicture.x);
         const int y = int(std::lround(inPicture.y));
-        const GlyphCache::Mask& mask = fonts().glyphs().findOrRasterise(font, letter, letterScale, stroke, x.subpixel);
+        const GlyphCache::Mask& mask = fonts().glyphs().findOrRasterise(font, letter, fontScale, stroke, x.subpixel);
         shape.add(mask, x.pixel, y);
     });
     return shape;

@@ -124,7 +124,7 @@ struct TextLines {
     std::vector<double> baselines; // the y coordinate of each line
 };
 
-// Appends the text inside `node`. A <tspan> element begins a new line if it has its own position.
+// Appends the text inside `node`. In the game's drawings, each line is a <tspan> element with its own position.
 void appendLines(pugi::xml_node node, TextLines& lines) {
     for (const auto part : node.children()) {
         if (part.type() == pugi::node_pcdata || part.type() == pugi::node_cdata) lines.text += part.value();
@@ -132,10 +132,11 @@ void appendLines(pugi::xml_node node, TextLines& lines) {
         const double lastBaseline = lines.baselines.back();
         const double baseline =
             part.attribute("y") ? svg::numberProperty(part, "y") : lastBaseline + svg::numberProperty(part, "dy");
-        const bool hasOwnPosition = baseline != lastBaseline || part.attribute("x");
-        if (lines.text.empty()) {
-            lines.baselines.back() = baseline; // this is still the first line
-        } else if (hasOwnPosition) {
+        const bool isOwnLine = part.attribute("x") || baseline != lastBaseline; // otherwise, only a few words in another style
+        const bool isFirstLine = lines.text.empty();
+        if (isFirstLine) {
+            lines.baselines.back() = baseline;
+        } else if (isOwnLine) {
             lines.text += '\n';
             lines.baselines.push_back(baseline);
         }

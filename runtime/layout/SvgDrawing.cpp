@@ -412,16 +412,17 @@ void renderSvg(Bitmap& into, const std::string& svg, const Rect& area, const Mat
 void Drawing::render(Bitmap& into, const Matrix& place, const std::string& name) const {
     if (place.isSingular()) return;
     for (const Part& part : parts_) {
-        if (part.picture) {
+        if (part.picture) { // the part has no SVG source, only a picture
             into.draw(*part.picture, place * part.pictureMatrix);
             continue;
         }
+        // If the SVG source is slow to render, the asset compiler has saved a picture of it, with a hash of the source as name.
         const std::string svg = svgDocument(part);
         const bool canUsePicture =
             pictures_ == Pictures::Prerendered && isSlowToRender(svg) && scaleOf(place) <= maxPrerenderedScale;
         const auto picture = canUsePicture ? findPrerenderedPicture(md5(svg) + ".png") : nullptr;
         if (picture)
-            into.draw(*picture, place * Matrix{1, 0, 0, 1, area_.x, area_.y});
+            into.draw(*picture, place * Matrix{1, 0, 0, 1, area_.x, area_.y}); // the picture shows the rectangle `area_`
         else
             renderSvg(into, svg, area_, place, name);
     }

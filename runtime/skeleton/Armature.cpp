@@ -116,12 +116,12 @@ bool Armature::play(std::string_view stateName, int times, double fadeIn) {
     Pose& pose = *pose_;
     state_ = stateName;
     playing_ = true;
-    ++pose.playCallCount; // if a listener has called play(), advance() notices it by this number and stops the old animation
+    ++pose.playCallCount; // ends the old animation
     pose.elapsed = pose.fadeElapsed = pose.fadeDuration = 0;
     pose.isStateMissing = found == rig_->states.end();
     if (pose.isStateMissing) {
         log::warn("The armature \"{}\" has no state \"{}\"", rig_->name, state_);
-        return false; // the bones keep their pose, but advance() sends COMPLETE, because the game may be waiting for this event
+        return false; // the bones keep their pose, and the animation ends in the next game step
     }
 
     const Rig::State& state = found->second;
@@ -212,6 +212,7 @@ void Armature::setBonePicture(std::string_view bone, DisplayPtr picture) {
     updatePose(); // moves the picture to the bone
 }
 
+// Moves a bone's picture into another container, for example behind other objects. The bone still moves the picture.
 void Armature::moveBonePictureTo(std::string_view bone, Sprite& container, int index) {
     const int boneIndex = rig_->boneIndex(bone);
     if (boneIndex < 0) {
@@ -221,7 +222,7 @@ void Armature::moveBonePictureTo(std::string_view bone, Sprite& container, int i
     const DisplayPtr picture = pose_->animatedBones[std::size_t(boneIndex)].picture;
     if (!picture) return;
     container.addAt(picture, index < 0 ? container.childCount() : index);
-    updatePose();
+    updatePose(); // moves the picture back to the bone, because the new container has other coordinates
 }
 
 namespace {
