@@ -146,6 +146,7 @@ bool App::start(const Options& options) {
     options_ = options;
     if (!options.storageFolder.empty()) setStorageFolder(options.storageFolder);
     if (!claimStorageFolder()) return false;
+    // In tests, an hour of game time can pass within seconds. The date and time of day then also advance by an hour.
     steps::makeWallClockFollowGameTime(options.manualTime);
     seedRandom(options.seed ? options.seed : randomSeed());
     if (!startGraphics()) return false;

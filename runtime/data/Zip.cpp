@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstring>
 #include <memory>
+#include <utility>
 #include <zip.h>
 
 namespace rt::zip {
@@ -68,6 +69,20 @@ bool addEntry(zip_t* archive, const Entry& entry) {
     return true;
 }
 
+// Creates an empty archive. closeArchive() writes it to `target`, which still belongs to the caller.
+Handle<zip_t> createArchiveIn(zip_source_t* target) {
+    zip_source_keep(target); // adds a reference for the archive
+    Handle<zip_t> archive(zip_open_from_source(target, ZIP_CREATE | ZIP_TRUNCATE, nullptr));
+    if (!archive) zip_source_free(target); // removes this reference
+    return archive;
+}
+
+bool closeArchive(Handle<zip_t> archive) { // false: an error has occurred
+    if (zip_close(archive.get()) != 0) return false;
+    archive.release(); // zip_close() has freed the archive
+    return true;
+}
+
 std::string readAll(zip_source_t* source) { // empty: an error has occurred
     zip_stat_t info;
     if (zip_source_stat(source, &info) != 0 || zip_source_open(source) != 0) return {};
@@ -111,19 +126,14 @@ std::optional<std::vector<Entry>> read(std::string_view bytes, std::size_t limit
 }
 
 std::string write(const std::vector<Entry>& entries) {
-    const Handle<zip_source_t> target(zip_source_buffer_create(nullptr, 0, 0, nullptr));
+    const Handle<zip_source_t> target(zip_source_buffer_create(nullptr, 0, 0, nullptr)); // memory for the finished archive
     if (!target) return {};
-    zip_source_keep(target.get()); // `target` now has two owners: the handle above and the archive below
-    Handle<zip_t> archive(zip_open_from_source(target.get(), ZIP_CREATE | ZIP_TRUNCATE, nullptr));
-    if (!archive) {
-        zip_source_free(target.get()); // gives up the archive's share; the handle still owns `target`
-        return {};
-    }
+    Handle<zip_t> archive = createArchiveIn(target.get());
+    if (!archive) return {};
     for (const Entry& entry : entries)
         if (!addEntry(archive.get(), entry)) return {};
-    if (zip_close(archive.get()) != 0) return {}; // writes the archive to `target`
-    archive.release();                            // zip_close() has freed the archive
-    return readAll(target.get());
+    const bool isWritten = closeArchive(std::move(archive));
+    return isWritten ? readAll(target.get()) : std::string();
 }
 
 } // namespace rt::zip

@@ -343,7 +343,7 @@ void Transfers::finish(Transfer& transfer, int code) {
     result.error = transfer.errorText(code, result);
     result.body = std::move(transfer.body);
 
-    // "Expected", because start() has called mailbox::expectMessage().
+    // Let the game's thread call the listener. The message is "expected", because the game may be waiting for the result.
     mailbox::postExpected(
         [onResult = listener_.onResult, id = transfer.id, result = std::move(result)] { onResult(id, result); });
     remove(transfer);

@@ -43,6 +43,8 @@ std::optional<double> animationProgress(const std::string& ease, double time) {
     return {};
 }
 
+bool isKnownEase(const std::string& ease) { return animationProgress(ease, 0).has_value(); }
+
 std::vector<Keyframe> readKeyframes(const rt::Value& group) {
     std::vector<Keyframe> keys;
     for (const rt::Value& item : group["keys"].items()) {
@@ -78,7 +80,7 @@ Clip::Clip(const fs::path& file, const Drawing& drawing) {
     const std::optional<rt::Value> clip = rt::json::parse(readFile(file), &error);
     if (!clip) fail(error);
     frameCount_ = (*clip)["frames"].integer();
-    needsStillPicture_ = (*clip)["still"].boolean();
+    needsStillPicture_ = (*clip)["still"].boolean(); // true: the game also needs a picture of the drawing without the animation
     if (frameCount_ < 1 || frameCount_ > 9999) fail("\"frames\" must be a number from 1 to 9999");
 
     const rt::Value groups = (*clip)["groups"];
@@ -87,7 +89,7 @@ Clip::Clip(const fs::path& file, const Drawing& drawing) {
         const std::vector<Keyframe> keys = readKeyframes(group);
         if (keys.empty()) fail(fmt::format("\"{}\" has no keys", id));
         for (std::size_t i = 0; i < keys.size(); ++i) {
-            if (!animationProgress(keys[i].ease, 0)) fail(fmt::format("\"{}\": unknown easing \"{}\"", id, keys[i].ease));
+            if (!isKnownEase(keys[i].ease)) fail(fmt::format("\"{}\": unknown easing \"{}\"", id, keys[i].ease));
             if (i > 0 && keys[i].frame <= keys[i - 1].frame)
                 fail(fmt::format("\"{}\": the key at {} must come later than the previous key", id, keys[i].frame));
         }

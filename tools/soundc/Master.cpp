@@ -55,7 +55,9 @@ void limitPeaks(Audio& audio) {
     std::vector<float> gain(audio.size());
     for (std::size_t i = 0; i < audio.size(); ++i)
         gain[i] = float(maxPeak) / std::max({float(maxPeak), std::abs(audio.left[i]), std::abs(audio.right[i])});
-    for (std::size_t i = audio.size() - 1; i-- > 0;) gain[i] = std::min(gain[i], gain[i + 1] + maxFall);
+    // Start to lower the gain before each peak. For this, go backwards and compare each sample with the sample after it.
+    for (std::size_t i = audio.size(); i-- > 1;) gain[i - 1] = std::min(gain[i - 1], gain[i] + maxFall);
+    // Raise the gain slowly after each peak. For this, go forwards and compare each sample with the sample before it.
     for (std::size_t i = 1; i < audio.size(); ++i) gain[i] = std::min(gain[i], gain[i - 1] + maxRise);
     for (std::size_t i = 0; i < audio.size(); ++i) {
         audio.left[i] *= gain[i];

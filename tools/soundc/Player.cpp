@@ -87,7 +87,8 @@ int secondsToSamples(double seconds) { return int(std::lround(seconds * Audio::s
 // Adds the events that change the pitch of a note while it sounds. `key` is the MIDI key that is struck at its start.
 void addPitchBends(const Note& note, const Instrument& instrument, double length, int channel, int key,
                    std::vector<MidiEvent>& events) {
-    const bool changesPitch = note.keys.size() > 1 || instrument.vibrato != 0;
+    const bool glides = note.keys.size() > 1; // from the pitch of the first key to the pitches of the other keys
+    const bool changesPitch = glides || instrument.vibrato != 0;
     // A note with a constant pitch also needs one event, because the previous note may have changed the pitch.
     const double step = changesPitch ? bendStepSeconds : length;
     for (double time = 0; time < length; time += step) {
