@@ -126,11 +126,13 @@ void Display::enterMenu() {
         Log::i("Display::switchScreen: MENU_SCREEN hide dialog");
         queue.front()->hide();
     }
-    QuestManager::checkQuestsForLocalPush(); // remembers for the notifications whether there are new or finished quests
+    // The menu does not need the quests. Only remember for the notifications whether there are new or finished quests.
+    QuestManager::checkQuestsForLocalPush();
     QuestManager::releaseInstance();
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
     Root3dAsset::unloadRes_MAP(); // the large pictures of the map's locations
 
+    // Show a new menu in front of the map. Only the dialogs and the loading screen are in front of the menu.
     removeMenu();
     menu_ = rt::make<MenuPanel>();
     const bool isStartup = previousScreen_ == MENU_SCREEN; // no other screen has been open yet
@@ -139,6 +141,7 @@ void Display::enterMenu() {
     scene().add(Dialog::layer());
     putOnTop(loadingPanel());
 
+    // The menu is complete, so remove the map behind it, and let the loading screen disappear.
     hideMap();
     loadingPanel().hide();
     // Load the map's texture atlas in advance, so that the map opens faster.
@@ -162,14 +165,21 @@ void Display::initLayers() {
     FacebookPermissionManager::getInstance().checkStartPermission();
 }
 
+// Opens level 1 for a new player, directly from the menu.
 void Display::startFirstLevel() {
+    // Store in the settings that this player has started to play.
     const bool isGuest = PellSocApi::isNO();
     const std::string playerId = isGuest ? "no" : PellSocApi::network_user_id();
     SharedManager::setSetting(SharedManager::KEY_COOKIES, playerId + "_firstRunComplete", true);
-    isOpeningFirstLevel_ = true;
+
+    isOpeningFirstLevel_ = true;  // the map is not shown, so replaceMapLater() need not hide it
     GamePanel::friendScores = {}; // forget the friends' scores, because a different player may have logged in
+
+    // Cover the menu with the loading screen. Only the dialogs stay in front of it.
     loadingPanel().show();
-    startLoadingLevel();
+    putOnTop(loadingPanel());
+    scene().add(Dialog::layer());
+
     LevelInfoDialog::setLevelData(rt::Value::record({{"id", 1}})); // needed if the player loses and tries again
     LevelNavigation::spendLifeForLevel([] {
         rt::Value level = Game::getLevelById(1);

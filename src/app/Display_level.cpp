@@ -81,8 +81,9 @@ LevelLayout::Screen measureScreen() {
 // Returns the measurements of the level that its layout needs. `frame`: the tiles behind the cells. `panel`: may be null
 LevelLayout::Level measureLevel(const BubbleMain& game, const rt::Sprite& frame, const GamePanel* panel) {
     LevelLayout::Level level{};
-    level.emptyRowsTopMinusBottom = game.gameState->empty_row;
-    level.emptyColumnsLeftMinusRight = game.gameState->empty_col;
+    // Rows and columns at the edges of the field can be empty. The layout centres the other cells on the screen.
+    level.extraEmptyRowsAtTop = game.gameState->empty_row;     // compared with the bottom
+    level.extraEmptyColumnsAtLeft = game.gameState->empty_col; // compared with the right side
     level.frameWidth = frame.width();
     level.frameHeight = frame.height();
     const rt::DisplayObject* const scorePanel = panel ? panel->panelPoints.get() : nullptr;
@@ -114,7 +115,7 @@ void Display::enterGame(const ScreenParam& param) {
     scene().add(LevelLoadingPanel::getInstance().sharedPointer());
     removeMenu();
     Log::add("_param.timeout", param.delayFrames);
-    if (param.delayFrames > 0) {
+    if (param.delayFrames > 0) { // gives the loading screen time to cover the map
         replaceMapLater(param.delayFrames, [this, param] { loadGame(param); });
     } else {
         loadGame(param);

@@ -242,13 +242,13 @@ void Main::onInvoke(rt::Event& event) {
     const auto isLink = [](const rt::Value& argument) { return !isStartParameter(argument.text()); };
     const auto link = std::ranges::find_if(arguments, isLink);
     if (link == arguments.end()) return;
-    Connection::invokeArguments = link->text();
-    // An advertising link promises a reward, for which the game asks the server. When the game starts, this request is already
-    // pending: it is sent after the first upload of the save. Do not send a second request while one is pending.
-    const bool isRequestPending = !Connection::IsSendAdLinkDataComplte;
-    if (isRequestPending) return;
-    Connection::IsSendAdLinkDataComplte = false; // the new request is pending until the server has responded
-    Connection::sendAdLinkData();
+    Connection::invokeArguments = link->text(); // an advertising link can contain the code of a reward
+    // Soon after its start, the game asks the server for the link's reward by itself. If it has already done so, ask again now.
+    const bool hasAskedForReward = Connection::IsSendAdLinkDataComplte;
+    if (hasAskedForReward) {
+        Connection::IsSendAdLinkDataComplte = false; // until the server has responded
+        Connection::sendAdLinkData();
+    }
 }
 
 void Main::onNotification(const rt::Value& argument) {

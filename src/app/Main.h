@@ -114,7 +114,7 @@ private:
     void goToBackground();
     void returnToForeground();
     void restartEngine();
-    void refillLives(std::int64_t secondsAway);
+    void updateLives(std::int64_t secondsAway);
     void onKeys(rt::KeyEvent& event);
     void onBackKey();
     void onMenuKey();

@@ -52,15 +52,15 @@ void planNotifications() {
     CorvidCoreMobile::instance().initAFKLocalPushes();
 }
 
-// Returns the size of an interface unit in pixels. The map and the levels are measured in interface units.
-double interfaceUnitInPixels() {
+// Returns the scale at which the map and the levels are drawn: the size of an interface unit in pixels.
+double scaleOfMapAndLevels() {
     constexpr double mapWidth = Map::mapSize.width * Map::locationHeight / Map::mapSize.height; // in interface units
     // A portrait screen is always SOC_W units wide. A landscape screen is as wide as the map.
     return Dim::pixelWidth / (Dim::isPortrait() ? Dim::SOC_W : mapWidth);
 }
 
-// Returns the size of a layout unit in pixels. Dialogs and panels are measured in layout units.
-double layoutUnitInPixels() {
+// Returns the scale at which dialogs and panels are drawn: the size of a layout unit in pixels.
+double scaleOfDialogs() {
     // A layout must fit completely on the screen. The constants MOB_GUI_WIDTH and MOB_GUI_HEIGHT are for landscape layouts, so
     // swap them for portrait layouts.
     const int layoutWidth = Dim::isPortrait() ? Dim::MOB_GUI_HEIGHT : Dim::MOB_GUI_WIDTH;
@@ -68,7 +68,8 @@ double layoutUnitInPixels() {
     return std::min(double(Dim::pixelWidth) / layoutWidth, double(Dim::pixelHeight) / layoutHeight);
 }
 
-rt::Rect screenSizeIn(double unitInPixels) { return {0, 0, Dim::pixelWidth / unitInPixels, Dim::pixelHeight / unitInPixels}; }
+// Returns the size that an object must have to fill the screen when it is drawn at this scale.
+rt::Rect screenSizeAtScale(double scale) { return {0, 0, Dim::pixelWidth / scale, Dim::pixelHeight / scale}; }
 
 } // namespace
 
@@ -147,20 +148,20 @@ void Main::returnToForeground() {
     const bool wasInBackground = timeDeactivate_ > 0; // false if the game has just started
     const std::int64_t secondsAway = wasInBackground ? std::llround(rt::gameMilliseconds() - timeDeactivate_) / 1000 : 0;
     timeDeactivate_ = 0;
-    refillLives(secondsAway);
+    updateLives(secondsAway);
     Display::dispEvent(GuiEvent::UI_UPDATE_USER); // otherwise, the old number of lives would stay visible for a second
     DEACTIVATED = false;
     KontagentApiWrapperMobile::instance().trackPrf("fps", TimeoutUtil::frameRate);
 }
 
 // Updates the player's lives and the time until the next life after the game was in the background.
-void Main::refillLives(std::int64_t secondsAway) {
+void Main::updateLives(std::int64_t secondsAway) {
     std::int64_t secondsToNextLife = player.timeLeftForNewLife() - secondsAway;
     const bool hasNewLives = secondsToNextLife < 0;
     while (secondsToNextLife < 0) secondsToNextLife += User::DEFAULT_LIFE_REFILL_TIME;
     player.setTimeLeftForNewLife(int(secondsToNextLife));
     if (!hasNewLives) return;
-    Map::updateLivesFromSave(); // reading the save also adds the new lives to it
+    Map::updateLivesFromSave(); // the save already contains the new lives, because it counts them by itself
     // Only a guest's save must be uploaded. For a player with an account, the game server counts the lives itself.
     const bool isGuest = PellSocApi::isNO();
     if (isGuest && NetworkChecker::isOnline()) Connection::sendSaveToMobServer();
@@ -191,22 +192,19 @@ void Main::close() {
     rt::app().close();
 }
 
-// Calculates the size of the screen in the units of the game, and then lays out the whole game again.
+// Adapts the whole game to the size of the screen.
 void Main::onResize() {
     Log::add("[Main] onResize :: Start", Dim::orientation, Dim::pixelWidth, "x", Dim::pixelHeight);
-    // The map and the levels are measured in interface units.
-    const double interfaceUnit = interfaceUnitInPixels();
-    Dim::screen = screenSizeIn(interfaceUnit);
-    constexpr double rounding = 1e-6;             // without this, rounding errors would turn a width of 760 units into 759
-    Dim::W_S = int(Dim::screen.width + rounding); // the same size in whole units
+    const double scale = scaleOfMapAndLevels(), dialogScale = scaleOfDialogs();
+    Dim::screen = screenSizeAtScale(scale);        // for the map and the levels
+    Dim::guiRect = screenSizeAtScale(dialogScale); // for dialogs and panels
+    Dim::guiScale = dialogScale / scale;           // because dialogs are inside Root3d, which already has the other scale
+    constexpr double rounding = 1e-6;              // without this, rounding errors would turn a width of 760 into 759
+    Dim::W_S = int(Dim::screen.width + rounding);
     Dim::H_S = int(Dim::screen.height + rounding);
-    // Dialogs and panels are measured in layout units.
-    const double layoutUnit = layoutUnitInPixels();
-    Dim::guiRect = screenSizeIn(layoutUnit);
-    Dim::guiScale = layoutUnit / interfaceUnit;
     Log::add("[Main] onResize :: Dim.W x Dim.H :", Dim::pixelWidth, "x", Dim::pixelHeight);
 
-    Root3d::instance->setScale(interfaceUnit);
+    Root3d::instance->setScale(scale);
     Root3d::instance->gameContainer().setRotation(0);
 
     Display::getInstance().resize();

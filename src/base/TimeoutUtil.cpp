@@ -27,6 +27,7 @@ void runDueCalls() {
     if (hasRunInThisStep) return;
     lastRunStep = step;
 
+    // Delays are counted in frames of 1/30 s. If the game runs with 60 steps per second, each step is half a frame.
     const double framesPerStep = double(TimeoutUtil::BASE_FPS) / std::max(1, int(TimeoutUtil::frameRate));
     const std::size_t count = queue.size(); // the calls below may add entries, whose countdown starts in the next step
     for (std::size_t i = 0; i < count; ++i) {

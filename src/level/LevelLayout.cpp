@@ -28,7 +28,7 @@ double roundDownToHalf(double length) { return int(2 * length) / 2.0; }
 // are empty, this middle lies one cell below the middle of the whole field.
 rt::Point middleOfVisibleCells(const LevelLayout::Level& level) {
     constexpr double middleOfField = FieldMeasures::FIELD_SIZE / 2.0;
-    return {middleOfField + level.emptyColumnsLeftMinusRight / 2.0, middleOfField + level.emptyRowsTopMinusBottom / 2.0};
+    return {middleOfField + level.extraEmptyColumnsAtLeft / 2.0, middleOfField + level.extraEmptyRowsAtTop / 2.0};
 }
 
 // Returns the position of the field on the short side of the screen, in interface units. The visible cells lie near the middle.

@@ -17,8 +17,8 @@ struct LevelLayout {
         double pixelsPerUnit;            // device pixels per interface unit
     };
     struct Level {
-        int emptyRowsTopMinusBottom;    // empty rows at the top of the field, minus empty rows at the bottom
-        int emptyColumnsLeftMinusRight; // empty columns at the left of the field, minus empty columns at the right
+        int extraEmptyRowsAtTop;        // empty rows at the top of the field, minus empty rows at the bottom
+        int extraEmptyColumnsAtLeft;    // empty columns at the left of the field, minus empty columns at the right
         double frameWidth, frameHeight; // size of the field with its frame, before the level is scaled
         double scorePanelPosition;      // x of the score panel on a landscape screen; y on a portrait screen
     };

@@ -19,12 +19,12 @@ std::int64_t ReminderPlan::timeZoneOffset(std::int64_t seconds) const {
 
 std::int64_t ReminderPlan::toLocalTime(std::int64_t seconds) const { return creationTime_ + seconds + timeZoneOffset(seconds); }
 
-// Returns the time at which the clocks show `hours` more than at the time `seconds`. Usually, this is `hours` later. But if the
-// clocks are put forward by an hour in the meantime, it is one hour earlier.
+// Adds hours to a time, as the player's clock shows it: ten hours after 23:15, it is always 9:15, even if summer time begins or
+// ends during the night. Both times are in seconds since the creation of this plan.
 std::int64_t ReminderPlan::addClockHours(std::int64_t seconds, int hours) const {
-    const std::int64_t usualTime = seconds + hours * Timestamp::HOUR;
-    const std::int64_t secondsPutForward = timeZoneOffset(usualTime) - timeZoneOffset(seconds);
-    return usualTime - secondsPutForward;
+    const std::int64_t laterTime = seconds + hours * Timestamp::HOUR;
+    const std::int64_t clockChange = timeZoneOffset(laterTime) - timeZoneOffset(seconds); // one hour if summer time has begun
+    return laterTime - clockChange;
 }
 
 // Moves a time at night to the next morning. Returns any other time unchanged. All times are in seconds since the creation of

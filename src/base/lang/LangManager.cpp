@@ -130,8 +130,9 @@ std::string LangManager::get(std::string_view key) {
 }
 
 // Replaces all placeholders in one pass, because an argument such as a player's name may itself contain a placeholder.
-std::string LangManager::fillPlaceholders(const std::string& text, std::vector<rt::Value> args) {
-    if (args.size() == 1 && args[0].isList()) args = rt::Value(args[0]).items();
+std::string LangManager::fillPlaceholders(const std::string& text, const std::vector<rt::Value>& arguments) {
+    const bool isSingleList = arguments.size() == 1 && arguments[0].isList(); // the list then contains the arguments
+    const std::vector<rt::Value>& args = isSingleList ? arguments[0].items() : arguments;
     std::string filled;
     std::size_t done = 0; // number of characters of `text` that have been processed
     for (std::size_t open = text.find('{'); open != std::string::npos; open = text.find('{', done)) {

@@ -53,7 +53,7 @@ public:
     static std::string currentUIFrame(); // name of the language button's picture for the current language
 
 private:
-    static std::string fillPlaceholders(const std::string& text, std::vector<rt::Value> args);
+    static std::string fillPlaceholders(const std::string& text, const std::vector<rt::Value>& arguments);
 };
 
 } // namespace hollyfen
