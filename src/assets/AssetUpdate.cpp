@@ -36,7 +36,7 @@ const char* wantedPictureSize() { return Dim::HD ? "HD" : "SD"; }
 
 // There are pictures in two sizes, HD and SD. If the size for this screen could not be downloaded, the game uses the other size,
 // which is installed.
-void useOtherPictureSize() {
+void useInstalledPictureSize() {
     Log::add("[AssetsLoader] The pictures in", wantedPictureSize(), "are not available; using the installed pictures");
     DimensionManager::setHD(!Dim::HD);
 }
@@ -418,18 +418,20 @@ void AssetUpdate::createUpdateList() {
     requestArchive();
 }
 
+// Downloads the next archive. When it is unpacked, onUnpacked() increments `archiveIndex_` and calls this function again.
 void AssetUpdate::requestArchive() {
     const bool areAllInstalled = archiveIndex_ == archives_.size();
     if (areAllInstalled) {
         if (isUnpackingShown_) Shell::get().onLoadingStep("unpacking_zips_complete");
-        return saveHostFileList();
+        return saveHostFileList(); // the next update compares this list with the host's new list
     }
     // The size of the next archive is unknown, so assume that it is as large as the previous file.
     const bool hasSpace = GameUtils::isAvailableStorageSpace(std::int64_t(lastDownloadSize_), diskSpaceAlertCallback());
     if (!hasSpace) return waitForDiskSpace();
-    const std::string query = "?" + rt::urlEncode(cachedResults().hostFileList->listVersion());
-    sendRequest(assetFolderUrl() + encodedPath(archives_[archiveIndex_]) + query, &AssetUpdate::onArchive,
-                [this](double received, double total) { onProgress(received, total); });
+    // The URL contains the version of the assets, so that a cache does not return an archive of an older version.
+    const std::string version = cachedResults().hostFileList->listVersion();
+    const std::string url = assetFolderUrl() + encodedPath(archives_[archiveIndex_]) + "?" + rt::urlEncode(version);
+    sendRequest(url, &AssetUpdate::onArchive, [this](double received, double total) { onProgress(received, total); });
 }
 
 // `received` and `total`: bytes of the current archive. `total` is 0 if the host does not send the size of the archive.
@@ -447,6 +449,7 @@ void AssetUpdate::onProgress(double received, double total) {
     }
 }
 
+// Called with a downloaded archive. Writes it to the disk and unpacks it. Then onUnpacked() requests the next archive.
 void AssetUpdate::onArchive(const std::string& body) {
     onProgress(1, 1); // shows that this archive is complete
     const bool isLastArchive = archiveIndex_ + 1 == archives_.size();
@@ -455,9 +458,10 @@ void AssetUpdate::onArchive(const std::string& body) {
         Shell::get().onLoadingStep("unpacking_zips");
         isUnpackingShown_ = true;
     }
+    // `fileSync_` tells whether the game waits until each file has really reached the disk.
     const std::string& file = archives_[archiveIndex_];
     const auto onWritten = [this, file](bool isWritten) {
-        if (isWritten) return zip_.setupZip(file, fileSync_); // unpacks the archive; onUnpacked() then requests the next archive
+        if (isWritten) return zip_.setupZip(file, fileSync_); // starts to unpack the archive
         Log::e("[AssetsLoader] An archive cannot be written");
         onDiskFull();
     };
@@ -527,18 +531,23 @@ void AssetUpdate::onDiskSpaceAlertClosed() {
     checkNetwork();
 }
 
+// Ends the update, even if it was not successful. Then the game starts with the installed assets.
 void AssetUpdate::finish() {
     if (isFinished_) return;
     isFinished_ = true;
     closeAlert();
+    // There are pictures in two sizes. If the right size for this screen could not be downloaded, use the other size.
     const bool hasPicturesForScreen = isUpToDate_ || hasWantedPictureSize();
-    if (!hasPicturesForScreen) useOtherPictureSize();
+    if (!hasPicturesForScreen) useInstalledPictureSize();
     progressView_.setStatusText("Load game");
     progressView_.setProgress(100);
+
+    // Stop everything that may still be running.
     zip_.clearZip();
     rt::http().cancel(request_);
     stopNetworkChecks();
-    pings_.clear();
+    pings_.clear(); // stops the requests that check which servers can be reached
+
     // Store that the installed assets belong to this version of the game. start() has deleted the assets of other versions.
     SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::VERSION_GAME, VersionGame::appVersionString());
     SharedManager::flushData();

@@ -42,7 +42,7 @@ struct AssetError : std::runtime_error { // thrown if an asset file is missing o
     using runtime_error::runtime_error;
 };
 
-rt::TexturePtr readTexture(const std::string& file, double scale) {
+rt::TexturePtr readTextureOrThrow(const std::string& file, double scale) {
     const auto data = rt::storage().read(file);
     if (!data) throw AssetError(file + " cannot be read");
     const rt::TexturePtr texture = rt::Texture::fromAstc(*data, scale);
@@ -82,14 +82,15 @@ bool Root3dAsset::checkMapAtlas(std::string_view name) {
 std::string Root3dAsset::getPostfixDir(std::string_view name) { return checkIfAlwaysHD(name) ? "HD" : postfixDir; }
 std::string Root3dAsset::descriptorFile(std::string_view name) { return assetFile(name, ".xml"); }
 
+// Loads the atlas if necessary. Throws an exception if its texture is missing or damaged.
 rt::AtlasPtr Root3dAsset::getAtlasOrThrow(std::string_view name) {
     if (const auto found = loadedAtlases.find(name); found != loadedAtlases.end()) return found->second;
     const std::string key(name);
-    const rt::TexturePtr texture = readTexture(assetFile(name, ".astc"), textureScale(name));
-    const auto descriptor = XMLArray.find(name);
+    const rt::TexturePtr texture = readTextureOrThrow(assetFile(name, ".astc"), textureScale(name));
+    const auto descriptor = XMLArray.find(name); // an XML text that contains the place of each picture in the texture
     const std::string descriptorXml = descriptor == XMLArray.end() ? std::string() : descriptor->second;
     const auto atlas = std::make_shared<rt::Atlas>(key, texture, descriptorXml);
-    missingAtlases.erase(key);
+    missingAtlases.erase(key); // the atlas may have been missing before
     loadedAtlases[key] = atlas;
     return atlas;
 }

@@ -204,15 +204,18 @@ bool hasEnoughLastingPieces(const std::vector<LevelData::Chance>& chances) {
     return !hasIngredients || lastingWeight > minLastingPieceShare * totalWeight;
 }
 
-// If the chances are invalid, returns equal chances for the six vegetables.
+// Reads how often each kind of piece falls into the field. If the chances are invalid, returns equal chances for the six
+// vegetables.
 std::vector<LevelData::Chance> readChances(const LevelReader& read, const LevelData::Report& report) {
     const auto mayFall = [](std::string_view key) {
         const int code = parseCode(key);
-        return PieceCode::hasTrait(code, PieceCode::PLACEABLE) && !PieceCode::hasTrait(code, PieceCode::STORAGE);
+        const bool isStorage = PieceCode::hasTrait(code, PieceCode::STORAGE); // such as a basket
+        return PieceCode::hasTrait(code, PieceCode::PLACEABLE) && !isStorage;
     };
     std::vector<LevelData::Chance> chances;
     for (const auto& [code, weight] : read.validEntries("elementsChances", mayFall, isNumber))
         chances.push_back({parseCode(code), weight.number()});
+    // Without enough pieces that stay on the field, new pieces could fall without end.
     if (hasEnoughLastingPieces(chances)) return chances;
     report("elementsChances", "needs more pieces that are neither ingredients nor cherry bombs");
     chances.clear();

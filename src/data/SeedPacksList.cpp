@@ -35,13 +35,11 @@ void scheduleOfferTick(const rt::Value& offer) {
         const int realSecondsLeft = SeedPacksList::getActionTime(offer);
         offerSecondsLeft = std::max(0, std::min(realSecondsLeft, offerSecondsLeft - 1));
         if (offerSecondsLeft > 0) scheduleOfferTick(offer);
-        // The event's listeners may stop the countdown, or restart it for another offer. So the next second is already scheduled,
-        // and the end of the offer is checked afterwards.
         Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent::COINS_ACTION_TICK, offerSecondsLeft);
-        const bool hasOfferEnded = offerSecondsLeft <= 0;
-        if (!hasOfferEnded) return;
-        Log::i("onTick complete");
-        Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent::COINS_ACTION_COMPLETE);
+        if (offerSecondsLeft <= 0) {
+            Log::i("onTick complete");
+            Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent::COINS_ACTION_COMPLETE);
+        }
     });
 }
 
@@ -67,9 +65,9 @@ void updateMapForSale(const rt::Value& sale) {
 } // namespace
 
 // Sorts the packs of gold into three lists:
-// - `bankPacks`: the packs in the bank window
-// - `firstPurchasePacks`: the cheaper packs among them; until the player has bought a special offer, the bank window shows only
-//   these packs, if there are several
+// - `bankPacks`: the packs in the bank window, the largest pack first
+// - `firstPurchasePacks`: the cheaper packs among them, the smallest pack first; until the player has bought a special offer, the
+//   bank window shows only these packs, if there are several
 // - `dayOffers`: special offers, each of which begins a certain number of days after the player's registration
 void SeedPacksList::initList(const rt::Value& data) {
     if (bankPacks.exists()) return;
@@ -86,7 +84,7 @@ void SeedPacksList::initList(const rt::Value& data) {
         }
     }
     std::ranges::stable_sort(offers, {}, [](const rt::Value& offer) { return offer["day"].number(); });
-    std::ranges::reverse(bank); // the largest pack comes first
+    std::ranges::reverse(bank); // `data` begins with the smallest pack
     bankPacks = rt::Value::list(bank);
     firstPurchasePacks = rt::Value::list(firstPurchase);
     dayOffers = rt::Value::list(offers);

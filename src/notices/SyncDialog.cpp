@@ -8,14 +8,21 @@
 #include "toolkit/buttons/Button.h"
 
 namespace hollyfen {
+namespace {
 
-// Lets the player choose a save if the save server has sent a save that differs from the save on this device.
+int levelOf(const rt::Value& save) { return save["user"]["level"].integer(); }
+
+} // namespace
+
+// Lets the player choose a save if the save server has sent a save that differs from the save on this device. In this case,
+// `rewriteFromServer` contains the server's save.
 void SyncDialog::checkRewriteFromServer() {
     if (!rewriteFromServer.exists() || hasInstance()) return;
     SyncDialog& dialog = getInstance();
     dialog.localSave_ = Connection::load();
     dialog.onLocalSaveChanged();
-    dialog.selectMaxDevice(dialog.deviceInfos_[0].level, dialog.deviceInfos_[1].level); // suggests the save with the higher level
+    const int localLevel = levelOf(dialog.localSave_), serverLevel = levelOf(rewriteFromServer["save"]);
+    dialog.selectMaxDevice(localLevel, serverLevel); // suggests the save with the higher level
     Connection::GLOBAL_DISPATCHER().on(BodyEvent::SAVE_PROGRESS, &dialog, &SyncDialog::onLocalSaveChanged);
     dialog.show();
 }
@@ -30,13 +37,13 @@ void SyncDialog::onLocalSaveChanged() {
 // Shows the level, the boosters and the gold of the save on this device and of the server's save.
 void SyncDialog::showSaves() {
     const rt::Value serverSave = rewriteFromServer["save"];
-    const auto level = [](const rt::Value& save) { return save["user"]["level"].integer(); };
     const auto boosters = [](const rt::Value& save) { return Connection::countBoosters(save["user_boosters"]); };
     const auto gold = [](const rt::Value& save) { return save["user"]["coins"].integer(); };
-    initDeviceInfo1(level(localSave_), boosters(localSave_), gold(localSave_), MobileNetworkingManager::device_is_tablet);
-    initDeviceInfo2(level(serverSave), boosters(serverSave), gold(serverSave), rewriteFromServer["device_is_tablet"].text());
-    const bool wasShowCalled = currentState() != CREATED; // if not, show() will call showDeviceInfos()
-    if (wasShowCalled) showDeviceInfos();
+    // "1" stands for the save on this device, and "2" for the server's save.
+    initDeviceInfo1(levelOf(localSave_), boosters(localSave_), gold(localSave_), MobileNetworkingManager::device_is_tablet);
+    initDeviceInfo2(levelOf(serverSave), boosters(serverSave), gold(serverSave), rewriteFromServer["device_is_tablet"].text());
+    const bool isNewWindow = currentState() == CREATED; // a new window shows the data when it opens
+    if (!isNewWindow) showDeviceInfos();
 }
 
 // Finds what has changed in the save on this device since the last call, and makes the same changes in the server's save. If the
