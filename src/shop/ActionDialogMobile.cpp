@@ -22,18 +22,20 @@ constexpr int visibleCardCount = 3;
 constexpr int openDelayFrames = 30;    // in units of 1/30 s
 constexpr double openRetryDelay = 500; // milliseconds
 
+bool isSpinnerShown() { return LevelLoadingPanel::shownWithoutCook; }
+
 } // namespace
 
 void ActionDialogMobile::openIfSalesExist() {
-    static rt::TimerId retry = 0;
-    rt::timers().cancel(retry);
+    static rt::TimerId retryTimer = 0;
+    rt::timers().cancel(retryTimer); // this call replaces the retry
     if (Connection::isActionDialogWasShown || ShopDialogMobile::sales().empty() || !Display::isMenu()) return;
-    const bool isSyncDialogOpen = SyncDialog::isSync, isSpinnerShown = LevelLoadingPanel::shownWithoutCook;
-    if (isSyncDialogOpen || isSpinnerShown) {
-        retry = rt::timers().afterMilliseconds(openRetryDelay, rt::permanentOwner(), openIfSalesExist);
+    const bool isSyncDialogOpen = SyncDialog::isSync;
+    if (isSyncDialogOpen || isSpinnerShown()) { // try again later
+        retryTimer = rt::timers().afterMilliseconds(openRetryDelay, rt::permanentOwner(), openIfSalesExist);
         return;
     }
-    Connection::isActionDialogWasShown = true; // already now, so that a call during the delay does not open the window again
+    Connection::isActionDialogWasShown = true; // the window opens only once
     TimeoutUtil::callAfterFrames(rt::permanentOwner(), openDelayFrames, [] { getInstance().show(); });
 }
 

@@ -57,11 +57,8 @@ void PurchaseProofPopUp::askToBuy(Booster& item, OwnedCallback<> bought, OwnedCa
     const bool isAlreadyOpen = isOpen() && item_.get() == &item;
     if (isAlreadyOpen) return closed();
     const bool canOpen = prepareToOpen(); // false if the window already shows another item, or during a loading screen
-    if (!canOpen) {
-        item.isLevelBooster = false; // the caller may have set this flag, but the purchase does not take place
-        return closed();
-    }
-    item.isLevelBooster = isSoldAsLevelBooster(item); // true: the player buys one booster instead of a pack
+    item.isLevelBooster = canOpen && isSoldAsLevelBooster(item); // true: the player buys one booster instead of a pack
+    if (!canOpen) return closed();
     item_ = item.shared_from_this();
     onAccepted_ = std::move(bought);
     onClosed_ = std::move(closed);

@@ -20,12 +20,13 @@
 namespace hollyfen {
 
 void SeedsSaleDialog::show() {
-    need_to_show = false;
-    const bool isNewWindow = currentState() == CREATED;
-    if (isNewWindow) {
-        if (!findOffer()) {
+    need_to_show = false; // the window need not open by itself any more
+    const bool isFirstCall = currentState() == CREATED;
+    if (isFirstCall) {
+        const bool hasOffer = selectOffer();
+        if (!hasOffer) {
+            // Destroy this window, and let the next window in the queue of start windows open.
             destruct();
-            // Tell the queue of start windows not to wait for this window.
             return StartWindowsManager::instance().close_window("SeedsSaleDialog");
         }
         closeWhenOver();
@@ -34,7 +35,7 @@ void SeedsSaleDialog::show() {
 }
 
 // Selects the pack that the window offers. Returns false if the window cannot open now.
-bool SeedsSaleDialog::findOffer() {
+bool SeedsSaleDialog::selectOffer() {
     const bool isSyncDialogOpen = SyncDialog::isSync, isSpinnerShown = LevelLoadingPanel::shownWithoutCook;
     if (!Display::isMap() || isSyncDialogOpen || isSpinnerShown) return false;
     if (!NetworkChecker::getInstance().networkAvailable() || !SeedPacksList::needActionPack()) return false;

@@ -20,7 +20,7 @@ protected:
     void fillLayout() override;
 
 private:
-    bool findOffer();
+    bool selectOffer();
     void closeWhenOver();
     bool isOver() const;
     void hideIfOver();

@@ -137,25 +137,25 @@ std::string StuckManager::getLevelType(const std::string& uid) const {
 
 // -- helping a stuck friend
 
-// Helps a friend who is stuck on a level. First sends the friend a message on the social network. If this succeeds, sendHelp()
-// tells the game server, and the spider's web on the friend's picture disappears. Then calls `callback`. If the message is not
-// sent, nothing happens, and the player can try again.
+// Helps a friend who is stuck on a level, in three steps:
+// 1. This function sends the friend a message on the social network.
+// 2. When the message is sent, sendHelp() tells the game server.
+// 3. When the server has responded, removeSpiderWeb() fades out the objects in `gui` and then calls `callback`.
 void StuckManager::helpFriend(const std::string& uid, const std::string& /*gameType*/, const std::vector<rt::DisplayPtr>& gui,
                               OwnedCallback<> callback) {
     if (!isStuck(uid)) return Log::i("StuckManager.unstuck: this friend is not stuck:", uid);
     PendingHelp help;
     for (const rt::DisplayPtr& part : gui) help.objectsToFadeOut.emplace_back(part.get());
     help.callback = std::move(callback);
-    pendingHelp_[uid] = std::move(help); // removeSpiderWeb() uses this data after the game server has responded
+    pendingHelp_[uid] = std::move(help); // for step 3
 
-    const auto sent = [this](const SocApiNetwork::Ids& reached) {
+    const auto onSent = [this](const SocApiNetwork::Ids& reached) {
         if (!reached.empty()) sendHelp(reached.front());
     };
-    const auto notSent = [](const SocApiNetwork::Ids&) { Log::i("StuckManager.unstuck: the request was not sent"); };
+    const auto onNotSent = [](const SocApiNetwork::Ids&) { Log::i("StuckManager.unstuck: the request was not sent"); };
     const int textNumber = GameUtils::getRandom(12, 1); // there are twelve texts for such a request
     const std::string text = LangManager::getText("post_invite_" + std::to_string(textNumber));
-    // `notSent` is called after a failure, and also if the player cancels the request.
-    PellSocApi::api->sendRequest(text, {uid}, {this, sent}, notSent, notSent);
+    PellSocApi::api->sendRequest(text, {uid}, {this, onSent}, /*failed=*/onNotSent, /*cancelled=*/onNotSent);
 }
 
 void StuckManager::sendHelp(const std::string& uid) {

@@ -265,11 +265,10 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool isConfirmed) {
 void InAppPurchaseManger::onCredited(const PaidOrder& order, bool isOwnOrder) {
     finish(order);
     if (!isPlayerWaitingFor(order.productId)) return;
-    const bool hasPlayerPaid = isOwnOrder || runningOrder_->isSent;
-    if (hasPlayerPaid) return endRunningOrder().onPaid(order.productId);
-    // `order` belongs to another player on this device. The store handles only one order for a product at a time, so the current
-    // player's order had to wait until now.
-    sendOrderToStore();
+    // The store handles only one order for a product at a time. So if the player's new order was already sent, it is `order`.
+    const bool isNewOrder = runningOrder_->isSent;
+    if (isNewOrder || isOwnOrder) return endRunningOrder().onPaid(order.productId); // the player has received the product
+    sendOrderToStore(); // `order` belonged to another player on this device, and the new order had to wait for it
 }
 
 // Called when an order could not be credited yet. The game tries again later. `isOwnOrder`: true if the current player is the

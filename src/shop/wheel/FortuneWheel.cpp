@@ -167,12 +167,12 @@ void FortuneWheel::stopAtPrize(std::size_t prize, std::function<void()> stopped)
         return;
     }
     // Do not always stop in the middle of the prize's sector.
-    const double sectorsFromSector0 = double(prize) + rt::visualRandom().between(-landingSpread, landingSpread);
-    // The wheel makes at least `minTurnsToStop` turns, and then turns on until the prize is at the pointer. For example, if the
-    // prize is 7.7 turns past the pointer after the first part, 0.3 turns are missing.
-    const double turnsPastPointer = sectorsFromSector0 / sectorCount() + turns_ + minTurnsToStop;
-    const double missingTurns = std::ceil(turnsPastPointer) - turnsPastPointer;
-    slowDown(minTurnsToStop + missingTurns, std::move(stopped));
+    const double sector = double(prize) + rt::visualRandom().between(-landingSpread, landingSpread);
+    // Sector 0 is at the pointer after each whole turn. Sector 2 of 8 is there a quarter of a turn earlier: after 0.75
+    // turns, 1.75 turns and so on. Choose the first of these positions that leaves enough time to slow down.
+    double stopPosition = 1 - sector / sectorCount();
+    while (stopPosition < turns_ + minTurnsToStop) ++stopPosition;
+    slowDown(stopPosition - turns_, std::move(stopped));
 }
 
 void FortuneWheel::stopWithoutPrize() {

@@ -271,9 +271,9 @@ void WheelDialog::storeOwnedAmounts() {
 // Called when the server has responded to a spin.
 void WheelDialog::onSpinAnswer(Spin kind, const rt::Value& answer) {
     const std::optional<std::size_t> prizeIndex = findWonPrize(answer);
+    wasLastAnswerLost_ = false; // this response has arrived
     if (prizeIndex) return onPrizeWon(kind, *prizeIndex, answer);
     wonPrizeIndex_.reset(); // there is no prize at which the wheel must stop
-    isAnswerLost_ = false;  // this response has arrived, so the game need not find out by itself what the player has won
     // The server has refused the spin. Apply its response anyway, because it tells which kinds of spin the player can use now.
     if (answer["wheel_prizes"].isRecord()) manager().onSpinRefused(kind, shownWheel_, answer);
     stopWheelWithMessage("wheel_stuck"_text);
@@ -281,7 +281,7 @@ void WheelDialog::onSpinAnswer(Spin kind, const rt::Value& answer) {
 
 // Lets the wheel stop at the prize that the player has won. `news`: the server's latest data about the player and the wheel.
 void WheelDialog::onPrizeWon(Spin kind, std::size_t prizeIndex, const rt::Value& news) {
-    isAnswerLost_ = false;
+    wasLastAnswerLost_ = false;
     wonPrizeIndex_ = prizeIndex;
     turnToPrize();
     manager().onPrizeWon(kind, news);
@@ -293,7 +293,7 @@ void WheelDialog::onPrizeWon(Spin kind, std::size_t prizeIndex, const rt::Value&
 // Called if the response to a spin was lost. The server may have credited a prize anyway. So loads the player's data again: if
 // the player has more gold, lives or boosters than before the spin, they have won a prize.
 void WheelDialog::onSpinAnswerLost(Spin kind) {
-    isAnswerLost_ = true;
+    wasLastAnswerLost_ = true;
     const auto onLoaded = [this, kind](const rt::Value& wheelData) {
         // The player's data was loaded before `wheelData`. Compare it with the amounts that were stored before the spin.
         const std::optional<std::size_t> receivedPrize = findReceivedPrize();
@@ -314,7 +314,7 @@ std::optional<std::size_t> WheelDialog::findWonPrize(const rt::Value& answer) co
     if (const auto namedPrize = findNamedPrize(answer)) return namedPrize;
     // `answer` names no prize. If an earlier response was lost, it may have named the prize. Then the player already has this
     // prize.
-    return isAnswerLost_ ? findReceivedPrize() : std::nullopt;
+    return wasLastAnswerLost_ ? findReceivedPrize() : std::nullopt;
 }
 
 // Returns the prize that the server's response names, or nothing if it names none.

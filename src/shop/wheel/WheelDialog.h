@@ -72,7 +72,8 @@ private:
     // How much the player owned of each prize in `prizes_` (gold, lives or boosters) when the spin began.
     std::vector<int> ownedAmountsBeforeSpin_;
     std::optional<std::size_t> wonPrizeIndex_; // index in `prizes_`
-    bool isAnswerLost_ = false; // true: the response to the last spin was lost, so the server may have credited a prize
+    // True if the response to the last spin was lost. The server may have credited a prize anyway.
+    bool wasLastAnswerLost_ = false;
     rt::Weak<FortuneWheel> wheel_;
 };
 

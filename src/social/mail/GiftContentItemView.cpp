@@ -33,12 +33,13 @@ void GiftContentItemView::onCreated() {
     setTextOf("count", "x" + std::to_string(amount_));
     const rt::TexturePtr texture = iconTextureOf(itemName_);
     if (!texture) return;
-    const rt::Rect place = getChild("icon").bounds();
+    rt::DisplayObject& placeholder = getChild("icon"); // an invisible rectangle
+    const rt::Rect place = placeholder.bounds();
     const auto picture = rt::make<rt::Picture>(texture);
     picture->setWidth(place.width);
     picture->setHeight(place.height);
     picture->setPosition(place.x, place.y);
-    addAt(picture, indexOf(getChild("icon")));
+    addAt(picture, indexOf(placeholder)); // behind the text "count"
 }
 
 } // namespace hollyfen

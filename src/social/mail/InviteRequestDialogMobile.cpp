@@ -26,13 +26,13 @@ void trackInvitations(const Ids& invited) {
 // Called after a Facebook dialog with which the player has invited friends. `group`: the friends in the dialog. `reached`: ids of
 // the friends who were really invited.
 void onInvitedOnFacebook(const SocApiUsers& group, const Ids& reached, const std::string& message) {
-    if (!reached.empty()) {
-        Connection::sendFriendsRequests(reached, inviteRequestType, message);
-        Connection::addLock(reached, inviteRequestType); // so that the game does not offer to invite these friends again
-        trackInvitations(reached);
-    }
-    // For friends who do not play the game yet (`needsInviteToken`), Facebook uses other ids than the game. So the game cannot
-    // find them in `reached`, and only knows that they were invited if the whole group was invited.
+    if (reached.empty()) return;
+    Connection::sendFriendsRequests(reached, inviteRequestType, message);
+    Connection::addLock(reached, inviteRequestType); // the game never offers to invite a locked friend again
+    trackInvitations(reached);
+
+    // Some friends have a different id in `reached` than in the game (`needsInviteToken`). Lock them with their id in the game
+    // too, but only if it is certain that they were invited.
     const bool wasWholeGroupInvited = reached.size() == group.size();
     if (!wasWholeGroupInvited) return;
     for (const SocApiUserPtr& user : group)

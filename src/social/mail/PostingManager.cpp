@@ -84,15 +84,17 @@ void PostingManager::preparePost(const rt::Value& post, std::string_view tag) {
     pendingPost->imageKey = post["img"].text();
     pendingPost->picture = WallPostImageType::byName(post["wallPost"].text());
     pendingPost->level = post["level"].integer();
-    // The game cannot notice that the player does not want to publish a post about a win. So it assumes this after some time.
+
+    const auto delay = std::ranges::find(notPublishedDelays, tag, &NotPublishedDelay::window);
+    const bool isAboutWin = delay != std::end(notPublishedDelays);
+    if (!isAboutWin) return;
+    // After some time, tell the statistics that the player has not published the post. reportPublishedWin() cancels this timer.
     const auto reportNotPublished = [level = pendingPost->level] {
         constexpr bool isPublished = false;
         trackLevelWinPost(level, isPublished);
     };
-    for (const auto& [window, seconds] : notPublishedDelays)
-        if (window == tag)
-            pendingPost->notPublishedTimer =
-                rt::timers().afterMilliseconds(1000.0 * seconds, rt::permanentOwner(), reportNotPublished);
+    pendingPost->notPublishedTimer =
+        rt::timers().afterMilliseconds(1000.0 * delay->seconds, rt::permanentOwner(), reportNotPublished);
 }
 
 bool PostingManager::hasUnsentPost() { return pendingPost && !pendingPost->sent; }

@@ -152,15 +152,14 @@ void FacebookModule::onReport(const std::string& name, const Report& report) {
     RequestQueue& queue = found->second;
     const bool isRequestRunning = !queue.requests.empty();
     const bool isRefreshingPermissions = isRequestRunning && queue.requests.front().function == refreshFunction;
-    const bool hasEarlierRequestTimedOut = queue.overdueReportCount > 0; // then its report can still arrive
+    const bool hasEarlierRequestTimedOut = queue.overdueReportCount > 0;
     // Any report about permissions can end their refresh.
     if (!hasEarlierRequestTimedOut || isRefreshingPermissions) return acceptReport(name, report); // ends the running request
 
-    // This is probably the late report of the earlier request.
+    // This can be the late report of the earlier request. So wait for another report before the running request ends.
     --queue.overdueReportCount;
     if (isRequestRunning) {
-        // But if no other report arrives in time, onTimeout() ends the running request with this report.
-        queue.requests.front().fallbackReport = report;
+        queue.requests.front().fallbackReport = report; // ends the running request if no other report arrives in time
         startTimeout(name, responseTimeout);
     } else if (queue.isUnused()) {
         queues_.erase(name);
