@@ -25,8 +25,8 @@ namespace {
 // The save server calls it an upgrade if a guest logs in to an account.
 constexpr const char* guestLoginMethod = Connection::MOBILE_METHOD_CHECK_UPGRADE;
 
-// Returns the guest's save without everything that the guest has won or bought. Only what each new player gets is left, for
-// example the first 30 gold.
+// Returns the guest's save without the gold, boosters and level results that the guest has won or bought. What each new player
+// gets is left, for example the first 30 gold.
 rt::Value withoutWinnings(const rt::Value& guest) {
     const rt::Value newSave = Connection::createNewSave(), newUser = newSave["user"];
     rt::Value user = guest["user"].copy();

@@ -119,8 +119,8 @@ void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
 // then removes the booster from the player's account.
 void Connection::reportBoosterUse(const BoosterUse& use, std::function<void(bool mayUseBooster)> onEnded) {
     const auto onAnswer = [use, onEnded](ServerAnswer& answer) {
-        // If the server has refused the report or has not answered, the account still contains the booster. The next command then
-        // uploads the save, which does not contain the booster any more.
+        // If the server has refused the report or has not answered, the account may still contain the booster. The next command
+        // then uploads the save, which does not contain the booster any more.
         const bool hasServerRemovedBooster = use.applyAnswer(answer);
         if (!hasServerRemovedBooster) use.reportWithNextCommand();
         const bool mayUseBooster = !answer.isRefusal; // also true if the server has not answered

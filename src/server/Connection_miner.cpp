@@ -72,7 +72,7 @@ void parseMiner(const rt::Value& answer, const std::function<void(bool isAccepte
 // stores it and calls `callback`, which opens the mini-game.
 void Connection::getTopMinerGame(OwnedCallback<> callback, Spinner spinner) {
     if (spinner == Spinner::Show) LevelLoadingPanel::getInstance().showWithoutCook(); // shows the spinner
-    MinerManager::instance().isStarting = true; // until the data has arrived, or until the player cancels this
+    MinerManager::instance().isStarting = true; // until the request has ended, or until the player cancels it
     topMinerCallback_ = std::move(callback);
     const auto giveUp = &Connection::onErrorGetTop; // hides the spinner, and forgets the callback
     const auto answered = [giveUp](const rt::Value& answer) {

@@ -20,7 +20,7 @@ struct Version {
 // Returns a copy of `version` that also contains what the player has received automatically since then: refilled lives, and the
 // free boosters for new levels up to `reachedLevel`.
 rt::Value broughtUpToDate(const rt::Value& version, int reachedLevel = 0) {
-    rt::Value data = version.copy();
+    const rt::Value data = version.copy();
     SaveRecord::refillLives(data["user"]);
     for (int level = data["user"]["level"].integer() + 1; level <= reachedLevel; ++level)
         SaveRecord::giveFreeBooster(data, level);

@@ -268,7 +268,7 @@ int SaveRecord::freeBoosterForLevel(int level) {
 }
 
 // The player has reached a new level, and gets a free booster at some levels. Adds this booster to the save.
-void SaveRecord::giveFreeBooster(rt::Value& save, int level) {
+void SaveRecord::giveFreeBooster(const rt::Value save, int level) {
     const int id = freeBoosterForLevel(level);
     if (id == 0) return;
     // Both values are parts of the save, not copies.

@@ -31,7 +31,7 @@ public:
     static bool endsLater(const rt::Value& amulet, const rt::Value& other);
     // Returns the id of the booster that the player gets for free on reaching this level. 0: none.
     static int freeBoosterForLevel(int level);
-    static void giveFreeBooster(rt::Value& save, int level);
+    static void giveFreeBooster(rt::Value save, int level);
     // Returns a new record that contains only the listed members of `record`.
     static rt::Value selectMembers(const rt::Value& record, std::initializer_list<const char*> members);
 };
