@@ -2,7 +2,6 @@
 
 #include "app/Display.h"
 #include "app/Main.h"
-#include "base/TimeoutUtil.h"
 #include "base/lang/LangManager.h"
 #include "base/lang/TextKey.h"
 #include "data/ShopListItems.h"
@@ -39,14 +38,22 @@ bool isFree(int damage) {
     return damage == 0 || isFirstFight || (damage == 1 && isVip());
 }
 
+// Opens the level in the next frame, in which the loading screen sends the event WAS_SHOWN.
+void openLevelInNextFrame(LevelLoadingPanel& loadingScreen) {
+    static rt::Owner listenerOwner;
+    loadingScreen.on(LevelLoadingPanel::WAS_SHOWN, &listenerOwner, [&loadingScreen] {
+        loadingScreen.off(LevelLoadingPanel::WAS_SHOWN, &listenerOwner);
+        LevelNavigation::openLevel(Connection::levelData);
+    });
+}
+
 // Called when the loading screen covers the whole screen. If the player has a life, spends it and opens the level. Otherwise,
 // offers lives on the map.
 void startLevel() {
     LevelLoadingPanel& loadingScreen = LevelLoadingPanel::getInstance();
     Display::getInstance().hideMainGame();
     if (LevelNavigation::hasLife()) {
-        const auto openLevel = [] { LevelNavigation::openLevel(Connection::levelData); };
-        TimeoutUtil::callAfterFrames(&loadingScreen, 1, openLevel); // in the next frame
+        openLevelInNextFrame(loadingScreen);
         LevelNavigation::spendLifeForLevel();
     } else {
         if (Display::isMap())
@@ -55,7 +62,8 @@ void startLevel() {
             Display::switchScreen(Display::MAP_SCREEN);
         NoMoreLivesDialog::getInstance().show();
     }
-    if (Display::isMap()) Map::getInstance().updateMap(); // harmless if the level opens, because the player does not see the map
+    // Needed if the player stays on the map. If the level opens instead, this has no visible effect.
+    if (Display::isMap()) Map::getInstance().updateMap();
 }
 
 } // namespace
