@@ -106,13 +106,14 @@ bool BubbleMain::conditionForLoser() { return isOutOfMovesOrTime() && !levelTarg
 void BubbleMain::endGame(int code, Celebration celebration) {
     if (!field_) return;
     Log::i("endGame:", code);
+    const bool skipsCelebration = celebration == Celebration::Skip;
+    const bool hasAlreadyEnded = field_->isGameFinished();
+    if (hasAlreadyEnded && !skipsCelebration) return; // after the celebration, the results of the ended level must still appear
+
     // If the targets are met, the player also wins if a cherry bomb's time is up, or if no swap is possible.
     const bool canStillBeWon = code == END_GAME_CHERRY_BOOM || code == END_GAME_NO_POSSIBLES;
     const bool isWon = code == END_GAME_WIN || (canStillBeWon && levelTargets().checkTargets());
-    // Must come before the next check, because the level has already ended after the celebration.
-    if (isWon && celebration == Celebration::Skip) return showResultsOfWin();
-    const bool hasAlreadyEnded = field_->isGameFinished();
-    if (hasAlreadyEnded) return;
+    if (isWon && skipsCelebration) return showResultsOfWin();
     if (isWon) return celebrateWin(code);
 
     // If a potion can still win the level, the level continues until the player has poured it.
