@@ -143,10 +143,10 @@ void BubbleMain::listenToEvents() {
     on(REMOVED_FROM_STAGE, this, &BubbleMain::dispose);
 }
 
-// Prepares the level for the player. applyAmulets() must come first. The other steps do not depend on each other.
+// Prepares the level for the player.
 void BubbleMain::init() {
     // The player's moves, seconds and collected ingredients
-    applyAmulets(); // some amulets give the player more moves or seconds
+    applyAmulets(); // must come before initMoveOrTimeLimit(), because some amulets give the player more moves or seconds
     field_->dispatcher.on(BubbleEvent::DO_MOVE, this, &BubbleMain::onDoMove);
     BubbleAnimator::dispatcher().on(BubbleEvent::INGRIDIENT_FALL_COMPLETE, this, &BubbleMain::onIngredientFallComplete);
     initMoveOrTimeLimit();

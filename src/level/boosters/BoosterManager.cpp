@@ -186,7 +186,7 @@ bool BoosterSelection::chooseCell(BubbleCell& cell) {
     case SeveralStepBooster::STATE_NEED_DEACTIVATE: // the player has tapped the first cell again, to cancel the booster
         BoosterManager::deactivateManualBooster();
         return false;
-    default: return false; // the player must still tap the second cell
+    default: return false; // the player has not chosen both cells yet
     }
 }
 

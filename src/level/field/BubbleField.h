@@ -138,7 +138,8 @@ public:
     CellGrid cloneFieldCells() const { return fieldCells_; } // returns a new array of pointers to the same cells
     void affectElementsAdjacentToCombination(const BubbleCombination& combination);
     void affectElementsAdjacentToCell(BubbleCell& cell);
-    // Must be called after each search for matches. The remaining pieces can then affect their neighbours again.
+    // Must be called when matches have been collected. Otherwise, a match that contains a new bomb from the previous match
+    // would not affect the pieces beside it.
     void cleanLastCombination() { lastCombination_.reset(); }
     bool checkInCombination(const BubbleCombination& combination, int column, int row) const;
 

@@ -174,7 +174,7 @@ void BubbleField::useBoosterPick(BubbleCell& cell) {
     if (hadObstacle || !cell.ball())
         fullDown(); // refills the field, and ends the turn
     else
-        hitPieceWithPick(cell); // also calls fullDown(), when the piece has been collected
+        hitPieceWithPick(cell); // also refills the field
     SoundManager::playSound(MSound::BOOSTER_PICK);
 }
 

@@ -155,7 +155,7 @@ bool GamePanel::tryUseInstantBooster(const Booster& booster) {
     if (booster.numericId() == ShopListItems::FIVE_MOVES) {
         BoosterUse::giveFiveMoves();
     } else if (booster.numericId() == ShopListItems::BOOST_PLUS_1) {
-        GP::incrementQuestData(GP::PLUS_QUEST, 1); // for the quest about this booster
+        GP::incrementQuestData(GP::PLUS_QUEST, 1); // for the quests of the device's game services
         BoosterUse::applyPlusOneBooster();
         HelperHF::setBoosterShown(booster.id); // the tutorial does not have to explain this booster again
     } else {

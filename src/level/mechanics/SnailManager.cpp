@@ -77,7 +77,7 @@ void SnailManager::onArrival(SnailBall& snail, BubbleCell& cell) {
     const BallPtr newContent = wasRemovedOnItsWay ? nullptr : snail.sharedPointer<BaseBall>();
     if (newContent) {
         PivotPoint::reset(snail);
-        field().placeBallAtCell(newContent, cell.x, cell.y); // places the snail's picture exactly in the cell
+        field().placeBallAtCell(newContent, cell.x, cell.y); // shows the snail in the cell, and disposes the eaten vegetable
     }
     cell.setBall(newContent);
     --crawlingSnailCount_;
