@@ -70,12 +70,6 @@ std::string findSecretPath(std::string_view name) {
     return g_variant_get_string(first.get(), nullptr);
 }
 
-// Returns the first D-Bus path in the service's answer.
-std::string firstPathIn(GVariant* answer) {
-    const Handle<GVariant> path(g_variant_get_child_value(answer, 0));
-    return g_variant_get_string(path.get(), nullptr);
-}
-
 bool isUnlocked() {
     const Handle<GVariant> answer = service.call(collectionPath, "org.freedesktop.DBus.Properties", "Get",
                                                  g_variant_new("(ss)", "org.freedesktop.Secret.Collection", "Locked"));
@@ -114,9 +108,12 @@ bool set(std::string_view name, std::string_view secret) {
     GVariant* const arguments =
         tuple({secretProperties(name), secretForSession(session, secret), g_variant_new_boolean(replaceOldSecret)});
     const Handle<GVariant> answer = service.call(collectionPath, "org.freedesktop.Secret.Collection", "CreateItem", arguments);
-    if (!answer) return false;
-    // The service answers with the path of the saved secret, or with "/" if it first wants to ask the player for permission.
-    const bool wasSaved = firstPathIn(answer.get()) != "/";
+
+    // The answer contains two D-Bus paths. The first one is the path of the saved secret, or "/" if the service first wants to
+    // ask the player for permission.
+    const char* itemPath = "/";
+    if (answer) g_variant_get(answer.get(), "(&o&o)", &itemPath, nullptr);
+    const bool wasSaved = std::string_view(itemPath) != "/";
     return wasSaved;
 }
 
