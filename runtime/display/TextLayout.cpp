@@ -499,7 +499,7 @@ CoverageMap TextLayout::letterShape(const Bitmap& picture, Point corner, double 
         if (hasColouredLetters(font)) return; // drawEmoji() draws these letters
         const Point inPicture = (positionInBox - corner) * scale;
         // Round x only to a fraction of a pixel, so that the distances between the letters stay even. For y, whole pixels are
-        // enough, because all letters of a line have the same y.
+        // enough, because all letters of a line have the same baseline.
         const SubpixelPosition x = roundedToSubpixel(inPicture.x);
         const int y = int(std::lround(inPicture.y));
         const GlyphCache::Mask& mask = fonts().glyphs().findOrRasterise(font, letter, fontScale, stroke, x.subpixel);

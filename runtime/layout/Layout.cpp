@@ -124,7 +124,7 @@ struct TextLines {
     std::vector<double> baselines; // the y coordinate of each line
 };
 
-// Appends the text inside `node`. In the game's drawings, each line is a <tspan> element with its own position.
+// Appends the text inside `node`. If a text has several lines, each line is a <tspan> element with its own position.
 void appendLines(pugi::xml_node node, TextLines& lines) {
     for (const auto part : node.children()) {
         if (part.type() == pugi::node_pcdata || part.type() == pugi::node_cdata) lines.text += part.value();
