@@ -16,13 +16,19 @@ double maxTapMovementInPixels() { return PagedList::MAX_TAP_MOVEMENT * Root3d::i
 void PagedList::attachContent(rt::Sprite& viewport, rt::Sprite& content) {
     viewport_ = &viewport;
     content_ = &content;
-    const rt::Rect bounds = viewport.localBounds(); // still without the items
-    visibleArea_ = {0, 0, std::floor(bounds.width), std::floor(bounds.height)};
-    viewport.setClip(visibleArea_);
+    // Measure the visible area only once. Later, the viewport also contains the items, which can extend beyond this area.
+    const bool isMeasured = viewport.clip().has_value();
+    if (!isMeasured) {
+        const rt::Rect bounds = viewport.localBounds();
+        viewport.setClip(rt::Rect{0, 0, std::floor(bounds.width), std::floor(bounds.height)});
+    }
+    visibleArea_ = *viewport.clip();
     // Add an invisible background, so that the player can also drag the list at the gaps between the items.
-    touchBackground_ = rt::make<rt::Quad>(visibleArea_.width, visibleArea_.height);
-    touchBackground_->setAlpha(0);
-    viewport.addAt(touchBackground_, 0);
+    if (!touchBackground_) {
+        touchBackground_ = rt::make<rt::Quad>(visibleArea_.width, visibleArea_.height);
+        touchBackground_->setAlpha(0);
+        viewport.addAt(touchBackground_, 0);
+    }
     viewport.add(content.sharedPointer<rt::Sprite>());
     viewport.on(TOUCH, this, &PagedList::onViewportTouch);
 }

@@ -23,7 +23,7 @@ public:
     void destruct() override;
 
 protected:
-    // `viewport` is the visible area of the list. The children of `content` are the items. Must be called only once.
+    // `viewport` is the visible area of the list. The children of `content` are the items.
     void attachContent(rt::Sprite& viewport, rt::Sprite& content);
     // Calculates how many items are visible at once. `step`: distance between two scroll positions; 0: use the size of a column
     // or row.
