@@ -193,18 +193,19 @@ void QuestDialog::placeFriendsButton() {
         hide();
         InviteRequestDialogMobile::getInstance().show();
     });
+    inviteButton.setVisible(false);
     const bool needsFriends = quest_->needSocialConnect && quest_->state() == QuestItem::STATE_ACTIVE;
-    const bool isGuest = PellSocApi::isNO();
-    inviteButton.setVisible(needsFriends && !isGuest);
     if (!needsFriends) return;
+    const bool isGuest = PellSocApi::isNO();
     if (!isGuest) {
-        friendsButton_ = &inviteButton;
-    } else if (Login::isPossible()) { // put a login button in the place of the invite button
-        const auto loginButton = rt::make<SocNetworkButtonMobile>();
-        const auto onLoggedIn = [this] { hide(); };
-        loginButton->init(*this, /*target=*/&inviteButton, onLoggedIn);
-        friendsButton_ = loginButton.get();
+        friendsButton_ = &inviteButton; // showQuestState() makes this button visible
+        return;
     }
+    // Put a login button in the place of the invite button. If the player cannot log in, init() does nothing.
+    const auto loginButton = rt::make<SocNetworkButtonMobile>();
+    const auto onLoggedIn = [this] { hide(); };
+    loginButton->init(*this, /*target=*/&inviteButton, onLoggedIn);
+    if (Login::isPossible()) friendsButton_ = loginButton.get();
 }
 
 // Returns true if the tutorial is explaining this quest. In this case, the main button starts the quest, and the window has no
