@@ -150,9 +150,9 @@ void MainPanel::updateCounters() {
     const bool haveEndlessLivesEnded = updateEndlessLives();
     const bool isNewPanel = !hasShownCounters_;     // a new panel must show its first numbers at once
     if (areCountersPaused() && !isNewPanel) return; // also skips the particles, which are only decoration
-    hasShownCounters_ = true;
     showGold();
     showLives();
+    hasShownCounters_ = true;
     if (haveEndlessLivesEnded) // the signs for endless lives disappear, so show particles in their place
         for (const char* const sign : infinitySigns) showIceParticles(panelLife_->getChild(sign).bounds().centre());
 }

@@ -102,8 +102,8 @@ void Map::scrollToLevel(int level, bool instant) {
     const rt::Point middleOfScreen = rt::Point{double(Dim::W_S), double(Dim::H_S)} * (0.5 / Dim::mapScale); // in map units
     // All buttons are in a column in the middle of the map. In portrait orientation, this column begins at x = 0.
     const double columnX = Dim::isPortrait() ? 0 : (calcWidthMap - levelsWidth) / 2;
-    const rt::Point cornerOfButton{columnX + button->x() + button->width(), button->y() + button->height()}; // on the map
-    scrollTo(middleOfScreen - cornerOfButton, instant);
+    const rt::Point columnPosition{columnX, 0}, buttonSize{button->width(), button->height()};
+    scrollTo(middleOfScreen - button->position() - buttonSize - columnPosition, instant);
 }
 
 // Scrolls the map when the player drags it with one finger.

@@ -92,6 +92,7 @@ void MenuPanel::onFirstAddedToStage() {
     hasBeenOnStage_ = true;
     createSettingsPanel();
     updatePlayLabel();
+    anchors_.recordPositions(*this, childAlign); // the buttons' positions in the layout; onResize() adapts them to the screen
 
     // The login button is hidden until the addresses of the servers have loaded, so update it again a little later.
     socNetworkPanel->setVisible(true);
@@ -101,9 +102,7 @@ void MenuPanel::onFirstAddedToStage() {
     bgPortrait_ = makeBackground(Root3dAsset::MENU_PORTRAIT);
     addAt(bgLandscape_, 0);
     addAt(bgPortrait_, 0);
-
-    anchors_.recordPositions(*this, childAlign); // the buttons' positions in the layout
-    onResize();                                  // adapts these positions to the screen
+    onResize(); // places the buttons and the backgrounds
 
     addListenerFromBtn(); // makes the buttons react to taps
     enableTouchesLater(); // as a precaution, in case touches are still disabled
