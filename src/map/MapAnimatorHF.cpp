@@ -157,7 +157,7 @@ void MapAnimatorHF::init() {
 rt::SpritePtr MapAnimatorHF::returnAnimationToLocation(int location) {
     if (location < 1 || location > lastLocation) return nullptr;
     rt::SpritePtr& layer = decorationLayerOf(location);
-    if (!layer) layer = createAnimationToLocationNum(location); // the location is shown for the first time
+    if (!layer) layer = createAnimationToLocationNum(location);
     if (auto* const road = static_cast<rt::Sprite*>(layer->childNamed(ROAD))) {
         // The road leads to the player's level. Draw it again, because the player may have reached a new level.
         road->disposeChildren();

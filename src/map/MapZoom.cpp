@@ -12,19 +12,20 @@ namespace hollyfen {
 namespace {
 
 constexpr double centimetresPerInch = 2.54;
-constexpr double bestMapWidth = 0.9 * 9.5 * 1.1; // in centimetres, on every screen
-constexpr double zoomRange = 1;                  // difference between the largest and the smallest zoom
+constexpr double bestColumnWidth = 0.9 * 9.5 * 1.1; // in centimetres
+constexpr double zoomRange = 1;                     // difference between the largest and the smallest zoom
 
 } // namespace
 
 MapZoom::MapZoom() : container_(rt::make<rt::Sprite>()) {}
 
-// The map should be equally large on all devices: about 9 cm wide, measured on the screen. With a zoom of 1, the map is as wide
-// as the screen, so a smaller screen needs a larger zoom. For example, the best zoom for a screen of 5 cm is 1.9.
+// The levels are in a column in the middle of the map. This column should be at least 9 cm wide on every device. With a zoom of
+// 1, the column is as wide as a portrait screen, so a smaller screen needs a larger zoom. For example, the best zoom for a screen
+// with a width of 5 cm is 1.9.
 void MapZoom::calculateZoomLimits() {
     const double screenWidthInInches = std::min(Dim::pixelWidth, Dim::pixelHeight) / Dim::DPI;
     const int screenWidth = std::max(1, int(screenWidthInInches * centimetresPerInch)); // in whole centimetres
-    const double bestZoom = std::max(1.0, bestMapWidth / screenWidth);
+    const double bestZoom = std::max(1.0, bestColumnWidth / screenWidth);
     // The player can zoom in and out from there, but the map always fills the screen.
     Dim::minMapScale = std::max(1.0, bestZoom - zoomRange / 2);
     Dim::maxMapScale = Dim::minMapScale + zoomRange;

@@ -126,7 +126,7 @@ void QuestManager::applyQueue(const ProgressQueue& queue) {
     for (const auto& [event, sum] : queue) {
         if (event.key == QuestEvent::BOSS_ON_LEVEL) {
             const int levelOfBoss = event.itemId;         // this event is about a level, not about an item
-            trackProgressOnLevel(event.key, levelOfBoss); // without `sum`, because a quest counts each level only once
+            trackProgressOnLevel(event.key, levelOfBoss); // without `sum`, because only the first win on a level counts
         } else {
             trackProgress(event.key, sum, event.itemId);
         }

@@ -407,7 +407,7 @@ NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<
         const rt::DisplayPtr object = buildChild(child);
         const bool isMissing = !object || object->isDisposed(); // possible for the login panel, which all screens share
         if (isMissing) {
-            Log::i("unknown"); // the log's usual text for a skipped child
+            Log::i("unknown"); // reports that a child was skipped
             continue;
         }
         object->setPosition(std::floor(child.x), std::floor(child.y));

@@ -82,7 +82,7 @@ void addTopBar() {
     currentPage->topBar = bar;
     bar->setScaleY(pixelsPerLayoutUnit());
     const double screenWidth = rt::stage().pixelWidth();
-    bar->setWidth(1.3 * screenWidth); // wider than the screen, so that the right end of the bar is never visible
+    bar->setWidth(1.3 * screenWidth); // the bar extends beyond the right edge of the screen
     rt::stage().overlay().add(bar);
 }
 
@@ -177,7 +177,7 @@ void WebBrowser::show(const std::string& url, PageOptions options) {
         DimensionManager::dispatcher().on(DimensionManager::RESIZE, currentPage.get(), [] { showPageBelowTopBar(); });
     } else {
         // The page opens in the player's web browser. The game does not notice when the player closes the page there, so
-        // `webView` and `currentPage` stay set until the next call of show() or close().
+        // `webView` and `currentPage` stay set until the game calls show() or a close function.
         NotificationToaster::getInstance().show(LangManager::getText("web_page_opened"), NotificationToaster::CHECK_MARK);
     }
     // When the game exits, only hide the page. close() would also call `onClosed` and update the game's interface.

@@ -89,7 +89,7 @@ void QuestMobileLocalStorage::save() {
 
 // Changes the stored quests as described in the message.
 void QuestMobileLocalStorage::saveProgress(const rt::Value& message) {
-    const Connection::SaveTransaction together; // when this function ends, writes all changes of the save to disk in one step
+    const Connection::SaveTransaction together; // writes all changes to disk in one step, not before the end of this function
     if (!message.isRecord() || !isCurrentSaveLoaded()) return;
     const bool hasChanged = applyMessage(message);
     if (!hasChanged) return;

@@ -158,7 +158,8 @@ void QuestsListView::assignSlot(Icon& icon, int slot) {
 
 double QuestsListView::slotY(const Icon& icon) { return (icon.slot - 1) * (icon.view->heightWithoutAnimation() + gap); }
 
-// Called when the icons have changed. The tutorial explains the player's first quest as soon as its icon has slid into the list.
+// Called when the icons have changed. If the list contains the quest that the tutorial explains, the tutorial starts as soon as
+// an icon has reached its slot.
 void QuestsListView::updateTutorial() {
     auto& iconPictures = QuestManager::instance().questsList; // the tutorial points at the first of these pictures
     iconPictures.clear();

@@ -43,7 +43,7 @@ void Container::setLayout(LayoutRecordPtr record) {
 void Container::buildFromLayout(LayoutRecordPtr record) {
     setLayout(std::move(record));
     // The picture and the children are usually added to this element itself. Some panels override parseContainer() and create an
-    // inner object for them. These panels need the inner object even if there is no layout.
+    // inner object for them.
     rt::Sprite& container = parseContainer();
     if (!layoutRecord_) return;
     if (layoutRecord_->texture) {

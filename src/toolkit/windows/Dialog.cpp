@@ -419,8 +419,9 @@ void Dialog::returnToWindowBehind() {
     const bool isWindowOpen = windowInFront && !windowInFront->isSlidingOut();
     if (!isWindowOpen) return;
 
-    const bool isPopup = queue_.empty() || queue_.front().get() != windowInFront; // only pop-ups open without the queue
-    if (!isPopup) current_ = windowInFront;
+    // A pop-up is never in the queue, and never becomes the current window.
+    const bool isFirstInQueue = !queue_.empty() && queue_.front().get() == windowInFront;
+    if (isFirstInQueue) current_ = windowInFront;
     // The shade may have faded out with the closed window. Fade it in again, unless another window is already doing this.
     const bool isShadeFading = tweenClock().hasTweens(&shade());
     if (!isShadeFading) tweenClock().tween(&shade(), shadeFadeSeconds, rt::Ease::OutQuad).alphaTo(SHADE_ALPHA);
