@@ -243,9 +243,9 @@ void Main::onInvoke(rt::Event& event) {
     const auto link = std::ranges::find_if(arguments, isLink);
     if (link == arguments.end()) return;
     Connection::invokeArguments = link->text(); // an advertising link can contain the code of a reward
-    // Soon after its start, the game asks the server for the link's reward by itself. If it has already done so, ask again now.
-    const bool hasAskedForReward = Connection::IsSendAdLinkDataComplte;
-    if (hasAskedForReward) {
+    // Soon after its start, the game checks by itself whether there is such a link. If it has already done so, check again now.
+    const bool hasCheckedLink = Connection::IsSendAdLinkDataComplte;
+    if (hasCheckedLink) {
         Connection::IsSendAdLinkDataComplte = false; // until the server has responded
         Connection::sendAdLinkData();
     }

@@ -161,7 +161,7 @@ void Main::updateLives(std::int64_t secondsAway) {
     while (secondsToNextLife < 0) secondsToNextLife += User::DEFAULT_LIFE_REFILL_TIME;
     player.setTimeLeftForNewLife(int(secondsToNextLife));
     if (!hasNewLives) return;
-    Map::updateLivesFromSave(); // the save already contains the new lives, because it counts them by itself
+    Map::updateLivesFromSave(); // whenever the game reads the save, it first adds the new lives to it
     // Only a guest's save must be uploaded. For a player with an account, the game server counts the lives itself.
     const bool isGuest = PellSocApi::isNO();
     if (isGuest && NetworkChecker::isOnline()) Connection::sendSaveToMobServer();

@@ -168,11 +168,12 @@ void FortuneWheel::stopAtPrize(std::size_t prize, std::function<void()> stopped)
     }
     // Do not always stop in the middle of the prize's sector.
     const double sector = double(prize) + rt::visualRandom().between(-landingSpread, landingSpread);
-    // Sector 0 is at the pointer after each whole turn. Sector 2 of 8 is there a quarter of a turn earlier: after 0.75
-    // turns, 1.75 turns and so on. Choose the first of these positions that leaves enough time to slow down.
-    double stopPosition = 1 - sector / sectorCount();
-    while (stopPosition < turns_ + minTurnsToStop) ++stopPosition;
-    slowDown(stopPosition - turns_, std::move(stopped));
+    // How many clockwise turns the sector is past the pointer. At each whole number, the sector is at the pointer. For example,
+    // sector 2 of 8 starts at 0.25, so it reaches the pointer after 0.75 turns.
+    const double position = sector / sectorCount() + turns_;
+    // First turn far enough to slow down, and then on until the sector is at the pointer.
+    const double positionAfterMinTurns = position + minTurnsToStop;
+    slowDown(minTurnsToStop + missingPartOfTurn(positionAfterMinTurns), std::move(stopped));
 }
 
 void FortuneWheel::stopWithoutPrize() {

@@ -28,7 +28,7 @@ void trackInvitations(const Ids& invited) {
 void onInvitedOnFacebook(const SocApiUsers& group, const Ids& reached, const std::string& message) {
     if (reached.empty()) return;
     Connection::sendFriendsRequests(reached, inviteRequestType, message);
-    Connection::addLock(reached, inviteRequestType); // the game never offers to invite a locked friend again
+    Connection::addLock(reached, inviteRequestType); // the game does not offer to invite locked friends
     trackInvitations(reached);
 
     // Some friends have a different id in `reached` than in the game (`needsInviteToken`). Lock them with their id in the game

@@ -88,7 +88,8 @@ void PostingManager::preparePost(const rt::Value& post, std::string_view tag) {
     const auto delay = std::ranges::find(notPublishedDelays, tag, &NotPublishedDelay::window);
     const bool isAboutWin = delay != std::end(notPublishedDelays);
     if (!isAboutWin) return;
-    // After some time, tell the statistics that the player has not published the post. reportPublishedWin() cancels this timer.
+    // After some time, tell the statistics that the player has not published the post. Only for the window "levelComplete",
+    // publishing the post cancels this timer.
     const auto reportNotPublished = [level = pendingPost->level] {
         constexpr bool isPublished = false;
         trackLevelWinPost(level, isPublished);
