@@ -19,6 +19,8 @@ namespace {
 using rt::Value;
 using rt::devices::PushNotifications;
 
+std::function<void()> onSubscribed; // called by the next sendPushToken(), and then cleared
+
 struct PushListener : rt::Owner {
     void onToken(rt::Event& event) {
         APN::token = event.data.text();
@@ -56,8 +58,10 @@ Value playerInfo() {
 
 } // namespace
 
-// Asks the device for a push token. When the token arrives, PushListener::onToken() sends the token to our servers.
-void APN::subscribe() {
+// Asks the device for a push token. When the token arrives, PushListener::onToken() sends the token to our servers and calls
+// `onDone`.
+void APN::subscribe(std::function<void()> onDone) {
+    onSubscribed = std::move(onDone); // sendPushToken() will call this callback
     PushNotifications& push = *rt::device().pushNotifications;
     const bool isAlreadySubscribed = !token.empty();
     if (isAlreadySubscribed || !push.supported()) return;
@@ -72,6 +76,8 @@ void APN::subscribe() {
 // true when our servers have received the token, and false if they cannot be reached.
 void APN::sendPushToken() {
     if (Connection::PUSH_TOKEN_URL.empty()) return;
+    // Call the callback of subscribe() now, without waiting for the response of our servers.
+    if (const auto done = std::exchange(onSubscribed, {})) done();
     Value fields = playerInfo();
     if (!token.empty()) fields.set("token", token);
     rt::http().send(collectors::createRequest(Connection::PUSH_TOKEN_URL, fields), rt::permanentOwner(),
