@@ -462,6 +462,9 @@ private:
     // since `saveBefore`. The server's next answer shows which version is right. For a guest, the function stores these versions
     // only if the answer to an earlier command was lost.
     static void markChangesAsPossiblyKnownToServer(const rt::Value& saveBefore);
+    // Calls `change`, which changes the save, and then the function above. So the change does not count twice if the server
+    // already knows it.
+    static void changeSaveWithoutCountingTwice(const std::function<void()>& change);
 
     static void reportBoosterUse(const BoosterUse& use, std::function<void(bool mayUseBooster)> onEnded);
 
@@ -509,10 +512,10 @@ private:
     static void storeCurrentAccount(rt::Value& guest, bool isFirstAccount);
     static void reserveProgress(rt::Value& guest, const std::string& account);
     static void markGuestProgressAsHandled();
-    static void takeOverGuestQuests(const rt::Value& answer);
-    // Adds the guest's progress to `account`, the account's data as sent by the game server. `accountLevel` is the level that the
-    // account has reached. If the guest has not reached a higher level, returns false and does not change `account`.
-    static bool mergeGuestProgress(rt::Value& account, int accountLevel);
+    static void copyGuestQuestsToSave(const rt::Value& answer);
+    // Adds the guest's progress to `accountData`, which the game server has sent. `accountLevel` is the level that the account
+    // has reached. If the guest has not reached a higher level, returns false and does not change `accountData`.
+    static bool mergeGuestProgress(rt::Value& accountData, int accountLevel);
     // Returns true if the device's clock is probably wrong, because it is more than 30 days behind a time that it has shown
     // earlier. `save` contains this earlier time.
     static bool isClockWrong(const rt::Value& save);
@@ -525,7 +528,7 @@ private:
     static void onAccountLoaded(const std::string& network, bool hasNewLevels);
     // Must be the last step of a login. From now on, the next command repeats this login if it has failed. Listeners of AUTH_OK
     // may send commands, and these must not repeat the login yet.
-    static void markLoginAsEnded(const std::string& network) { networkOfEndedAuth = network; }
+    static void allowAuthRetry(const std::string& network) { networkOfEndedAuth = network; }
     static bool applyAccountProgress(const std::string& network, const rt::Value& answer);
     static void authLocally(const std::string& network, LoginAttempt attempt);
     static void updateBoostersTimers();

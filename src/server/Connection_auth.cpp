@@ -89,6 +89,9 @@ void showLevelsWithoutBoosters(const rt::Value& levels) {
     Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, rt::Value::list()));
 }
 
+// Ends the effect of `showLevelsWithoutBoosters`: the player has the boosters again that are stored on this device.
+void restoreBoosters() { UserBoosters::setList(Connection::load()["user_boosters"]); }
+
 } // namespace
 
 // Called when the game opens a save. Adds what this save has missed.
@@ -108,6 +111,12 @@ void Connection::markChangesAsPossiblyKnownToServer(const rt::Value& saveBefore)
     if (withoutChanges) KnownServerData::eitherOf(withoutChanges, withoutChanges.withSameChanges(saveBefore, save)).writeTo(save);
 }
 
+void Connection::changeSaveWithoutCountingTwice(const std::function<void()>& change) {
+    const rt::Value saveBefore = load().copy();
+    change();
+    markChangesAsPossiblyKnownToServer(saveBefore);
+}
+
 // Called before each command and once a minute.
 void Connection::retryFailedAuth() {
     // The save stays temporary until the game server has sent the account's data.
@@ -119,7 +128,7 @@ void Connection::retryFailedAuth() {
 // is stored on this device.
 void Connection::auth(LoginAttempt attempt) {
     const std::string network = PellSocApi::network();
-    const bool hasEarlierLoginEnded = networkOfEndedAuth == network; // successfully or not
+    const bool isRepeatedLogin = networkOfEndedAuth == network;
     forbidAuthRetry(); // commands must not start a second login while this one is running
     const rt::Value save = loadStoredData();
 
@@ -127,11 +136,10 @@ void Connection::auth(LoginAttempt attempt) {
     Main::player.socData = canAskServer ? PellSocApi::socApiUser() : std::make_shared<SocApiUser>(); // the player's profile
     if (!canAskServer) return authLocally(network, attempt);
 
-    // Hide the player's boosters until the server has sent them. But if an earlier login has failed, the player is already using
-    // the boosters that are stored on this device, and must keep them.
-    const bool hasAccountProgress = !TemporarySave::isTemporary(save); // true as soon as one login has succeeded on this device
-    const bool hasEarlierLoginFailed = hasEarlierLoginEnded && !hasAccountProgress;
-    if (!hasEarlierLoginFailed) showLevelsWithoutBoosters(save["levels"]);
+    // After a failed login, the player plays with a temporary save and its boosters. Otherwise, hide the boosters until the
+    // server has sent them.
+    const bool isPlayingWithTemporarySave = isRepeatedLogin && TemporarySave::isTemporary(save);
+    if (!isPlayingWithTemporarySave) showLevelsWithoutBoosters(save["levels"]);
 
     const auto answered = [network, attempt](const rt::Value& answer) { onAuthAnswer(network, attempt, answer); };
     const auto failed = [network, attempt] { authLocally(network, attempt); };
@@ -152,13 +160,11 @@ void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, 
 // Copies the account's progress from the game server's answer to this device, and ends the login. Returns false if the answer is
 // not usable.
 bool Connection::applyAccountProgress(const std::string& network, const rt::Value& answer) {
-    // The list of boosters may be empty since the login began. Fill it with the boosters that are stored on this device. If the
-    // answer also contains boosters, they replace this list.
-    UserBoosters::setList(load()["user_boosters"]);
+    restoreBoosters(); // the game may have hidden them until the answer arrives
     // The player may have won more levels on another device, or as a guest before the login.
     const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
-    if (hasNewLevels) takeOverGuestQuests(answer);             // adds the quests that the player has started as a guest
-    const bool isUsable = applyLoginResponse(answer).exists(); // the new levels can complete these quests
+    if (hasNewLevels) copyGuestQuestsToSave(answer); // first, because the levels in the answer can complete these quests
+    const bool isUsable = applyLoginResponse(answer).exists();
     if (!isUsable) return false;
     GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
     onAccountLoaded(network, hasNewLevels); // moves the map to the new levels
@@ -172,7 +178,7 @@ void Connection::onAccountLoaded(const std::string& network, bool hasNewLevels) 
     AuthSocReady = true;
     if (hasNewLevels) moveMapToNewLevel();
     if (hasUnsentProgress()) syncPlayerData(); // uploads this progress
-    markLoginAsEnded(network);
+    allowAuthRetry(network);
 }
 
 // The game server was not asked for the player's progress, or has sent no usable answer. The player continues with the progress
@@ -181,7 +187,7 @@ void Connection::authLocally(const std::string& network, LoginAttempt attempt) {
     const bool hasNextLoginStarted = network != PellSocApi::network();
     if (hasNextLoginStarted) return Log::w(outdatedLoginMessage, network, PellSocApi::network());
     applyLocalAnswer(network, load()); // uses the stored progress like an answer from the server
-    AuthSocReady = true;               // the game can now ask for rewards from advertising links
+    AuthSocReady = true;               // tells the rest of the game that the login has ended
 
     const bool mustNotifyPlayer = attempt == LoginAttempt::First; // the player does not notice it if the game repeats the login
     if (mustNotifyPlayer) {
@@ -190,7 +196,7 @@ void Connection::authLocally(const std::string& network, LoginAttempt attempt) {
         const bool isProgressMissing = isOnline() && TemporarySave::isTemporary(load());
         if (isProgressMissing) NetworkChecker::showAccountNotLoaded();
     }
-    markLoginAsEnded(network); // from now on, the game repeats the login regularly if the progress is missing
+    allowAuthRetry(network); // if the account's progress is missing, the game will repeat the login
 }
 
 // Asks the game server which levels the player's friends have reached. The server sends these levels when a player logs in. So

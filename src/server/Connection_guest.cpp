@@ -103,12 +103,12 @@ SaveServerRequest::Answer parseLoginAnswer(const std::string& text, int status) 
 void Connection::offerGuestProgress(OwnedCallback<> callback) {
     const OneTimeCallback continueLogin(callback);
     SaveServerRequest::logStart(guestLoginMethod);
-    openSaveOfSignedInGuest();                         // several guests may have played on this device
-    const bool isFirstAccount = storeAccountOfGuest(); // stores in the guest's save to which account the guest has logged in
+    openSaveOfSignedInGuest(); // each guest on this device has a save of their own
+    // Only the guest's first account may get the progress. So the guest's save stores that the guest has logged in.
+    const bool isFirstAccount = storeAccountOfGuest();
     const bool hasSaveServer = !MOBILE_BACKEND.empty();
     if (!hasSaveServer) return continueLogin();
-    const bool sendsProgress = isFirstAccount; // a later account never gets the guest's progress
-    reportLogin(sendsProgress, continueLogin);
+    reportLogin(/*sendsProgress=*/isFirstAccount, continueLogin);
 }
 
 // Tells the save server that a guest has logged in to an account. If `sendsProgress` is true, also sends the guest's progress,
@@ -187,21 +187,21 @@ bool Connection::isGuestProgressOffered() {
 // -- the game decides
 
 // The player has logged in to an account, and may have played as a guest before. If the guest has reached a higher level, adds
-// the guest's progress to `account`, the account's data from the game server. Returns true if it was added.
-bool Connection::mergeGuestProgress(rt::Value& account, int accountLevel) {
+// the guest's progress to `accountData`, which the game server has sent. Returns true if it was added.
+bool Connection::mergeGuestProgress(rt::Value& accountData, int accountLevel) {
     if (!isGuestProgressOffered()) return false; // for example, because the save server has already added the progress
     rt::Value guest = loadGuestSave();
-    closeGuestProgressOffer(guest); // from now on, `isGuestProgressOffered` returns false
+    closeGuestProgressOffer(guest); // the account gets the progress now or never
     const bool hasGuestHigherLevel = guest["user"]["level"].integer() > accountLevel;
     if (!hasGuestHigherLevel) return false;
-    addGuestProgress(account, guest);
-    takeOverGuestQuests(account); // copies the guest's quests to the account's save on this device
+    addGuestProgress(accountData, guest);
+    copyGuestQuestsToSave(accountData); // does nothing if the server has sent the account's quests
     return true;
 }
 
 // Called when the game server has sent the account's data (`answer`). If this data contains the guest's progress, also adds the
 // guest's quests to the account's save.
-void Connection::takeOverGuestQuests(const rt::Value& answer) {
+void Connection::copyGuestQuestsToSave(const rt::Value& answer) {
     const rt::Value guest = loadGuestSave(), guestQuests = guest["questsData"];
     const bool hasServerQuests = answer["quest_data"].exists();
     if (!IS_QUESTS_ENABLE || hasServerQuests || !guestQuests.isRecord()) return;

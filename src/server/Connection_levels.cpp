@@ -90,8 +90,9 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
     const auto isLastTappedLevel = [tap = ++tapCount] { return tap == tapCount; };
 
     const auto onEnded = [levelID, isLastTappedLevel](ServerAnswer& answer) {
-        if (!isLastTappedLevel()) answer.data.remove("new_game"); // without this member, the answer opens no dialog
-        answer.apply();                                           // opens the dialog if the server has sent the friends' results
+        // The server sends the friends' results as "new_game". If the answer contains them, `apply` opens the dialog.
+        if (!isLastTappedLevel()) answer.data.remove("new_game");
+        answer.apply();
         if (isLastTappedLevel() && isLevelDialogMissing(answer.data)) openDialogWithoutResults(levelID);
     };
     checkNetwork([levelID, onEnded](bool isReachable) {
@@ -296,13 +297,10 @@ void Connection::applyUnreportedWin() {
     if (!win.exists()) return;
     const SaveTransaction together; // writes all changes to the disk in one step
     const std::string network = PellSocApi::network();
-    // The next two functions read the stored win, so call them before `winLevelLocally`, which removes it.
-    UnreportedWin::storeLevelForMap(save); // the map then shows the player what the win has unlocked
-    UnreportedWin::applyQuestProgress(network);
-
-    const rt::Value saveWithoutWin = load().copy();
-    winLevelLocally(network, win["level"].integer(), win["score"].integer());
-    markChangesAsPossiblyKnownToServer(saveWithoutWin); // the server may have counted the win before the game was closed
+    UnreportedWin::storeLevelForMap(save);      // the map then shows the player what the win has unlocked
+    UnreportedWin::applyQuestProgress(network); // adds what the player has done for quests in this level
+    // Last, because this also removes the stored win. The server may have counted the win before the game was closed.
+    changeSaveWithoutCountingTwice([&] { winLevelLocally(network, win["level"].integer(), win["score"].integer()); });
 }
 
 // Unlocks the next level only for a guest. If the player has an account, the game server must unlock this level.

@@ -398,23 +398,23 @@ struct Connection::GoldChange {
 
     std::string network;
     int amount; // negative if the player pays
-    // If the game is closed before the gold has changed, the next start finds this note in the save.
-    OneTimeCallback removeNote = noteGoldChange(network, amount);
+    // Until this function is called, the save contains a note about the change. If the game is closed in the meantime, it changes
+    // the gold at its next start.
+    OneTimeCallback markAsDone = noteGoldChange(network, amount);
 };
 
 // Asks the game server to add `amount` to the player's gold. If the server does not do this, the game changes the gold itself.
-// Calls `callback` in both cases.
+// `callback` waits only for the server's answer, so it may be called before the gold has changed.
 void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
     const GoldChange change{PellSocApi::network(), amount};
-    const OneTimeCallback notifyCallerOnce(callback); // `onEnded` is called twice if the server's answer is not usable
-    const auto onEnded = [change, notifyCallerOnce](ServerAnswer& answer) {
+    const auto onEnded = [change, notifyCaller = OneTimeCallback(callback)](ServerAnswer& answer) {
         const SaveTransaction together; // writes all changes to the disk in one step
         if (answer.exists()) {
-            rt::runGuarded("gold change", notifyCallerOnce); // an exception in the callback must not prevent the gold change
+            rt::runGuarded("gold change", notifyCaller); // an exception in the callback must not prevent the gold change
             change.applyAnswer(answer);
         } else {
             change.makeLocally();
-            notifyCallerOnce();
+            notifyCaller();
         }
     };
     askServerIfReachable(COMMAND_ADD_COINS, rt::Value::record({{"coins", amount}}), onEnded);
@@ -428,17 +428,16 @@ void Connection::GoldChange::applyAnswer(ServerAnswer& answer) const {
     if (!containsAmount) {
         makeLocally();
     } else if (hasServerIgnoredRequest) {
-        // Wait until the command has ended. During the command, the change would count as already known to the server.
-        callLater([change = *this] { change.makeLocally(); });
+        callLater([change = *this] { change.makeLocally(); }); // after this command, so that the next command uploads the gold
     } else {
-        removeNote(); // the gold has changed, so the save no longer needs the note about this change
+        markAsDone(); // otherwise the game would change the gold again at its next start
     }
 }
 
 // Changes the gold in the player's save.
 void Connection::GoldChange::makeLocally() const {
     const SaveTransaction together; // writes both changes to the disk in one step
-    removeNote();
+    markAsDone();
     changeGold(network, amount);
 }
 
@@ -450,9 +449,8 @@ void Connection::applyUnconfirmedGold() {
     if (amount == 0) return;
     const SaveTransaction together; // writes all changes to the disk in one step
     removeGoldNote(network, amount);
-    const rt::Value saveBefore = load().copy();
-    changeGold(network, amount);
-    markChangesAsPossiblyKnownToServer(saveBefore); // the server may have made the same change before the game was closed
+    // The server may have made the same change before the game was closed.
+    changeSaveWithoutCountingTwice([&] { changeGold(network, amount); });
 }
 
 } // namespace hollyfen
