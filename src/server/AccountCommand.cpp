@@ -101,14 +101,13 @@ void Connection::AccountCommand::onServerDataFetched(rt::Value answer, const rt:
 
     const bool hasUnsentProgress = !KnownServerData::isSynchronized(save);
     const bool isFinished = name_ == COMMAND_UP && !hasUnsentProgress; // the command "up" only exchanges the player's progress
-    if (isFinished) return endWithAnswer(answer);
-    if (hasBlockingError(answer)) return endWithAnswer(answer); // shows the server's error message
+    if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer);
 
-    // If the server has not sent the account's data, an upload could delete progress from another device.
-    const bool isUploadDangerous = hasUnsentProgress && !containsPlayerData(answer);
-    parseResponse(answer);                                    // writes the answer into the save
-    if (isUploadDangerous) throwUnlessAccountIsEmpty(answer); // the exception makes the command fail
-    sendNextRequest();                                        // uploads the save, or sends the player's command
+    const bool isAccountDataMissing = !containsPlayerData(answer);
+    parseResponse(answer); // an answer without this data can still contain other news, for example mail
+    // Without the account's data, an upload could delete progress from another device.
+    if (hasUnsentProgress && isAccountDataMissing) throwUnlessAccountIsEmpty(answer);
+    sendNextRequest(); // uploads the save, or sends the player's command
 }
 
 // The game wants to upload the player's progress, but the server has not sent the account's data. This data may contain progress

@@ -143,8 +143,8 @@ void storeNewSave(const rt::Value& save, const std::string& network) {
     // The server may still have the player's older progress, which the new save must not replace. So mark the new save as
     // temporary: the game never uploads such a save. Only a guest without an older save is certainly a new player.
     const bool isGuest = network == PellSocApi::NO;
-    const bool hasUnreadableSave = save.has("user") || loadError != rt::Stores::LoadError::None;
-    const bool isNewPlayer = isGuest && !hasUnreadableSave;
+    const bool hadOlderSave = save.has("user") || loadError != rt::Stores::LoadError::None;
+    const bool isNewPlayer = isGuest && !hadOlderSave;
     if (!isNewPlayer) TemporarySave::markAsTemporary(newSave);
     Connection::save(newSave, network);
 }

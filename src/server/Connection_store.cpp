@@ -134,10 +134,10 @@ bool Connection::canCreditProduct(const std::string& itemName) { return creditFo
 
 int Connection::goldOfProduct(const std::string& itemName) { return int(creditFor(itemName).value_or(Credit{}).total()); }
 
-// A player has paid for gold (older names call it seeds) or for a spin of the wheel of fortune. Adds this to the player's save.
-// The payment may take minutes, so the player may have logged out in the meantime. `network` and `owner` are the player's social
-// network and account; empty: those of the current player.
-bool Connection::onOrderSeedsComplete(const rt::Value& order, bool /*upload*/, const std::string& network,
+// A player has paid for a product: a pack of gold, or a spin of the wheel of fortune. Adds it to the save of this player, who may
+// have logged out since the purchase. `network` and `owner` are the buyer's social network and account; empty: those of the
+// current player.
+bool Connection::onOrderSeedsComplete(const rt::Value& order, bool /*unused*/, const std::string& network,
                                       const std::string& owner) {
     const std::string product = order["itemName"].text().empty() ? order["itemId"].text() : order["itemName"].text();
     Log::i("[Connection] onOrderSeedsComplete ::", product, network);
@@ -145,14 +145,13 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool /*upload*/, c
         Log::e("[Connection] onOrderSeedsComplete :: not credited, no such pack or buyer:", product);
         return false;
     };
-    const bool isSpin = product == spinProduct;
-    const std::optional<Credit> gold = promisedCredit(order, product); // the amount that the shop has promised
-    if (!isSpin && !gold) return fail();                               // there is no such pack of gold
+    const std::optional<Credit> gold = promisedCredit(order, product); // the amount that the shop has promised; 0 for a spin
+    if (!gold) return fail();                                          // there is no such product
     const OrderBook::Buyer buyer = buyerOf(network, owner);
     const SaveTransaction together; // writes all changes to the disk in one step
     rt::Value save = saveOfAccount(buyer.network, buyer.accountId);
-    if (!save.exists()) return fail(); // this device has no save of the player
-    if (isSpin)
+    if (!save.exists()) return fail(); // this device has no save of the buyer
+    if (product == spinProduct)
         addPaidSpin(save);
     else
         BoughtGold{product, *gold, buyer.network, buyer.isCurrentPlayer()}.addToSave(save);
@@ -182,11 +181,11 @@ void Connection::BoughtGold::showAndUpload(const rt::Value& save) const {
 // The player has bought an offer that each player can buy only once. Uploads the player's save to the save server immediately, so
 // that the player cannot buy the offer again on another device.
 void Connection::uploadDayOffer(const std::string& network) {
+    // The server does not store the first upload if it has a different save from another device.
     const auto onFirstUploadEnded = [network] {
-        // The server may have refused the upload, because it has a different save from another device. A dialog then lets a guest
-        // choose one of the two saves. For an account, the new save must replace the other one.
-        const bool mayGuestChoose = network == PellSocApi::NO && !hasServerStoredGuestSave();
-        if (!mayGuestChoose) replaceSaveOnMobServer(network);
+        const bool isGuest = network == PellSocApi::NO;
+        if (isGuest && !hasServerStoredGuestSave()) return; // a dialog lets the guest choose one of the two saves
+        replaceSaveOnMobServer(network);                    // uploads the save again, and replaces the other save
     };
     sendSaveToMobServer(network, {rt::permanentOwner(), onFirstUploadEnded});
 }

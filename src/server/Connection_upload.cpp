@@ -60,6 +60,7 @@ struct Connection::GuestUpload {
     static void markAsComplete(rt::Value guestSave) { KnownServerData::removeFrom(guestSave); }
     rt::HttpRequest createDataRequest();
     void addServerChanges(const std::string& text, int status);
+    static void throwUnlessServerSeemsEmpty();
 
     // If another device has uploaded a different save, the player chooses one of the two saves.
     static void letPlayerChooseSave(const rt::Value& answer);
@@ -217,19 +218,19 @@ void Connection::GuestUpload::handleAnswer(const std::string& text, int status) 
 // The upload will replace the guest's data on the server. So the game has first asked for this data, and `text` is the answer.
 // Adds everything to the save that is missing on this device, for example a purchase, and then starts the upload.
 void Connection::GuestUpload::addServerChanges(const std::string& text, int status) {
-    // The next answer will belong to the upload.
-    const std::shared_ptr<Command> answeredRequest = std::exchange(dataRequest, nullptr);
-
-    answeredRequest->handleAnswer(text, status); // adds the missing data to the save
-    const rt::Value save = loadGuestSave();      // the save itself, not a copy
+    const auto answeredRequest = std::exchange(dataRequest, nullptr); // the next answer will be for the upload
+    answeredRequest->handleAnswer(text, status);                      // adds the missing data to the save
+    const rt::Value save = loadGuestSave();
     const bool hasServerSentData = !mayLackServerChanges(save);
-    if (!hasServerSentData) {
-        // After several answers without data, the server seems to have none. The upload then cannot delete anything.
-        const bool seemsServerEmpty = Command::countAnswerWithoutPlayerData() >= Command::maxAnswersWithoutPlayerData;
-        if (!seemsServerEmpty) throw std::runtime_error("the response does not contain the guest's data"); // ends the upload
-    }
+    if (!hasServerSentData) throwUnlessServerSeemsEmpty(); // the exception ends the upload, which could delete the server's data
     markAsComplete(save);
     ServerLoader::getInstance().repeatRequest(); // calls `buildRequest` again, which now uploads the save
+}
+
+// Called if the server's answer does not contain the guest's data. After several such answers, the server seems to have no data.
+void Connection::GuestUpload::throwUnlessServerSeemsEmpty() {
+    const bool seemsServerEmpty = Command::countAnswerWithoutPlayerData() >= Command::maxAnswersWithoutPlayerData;
+    if (!seemsServerEmpty) throw std::runtime_error("the response does not contain the guest's data");
 }
 
 void Connection::GuestUpload::onFailed() const {

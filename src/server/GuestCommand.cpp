@@ -39,10 +39,10 @@ void Connection::GuestCommand::applyAnswer(rt::Value answer) {
     if (hasAllData) onPlayerDataReceived();
     addChangesUnknownToServer(answer); // for example, gold that the guest has won while the game was waiting for the answer
 
-    // The next upload will replace the guest's data on the server. This is safe if nothing is missing on this device. After a
-    // lost answer, for example to a purchase, the bought item is missing until the server sends all data.
-    const bool isNothingMissing = hasAllData || !wasEarlierAnswerLost();
-    if (isNothingMissing) markAsSafeToUpload(save);
+    // If the answer to an earlier purchase was lost, only the server has the bought item. An upload of the save would delete it
+    // there, so the game must wait until the server has sent all data.
+    const bool mayLackBoughtItem = wasEarlierAnswerLost() && !hasAllData;
+    if (!mayLackBoughtItem) markAsSafeToUpload(save);
     endWithAnswer(answer); // writes the answer into the save, and the save to the disk
 }
 

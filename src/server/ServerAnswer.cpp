@@ -28,10 +28,11 @@ void Connection::askServer(const char* command, const rt::Value& parameters, Ser
         answer->data = data;
         onEnded(*answer);
     };
+    // Called if there is no answer, or if `answered` has thrown an exception.
     const auto failed = [onEnded, answer, logFailure = options.onFailed] {
         if (logFailure) logFailure();
-        // The answer is also empty if `onEnded` could not use it: `ServerAnswer::apply` has then emptied it.
-        if (!answer->exists()) onEnded(*answer);
+        const bool hasUsableAnswer = answer->exists(); // `onEnded` has then already used it
+        if (!hasUsableAnswer) onEnded(*answer);
     };
     const auto refused = [answer, failed] {
         answer->isRefusal = true;
