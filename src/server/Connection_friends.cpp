@@ -205,8 +205,11 @@ void Connection::sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCa
     constexpr bool isRealMoney = false;
     // The statistics count each attempt, even if the server refuses the purchase.
     PellStatistics::trackPayment(gift["price"].integer(), amount, Main::player.level(), isRealMoney, gift["id"].integer());
-    // Applies the answer, and calls `onBought` if the answer confirms the purchase.
-    const auto onAnswer = setWhileParsing(buyGiftCallback_, onBought);
+    const auto onAnswer = [onBought](const rt::Value& answer) {
+        buyGiftCallback_ = onBought; // `parseResponse` calls it if the answer confirms the purchase
+        parseResponse(answer);
+        buyGiftCallback_ = {};
+    };
     sendCommand(COMMAND_BUY_GIFT, rt::Value::record({{"gift_id", gift["id"]}, {"uids", joinIds(ids)}}), {.onAnswer = onAnswer});
 }
 

@@ -132,13 +132,14 @@ void Connection::reportBoosterUse(const BoosterUse& use, std::function<void(bool
 }
 
 // The game has told the server that the player has used a booster, but the server has not confirmed this. Tells the server again.
+//
+// The server may then remove two boosters instead of one. Only the save on this device certainly contains the right number, so
+// the game uploads the save with the next command.
 void Connection::reportBoosterUseAgain(int idBooster, OwnedCallback<> onEnded) {
     if (!isOnline() || PellSocApi::isNO()) return onEnded();
-    // The server may have received both reports, and removed two boosters instead of one. Only the save on this device certainly
-    // contains the right number of boosters. So the game uploads the save with the next command.
     const std::string network = PellSocApi::network();
     const auto answered = [network, onEnded](rt::Value answer) {
-        answer.remove("user_boosters"); // the server's number of boosters must not replace the right one
+        answer.remove("user_boosters"); // the server's number may be wrong, so do not copy it into the save
         uploadSaveWithNextCommand(network);
         parseResponse(answer);
         onEnded();
@@ -147,9 +148,8 @@ void Connection::reportBoosterUseAgain(int idBooster, OwnedCallback<> onEnded) {
         uploadSaveWithNextCommand(network);
         onEnded();
     };
-    // The answer must not remove the booster from the save a second time.
-    const CommandOptions options{.onAnswer = answered, .onFailed = failed, .boosterRemovedFromSave = idBooster};
-    sendCommand(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}), options);
+    sendCommand(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}),
+                {.onAnswer = answered, .onFailed = failed, .boosterRemovedFromSave = idBooster});
 }
 
 void Connection::updateAmulet() {

@@ -68,12 +68,11 @@ void parseMiner(const rt::Value& answer, const std::function<void(bool isAccepte
 
 } // namespace
 
-// The player opens the mini-game. Asks the server for the mini-game's data. If the answer contains this data, `parseResponse`
-// stores it and calls `callback`, which opens the mini-game.
+// The player opens the mini-game. Asks the server for the mini-game's data, and then calls `callback`, which opens the mini-game.
 void Connection::getTopMinerGame(OwnedCallback<> callback, Spinner spinner) {
     if (spinner == Spinner::Show) LevelLoadingPanel::getInstance().showWithoutCook(); // shows the spinner
-    MinerManager::instance().isStarting = true; // until the request has ended, or until the player cancels it
-    topMinerCallback_ = std::move(callback);
+    MinerManager::instance().isStarting = true;     // until the request has ended, or until the player cancels it
+    topMinerCallback_ = std::move(callback);        // `parseResponse` calls it if the answer contains the data
     const auto giveUp = &Connection::onErrorGetTop; // hides the spinner, and forgets the callback
     const auto answered = [giveUp](const rt::Value& answer) {
         showAndRemoveError(answer); // even an answer with an error can contain data that the game must store
@@ -162,17 +161,20 @@ void Connection::sendMinerReports() {
 // still be sent.
 void Connection::sendMinerReport(const rt::Value& report, const rt::Value& reportsInSave) {
     reportsInQueue.push(report); // until the command has ended, the game does not send the same result a second time
+    const auto leaveQueue = [report] { removeReport(reportsInQueue, report); };
+
+    // Called first, when the request leaves the device. From then on, the result must never be sent again.
     const auto onSent = [report, reportsInSave] {
-        removeReport(reportsInSave, report); // the server has probably received the result, so it must never be sent again
+        removeReport(reportsInSave, report);
         SaveTransaction::write();
     };
-    const auto onAnswer = [report](const rt::Value& answer) {
-        removeReport(reportsInQueue, report);
+    // Called when the server has answered.
+    const auto onAnswer = [leaveQueue](const rt::Value& answer) {
+        leaveQueue();
         const auto ignoreRefusal = [](bool) {}; // `parseMiner` shows the error message, and nothing else is needed
         parseMiner(answer, ignoreRefusal);
     };
-    const auto onFailed = [report] { removeReport(reportsInQueue, report); }; // if it is still in the save, it is sent later
-    sendCommand(COMMAND_END_MINER_GAME, report, {.onAnswer = onAnswer, .onFailed = onFailed, .onSent = onSent});
+    sendCommand(COMMAND_END_MINER_GAME, report, {.onAnswer = onAnswer, .onFailed = leaveQueue, .onSent = onSent});
 }
 
 // The player buys a hint in the mini-game. Calls `callback` if the server has sold the hint.

@@ -109,6 +109,11 @@ void giveFreeBooster(const rt::Value& save, int id) {
     UserBoosters::addBooster(id, 1, entryInSave);
 }
 
+// Shows one part of the save on the screen, with the function that normally shows new data from the server.
+void updateScreen(const rt::Value& save, const char* part) {
+    Connection::parseResponse(SaveRecord::selectMembers(save, {part}).copy());
+}
+
 } // namespace
 
 bool Connection::isClockWrong(const rt::Value& save) { return isClockWrong(save, deviceTime()); }
@@ -122,36 +127,33 @@ bool Connection::isClockWrong(const rt::Value& save, std::int64_t now) {
 // days, it is probably wrong. The game then waits for a week, so that somebody can correct the clock. If nobody does, the game
 // accepts the clock's time after this week.
 bool Connection::canTrustClock(rt::Value& save, std::int64_t now) {
-    if (!isClockWrong(save, now)) {   // compares `now` with the time of the last check
-        save.remove(waitingSinceKey); // the game does not have to wait any more
-        return true;
+    if (isClockWrong(save, now)) {
+        std::int64_t waitingSince = save[waitingSinceKey].longInteger(now); // `now` if the game has not been waiting yet
+        const bool isSetBackAgain = now < waitingSince;
+        if (isSetBackAgain) waitingSince = now; // the week starts again
+        const bool isWeekOver = now - waitingSince >= clockCorrectionTime;
+        const bool isBeforeFirstRelease = now < firstReleaseTime; // the game did not exist yet, so the clock is certainly wrong
+        if (!isWeekOver || isBeforeFirstRelease) {
+            save.set(waitingSinceKey, waitingSince);
+            return false;
+        }
+        save.set(lastDeviceTimeKey, now); // accepts the clock's time: the next check compares with it
     }
-    // The week starts now if the game has not been waiting yet, or if the clock was set back again.
-    const std::int64_t waitingSince = std::min(save[waitingSinceKey].longInteger(now), now);
-    const bool isWeekOver = now - waitingSince >= clockCorrectionTime;
-    const bool isAfterFirstRelease = now >= firstReleaseTime; // a time before the game's first release is certainly wrong
-    if (isWeekOver && isAfterFirstRelease) {
-        save.set(lastDeviceTimeKey, now); // the next check compares the clock with this time, so the clock counts as right
-        save.remove(waitingSinceKey);
-        return true;
-    }
-    save.set(waitingSinceKey, waitingSince);
-    return false;
+    save.remove(waitingSinceKey); // the game does not have to wait any more
+    return true;
 }
 
 // Amulets are boosters that the player can use for some days. Updates how long the player's amulets still last. `emulate` means
 // that the game uses the device's clock instead of asking a server.
 void Connection::emulateBoostersTimersChecking() {
     const SaveTransaction together; // writes all changes to the disk in one step
-    rt::Value save = load();        // the save itself, not a copy
+    rt::Value save = load();
     const std::int64_t now = deviceTime();
     if (!canTrustClock(save, now)) return; // the clock is probably wrong, so it must not end the amulets
     updateAmulets(save, now);
     Connection::save(save);
-    // So far, only the save has changed. Also update the screen, with the function that normally shows new data from the server.
-    const auto updateScreen = [&save](const char* part) { parseResponse(SaveRecord::selectMembers(save, {part}).copy()); };
-    updateScreen("user_boosters"); // first the amulets, because some of them give the player endless lives
-    updateScreen("user");          // the lives
+    updateScreen(save, "user_boosters"); // first the amulets, because some of them give the player endless lives
+    updateScreen(save, "user");          // the lives
 }
 
 // -- free boosters, see `Booster::hoursUntilFreeItem`
