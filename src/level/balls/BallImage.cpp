@@ -104,7 +104,7 @@ BallImage::BallImage(int type, int subtype, std::string animation, BaseBall* pie
 // Shows the picture or the clip of a piece that lies still.
 void BallImage::onCreated() {
     idleImage_ = makeIdleImage();
-    mcCurrent_ = idleImage_; // the image that is visible now
+    mcCurrent_ = idleImage_; // the visible image; while a bug flies, this is another clip
     if (idleImage_) {
         // If the textures are missing, add an invisible placeholder, so that the piece still has its normal size. For example,
         // the piece's size decides how far the player must swipe.
@@ -116,7 +116,6 @@ void BallImage::onCreated() {
         Log::e(fmt::format("Element not found: {},{},{},{},{} class {}", type_, subType, animationType, isAnimated,
                            piece_ ? piece_->toString() : "null", getClassName(type_)));
     }
-    if (animationType == ANIMATION_DIE) animateCollect();
 }
 
 // Returns the picture or the clip of the piece; null: there is none.
@@ -210,8 +209,8 @@ void BallImage::showBugClip(std::vector<rt::TexturePtr> frames, ClipPlayback pla
     const auto clip = add(makeClip(std::move(frames), bugFrameRate, playback));
     centreInCell(*clip);
     mcCurrent_ = clip;
-    const bool areWingsMoving = playback == ClipPlayback::Once; // false: the bug is flying
-    if (areWingsMoving) clip->on(rt::FrameClip::COMPLETE, this, &BallImage::onTransformBugComplete);
+    const bool isFlying = playback == ClipPlayback::Loop; // false: the bug unfolds or folds its wings once
+    if (!isFlying) clip->on(rt::FrameClip::COMPLETE, this, &BallImage::onTransformBugComplete);
     rt::clock().add(*clip);
 }
 

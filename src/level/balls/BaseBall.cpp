@@ -176,10 +176,10 @@ void BaseBall::reportTransformEndAfter(int delay) {
                                    [self = sharedPointer<BaseBall>()] { self->onActionTweenComplete(BubbleAction::TRANSFORM); });
 }
 
-// Changes the subtype of the piece, for example from a plain tomato to an L bomb. Does not report the end of the change to
-// BubbleAnimator.
+// Changes the subtype of the piece, for example from a plain tomato to an L bomb. If the turn has to wait for the change,
+// call doTransform() instead.
 void BaseBall::transformWithoutReport(int subtype) {
-    affectedBySuperPower = false; // the current effect is over, so other effects can hit the piece again
+    affectedBySuperPower = false; // from now on, other effects can hit the piece, even if it keeps its subtype
     const bool keepsSubtype = subtype == BallType::INHERIT || subtype == subtype_;
     if (keepsSubtype) return;
     const int oldSubtype = std::exchange(subtype_, subtype);
@@ -234,8 +234,8 @@ void BaseBall::becomeChrysalisOrButterfly() {
 
 // A timer bomb looks like the super watermelon from which it was made.
 void BaseBall::drawTimerBomb() {
-    // With ANIMATION_DIE, the piece never shakes as a hint for a move, see showHint().
-    draw(BallImage::ANIMATION_DIE, SUPERBOMB_WATERMELON);
+    const auto image = draw(BallImage::ANIMATION_IDLE, SUPERBOMB_WATERMELON);
+    image->animateCollect(); // from now on, the piece never shakes as a hint for a move
 }
 
 void BaseBall::becomeSuperVegetable(bool needsNewImage) {

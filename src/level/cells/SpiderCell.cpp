@@ -64,22 +64,20 @@ void SpiderCell::throwWebInDirection(int degrees, std::vector<BubbleCell*> targe
     const double turnSeconds = std::abs(turn) / degreesPerSecond;
     walkClip_->goToFrame(0);
     walkClip_->setLoop(true);
-    walkClip_->play();
+    walkClip_->play(); // until the spider has turned
     rt::clock().tween(spider_.get(), turnSeconds).rotateTo(spider_->rotation() + toRadians(turn));
     // `complete` must be called even if the spider is removed in the meantime. So the field owns the two timers, not the spider.
     BubbleField* const field = BubbleField::getInstance();
     const auto onTurned = [field, self = sharedPointer<SpiderCell>(), targets = std::move(targets),
                            complete = std::move(complete)] {
-        if (!self->isDisposed()) self->throwWebs(targets);
+        if (!self->isDisposed()) {
+            self->walkClip_->setLoop(false); // the spider stops walking at the end of the clip
+            for (BubbleCell* target : targets) self->throwWeb(*target);
+        }
         const auto onWebsLanded = [self, complete] { complete(*self); };
         rt::clock().afterSeconds(throwSeconds, field, onWebsLanded);
     };
     rt::clock().afterSeconds(turnSeconds, field, onTurned);
-}
-
-void SpiderCell::throwWebs(const std::vector<BubbleCell*>& targets) {
-    walkClip_->setLoop(false); // the spider stops walking at the end of the clip
-    for (BubbleCell* target : targets) throwWeb(*target);
 }
 
 // Lets a web fly to the cell. When it has arrived, the cell gets its web, and the flying web fades.

@@ -29,7 +29,6 @@ protected:
     void onCreated() override;
 
 private:
-    void throwWebs(const std::vector<BubbleCell*>& targets);
     void throwWeb(BubbleCell& target);
 
     int direction_ = 0;

@@ -25,7 +25,7 @@ void SoulAbsorbAnimation::start() {
     for (const BallPtr& piece : absorbedPieces_) absorbPiece(piece);
     const BallPtr specialPiece = epicentre_.ball();
     if (specialPiece) fieldContainer_.layerTop().add(specialPiece); // in front of the pieces that fly into it
-    endEffectAfter(effectMilliseconds, specialPiece);               // also moves the special piece back to its old layer
+    cleanUpAfter(effectMilliseconds, specialPiece);                 // later, moves the special piece back to its old layer
     const rt::Point centre = epicentre_.getCenterPoint();
     ParticleManager::createParticles(fieldContainer_, starsPreset, centre.x, centre.y);
     animationClock().afterSeconds(absorbedPieces_.empty() ? 0 : absorbSeconds_, this, [this] {
@@ -47,13 +47,13 @@ void SoulAbsorbAnimation::absorbPiece(const BallPtr& piece) {
         });
 }
 
-void SoulAbsorbAnimation::endEffectAfter(int milliseconds, const BallPtr& specialPiece) {
+void SoulAbsorbAnimation::cleanUpAfter(int milliseconds, const BallPtr& specialPiece) {
     rt::timers().afterMilliseconds(milliseconds, this, [this, specialPiece] { finishIfPiecesRest(specialPiece); });
 }
 
 // Moves the special piece back to the field, and ends this effect. If a piece is still moving, tries again later.
 void SoulAbsorbAnimation::finishIfPiecesRest(const BallPtr& specialPiece) {
-    if (isAnyPieceMoving(specialPiece)) return endEffectAfter(retryDelayMilliseconds, specialPiece);
+    if (isAnyPieceMoving(specialPiece)) return cleanUpAfter(retryDelayMilliseconds, specialPiece);
     putSpecialPieceBack(specialPiece);
     stopAndRelease();
 }

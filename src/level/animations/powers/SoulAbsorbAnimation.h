@@ -13,7 +13,7 @@ public:
 
 private:
     void absorbPiece(const BallPtr& piece);
-    void endEffectAfter(int milliseconds, const BallPtr& specialPiece);
+    void cleanUpAfter(int milliseconds, const BallPtr& specialPiece);
     void finishIfPiecesRest(const BallPtr& specialPiece);
     bool isInTopLayer(const BallPtr& piece) const;
     bool isAnyPieceMoving(const BallPtr& specialPiece) const;

@@ -67,9 +67,10 @@ void SuperMelonAnimation::strike(int number) {
     shakeGround(fieldContainer_.toGlobal(epicentre_.getCenterPoint()), firstShakeScale + shakeScaleStep * number);
     crackGround(number);
     if (!isLast) return;
-    // The last strike leaves the pieces in the air. 1 ms after they have stopped rising, the turn continues, and collects them.
+    // When the pieces have risen into the air, the turn continues and collects them.
     const double riseMilliseconds = anyPieceJumps ? jumpSeconds * 1000 : 0;
     rt::timers().afterMilliseconds(riseMilliseconds + 1, this, [this] { sendComplete(); });
+    // When the crack and the dust have faded, this animation ends.
     rt::timers().afterMilliseconds(millisecondsAfterLastStrike, this, [this] {
         crack_->dispose();
         dust_->dispose();

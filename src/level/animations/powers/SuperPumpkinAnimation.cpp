@@ -25,8 +25,8 @@ constexpr int spellIntervalMilliseconds = 700, blessingDelayMilliseconds = 200, 
 constexpr double riseSeconds = 0.7, staySeconds = 0.5, fadeSeconds = 0.2;
 constexpr double iconSize = 0.75 * BaseBall::SIZE, textWidth = 200, textHeight = 80, textSize = 40;
 // Smallest and largest x position of a spell (an icon with a magic word), so that the whole spell is visible on a narrow screen.
-constexpr double minSpellPosition = (iconSize + textWidth) / 2,
-                 maxSpellPosition = BubbleField::FIELD_SIZE * BaseBall::SIZE - minSpellPosition;
+constexpr double minSpellX = (iconSize + textWidth) / 2, maxSpellX = BubbleField::FIELD_SIZE * BaseBall::SIZE - minSpellX;
+constexpr double minSpellY = minSpellX; // leaves space above the spell, because the spell rises
 constexpr double startScale = 0.2, endScale = 2, endAlpha = 0.5;
 constexpr double minRiseHeight = 30, riseHeightRange = 50;
 constexpr double maxRotation = std::numbers::pi / 12;
@@ -104,7 +104,7 @@ void SuperPumpkinAnimation::showSpellForType(int type) {
     const auto holder = fieldContainer_.add(rt::make<rt::Sprite>());
     holder->setTouchable(false);
     const rt::Point pumpkin = epicentre_.getCenterPoint();
-    holder->setPosition(std::clamp(pumpkin.x, minSpellPosition, maxSpellPosition), std::max(pumpkin.y, minSpellPosition));
+    holder->setPosition(std::clamp(pumpkin.x, minSpellX, maxSpellX), std::max(pumpkin.y, minSpellY));
     holder->setRotation(rt::visualRandom().between(-maxRotation, maxRotation));
     rt::Sprite* const spell = holder->add(makeSpellView(type)).get();
     spell->setScale(startScale);
@@ -113,7 +113,8 @@ void SuperPumpkinAnimation::showSpellForType(int type) {
         .scaleTo(1)
         .moveYTo(-minRiseHeight - riseHeightRange * rt::visualRandom().fraction())
         .onComplete([&clock, spell] { clock.tween(spell, fadeSeconds).delay(staySeconds).scaleTo(endScale).alphaTo(endAlpha); });
-    clock.afterSeconds(riseSeconds + staySeconds + fadeSeconds, this, [this, holder] {
+    const double secondsUntilFaded = riseSeconds + staySeconds + fadeSeconds;
+    clock.afterSeconds(secondsUntilFaded, this, [this, holder] {
         holder->dispose();
         onSpellFaded(); // after the last spells, continues the turn and ends this animation
     });

@@ -19,7 +19,7 @@ constexpr double frameRate = 20;
 constexpr double flashWidth = 6 * BaseBall::SIZE;
 
 // Moves the flash behind the piece, and also behind the object that is drawn directly before the piece.
-void moveBehind(const BaseBall& piece, rt::DisplayObject& flash) {
+void moveFlashBehindPiece(rt::DisplayObject& flash, const BaseBall& piece) {
     rt::Sprite& layer = *piece.parent();
     layer.setIndexOf(flash, std::max(0, layer.indexOf(piece) - 1));
 }
@@ -36,7 +36,7 @@ void SuperTransformAnimation::transformToSuper(BaseBall& piece, const std::vecto
     flash->setScale(flashWidth / frames.front()->width());
     const bool isMatchVertical = parts[0]->pos()->x == parts[1]->pos()->x;
     if (isMatchVertical) flash->setRotation(std::numbers::pi / 2);
-    moveBehind(piece, *flash);
+    moveFlashBehindPiece(*flash, piece);
 }
 
 } // namespace hollyfen

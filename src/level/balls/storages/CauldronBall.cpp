@@ -136,15 +136,17 @@ void CauldronBall::onStageTouch(rt::TouchEvent& event) {
     const bool isTouchOnField = event.touch.target && event.touch.target->isInside(field);
     BubbleCell* const cell = isTouchOnField ? field.getCellByCoords(pointer) : nullptr;
     const bool canPourHere = cell && BubbleCell::isVulnerableToCauldronPotion(*cell);
-    const rt::Point target = cell ? field.toGlobal(cell->getCenterPoint()) : pointer;
+    // Over the field, the jug always moves to the middle of a cell.
+    const rt::Point jugTarget = cell ? field.toGlobal(cell->getCenterPoint()) : pointer;
+    if (event.hovers()) { // the mouse pointer has moved
+        SelectionCells::updateSingleSelection(canPourHere ? cell : nullptr);
+        jugCursor_->moveTo(jugTarget);
+    }
     const bool wasTapped = event.ended() && !event.touch.cancelled;
     if (wasTapped && canPourHere) {
-        jugCursor_->moveTo(target); // after a tap with a finger, the jug is still elsewhere
+        jugCursor_->moveTo(jugTarget); // after a tap with a finger, the jug is still elsewhere
         usePotionOnCell(*cell);
         SelectionCells::updateSingleSelection(nullptr);
-    } else if (event.hovers()) {
-        SelectionCells::updateSingleSelection(canPourHere ? cell : nullptr);
-        jugCursor_->moveTo(target);
     }
 }
 
