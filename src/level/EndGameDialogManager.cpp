@@ -183,7 +183,7 @@ void countWinAndAskForRating() {
 
 void showWin() {
     const int level = endedLevel.gameData->level;
-    Display::switchScreen(Display::MAP_SCREEN, {.delayFrames = screenDelayFrames}); // also destroys the level
+    Display::switchScreen(Display::MAP_SCREEN, {.delayFrames = screenDelayFrames});
     PellStatistics::trackMission(PellStatistics::MISSION_TYPE_WON, level);
     OrvoStatWrapper::trackMissionWon(level);
     constexpr int won = 1; // the value 0 is sent when a level starts

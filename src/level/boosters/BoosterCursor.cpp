@@ -163,10 +163,11 @@ void BoosterCursor::notifyTutorial() {
         explainAcceptButton(*lesson);
         lesson->markAsShown();
     }
-    // If there are several right cells, only choose the first one that the cursor reaches.
-    const bool choosesCell = isFirstTime || !lesson->hasSeveralTargets;
+    // If there are several right cells, the tutorial only chooses the first one that the cursor reaches.
+    const bool mustPlayerChoose = lesson->hasSeveralTargets && !isFirstTime;
     const bool isTutorialVisible = HelperHF::onScreen;
-    if (choosesCell && isTutorialVisible && GamePanel::instance) GamePanel::instance->markBoosterTarget(*chosenCell_);
+    if (mustPlayerChoose || !isTutorialVisible) return;
+    if (GamePanel::instance) GamePanel::instance->markBoosterTarget(*chosenCell_); // chooses this cell for the player
 }
 
 void BoosterCursor::glideToCell() {

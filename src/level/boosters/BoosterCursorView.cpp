@@ -17,6 +17,8 @@ rt::Weak<SkelObject> latestFigure;
 
 BoosterCursorView::BoosterCursorView(const Booster& booster) : boosterNumber_(booster.numericId()) {}
 
+// Returns the animated figure of the magic wand or the locust; null for all other boosters. Also stores the figure in
+// `latestFigure`, because the booster's animation later begins at the place of this figure.
 rt::SpritePtr BoosterCursorView::makeFigure(int booster, double locustAhead) {
     std::shared_ptr<SkelObject> figure;
     if (booster == ShopListItems::BOOST_PICK) { // the "pick" looks like a magic wand
@@ -27,7 +29,7 @@ rt::SpritePtr BoosterCursorView::makeFigure(int booster, double locustAhead) {
     } else {
         return nullptr;
     }
-    latestFigure = rt::Weak(figure.get()); // the booster's animation later begins where this figure is, see animateFromCursor()
+    latestFigure = rt::Weak(figure.get());
     figure->playState(SkelObject::SHOW, [figure = figure.get()] { figure->playState(SkelObject::IDLE); });
     auto holder = rt::make<rt::Sprite>(); // the caller can move and scale `holder` without changing the figure's own position
     holder->add(figure);

@@ -97,26 +97,23 @@ void BoosterHand::liftPiece(const BallPtr& piece) {
     pieceCopy_->setPivot(BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0);
     piece->setAlpha(0);
 
-    // The copy shrinks, grows and settles. At the end, the piece becomes half transparent, and the hand begins to pulsate.
-    const auto pulsate = [this, piece] {
-        piece->setAlpha(leftBehindAlpha);
-        levelClock()
-            .tween(holder_.get(), pulseSeconds, rt::Ease::InQuad)
-            .scaleTo(pulseScale)
-            .repeatForever()
-            .alternateDirection();
-    };
-    const auto settle = [this, pulsate] {
-        levelClock().tween(pieceCopy_.get(), settleSeconds, rt::Ease::InQuad).scaleTo(carriedScale).onComplete(this, pulsate);
-    };
-    const auto grow = [this, settle] {
-        levelClock().tween(pieceCopy_.get(), growSeconds, rt::Ease::InQuad).scaleTo(SCALE_BALL_UP).onComplete(this, settle);
+    // The copy shrinks, grows and settles. Then the piece becomes half transparent, and the hand begins to pulsate.
+    const auto scaleCopy = [this](double scale, double seconds) -> rt::Tween& {
+        return levelClock().tween(pieceCopy_.get(), seconds, rt::Ease::InQuad).scaleTo(scale);
     };
     levelClock()
         .tween(pieceCopy_.get(), shrinkSeconds, rt::Ease::OutQuad)
         .scaleTo(SCALE_BALL_DOWN * (piece->isSuper() ? superScale : 1))
         .rotateTo(rotationOfBall)
-        .onComplete(this, grow);
+        .onComplete(this, [this, piece, scaleCopy] {
+            scaleCopy(SCALE_BALL_UP, growSeconds).onComplete(this, [this, piece, scaleCopy] {
+                scaleCopy(carriedScale, settleSeconds).onComplete(this, [this, piece] {
+                    piece->setAlpha(leftBehindAlpha);
+                    rt::Tween& pulse = levelClock().tween(holder_.get(), pulseSeconds, rt::Ease::InQuad);
+                    pulse.scaleTo(pulseScale).repeatForever().alternateDirection();
+                });
+            });
+        });
 }
 
 void BoosterHand::finishGrab() {

@@ -89,7 +89,8 @@ void BoosterSelection::proceedTouch(const ShopListItems::Item& booster) {
     useOrSelect(booster);
 }
 
-// Some boosters need no cell and are used immediately. All others are selected, and wait until the player taps a cell.
+// Uses the booster immediately if it is "plus one", or if it is "five moves" and the player owns it. Selects any other booster,
+// so that the player can tap a cell. This tap also buys the booster if the player does not own it yet.
 void BoosterSelection::useOrSelect(const ShopListItems::Item& booster) {
     field().resetSelectBeforeUseBooster(); // deselects the piece that the player has selected
     mustBuy_ = UserBoosters::getCountById(booster->numericId()) < 1;
@@ -100,13 +101,13 @@ void BoosterSelection::useOrSelect(const ShopListItems::Item& booster) {
     }
     selectedBooster_ = booster;
     const bool isPlusOne = booster->numericId() == ShopListItems::BOOST_PLUS_1;
-    const bool hasFiveMoves = booster->numericId() == ShopListItems::FIVE_MOVES && !mustBuy_;
+    const bool isOwnedFiveMoves = booster->numericId() == ShopListItems::FIVE_MOVES && !mustBuy_;
     if (isPlusOne)
         usePlusOne(); // buys the booster first if necessary
-    else if (hasFiveMoves)
+    else if (isOwnedFiveMoves)
         useFiveMoves();
     else
-        selectBooster(); // the tap on a cell then buys the booster if necessary, and uses it
+        selectBooster();
 }
 
 // Raises the value of all suitable pieces. If there are none, the player keeps the booster.
@@ -245,8 +246,8 @@ void BoosterSelection::deselectBooster() {
 // again. When the server has answered, onUpdateDone() lets the player use boosters again.
 void BoosterManager::refreshLastUseBooster() {
     Log::add("BoosterManager.refreshLastUseBooster");
-    const bool wasJustReported = reportPauseTimer != nullptr; // this timer runs for five seconds after the use of a booster
-    if (wasJustReported) return;                              // the answer to this report will also call onUpdateDone()
+    const bool mayAnswerStillCome = reportPauseTimer != nullptr; // this timer gives the server five seconds to answer
+    if (mayAnswerStillCome) return;
     if (lastUsedBooster == noBooster)
         onUpdateDone(); // there is nothing to report, so do not wait for an answer
     else

@@ -55,7 +55,7 @@ void RetryLevelDialog::onInvite() {
 // -- closing
 
 void RetryLevelDialog::onHideCompleteHandler() {
-    // If the player has given up the level, reports this to the server, before the level starts again.
+    // LeaveLevelDialog sets `onClose` if the player has given up the level. Call it before the level starts again.
     if (const auto reportSurrender = std::exchange(onClose, {})) reportSurrender();
     if (wasRetryPressed_)
         retryLevel();

@@ -105,11 +105,10 @@ void GamePanel::updateBoosters() {
 void GamePanel::proceedTouch(const std::shared_ptr<Booster>& booster) {
     if (!BoosterUse::canUse(*booster)) return;
     if (Connection::updBoosterIsProcessing_) return postponeTouch(booster);
-    const bool wasSelected = selectedBooster_ == booster;
-    deactivateManualBooster();
-    if (wasSelected) return; // the second tap on a booster only deselects it
-    // During the tutorial, the selected booster stays selected until the player has used it.
-    if (selectedBooster_) return;
+    const bool wasSelected = selectedBooster_ == booster; // then this tap only deselects the booster
+    deactivateManualBooster(); // has no effect during the tutorial, because the player must use the selected booster
+    const bool isAnyStillSelected = selectedBooster_ != nullptr;
+    if (wasSelected || isAnyStillSelected) return;
 
     if (booster->numericId() == ShopListItems::BOOST_PLUS_1 && !BoosterUse::checkPiecesForPlusOne()) return;
     if (UserBoosters::getCountById(booster->numericId()) < 1) return buyBooster(booster);

@@ -24,14 +24,16 @@ constexpr double startDistanceBelow = 100, fallDepth = 700;
 
 void MegaHarvesterPanel::fillLayout() { setTextOf("tfHeroMode", LangManager::get("hero_mode")); }
 
-// Shows the panel. If other dialogs are open, the panel waits until they have closed.
+// Shows the panel. If other dialogs are open, the panel waits in a queue. When they have closed, the queue calls this function
+// again.
 void MegaHarvesterPanel::show() {
     if (Display::isMap() || onScreen()) return;
-    if (!prepareToShow()) return; // the panel has already been closed
+    const bool isClosed = !prepareToShow();
+    if (isClosed) return;
     Log::add("Show", className());
     LevelState::current().on(LevelState::END, this, &MegaHarvesterPanel::destruct);
-    const bool isFirstInQueue = enterQueue(QueuePlace::Last);
-    if (!isFirstInQueue) return; // show() is called again when the other dialogs have closed
+    const bool mustWait = !enterQueue(QueuePlace::Last);
+    if (mustWait) return;
     PanelOnScreen = true;
     appear();
     setTouchable(true);
