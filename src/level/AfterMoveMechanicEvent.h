@@ -20,6 +20,8 @@ public:
     static constexpr const char* MOVE_BUG = "moveBug";
     static constexpr const char* PIZZA_ROTATE = "pizzaRotate";
     static constexpr const char* CHERRYBOMBS_UPDATE_COMPLETE = "cherryBombsUpdateComplete";
+    // A clearer name for this event. It is sent when the pizzas have rotated. The cherry bombs were updated earlier.
+    static constexpr const char* PIZZA_ROTATE_COMPLETE = CHERRYBOMBS_UPDATE_COMPLETE;
 
     explicit AfterMoveMechanicEvent(std::string type) : Event(std::move(type)) {}
 };

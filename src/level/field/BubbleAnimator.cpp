@@ -63,7 +63,7 @@ void registerAction(const BubbleActionPtr& action, BubblePosition at) {
     if (!added) // the turn already waits for another action of this kind in this cell
         return Log::w("Attempt to override registered action: " + key.toString(), ":", entry->second->toString(), ">",
                       action->toString());
-    ++animator().registeredActionCount; // shows startEachAction() that the turn must wait
+    ++animator().registeredActionCount; // unlike `runningActions`, also counts the actions that have already ended
 }
 
 void startNextPack();

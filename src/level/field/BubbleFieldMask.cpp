@@ -157,19 +157,19 @@ std::shared_ptr<rt::QuadBatch> BubbleFieldMask::makeWoodenFrame() const {
     return woodenFrame;
 }
 
-// Puts a board under a cell. The board is larger than the cell, so its edges are visible around the cell.
+// Puts a board under a cell. The board is larger than the cell, so its edges are visible around the cell. All lengths are in
+// pixels of the field.
 void BubbleFieldMask::addBoard(rt::QuadBatch& woodenFrame, const rt::TexturePtr& board, int row, int column) const {
     const double boardSize = board->width() * woodenFrameScale;
     const double edge = (boardSize - cellSize) / 2; // width of the edge on each side of the cell
     // Cut off the edges between two open cells. Otherwise, two soft edges would overlap and be visible as a line.
-    const double cutLeft = isOpen(row, column - 1) ? edge : 0;
-    const double cutRight = isOpen(row, column + 1) ? edge : 0;
-    const double cutTop = isOpen(row - 1, column) ? edge : 0;
-    const double cutBottom = isOpen(row + 1, column) ? edge : 0;
-    const rt::TexturePtr cutBoard = cropBoard(board, cutLeft, cutTop, cutRight, cutBottom);
-    // The board's top left corner.
-    const double x = margin + cellSize * column - (edge - cutLeft);
-    const double y = margin + cellSize * row - (edge - cutTop);
+    const double left = isOpen(row, column - 1) ? 0 : edge; // width of the edge that remains on the left side
+    const double right = isOpen(row, column + 1) ? 0 : edge;
+    const double top = isOpen(row - 1, column) ? 0 : edge;
+    const double bottom = isOpen(row + 1, column) ? 0 : edge;
+    const rt::TexturePtr cutBoard = cropBoard(board, edge - left, edge - top, edge - right, edge - bottom);
+    const double x = margin + cellSize * column - left;
+    const double y = margin + cellSize * row - top;
     woodenFrame.items.push_back({cutBoard, {woodenFrameScale, 0, 0, woodenFrameScale, x, y}});
 }
 

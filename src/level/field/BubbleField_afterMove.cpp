@@ -23,9 +23,6 @@ namespace {
 // match.
 constexpr int explosionDelay = 100;
 
-// Sent when the pizzas have rotated. The cherry bombs, after which the event is named, were updated earlier.
-constexpr const char* pizzaRotateComplete = AfterMoveMechanicEvent::CHERRYBOMBS_UPDATE_COMPLETE;
-
 // Lets a mechanic of the level act, for example the spiders or the snails. `complete` is called when the mechanic has finished.
 // It is called at once if `mechanic` is null, because the level then does not have this mechanic.
 template <class Mechanic>
@@ -54,7 +51,7 @@ const std::array<BubbleField::AfterMoveStep, 12>& BubbleField::afterMoveSteps() 
         {Event::SPAWN_BUG, &BubbleField::spawnBug},
         {Event::MOVE_BUG, &BubbleField::moveBug},
         {Event::PIZZA_ROTATE, &BubbleField::rotateAllPizza},
-        {pizzaRotateComplete, &BubbleField::finishAfterMove},
+        {Event::PIZZA_ROTATE_COMPLETE, &BubbleField::finishAfterMove},
     }};
     return steps;
 }
@@ -151,7 +148,7 @@ void BubbleField::startMegaHarvestPhase() {
 void BubbleField::rotateAllPizza() {
     for (const BubbleCell* cell : getCellsWithBallsOfType(BallType::PIZZA))
         if (const auto pizza = std::dynamic_pointer_cast<PizzaBall>(cell->ball())) pizza->rotate();
-    startNextAfterMoveStep(pizzaRotateComplete);
+    startNextAfterMoveStep(AfterMoveMechanicEvent::PIZZA_ROTATE_COMPLETE);
 }
 
 // Returns true if pieces possibly have to fall again, because a hole of the sand worm has closed, snow has melted or a bug has

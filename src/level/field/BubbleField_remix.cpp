@@ -95,14 +95,12 @@ void BubbleField::remix() {
     // checkForPossibleMoves() may already have found a new order. It is usable if the field still contains the same pieces.
     Balls newOrder = std::exchange(savedRemixedBalls_, {});
     const bool isOrderUsable = !newOrder.empty() && std::ranges::is_permutation(newOrder, ballsIn(cells));
-    if (isOrderUsable)
-        placeBallsToCells(newOrder, cells);
-    else
-        newOrder = tryToRemix();
+    if (!isOrderUsable) newOrder = tryToRemix();
     if (newOrder.empty()) {
         Log::i("No Possible Moves -> game over");
         return BubbleMain::getInstance()->checkEndGame(BubbleMain::END_GAME_NO_POSSIBLES);
     }
+    placeBallsToCells(newOrder, cells);
     const auto animation = makeLevelPart<RemixGroundAnimation>(std::move(newOrder));
     animation->on(RemixGroundAnimation::COMPLETE, this, [this] { unlockField(); });
     animation->start();

@@ -102,11 +102,10 @@ bool isFirstMatchAfterSwap(const BubbleField& field) {
 // Shows the value of the match, and lets it affect the pieces beside it. BubbleAnimator collects the matched pieces later.
 void applyMatch(const BubbleCombination& match) {
     BubbleField& field = *BubbleField::getInstance();
-    const bool isFirstMatch = isFirstMatchAfterSwap(field);
-    field.somethingGoingOn = true; // makes isFirstMatchAfterSwap() return false for the other matches of this turn
     // Some pieces have an extra value: they count as several pieces when they are collected. The player must collect them with
     // the next swap. So the first match takes the extra value away from all pieces that are not part of it.
-    if (isFirstMatch) field.resetExtraValues(match);
+    if (isFirstMatchAfterSwap(field)) field.resetExtraValues(match);
+    field.somethingGoingOn = true; // from now on, isFirstMatchAfterSwap() returns false until the turn has ended
     BubbleCombination::showScoreForCombination(match);
     field.affectElementsAdjacentToCombination(match); // for example, baskets collect a matched vegetable
 }

@@ -90,12 +90,11 @@ void BossHitManager::queueShots() {
 
     missesInARow_ = wasHit ? 0 : missesInARow_ + 1;
     const bool isThirdMiss = missesInARow_ == COUNT_MISSES_FOR_ACTION;
-    if (isThirdMiss) missesInARow_ = 0;
+    if (isThirdMiss) missesInARow_ = movesInRound_ = 0; // this move is the first of a new round
 
-    constexpr int movesPerRound = COUNT_SHOOTS_FOR_ACTION;
-    const bool isFirstOfRound = isThirdMiss || movesInRound_ == movesPerRound;
-    movesInRound_ = isFirstOfRound ? 1 : movesInRound_ + 1;
-    const bool isLastOfRound = movesInRound_ == movesPerRound;
+    ++movesInRound_;
+    const bool isLastOfRound = movesInRound_ == COUNT_SHOOTS_FOR_ACTION;
+    if (isLastOfRound) movesInRound_ = 0;
 
     candidates_ = field().getBossTargetCandidateCells(); // all shots choose their targets from these cells
     const auto throwObstacle = [this] { doRandomAction(); };

@@ -164,10 +164,9 @@ void MegaHarvest::raisePieceValue() {
 void MegaHarvest::endExtraValues() {
     constexpr const char* event = AfterMoveMechanicEvent::MEGA_HARVEST_COMPLETE;
     isBatchRunning_ = false; // startOrContinue() can raise the value of more pieces after the next move
-    // After a move, the field listens to this event, because the turn continues with it. At other times, nobody listens.
-    const bool isTurnWaiting = level().dispatcher.hasListener(event);
+    const bool isTurnWaiting = level().dispatcher.hasListener(event); // the field listens only while a turn is running
     if (isTurnWaiting)
-        level().dispatcher.dispatch(AfterMoveMechanicEvent(event));
+        level().dispatcher.dispatch(AfterMoveMechanicEvent(event)); // continues the turn
     else
         level().field()->assurePossibleMoves(); // lets the player make the next move
 }

@@ -74,12 +74,14 @@ void SnailManager::crawl(BubbleCell& from, BubbleCell& to) {
 // From now on, the cell contains the snail instead of the vegetable that the snail has eaten.
 void SnailManager::onArrival(SnailBall& snail, BubbleCell& cell) {
     const bool wasRemovedOnItsWay = snail.isDisposed();
-    const BallPtr newContent = wasRemovedOnItsWay ? nullptr : snail.sharedPointer<BaseBall>();
-    if (newContent) {
-        PivotPoint::reset(snail);
-        field().placeBallAtCell(newContent, cell.x, cell.y); // shows the snail in the cell, and disposes the eaten vegetable
+    if (wasRemovedOnItsWay) {
+        cell.setBall(nullptr);
+    } else {
+        PivotPoint::reset(snail); // crawling has changed the pivot
+        const BallPtr piece = snail.sharedPointer<BaseBall>();
+        field().placeBallAtCell(piece, cell.x, cell.y); // only moves the snail there, and disposes the eaten vegetable
+        cell.setBall(piece);
     }
-    cell.setBall(newContent);
     --crawlingSnailCount_;
     finishWhenAllHaveArrived();
 }

@@ -40,9 +40,9 @@ int takeRandomType(std::vector<int>& types) {
 // fall more often. Players get an easement if they buy lives or moves, or use boosters.
 void EasementManager::checkStartData(Game& game) {
     game_ = &game;
-    // The player's score decides how many types of pieces fall more often, see phaseForScore().
-    lastScoreOfStart_ = EasementData::scoreBorders.at(0);
-    lastScoreOfMiddle_ = EasementData::scoreBorders.at(1);
+    // The higher the player's score, the more types fall more often: one, two or three.
+    maxScoreForOneType_ = EasementData::scoreBorders.at(0);
+    maxScoreForTwoTypes_ = EasementData::scoreBorders.at(1);
     const bool hasEasement = EasementData::isAlreadyActive; // true if the player got the easement before this level
     if (hasEasement)
         helpWhenFewMovesAreLeft();
@@ -90,8 +90,8 @@ void EasementManager::enableEasement(const char* condition) {
 }
 
 EasementManager::Phase EasementManager::phaseForScore(int score) const {
-    if (score <= lastScoreOfStart_) return START;
-    return score <= lastScoreOfMiddle_ ? MIDDLE : FINAL;
+    if (score <= maxScoreForOneType_) return START;
+    return score <= maxScoreForTwoTypes_ ? MIDDLE : FINAL;
 }
 
 // Despite its name, this function calculates no percentage. `event.data`: the player's score.
