@@ -171,7 +171,7 @@ void drawFrames(LayoutRecord& record) {
     const auto texture = rt::Texture::fromBitmap(bitmap, sheet.scale);
     // Called when the graphics card has lost all textures. Draws the frames again.
     texture->onRestore([sheet](const rt::Texture& lost) {
-        deleteUnusedRecords(); // the pictures of closed windows do not need to be drawn again
+        deleteUnusedRecords(); // closed windows do not need their pictures; `lost` stays valid until the end of this function
         lost.upload(sheet.draw());
     });
     record.textureBytes = std::size_t(bitmap.width()) * std::size_t(bitmap.height()) * sizeof(std::uint32_t);
@@ -361,18 +361,14 @@ const char* bitmapFontFor(std::string_view name) {
     return nullptr;
 }
 
-// Textures need less memory if their sides are slightly shorter than a power of two. For example, a side of 1100 pixels shrinks
-// to 1008 pixels. Returns the factor for this, in the example 1008.0 / 1100, or 1 if the side keeps its length.
+// Saves texture memory: returns the factor that shrinks a side to slightly less than a power of two, for example 1008.0 / 1100
+// for a side of 1100 pixels. Returns 1 if the side is much too long, for example 1700 pixels. It then keeps its length.
 double shrinkFactor(int sideInPixels) {
-    for (const int length : {1008, 504, 252, 126, 63}) {
-        if (sideInPixels < length) continue;
-        // Examples for the length 1008:
-        // - 1100 pixels are 92 too many, so the side shrinks to 1008 pixels.
-        // - 1700 pixels are 692 too many. The side would lose 41 % of its pixels, so it keeps its length.
-        // - 2100 pixels are 84 more than 2 * 1008. The side also shrinks to 1008 pixels, because the list has no larger length.
-        const int excess = sideInPixels % length;
-        const double maxExcess = 0.625 * length;
-        return excess < maxExcess ? double(length) / sideInPixels : 1;
+    for (const int newSide : {1008, 504, 252, 126, 63}) { // slightly less than 1024, 512, 256, 128 and 64
+        if (sideInPixels < newSide) continue;
+        const int excess = sideInPixels % newSide; // in the examples, 92 and 692 pixels
+        const bool isSlightlyTooLong = excess < 0.625 * newSide;
+        return isSlightlyTooLong ? double(newSide) / sideInPixels : 1;
     }
     return 1;
 }

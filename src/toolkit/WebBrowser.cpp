@@ -82,7 +82,7 @@ void addTopBar() {
     currentPage->topBar = bar;
     bar->setScaleY(pixelsPerLayoutUnit());
     const double screenWidth = rt::stage().pixelWidth();
-    bar->setWidth(1.3 * screenWidth); // the bar extends beyond the right edge of the screen
+    bar->setWidth(1.3 * screenWidth); // more than enough to cover the whole width; the rest is not visible
     rt::stage().overlay().add(bar);
 }
 

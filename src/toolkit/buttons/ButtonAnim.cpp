@@ -6,13 +6,13 @@ namespace hollyfen {
 
 void ButtonAnim::buildFromLayout(LayoutRecordPtr record) {
     Button::buildFromLayout(std::move(record));
-    // In the wide pose, the button is 4 units wider and 2 units flatter than normal, whatever its size.
+    // In the wide pose, each button is about 4 units wider and 2 units flatter than normal, whatever its size.
     constexpr double extraWidth = 4.096, missingHeight = 2.048;
     const double width = animatedHolder->width(), height = animatedHolder->height();
     stretchX_ = width > 0 ? extraWidth / width : 0; // for example 0.04 for a width of 100 units
     stretchY_ = height > 0 ? missingHeight / height : 0;
-    const double moveLeft = width * stretchX_ / 2; // 2 units, so that the button grows equally to both sides
-    const double moveUp = height * stretchY_ / 2;  // 1 unit, which lifts the button a little during the animation
+    const double moveLeft = width * stretchX_ / 2; // about 2 units, so that the button grows equally to both sides
+    const double moveUp = height * stretchY_ / 2;  // about 1 unit: an animated button floats slightly above its normal place
     widePose_ = {1 + stretchX_, 1 - stretchY_, {-moveLeft, -moveUp}};
 }
 

@@ -92,21 +92,25 @@ void PagedList::onViewportTouch(rt::TouchEvent& event) {
     }
 }
 
-// Moves the list with the finger. The list starts to scroll when the finger has moved so far that the touch cannot be a tap.
+// Called whenever the finger has moved. Moves the list with the finger, unless the touch may still become a tap.
 void PagedList::followTouch(const rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
-    // Subtract the movement: when the finger moves up or to the left, the list scrolls towards its end.
-    draggedDistance_ -= scrollCoordinate(touch.globalPosition - touch.previousGlobalPosition);
-    if (!isScrolling_ && mayBeTap(touch)) return;
+    updateDraggedDistance(touch);
+    if (!isScrolling_ && mayBeTap(touch)) return; // the finger has hardly moved since the beginning of the touch
     isScrolling_ = true;
     stopSnap();
-    updateDragDirection();
+    updateDragDirection(); // the list will continue to move in this direction after the touch
     const double movement = scrollCoordinate(touch.movementIn(*viewport_.get()));
-    const double lengthOfColumnOrRow = scrollStep_;
-    scrollTo(scrollPosition_ - movement / lengthOfColumnOrRow); // the scroll position counts columns or rows
+    const double movedColumnsOrRows = movement / scrollStep_;
+    scrollTo(scrollPosition_ - movedColumnsOrRows); // minus: a finger that moves up or to the left shows later items
     // A drag must not click the button under the finger. The button cannot detect the drag, because it moves with the finger.
     Button* const button = dynamic_cast<Button*>(event.target);
     if (button && button->isDown) button->reset();
+}
+
+void PagedList::updateDraggedDistance(const rt::Touch& touch) {
+    // Subtract the movement: when the finger moves up or to the left, the list scrolls towards its end.
+    draggedDistance_ -= scrollCoordinate(touch.globalPosition - touch.previousGlobalPosition);
 }
 
 // Returns true if the finger has hardly moved. On a button, it can move farther than elsewhere before the list scrolls.

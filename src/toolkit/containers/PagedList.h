@@ -46,6 +46,7 @@ protected:
 private:
     void onViewportTouch(rt::TouchEvent& event);
     void followTouch(const rt::TouchEvent& event);
+    void updateDraggedDistance(const rt::Touch& touch);
     bool mayBeTap(const rt::Touch& touch) const;
     void updateDragDirection();
     bool beganOnControl(const rt::Touch& touch) const;
