@@ -337,6 +337,7 @@ void Dialog::onCloseTriggeredHandler() {
     hide();
 }
 
+// Lets the window slide out. Afterwards, onHideCompleteHandler() lets the screen rotate again and shows the next window.
 void Dialog::hide() {
     if (isClosingOrClosed()) return;
     const bool isBehindOtherWindow = !queue_.empty() && queue_.front().get() != this;
@@ -345,7 +346,7 @@ void Dialog::hide() {
     slideOut(-Dim::guiRect.height, HIDE_TIME, rt::Ease::InBack);
     SoundManager::playSound(MSound::DIALOG_HIDE);
     addTweedShadowHide(); // fades out the dark area behind the window
-    current_ = {};
+    current_ = {};        // this window no longer counts as the open window
 }
 
 void Dialog::slideOut(double y, double seconds, rt::Ease ease) {
@@ -467,15 +468,20 @@ void Dialog::rebuildWindow() {
     if (isClosingOrClosed()) return;
     isBuiltForOldScreen_ = false;
     const bool hadRays = magicRays_ != nullptr; // the rays of light behind the window
-    magicRays_ = nullptr;                       // rebuild() destroys the rays together with the other children
+    magicRays_ = nullptr;
+
+    // Replace all children of the window, including the rays. Then measure the new children and find the new close button.
     rebuild();
     setAlpha(1);
-    initBounds(); // measures the new layout
-    initDialog(); // finds the new close button
+    initBounds();
+    initDialog();
+
+    // Write the texts into the new children and connect the buttons. This may also close the window or add new rays.
     rt::runGuarded("filling a window", [this] { fillRebuiltLayout(); });
-    if (isClosingOrClosed()) return;            // the window may close itself while it is being filled
-    if (hadRays && !magicRays_) addMagicRays(); // unless the window has added new rays itself
-    if (hasAppeared()) showRebuiltContent();
+    if (isClosingOrClosed()) return;
+    if (hadRays && !magicRays_) addMagicRays();
+
+    if (hasAppeared()) showRebuiltContent(); // otherwise, the window appears later
 }
 
 void Dialog::fillRebuiltLayout() {
@@ -515,25 +521,24 @@ void Dialog::destruct() {
     Container::destruct();
 }
 
-// Called whenever a window is destroyed, even if it is still on the screen or has not appeared yet.
+// Called when the window is destroyed. Usually, the window has closed before. But the game can also destroy a window that is
+// still on the screen or waits in the queue.
 void Dialog::removeFromScreenAndQueue() {
-    const bool hasSlidOut = state_ == HIDDEN;
+    const bool hasClosedBefore = state_ == HIDDEN;
+    const bool wasFirstInQueue = !queue_.empty() && queue_.front().get() == this;
     state_ = HIDDEN;
     removeManualFromCreatedDialogs(*this); // removes the window from `createdDialogs()`, the list of all open windows
-    const auto self = sharedPointer<Dialog>();
-    const bool wasFirstInQueue = !queue_.empty() && queue_.front() == self;
-    std::erase(queue_, self);
-    if (hasSlidOut) return; // the usual case: onHideCompleteHandler() does the other steps
+    std::erase(queue_, sharedPointer<Dialog>());
+    if (hasClosedBefore) return; // the steps below were already done when the window closed
 
-    const bool wasOnScreen = parent() == layer().get();
-    if (wasOnScreen) {
-        Dim::autoOrient = true; // allows rotations of the screen, which are disabled while a window slides
+    const bool isOnScreen = parent() == layer().get();
+    if (isOnScreen) {
+        Dim::autoOrient = true; // the screen may rotate again, which is disabled while a window slides
         removeFromParent();
         returnToWindowBehind();
     }
-    const bool wasNextWindowBlocked = wasOnScreen || wasFirstInQueue;
-    if (wasNextWindowBlocked) showNextInQueue();
-    unfreezeIfNoWindowIsLeft(); // lets the map react to touches again
+    if (isOnScreen || wasFirstInQueue) showNextInQueue(); // the next window was waiting for this window
+    unfreezeIfNoWindowIsLeft();                           // lets the map react to touches again
 }
 
 void Dialog::unfreezeIfNoWindowIsLeft() {

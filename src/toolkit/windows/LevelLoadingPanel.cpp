@@ -287,14 +287,14 @@ void LevelLoadingPanel::hideWithoutCook(SuperImmortalSpinner action) {
     if (isSpinnerShown && !isImmortal && !isSpinnerHeld()) hideSpinner();
 }
 
+// Hides the spinner, which has blocked all touches. The loading screen may still be shown, because it is also part of this panel.
 void LevelLoadingPanel::hideSpinner() {
     isSpinnerShown = false;
-    const bool isLoadingScreenShown = onScreen && !isHiding_;
-    Dim::autoOrient = !isLoadingScreenShown; // the screen may rotate again, but not while the loading screen is shown
-    removeFromStageIfUnused();               // keeps the panel on the stage if the loading screen is shown
-    Root3d::instance->setTouchable(true);    // showSpinner() has disabled touches
+    Dim::autoOrient = !isLoadingScreenShown(); // the screen may rotate again, unless the loading screen is shown
+    removeFromStageIfUnused();                 // removes this panel, unless the loading screen is still visible
+    Root3d::instance->setTouchable(true);
     clearHideTimer();
-    // Do not destroy the spinner immediately, because the next request may show it again.
+    // Destroy the spinner a moment later, because the next request may show it again at once.
     rt::timers().afterMilliseconds(0, this, [this] { destroySpinnerUnlessShownAgain(); });
 }
 

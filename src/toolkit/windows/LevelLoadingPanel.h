@@ -67,6 +67,7 @@ private:
     void startHiding();
     void letWindowsAppearSoon();
     void slideOut();
+    bool isLoadingScreenShown() const { return onScreen && !isHiding_; } // false as soon as it slides out
     void removeFromStageIfUnused(); // removes the panel if neither the loading screen nor the spinner is shown
     void notifyLangReady();
     void layOut();
