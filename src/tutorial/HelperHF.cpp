@@ -111,12 +111,12 @@ void HelperHF::onCreated() {
     on(FRAME, this, &HelperHF::onFrame);
 }
 
-// Removes the tutorial's overlay, which shows the steps of a lesson. The rest of the game reads the flags that are reset here.
+// Removes the tutorial's overlay, which shows the steps of a lesson.
 void HelperHF::dispose() {
     if (existingInstance() == this) {
-        helper() = nullptr;            // the next lesson creates a new overlay
-        onScreen = false;              // no step is visible
-        onScreenSessionHelper = false; // no lesson is running in a level; this flag stays true between two steps
+        helper() = nullptr; // the next lesson creates a new overlay
+        // The lesson has ended, so the player can use the whole game again.
+        onScreen = onScreenSessionHelper = false;
         fieldIgnoresTouches = false;
         resetBoosterPositionFlags();
     }
@@ -171,7 +171,7 @@ void HelperHF::animateHide() {
         self->fadeOut();
         if (self->isInLevel()) self->continueLevel();
         if (self->isOnMap()) self->onStepEndedOnMap();
-    } catch (const std::exception& error) {
+    } catch (const std::exception& error) { // remove the whole overlay, so that the player can continue in spite of the error
         Log::e("[HelperHF] animateHide :: ERROR:", error);
         endLesson();
     }

@@ -204,16 +204,16 @@ void HelperHF::postponeFirstStep() {
 
 // -- Steps of a lesson
 
-// Stores the next step that can be shown in `step_`. Returns false if the lesson must end instead.
+// Finds the next step that can be shown, and stores it in `step_`. Returns false if the lesson must end instead.
 bool HelperHF::prepareNextStep() {
     while (currentStep_ < numSteps_) {
         ++currentStep_;
         step_.emplace(*field_.get(), currentStep_);
-        // The first step of a lesson about a booster has no active cell, because the player must tap the booster's button.
+        // End the lesson if the step has no content, or if the player does not have the booster that the step explains.
         const bool asksForBooster = currentStep_ == 1 && startsWithBoosterInsteadOfCell(field_->gameData.level);
-        const bool isEmpty = !step_->hasActiveCell() && !asksForBooster && !step_->hasText();
-        if (isEmpty || step_->lacksBooster()) return false;
-        // Skip the step if the pieces no longer allow the swap that it explains.
+        const bool hasContent = step_->hasActiveCell() || asksForBooster || step_->hasText();
+        if (!hasContent || step_->lacksBooster()) return false;
+        // If the pieces no longer allow the swap that the step explains, continue with the next step.
         const bool isSwapImpossible = step_->endCondition() == LessonStep::EndCondition::Impossible;
         if (!isSwapImpossible) return true;
     }
@@ -333,11 +333,10 @@ std::vector<LessonStep::Cell> HelperHF::piecesToTouch() const {
     return pieces;
 }
 
-// Returns the positions of everything that the player must touch in this step. The cook will stand in the corner of the screen
-// opposite these positions.
-std::vector<rt::Point> HelperHF::positionsToTouch() const {
-    // Used instead of the real position of a booster or an empty cell, so that the cook explains it at the lower right.
-    constexpr rt::Point upperLeftCorner{0, 0};
+// Returns the positions from which the cook keeps away: she will stand in the opposite corner of the screen. Each object that the
+// player must touch in this step adds a position.
+std::vector<rt::Point> HelperHF::positionsOppositeCook() const {
+    constexpr rt::Point upperLeftCorner{0, 0}; // for boosters and empty cells, the cook stands at the lower right
     std::vector<rt::Point> positions;
     for (const LessonStep::Cell& cell : step_->cells) {
         if (!cell.active) continue; // the player cannot touch this cell
@@ -352,7 +351,7 @@ std::vector<rt::Point> HelperHF::positionsToTouch() const {
 
 // Returns the corner of the screen in which the cook explains the step, as a CAT_POSITION constant.
 int HelperHF::chooseCookCorner() const {
-    const std::vector<rt::Point> positions = positionsToTouch();
+    const std::vector<rt::Point> positions = positionsOppositeCook();
     if (positions.empty()) return noCorner; // the step only explains something
     const bool doesLevelSpecifyCorner = step_->cookCorner != noCorner;
     if (doesLevelSpecifyCorner) return step_->cookCorner;
