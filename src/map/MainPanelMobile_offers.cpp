@@ -60,8 +60,9 @@ bool hasQuests() { return Main::player.level() >= GameConstants::FIRST_LEVEL_WIT
 std::shared_ptr<QuestMobileLocalStorage> loadQuestStorage() {
     QuestManager::releaseInstance();
     if (!hasQuests()) return nullptr;
-    QuestManager::instance().setLocalStorage(std::make_shared<QuestMobileLocalStorage>());
-    return QuestManager::instance().localStorage();
+    const auto storage = std::make_shared<QuestMobileLocalStorage>();
+    QuestManager::instance().setLocalStorage(storage); // reads the quests from the save
+    return storage;
 }
 
 } // namespace
@@ -167,13 +168,12 @@ void MainPanelMobile::showQuests() {
     questsHolder_ = rt::make<rt::Sprite>();
     questsHolder_->setName("quests");
     questsList_ = std::make_shared<QuestsListView>(*questsHolder_);
-    storage->dispatch(QuestMobileLocalStorage::CHANGE); // updates the quests, and then the list
+    storage->dispatch(QuestMobileLocalStorage::CHANGE); // QuestManager checks all quests again, and then updates the list
 
     // Place the list of quests behind the button for the game services and behind the panel that this button opens.
     const bool hasServicesPanel = Main::gpgPanelInstance && Main::gpgPanelInstance->parent() == this;
     addAt(questsHolder_, hasServicesPanel ? indexOf(*Main::gpgPanelInstance) : indexOf(getChild("btnGPlay")));
-    const bool isLeavingMap = !Display::isMap();
-    if (isLeavingMap) return; // the list needs no place, because this panel is about to be removed
+    if (!Display::isMap()) return; // the player is already leaving the map
     // Place the list without an animation. Otherwise, updateQuestButtons() would move the list in from the upper left corner.
     const rt::Point place = questsPosition();
     questsHolder_->setPosition(place.x, place.y);

@@ -11,23 +11,24 @@
 namespace hollyfen {
 namespace {
 
-constexpr double overhang = 40;                      // how far the clouds extend beyond a location's picture on each side
+constexpr double pictureWidth = Map::mapSize.width; // in pixels; the clouds' picture is as large as the picture of a location
+constexpr double scaleOfLocations = Map::locationHeight / Map::mapSize.height;
+constexpr double overhang = 40; // in pixels; how far the clouds extend beyond a location on each side
+constexpr double enlargement = (pictureWidth + 2 * overhang) / pictureWidth;
 constexpr double swayDistance = 20, swaySeconds = 5; // distance and duration of the clouds' movement in one direction
 constexpr double smallestMovement = 0.25;            // in pixels, see setX()
 
 } // namespace
 
+// The clouds' picture has an atlas of its own, which has the same name.
 MapClouds::MapClouds() : Picture(textureOf(Root3dAsset::TEXTURE_CLOUDS, Root3dAsset::TEXTURE_CLOUDS)) {}
 
 void MapClouds::onCreated() {
-    constexpr rt::Rect pixels = Map::mapSize; // the clouds' picture is as large as the picture of a location
-    constexpr double unitsPerPixel = Map::locationHeight / pixels.height;
-    constexpr double widening = (pixels.width + 2 * overhang) / pixels.width; // the clouds are slightly wider than a location
     setName("clouds");
     setTouchable(false);
-    setPivot(pixels.width / 2, 0);
-    setScale(widening * unitsPerPixel);
-    centre();
+    setPivot(pictureWidth / 2, 0);            // the middle of the upper edge
+    setScale(enlargement * scaleOfLocations); // slightly larger than a location
+    centre();                                 // moves the clouds to the middle of the screen, and lets them sway
 }
 
 // Moves the clouds in steps of a quarter of a pixel. Each movement redraws a third of the

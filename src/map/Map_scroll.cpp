@@ -47,14 +47,13 @@ rt::Point lowerRightCornerOfScreen() {
 
 // Unloads the decorations and pictures of all locations, except from `lowest` to `highest` and a few locations next to them.
 void unloadDistantLocations(int lowest, int highest) {
-    // Keep the decorations from one location below the range up to `highest`.
-    MapAnimatorHF::removeAnimationExceptLocation(lowest - 1, highest);
-    // Keep the pictures of the same locations, and in HD also the pictures of one more location on each side.
-    const int lowestPicture = Dim::HD ? lowest - 2 : lowest - 1;
-    const int highestPicture = Dim::HD ? highest + 1 : highest;
+    const int lowestKept = lowest - 1;
+    MapAnimatorHF::removeAnimationExceptLocation(lowestKept, highest); // removes the decorations
+    // HD pictures take longer to load, so keep one more of them on each side.
+    const int extraPictures = Dim::HD ? 1 : 0;
     const int pictureCount = Map::LOCNUM() + 1; // the map has one more picture above the last location
     for (int location = 1; location <= pictureCount; ++location) {
-        const bool staysLoaded = location >= lowestPicture && location <= highestPicture;
+        const bool staysLoaded = location >= lowestKept - extraPictures && location <= highest + extraPictures;
         if (!staysLoaded) Root3dAsset::unloadAsset(pictureName(location));
     }
 }

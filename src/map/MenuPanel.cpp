@@ -105,7 +105,7 @@ void MenuPanel::onFirstAddedToStage() {
     onResize(); // places the buttons and the backgrounds
 
     addListenerFromBtn(); // makes the buttons react to taps
-    enableTouchesLater(); // as a precaution, in case touches are still disabled
+    enableTouchesLater(); // even if a slow login still blocks them
 }
 
 void MenuPanel::createSettingsPanel() {
