@@ -45,10 +45,11 @@ std::string backdropName() { return BubbleFieldMask::backdropNameOf(Main::player
 // Returns where to place the layer that contains the mine field, so that the field is near the middle of the screen. `scale`: the
 // scale of this layer
 rt::Point wantedFieldPosition(double scale) {
-    // The centre of the field, relative to the upper left corner of the layer.
-    const rt::Point fieldCentre{Manager::FIELD_X + fieldSide / 2, Manager::FIELD_Y + fieldSide / 2};
-    rt::Point position{Dim::W_S / 2.0 - (fieldCentre.x + offsetToLeft) * scale, Dim::H_S / 2.0 - fieldCentre.y * scale};
-    // In portrait format, the field is a little lower. On a long screen, there is more space, so it is even lower.
+    const rt::Point fieldCentre{Manager::FIELD_X + fieldSide / 2, Manager::FIELD_Y + fieldSide / 2}; // in the layer
+    // This point of the layer is placed in the middle of the screen, so the field is slightly further to the left.
+    const rt::Point middle{fieldCentre.x + offsetToLeft, fieldCentre.y};
+    rt::Point position{Dim::W_S / 2.0 - middle.x * scale, Dim::H_S / 2.0 - middle.y * scale};
+    // In portrait format, the field is lower: for example by 30 / 0.5 = 60 units if the screen is twice as high as it is wide.
     if (Dim::isPortrait()) position.y += portraitOffsetY / Dim::shortToLongSideRatio();
     return position;
 }

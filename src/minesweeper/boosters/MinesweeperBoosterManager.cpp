@@ -88,7 +88,7 @@ void useBoughtBooster(const std::shared_ptr<Booster>& booster) {
 // Asks the player to buy a booster. After the purchase, the game uses the booster.
 void buyBooster(const std::shared_ptr<Booster>& booster) {
     SoundManager::playSound(MSound::SELECT_BOOSTER);
-    booster->isLevelBooster = true; // the purchase window sells a single booster, not a pack, and resets this when it closes
+    booster->isLevelBooster = true; // the player buys one booster for the current game, not a pack as in the shop
     const auto onBought = [booster] {
         panel().updateBoosters();
         rt::clock().afterSeconds(secondsAfterPurchase, &panel(), [booster] { useBoughtBooster(booster); });
