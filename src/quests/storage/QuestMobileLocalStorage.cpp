@@ -105,18 +105,16 @@ bool QuestMobileLocalStorage::applyMessage(const rt::Value& message) {
     const std::string action = message[Message::ACTION].text();
     const int id = message[Message::QUEST_ID].integer(-1);
     rt::Value activeQuest = lists_.recordOf(id);
-    if (action == START) return !activeQuest.exists() && startQuest(id);
-    const bool reportsProgress = action == UPDATE && message.has(Message::EVENT); // of one quest or of all active quests
-    if (reportsProgress) return message.has(Message::VALUE) && countProgress(message);
-
-    // All other messages change the state of a single quest, which must be active.
-    if (!activeQuest.exists()) return false;
-    const bool reportsState = action == UPDATE && message.has(Message::STATE);
-    if (reportsState) {
-        activeQuest.set("state", message[Message::STATE].integer());
-        return true;
+    const bool isActive = activeQuest.exists();
+    if (action == START) return !isActive && startQuest(id);
+    if (action == UPDATE) {
+        const bool reportsProgress = message.has(Message::EVENT); // of one quest or of all active quests
+        if (reportsProgress) return message.has(Message::VALUE) && countProgress(message);
+        const bool changesState = isActive && message.has(Message::STATE);
+        if (changesState) activeQuest.set("state", message[Message::STATE].integer());
+        return changesState;
     }
-    const bool isPassed = action == COMPLETE || action == BOUGHT;
+    const bool isPassed = isActive && (action == COMPLETE || action == BOUGHT);
     if (isPassed) lists_.markPassed(id);
     return isPassed;
 }
@@ -132,17 +130,16 @@ bool QuestMobileLocalStorage::startQuest(int id) {
 // Adds the reported progress to the quest that the message names, or to all active quests if it names none. Returns false if no
 // quest counts the reported event.
 bool QuestMobileLocalStorage::countProgress(const rt::Value& message) {
-    const auto countsEvent = [&message](const rt::Value& condition) {
-        const bool isSameItem =
-            !message.has(Message::ITEM_ID) || condition["item_id"].integer(-1) == message[Message::ITEM_ID].integer();
-        return condition["type"] == message[Message::EVENT] && isSameItem;
+    const bool isForAllQuests = !message.has(Message::QUEST_ID), isForAllItems = !message.has(Message::ITEM_ID);
+    const int questId = message[Message::QUEST_ID].integer(), itemId = message[Message::ITEM_ID].integer();
+    const auto countsEvent = [&](const rt::Value& condition) {
+        const bool countsItem = isForAllItems || condition["item_id"].integer(-1) == itemId;
+        return condition["type"] == message[Message::EVENT] && countsItem;
     };
     bool hasCounted = false;
-    rt::Value quests = lists_.activeQuests(); // not a copy: the loop changes the quests in `lists_`
+    rt::Value quests = lists_.activeQuests(); // shares its data with `lists_`
     for (rt::Value& quest : quests.items()) {
-        const bool isMeant =
-            !message.has(Message::QUEST_ID) || quest["quest_id"].integer() == message[Message::QUEST_ID].integer();
-        if (!isMeant) continue;
+        if (!isForAllQuests && quest["quest_id"].integer() != questId) continue;
         rt::Value conditions = quest["complete_conditions"];
         const auto condition = std::ranges::find_if(conditions.items(), countsEvent);
         if (condition == conditions.items().end()) continue;

@@ -105,19 +105,14 @@ void QuestsListView::sortByCreation(const QuestListItemView* newIcon) {
 void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int freedSlot) {
     int previousSlot = 1;
     for (Icon& icon : icons_) {
-        if (icon.view.get() == &newIcon) {
-            putNewIconOnTop(icon);
-            continue;
-        }
-        const bool isAboveGap = icon.slot < freedSlot;
-        const bool isBelowGap = icon.slot > freedSlot && icon.slot <= columnSize;
+        if (icon.view.get() == &newIcon) return putNewIconOnTop(icon); // the new icon is the last one in `icons_`
         int slot;
-        if (isAboveGap)
-            slot = icon.slot + 1; // the icon moves down
-        else if (isBelowGap)
-            slot = icon.slot; // the icon stays
+        if (icon.slot < freedSlot)
+            slot = icon.slot + 1; // above the gap: moves down
+        else if (icon.slot > freedSlot && icon.slot <= columnSize)
+            slot = icon.slot; // below the gap: stays
         else
-            slot = previousSlot + 1; // the icon has no place in the column yet, so put it below the previous icon
+            slot = previousSlot + 1; // had no room in the column of three icons: goes below the previous icon
         moveIconToSlot(icon, slot);
         previousSlot = slot;
     }
