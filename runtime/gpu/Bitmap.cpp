@@ -330,11 +330,10 @@ Bitmap decodeJpeg(std::string_view data, int largestSide) {
             gdk_pixbuf_loader_close(loader.get(), &error);
         if (isDecoded) pixbuf = gdk_pixbuf_loader_get_pixbuf(loader.get());
     }
-    const std::string errorText = error ? error->message : "it contains no pixels";
-    g_clear_error(&error);
+    const std::unique_ptr<GError, ink::Release<g_error_free>> loaderError(error);
     // onJpegSizeKnown() stops the loader if the picture is too large. Report this reason instead of the loader's error.
     throwIfTooLarge(std::uint32_t(jpegSize.width), std::uint32_t(jpegSize.height), largestSide);
-    if (!pixbuf) throw DecodeError(errorText);
+    if (!pixbuf) throw DecodeError(loaderError ? loaderError->message : "it contains no pixels");
     return bitmapOf(pixbuf);
 }
 

@@ -94,7 +94,8 @@ struct Placement {
     const Rect& texels;  // the part of the texture that is drawn, in its pixels
     const Rect& area;    // the area that this part fills
     const Matrix& place; // converts `area` to pixels of the target
-    double pixelCount;   // the size of the area in pixels of the target
+    // The size of the area in pixels of the target.
+    double pixelCount = area.width * area.height * areaFactor(place);
 
     // Number of target pixels for each pixel of the texture.
     double scaleX() const { return std::hypot(place.a, place.b) * area.width / texels.width; }
@@ -120,15 +121,15 @@ struct Placement {
 };
 
 // Chooses how to read the pixels of a texture:
-// - Nearest takes the nearest pixel. The pixels of an enlarged texture keep sharp edges.
+// - Nearest takes the nearest pixel.
 // - Smooth mixes neighbouring pixels.
 // - HalfSize and QuarterSize mix neighbouring pixels of a copy of the texture, which has 1/2 or 1/4 of the size.
-// If `smooth` is false, an enlarged texture keeps sharp edges.
 Sampling chooseSampling(Texture::Storage& storage, const Placement& placement, bool smooth) {
     // In its original size, a texture looks the same with Nearest and Smooth, but Nearest is twice as fast. This matters only for
     // large quads. Small quads use Smooth like the quads around them, so that they can be drawn together.
     const bool isFasterWithNearest = placement.pixelCount >= largeQuadPixels && placement.isPixelForPixel();
     if (isFasterWithNearest) return Sampling::Nearest;
+    // If `smooth` is false, an enlarged texture shows sharp pixels.
     if (!smooth) return placement.isShrunk() ? Sampling::Smooth : Sampling::Nearest;
 
     // If a texture is drawn at less than half its size, Smooth would leave out some of its pixels.
@@ -303,13 +304,13 @@ int Canvas::findOrAddEffect(const ShaderEffect& effect) {
 }
 
 // Paints an object that has a mask or a rotated clip rectangle, which apply to the object and its children as a whole. So this
-// group is first drawn into a texture, and then a single quad shows the texture. The caller paintAt() restores `state_`.
+// group is first drawn into a texture, and then a single quad shows the texture.
 void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& rotatedClip) {
     // Record the quads of the group. Nothing is drawn yet.
     Pass group = recordPass({.matrix = state_.matrix, .clip = state_.clip}, [&] { object.paint(*this); });
     if (group.drawnArea.empty()) return;
 
-    // The colour filters and the mask that the shader applies to the quad.
+    // The colour filters and the mask, which the shader applies to the whole group.
     ShaderEffect effect{combinedWithFiltersOfAncestors(filter ? filter->colorMatrix : identityColorMatrix)};
     if (filter && filter->mask) {
         const Rect maskedArea = object.localBounds();
@@ -317,24 +318,26 @@ void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const
         addMask(effect, *filter->mask, maskedArea);
     }
 
-    Quad quad;
-    if (!rotatedClip && isSingleQuadWithoutEffects(group)) {
-        quad = onlyQuadOf(group); // the group is only one picture, so it needs no texture
-    } else {
-        state_.clip = group.drawnArea; // outside this area, the texture is empty
-        // If there is a rotated clip rectangle, the quad gets the same shape, so that it shows nothing outside this rectangle.
-        const Corners corners =
-            rotatedClip ? transformedCorners(state_.matrix, *rotatedClip) : cornersOf(toRect(group.drawnArea));
-        quad = drawOffscreen(std::move(group), corners);
+    const bool isOnlyOnePicture = !rotatedClip && isSingleQuadWithoutEffects(group);
+    if (isOnlyOnePicture) { // needs no texture of its own
+        addQuadWithEffect(onlyQuadOf(group), effect, state_.clip);
+        return;
     }
-    applyToNextQuads(effect);
-    addQuad(quad);
+    const PixelBox groupArea = group.drawnArea;
+    // The quad that shows the texture has the shape of the rotated clip rectangle, so nothing outside this rectangle is visible.
+    const Corners corners = rotatedClip ? transformedCorners(state_.matrix, *rotatedClip) : cornersOf(toRect(groupArea));
+    const Quad quad = drawOffscreen(std::move(group), corners);
+    addQuadWithEffect(quad, effect, groupArea); // the texture is empty outside this area
 }
 
-// Lets the shader apply an effect to all quads that are added until paintAt() restores `state_`.
-void Canvas::applyToNextQuads(const ShaderEffect& effect) {
+// Adds a quad that is visible only inside the rectangle `clip`. The shader applies `effect` to the quad.
+void Canvas::addQuadWithEffect(const Quad& quad, const ShaderEffect& effect, const PixelBox& clip) {
+    const State outerState = state_;
     const bool changesNothing = effect == ShaderEffect{identityColorMatrix};
     state_.effectIndex = changesNothing ? -1 : findOrAddEffect(effect);
+    state_.clip = clip;
+    addQuad(quad);
+    state_ = outerState;
 }
 
 // Returns true if the group is one quad that has no effect and no clip rectangle of its own.
@@ -356,9 +359,9 @@ void Canvas::addMask(ShaderEffect& effect, const Texture& mask, const Rect& mask
     const Rect& pixels = mask.pixelArea(); // the part of the texture that contains the mask
 
     // For each pixel of the target, the shader first calculates its position on the texture.
-    const Matrix targetToObject = state_.matrix.inverse();
-    const Matrix objectToTexture = matrixBetween(maskedArea, toTextureCoordinates(pixels));
-    effect.maskPlace = objectToTexture * targetToObject; // the right matrix is applied first
+    const Matrix objectFromTarget = state_.matrix.inverse();
+    const Matrix textureFromObject = matrixBetween(maskedArea, toTextureCoordinates(pixels));
+    effect.maskPlace = textureFromObject * objectFromTarget;
     // Then the shader moves positions outside `maskPart` to its edge. This edge lies half a pixel inside the mask. Otherwise, the
     // shader would mix the mask with the neighbouring pixels of the texture.
     effect.maskPart = toTextureCoordinates({pixels.x + 0.5, pixels.y + 0.5, pixels.width - 1, pixels.height - 1});
@@ -377,18 +380,17 @@ Canvas::Quad Canvas::onlyQuadOf(const Pass& group) {
     return quad;
 }
 
-// Draws a group of objects into an off-screen texture. Returns a quad with the given corners that shows this texture in the place
-// of the group. All areas and corners except `textureCorners` are in pixels of the painted scene, which is usually the screen.
+// Draws a group of objects into an off-screen texture. Returns a quad that shows this texture in the place of the group.
+// `corners` are the corners of this quad, in pixels of the screen.
 Canvas::Quad Canvas::drawOffscreen(Pass group, const Corners& corners) {
-    const auto [left, top, right, bottom] = group.drawnArea;
-    OffscreenTarget& offscreen = takeOffscreenTarget(right - left, bottom - top);
+    const auto [left, top, right, bottom] = group.drawnArea; // the group's place on the screen, in pixels
+    const OffscreenTarget& offscreen = takeOffscreenTarget(right - left, bottom - top);
     const int width = offscreen.width, height = offscreen.height; // can be larger than the group
 
-    // Let drawPasses() draw the group into the texture, so that the group begins at the texture's upper left corner.
+    // The texture shows the part of the screen that begins at the group's upper left corner.
     group.target = {offscreen.framebuffer, width, height};
     group.targetArea = {left, top, left + width, top + height};
-    group.offscreenTarget = &offscreen; // stores a hash of the group, to find out in the next frame whether the group has changed
-    texturePasses_.push_back(std::move(group));
+    texturePasses_.push_back(std::move(group)); // these passes are drawn before the screen
 
     Quad quad{.texture = {offscreen.texture, Sampling::Nearest}, .corners = corners};
     for (std::size_t i = 0; i < 4; ++i) // positions on the texture range from 0 to 1
@@ -407,17 +409,18 @@ TexturePtr Canvas::paintToTexture(const std::function<void()>& paint, double sca
     const int width = pixels.right - pixels.left, height = pixels.bottom - pixels.top;
     area = {pixels.left / scale, pixels.top / scale, width / scale, height / scale}; // the same rectangle in units
 
-    // Usually, the texture has as many pixels as the drawing. If this is too large for a texture, use a lower scale.
+    // Usually, the texture has as many pixels as the drawing. If this is too large for a texture, shrink the drawing.
     const double maxSide = std::min(gpu_.maxTextureSize(), 4096);
-    const double textureScale = scale * std::min(1.0, maxSide / std::max(width, height));
-    const TexturePtr texture = reusedOrNewTexture(oldTexture, area.width, area.height, textureScale);
+    const double shrinkFactor = std::min(1.0, maxSide / std::max(width, height));
+    const TexturePtr texture = reusedOrNewTexture(oldTexture, area.width, area.height, scale * shrinkFactor);
 
-    // Let recordAndDraw() draw the texture before the current frame.
+    // Let the drawing fill the whole texture.
     const auto& storage = texture->storage();
-    pass.target = {storage->prepareFramebuffer(), storage->width, storage->height};
-    pass.targetArea = pixels;            // this part of the drawing fills the whole texture
-    paintedTextures_.push_back(storage); // keeps the texture alive until it is drawn
-    texturePasses_.push_back(std::move(pass));
+    const GLuint framebuffer = storage->prepareFramebuffer(); // OpenGL needs it to draw into the texture
+    pass.target = {framebuffer, storage->width, storage->height};
+    pass.targetArea = pixels;
+    paintedTextures_.push_back(storage);       // keeps the texture alive until it is drawn
+    texturePasses_.push_back(std::move(pass)); // these passes are drawn before the current frame
     return texture;
 }
 
@@ -445,8 +448,7 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
     Texture::Storage& storage = *texture.storage(); // the OpenGL texture, which can also contain other textures
     const Rect& source = texture.pixelArea();       // the pixels of this texture in the storage
     const Rect destination = areaWithoutMargins(texture, area);
-    const double pixelCount = destination.width * destination.height * areaFactor(place); // on the target
-    const Placement placement{source, destination, place, pixelCount};
+    const Placement placement{source, destination, place};
     const Sampling sampling = chooseSampling(storage, placement, smooth);
     Quad quad{.texture = {storage.glTexture(), sampling},
               .corners = transformedCorners(place, destination),
@@ -454,8 +456,8 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
                                            source.height / storage.height}),
               .color = color,
               .alpha = alpha,
-              .pixelCount = pixelCount};        // addQuad() draws large quads in a faster way
-    markOpaquePixels(quad, storage, placement); // nothing needs to be drawn behind these pixels
+              .pixelCount = placement.pixelCount}; // addQuad() draws large quads in a faster way
+    markOpaquePixels(quad, storage, placement);    // nothing needs to be drawn behind these pixels
     addQuad(quad);
 }
 

@@ -120,7 +120,6 @@ private:
     struct Pass {
         PixelBox clip; // nothing is drawn outside this rectangle
         Target target;
-        OffscreenTarget* offscreenTarget = nullptr; // the same target, if the pass draws a group of objects; otherwise null
         PixelBox targetArea; // the part of the painted scene that fills the target, in the same coordinates as `vertices`
         Background background;
         PixelBox drawnArea{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate}; // bounds of all quads
@@ -129,13 +128,22 @@ private:
         std::vector<Vertex> vertices;
         std::vector<DrawCall> calls;
         std::size_t firstQuadInBuffer = 0; // index of the pass's first quad in the vertex buffer; set by uploadVertices()
+        // Returns the area in which the largest opaque quad hides the draw call; empty if the draw call is not behind this quad.
+        PixelBox hiddenAreaOf(const DrawCall& call) const { return call.isBehind(opaqueQuadIndex) ? opaqueArea : PixelBox{}; }
     };
     struct QuadFingerprint { // describes a quad, to find out whether the quad has changed since the last recording
         std::uint64_t hash;  // hash of the quad's appearance and position
         PixelBox box;
     };
+    struct FrameSettings { // if one of them changes, the whole frame must be drawn again
+        Target target;
+        PixelBox drawnArea;
+        Color backgroundColor = 0;
+        bool keepsOldPixels = false;
+        bool operator==(const FrameSettings&) const = default;
+    };
     struct FrameFingerprint {
-        std::uint64_t settingsHash = 0;
+        FrameSettings settings;
         std::vector<QuadFingerprint> quads;
     };
 
@@ -145,7 +153,7 @@ private:
     void drawTexture(const Texture& texture, const Matrix& place, const Rect& area, Color color, double alpha, bool smooth);
     void paintWithFilterAndRotatedClip(const DisplayObject& object, const std::optional<Rect>& rotatedClip);
     void changeColorsOfNextQuads(const std::array<float, 20>& colorMatrix);
-    void applyToNextQuads(const ShaderEffect& effect);
+    void addQuadWithEffect(const Quad& quad, const ShaderEffect& effect, const PixelBox& clip);
     void paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& rotatedClip);
     static bool isSingleQuadWithoutEffects(const Pass& group);
     static Quad onlyQuadOf(const Pass& group);
@@ -162,6 +170,7 @@ private:
     std::uint64_t hashOf(GLuint texture) const;
     std::uint64_t hashOf(const ShaderEffect& effect) const;
     std::vector<QuadFingerprint> fingerprintsOf(const Pass& pass) const;
+    OffscreenTarget* findOffscreenTarget(GLuint framebuffer) const; // null: the framebuffer belongs to another texture
     void updateGroupHashes();
     std::vector<PixelBox> changedParts(const Pass& pass);
     static std::optional<std::size_t> findQuadThatFills(const PixelBox& part, const Pass& pass);

@@ -219,16 +219,23 @@ std::vector<Canvas::QuadFingerprint> Canvas::fingerprintsOf(const Pass& pass) co
     return fingerprints;
 }
 
+Canvas::OffscreenTarget* Canvas::findOffscreenTarget(GLuint framebuffer) const {
+    for (const auto& target : offscreenTargets_)
+        if (target->framebuffer == framebuffer) return target.get();
+    return nullptr;
+}
+
 // Some groups of objects are drawn into a texture, which then appears on the screen. Calculates a hash of all quads in each of
 // these textures. If the hash changes, the texture looks different and must be drawn on the screen again.
 void Canvas::updateGroupHashes() {
     // A group can contain another group. The inner group comes first, so its hash is ready when the outer group needs it.
     for (const Pass& pass : texturePasses_) {
-        const bool drawsGroup = pass.offscreenTarget != nullptr;
+        OffscreenTarget* const groupTarget = findOffscreenTarget(pass.target.framebuffer);
+        const bool drawsGroup = groupTarget != nullptr;
         if (!drawsGroup) continue;
         std::uint64_t hash = combinedHash(std::uint64_t(pass.targetArea.left), std::uint64_t(pass.targetArea.top));
         for (const QuadFingerprint& quad : fingerprintsOf(pass)) hash = combinedHash(hash, quad.hash);
-        pass.offscreenTarget->hash = hash;
+        groupTarget->hash = hash;
     }
 }
 
@@ -236,19 +243,15 @@ void Canvas::updateGroupHashes() {
 // button. `pass` contains everything that the new frame draws into the target.
 std::vector<Canvas::PixelBox> Canvas::changedParts(const Pass& pass) {
     const PixelBox drawnArea = pass.clip.intersected(pass.targetArea);
-    // If one of these settings has changed, everything must be drawn again.
-    std::uint64_t settingsHash =
-        combinedHash(std::uint64_t(pass.target.framebuffer), std::uint64_t(pass.background.color.value_or(0)));
-    for (const int value : {pass.target.width, pass.target.height, drawnArea.left, drawnArea.top, drawnArea.right,
-                            drawnArea.bottom, int(pass.background.keepsOldPixels)})
-        settingsHash = combinedHash(settingsHash, std::uint64_t(value));
-    // Some quads show a texture into which other objects are drawn. If such an object changes, the quad counts as changed.
+    const FrameSettings settings{pass.target, drawnArea, pass.background.color.value_or(0), pass.background.keepsOldPixels};
+    // The fingerprint of a quad changes if the quad looks different. Some quads show a texture with a group of objects. Their
+    // fingerprints contain the hash of the group, so update these hashes first.
     updateGroupHashes();
-    FrameFingerprint newFrame{settingsHash, fingerprintsOf(pass)};
+    FrameFingerprint newFrame{settings, fingerprintsOf(pass)};
 
     std::vector<PixelBox> parts;
-    if (newFrame.settingsHash != lastFrame_.settingsHash) {
-        parts.push_back(drawnArea);
+    if (newFrame.settings != lastFrame_.settings) {
+        parts.push_back(drawnArea); // everything must be drawn again
     } else {
         for (const PixelBox& box : changedBoxes<QuadFingerprint>(lastFrame_.quads, newFrame.quads))
             addPart(parts, box.intersected(drawnArea)); // joins the box with a part that is close to it
@@ -307,7 +310,7 @@ Canvas::DrawCall Canvas::copyVisibleQuads(const DrawCall& call, const Pass& from
     return copy;
 }
 
-// Returns a pass that draws only the rectangle `part` of the pass `whole`. Leaves out quads that are hidden by opaque quads.
+// Returns a pass that draws only the rectangle `part` of the pass `whole`.
 Canvas::Pass Canvas::croppedPass(const Pass& whole, const PixelBox& part) {
     Pass cropped;
     cropped.clip = part;
@@ -325,12 +328,8 @@ Canvas::Pass Canvas::croppedPass(const Pass& whole, const PixelBox& part) {
     for (const DrawCall& call : whole.calls) {
         const DrawCall visibleCall = copyVisibleQuads(call, whole, firstQuad, cropped); // adds the vertices to `cropped`
         if (visibleCall.quadCount == 0) continue;
-        // If there is an opaque quad that fills only a part of the rectangle, do not draw large quads behind this part.
-        const bool isPartlyHidden = call.isBehind(whole.opaqueQuadIndex);
-        if (isPartlyHidden)
-            addAroundHiddenArea(visibleCall, whole.opaqueArea, cropped);
-        else
-            cropped.calls.push_back(visibleCall);
+        const PixelBox hiddenArea = whole.hiddenAreaOf(call); // a later opaque quad covers this area
+        addAroundHiddenArea(visibleCall, hiddenArea, cropped);
     }
     return cropped;
 }

@@ -67,17 +67,15 @@ TexturePtr Texture::fromAstc(std::string_view data, double scale) {
 // - density: with 2, the new texture is shown in half the size, so it looks sharper.
 TexturePtr Texture::region(TexturePtr parent, const Rect& area, Rect untrimmedFrame, double density) {
     if (!parent) return {};
-    const Rect areaInParent = area.intersected(parent->trimmedFrame()); // the parent has no pixels outside its trimmed frame
-    // The other rectangles are relative to the corner of `area`, where the new texture begins.
-    const Rect trimmedFrame{0, 0, areaInParent.width, areaInParent.height};
     if (untrimmedFrame.empty()) untrimmedFrame = {0, 0, area.width, area.height};
+    const Rect areaWithPixels = area.intersected(parent->trimmedFrame()); // the parent has no pixels outside its trimmed frame
 
-    const auto dividedByDensity = [&](const Rect& r) {
-        return Rect{r.x / density, r.y / density, r.width / density, r.height / density};
-    };
-    const Bounds bounds{.trimmedFrame = dividedByDensity(trimmedFrame),
-                        .untrimmedFrame = dividedByDensity(untrimmedFrame),
-                        .pixelArea = toPixels(areaInParent, *parent)};
+    Bounds bounds;
+    bounds.pixelArea = toPixels(areaWithPixels, *parent);
+    // In the new texture's own coordinates, its pixels begin at (0, 0). The untrimmed frame also contains the margins.
+    bounds.trimmedFrame = {0, 0, areaWithPixels.width / density, areaWithPixels.height / density};
+    bounds.untrimmedFrame = {untrimmedFrame.x / density, untrimmedFrame.y / density, untrimmedFrame.width / density,
+                             untrimmedFrame.height / density};
     return TexturePtr(new Texture(parent->storage_, bounds));
 }
 
