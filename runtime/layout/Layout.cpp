@@ -77,11 +77,12 @@ Placement placementOf(const Matrix& m, Point origin = {}) {
                         std::atan2(m.b, m.a) * 180 / std::numbers::pi};
     const bool isMirrored = m.a * m.d - m.b * m.c < 0;
     if (!isMirrored) return placement;
-    placement.scaleY = -placement.scaleY;
-    // A turn by 180 degrees looks the same as negating both scales. Use this to avoid a large rotation.
+    // There are two ways to mirror: negate scaleY, or negate scaleX and turn by another 180 degrees. Both look the same. Choose
+    // the way with the smaller rotation.
     if (std::abs(placement.rotation) > 90) {
-        placement.rotation += placement.rotation > 0 ? -180 : 180;
         placement.scaleX = -placement.scaleX;
+        placement.rotation += placement.rotation > 0 ? -180 : 180;
+    } else {
         placement.scaleY = -placement.scaleY;
     }
     return placement;

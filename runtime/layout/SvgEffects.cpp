@@ -189,20 +189,20 @@ std::vector<FilterEffect> readFilterEffects(pugi::xml_node filter) {
         effect.strength = image.strength;
         effect.inner = image.inner;
 
-        effect.blurX = image.blurX / ink::blurToSigma; // SVG measures a blur by its standard deviation (sigma)
-        effect.blurY = image.blurY / ink::blurToSigma;
-
         const bool isMoved = image.offsetX != 0 || image.offsetY != 0, isEnlarged = image.spread > 0;
+        if (isEnlarged && !isMoved) {
+            effect.kind = TextEffect::Kind::Outline;
+            // The game cannot blur outlines. Instead, the outline becomes wider by the standard deviation of the blur.
+            const double outlineWidth = image.spread + image.blurX;
+            effect.blurX = effect.blurY = outlineWidth; // an outline stores its width here
+        } else {
+            effect.kind = isMoved ? TextEffect::Kind::Shadow : TextEffect::Kind::Glow;
+            effect.blurX = image.blurX / ink::blurToSigma; // SVG measures a blur by its standard deviation (sigma)
+            effect.blurY = image.blurY / ink::blurToSigma;
+        }
         if (isMoved) {
-            effect.kind = TextEffect::Kind::Shadow;
             effect.distance = std::hypot(image.offsetX, image.offsetY);
             effect.angle = std::atan2(image.offsetY, image.offsetX) * 180 / std::numbers::pi;
-        } else if (isEnlarged) {
-            effect.kind = TextEffect::Kind::Outline;
-            // For an outline, blurX and blurY are its width. The game cannot blur outlines, so draws a wider outline instead.
-            effect.blurX = effect.blurY = image.spread + image.blurX;
-        } else {
-            effect.kind = TextEffect::Kind::Glow;
         }
         effects.push_back(effect);
     }
