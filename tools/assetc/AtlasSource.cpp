@@ -124,19 +124,19 @@ AtlasPicture AtlasSource::drawRegion(const Region& region, double pixelsPerUnit)
     return picture;
 }
 
-// Draws all regions with `scale` pixels per game unit. `shrinkFactor` is usually 1. If the regions do not fit on the texture, a
-// smaller factor reduces their number of pixels.
+// Draws all regions, usually with `scale` pixels per game unit. If the regions do not fit on the texture, the caller tries again
+// with a `shrinkFactor` below 1.
 std::vector<AtlasPicture> AtlasSource::drawRegions(double scale, double shrinkFactor) const {
     std::vector<std::optional<AtlasPicture>> drawn(regions_.size());
     runInParallel(regions_.size(), [&](std::size_t i) {
-        // A region with density 2 gets twice as many pixels per game unit as usual. The atlas also contains each region's
-        // density, so that the game shows the region in its normal size.
+        // A region with density 2 gets twice as many pixels as usual, so that it looks sharper.
         const double density = regions_[i].density * shrinkFactor;
-        drawn[i] = drawRegion(regions_[i], density * scale);
-        drawn[i]->setDensity(density);
+        const double pixelsPerUnit = density * scale;
+        drawn[i] = drawRegion(regions_[i], pixelsPerUnit);
+        drawn[i]->setDensity(density); // lets the game show the region in its normal size
     });
-    // An animated drawing has one region (a picture in the atlas) for each frame. Some of these regions may be empty, but not
-    // all. So collect the drawings that are visible in at least one region.
+    // Each drawing must be visible in at least one region. An animated drawing has one region for each frame, and some of these
+    // frames may be empty.
     std::set<const Drawing*> visibleDrawings;
     for (std::size_t i = 0; i < drawn.size(); ++i)
         if (!drawn[i]->empty()) visibleDrawings.insert(regions_[i].drawing.get());

@@ -194,20 +194,22 @@ rt::Bitmap drawMapSheet(const fs::path& art) {
         sheet.draw(landscape, {.ty = top});
     }
 
-    // Draw the animations and the level buttons of each location. Their layouts use other coordinates than the sheet: a location
-    // is 760 units high, and its lower left corner is at (-253, 0).
-    constexpr double pixelsPerUnit = height / 760;
+    // Draw the animations and the level buttons of each location. In their layouts, the landscape is 760 units high, and its
+    // lower left corner is at (-253, 0).
+    constexpr double landscapeHeight = 760, landscapeLeft = -253;
+    constexpr double pixelsPerUnit = height / landscapeHeight;
     constexpr int firstFrame = 0;
     int level = 0;
     for (std::size_t location = 1; location <= landscapes.size(); ++location) {
-        const double bottom = sheet.height() - double(location - 1) * height;
-        const rt::Matrix layoutToSheet{pixelsPerUnit, 0, 0, pixelsPerUnit, 253 * pixelsPerUnit, bottom};
+        const double bottom = sheet.height() - double(location - 1) * height; // lower edge of the landscape on the sheet
+        const rt::Matrix layoutToSheet{pixelsPerUnit, 0, 0, pixelsPerUnit, -landscapeLeft * pixelsPerUnit, bottom};
         const rt::LayoutPtr animations = openLayout(art / fmt::format("layouts/animation_in_location_{}.svg", location));
         animations->draw(sheet, firstFrame, layoutToSheet);
         const fs::path locationFile = art / fmt::format("layouts/Location_{}.svg", location);
         if (!fs::exists(locationFile)) continue; // the landscape above the last location has no level buttons
         const rt::LayoutPtr locationLayout = openLayout(locationFile);
-        const rt::LayoutChild& buttonGroup = locationLayout->children(firstFrame).back(); // contains the level buttons
+        // Some locations have two groups of level buttons. The game uses the last group.
+        const rt::LayoutChild& buttonGroup = locationLayout->children(firstFrame).back();
         for (const rt::LayoutChild& button : buttonGroup.layout->children(firstFrame)) {
             const rt::Point middle = layoutToSheet.apply({button.x + button.width / 2, button.y + button.height / 2});
             sheet.fillCircle(middle, button.width * pixelsPerUnit / 3, backgroundColor);
