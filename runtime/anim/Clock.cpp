@@ -21,6 +21,7 @@ struct Clock::Items {
         bool isTween = false;
         bool removed = false;
 
+        bool wasAddedInThisStep() const { return addedInStep == steps::currentNumber(); }
         bool isDead() const { return (isTween || !ownedItem) && !lifetimeOwner.isAlive(); }
         bool isTweenOf(const OwnerRef& target) const {
             return isTween && !removed && lifetimeOwner == target && lifetimeOwner.isAlive();
@@ -76,6 +77,13 @@ struct Clock::Items {
         if (isDead || !item.isTween) return {};
         const auto& callbacks = static_cast<Tween*>(item.animatable)->callbacks_;
         return callbacks ? std::exchange(callbacks->nextTween, nullptr) : nullptr;
+    }
+
+    // Between these two calls, removed items are only marked, so that the indices of all items stay valid.
+    void beginLoop() { ++runningLoops; }
+    void endLoop() {
+        --runningLoops;
+        eraseRemoved();
     }
 
     // Erases the items that are marked as `removed`. Does nothing during advance(), because the callback of such an item may
@@ -155,17 +163,14 @@ void Clock::advance(Ticks time) {
     assert(steps::currentNumber() != 0 && "clocks only advance during a game step");
     const std::shared_ptr<Items> items = items_; // stays valid if a callback destroys this clock
     items->elapsed += time;
-    ++items->runningLoops; // until the loop has ended, removed items are only marked, so that the index `i` stays valid
+    items->beginLoop(); // callbacks may remove items, but these stay in the list until endLoop()
     for (std::size_t i = 0; i < items->list.size(); ++i) {
-        // Callbacks may add items at the end of the list. These items advance for the first time in the next step.
-        const bool isNew = items->list[i].addedInStep == steps::currentNumber();
-        if (isNew) continue;
+        if (items->list[i].wasAddedInThisStep()) continue; // the item advances for the first time in the next step
         items->advanceItem(i, time);
         const std::shared_ptr<Tween> nextTween = items->removeIfEnded(i); // the tween that was set with Tween::then(), or null
         if (nextTween) items->addTweenIfMissing(nextTween);
     }
-    --items->runningLoops;
-    items->eraseRemoved(); // now erase the marked items
+    items->endLoop();
 }
 
 DelayedCall::DelayedCall(double seconds, Owner* owner, std::function<void()> call, int times)

@@ -196,20 +196,22 @@ void Tween::advance(Ticks time) {
     if (elapsed_ < 0) return;                   // the delay is not over yet
     if (elapsed_ == 0 && duration_ > 0) return; // nothing to change yet; a tween without a duration already ends now
 
-    // Each of the following steps calls functions of the game. If they remove or restart this tween, or dispose of its target,
-    // wasStopped() returns true, and the remaining steps are skipped.
+    // After each call, check whether the game has stopped this tween: removed or restarted it, or disposed of its target.
     wasRemovedOrRestarted_ = false;
-    const bool startsNow = !started_;
-    started_ = true;
-    if (startsNow && callbacks_ && callbacks_->onStart) runGuarded("start of a tween", callbacks_->onStart);
-    if (!wasStopped()) runGuarded("tween", [this] { updateProperties(); });
-    if (!wasStopped() && callbacks_ && callbacks_->onUpdate) runGuarded("update of a tween", callbacks_->onUpdate);
-    if (wasStopped() || !hasFinishedAllRuns()) return;
+    if (!started_) {
+        started_ = true;
+        if (callbacks_ && callbacks_->onStart) runGuarded("start of a tween", callbacks_->onStart);
+        if (wasStopped()) return;
+    }
+    runGuarded("tween", [this] { updateProperties(); });
+    if (wasStopped()) return;
+    if (callbacks_ && callbacks_->onUpdate) runGuarded("update of a tween", callbacks_->onUpdate);
+    if (wasStopped()) return;
 
+    if (!hasFinishedAllRuns()) return;
     finished_ = true; // set this before the call, because the callback may restart the tween
-    // Unlike the other callbacks, onComplete may belong to an object other than the target.
-    const bool isOwnerAlive = callbacks_ && callbacks_->onCompleteOwner;
-    if (isOwnerAlive && callbacks_->onComplete) runGuarded("end of a tween", callbacks_->onComplete);
+    const bool hasCallback = callbacks_ && callbacks_->onComplete;
+    if (hasCallback && callbacks_->onCompleteOwner.isAlive()) runGuarded("end of a tween", callbacks_->onComplete);
 }
 
 // Returns true if the properties change from their end values back to their start values in the current run.

@@ -139,11 +139,11 @@ bool Armature::play(std::string_view stateName, int times, double fadeIn) {
 
 // Lets the nested armatures play the states that belong to the current state. By default, this is the state with the same name.
 void Armature::playNestedArmatures() {
-    const auto& nestedStates = pose_->state->nestedStates;
-    for (std::size_t i = 0; i < pose_->animatedBones.size(); ++i) {
-        const ArmaturePtr nestedArmature = pose_->nestedArmature(*rig_, i);
-        if (!nestedArmature) continue;
-        const auto nestedState = nestedStates.find(int(i));
+    const auto& nestedStates = pose_->state->nestedStates; // by the index of the bone that shows the nested armature
+    for (std::size_t boneIndex = 0; boneIndex < rig_->bones.size(); ++boneIndex) {
+        const ArmaturePtr nestedArmature = pose_->nestedArmature(*rig_, boneIndex);
+        if (!nestedArmature) continue; // the bone shows a picture
+        const auto nestedState = nestedStates.find(int(boneIndex));
         if (nestedState != nestedStates.end())
             nestedArmature->play(nestedState->second);
         else if (nestedArmature->rig_->states.contains(state_))
@@ -323,19 +323,18 @@ void Armature::finish() {
     dispatch(COMPLETE, state_);
 }
 
-// Returns false if a listener of LOOP has stopped the animation, started another one, disposed of the armature, or removed it
-// from its clock.
+// Returns false if a listener of LOOP has stopped the animation, started another one, or disposed of the armature.
 bool Armature::startNextRepetition() {
     const bool isEndless = pose_->repetitionsLeft == Pose::endless;
     if (!isEndless) --pose_->repetitionsLeft;
     const int playCallCount = pose_->playCallCount;
     dispatch(LOOP, state_);
     const bool wasPlayCalled = pose_->playCallCount != playCallCount;
-    return isAlive() && playing_ && !wasPlayCalled && !wasRemovedOrRestarted_;
+    return isAlive() && playing_ && !wasPlayCalled;
 }
 
 void Armature::advance(Ticks time) {
-    wasRemovedOrRestarted_ = false; // if a listener removes the armature from its clock, startNextRepetition() notices it by this
+    wasRemovedOrRestarted_ = false; // becomes true if a listener removes the armature from its clock
     pose_->advanceNestedArmatures(*this, time);
     if (!isAlive() || !playing_) return;
     if (pose_->isStateMissing) return finish(); // there is nothing to play, but the game may be waiting for COMPLETE
@@ -357,7 +356,7 @@ void Armature::advance(Ticks time) {
         }
         pose_->elapsed -= duration;
         const bool continues = startNextRepetition(); // sends LOOP; false if a listener of this event has stopped the animation
-        if (!continues) return;
+        if (!continues || wasRemovedOrRestarted_) return;
     }
     updatePose();
 }
