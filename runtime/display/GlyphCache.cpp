@@ -27,7 +27,7 @@ struct LetterPart {
     void moveUp(double distance) const {
         for (double* y : yCoordinates) *y -= distance;
     }
-    void moveBottomUp(double distance) const { // the top stays, so the part becomes shorter
+    void shortenFromBelow(double distance) const { // moves the bottom up; the top stays
         for (double* y : yCoordinates) *y -= distance * (*y - top) / height();
     }
 };
@@ -56,9 +56,9 @@ bool isTallerThanAll(const LetterPart& part, std::span<const LetterPart> others)
     return std::ranges::all_of(others, [&](const LetterPart& other) { return part.height() > other.height(); });
 }
 
-// Returns by how much a gap between two parts of a letter must grow, because the stroke that makes the letter bolder fills a part
-// of the gap. Negative: the gap is wide enough.
-double missingGap(double gap, double boldStroke) {
+// Returns how far the part above a gap must move up, because the stroke that makes the letter bolder fills a part of the gap.
+// Negative: the gap is wide enough.
+double shiftToKeepGap(double gap, double boldStroke) {
     const double maxGrowth = GlyphCache::maxLetterDotShift * boldStroke;
     const double minGap = boldStroke + maxGrowth; // the stroke fills the part `boldStroke` of the gap
     return std::min(minGap - gap, maxGrowth);
@@ -69,18 +69,20 @@ double missingGap(double gap, double boldStroke) {
 void widenGapAtDot(cairo_t* cr, double boldStroke) {
     const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
     const std::vector<LetterPart> parts = partsFromBottomToTop(*path); // moving one of these parts changes `path`
-    // The lowest part stays in its place. Each other part moves up at least as far as the part before it.
+    // The lowest part stays in its place. Each other part moves up at least as far as the parts below it.
     double shift = 0;
     for (std::size_t i = 1; i < parts.size(); ++i) {
+        const LetterPart& part = parts[i];
         const std::span lowerParts(parts.data(), i);
-        // The second dot of "ü" has no gap below it, because it lies beside the first dot. So it moves as far as the first dot.
-        const double gap = gapBelow(parts[i], lowerParts);
-        if (gap > 0) shift = std::max(shift, missingGap(gap, boldStroke));
-        const bool isStemAboveDot = isTallerThanAll(parts[i], lowerParts); // the letter is a "!"
+        const double gap = gapBelow(part, lowerParts);
+        const bool isBesideLowerPart = gap <= 0; // like the second dot of an "ü", which moves as far as the first dot
+        if (!isBesideLowerPart) shift = std::max(shift, shiftToKeepGap(gap, boldStroke));
+
+        const bool isStemAboveDot = isTallerThanAll(part, lowerParts); // the letter is a "!"
         if (isStemAboveDot)
-            parts[i].moveBottomUp(shift); // shortens the stem, so that the letter does not become taller
+            part.shortenFromBelow(shift); // the top stays, so that the "!" does not become taller
         else
-            parts[i].moveUp(shift);
+            part.moveUp(shift);
     }
     cairo_new_path(cr);
     cairo_append_path(cr, path.get());
@@ -127,15 +129,17 @@ ink::Context contextWithFont(cairo_surface_t* surface, cairo_scaled_font_t* font
 GlyphCache::Mask measureLetter(cairo_scaled_font_t* font, const cairo_glyph_t& letter, double scale, const LetterStroke& stroke,
                                double offsetX) {
     const ink::Surface unusedSurface(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1)); // cairo needs it, but draws nothing
-    cairo_text_extents_t extents;
+    cairo_text_extents_t extents; // the letter's position and size in pixels, without the line along its edges
     cairo_glyph_extents(contextWithFont(unusedSurface.get(), font, scale).get(), &letter, 1, &extents);
     const bool isVisible = extents.width > 0 && extents.height > 0;
     if (!isVisible) return {};
     const double margin = stroke.width / 2 + 1; // half of the line lies outside the letter; 1 pixel for smooth edges
-    const double maxDotShift = GlyphCache::maxLetterDotShift * stroke.boldWidth; // the dot of a bold "i" lies higher
-    const double left = extents.x_bearing + offsetX - margin, top = extents.y_bearing - margin - maxDotShift;
+    const double left = extents.x_bearing + offsetX - margin;
     const double right = extents.x_bearing + extents.width + offsetX + margin;
     const double bottom = extents.y_bearing + extents.height + margin;
+    double top = extents.y_bearing - margin;
+    // In a bold "i", the dot is moved up, so that it does not touch the stem. Leave space for this above every letter.
+    top -= GlyphCache::maxLetterDotShift * stroke.boldWidth;
     GlyphCache::Mask mask{.x = int(std::floor(left)), .y = int(std::floor(top))};
     mask.width = int(std::ceil(right)) - mask.x;
     mask.height = int(std::ceil(bottom)) - mask.y;

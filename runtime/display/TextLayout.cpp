@@ -443,10 +443,13 @@ void applyGlow(Bitmap& picture, const TextEffect& effect, double scale) {
         const PremultipliedColor& glow = colors[std::size_t(strength)];
         std::uint32_t& pixel = picture.pixels()[i];
         const float letterAlpha = float(pixel >> 24) / 255, glowAlpha = glow.alpha / 255;
-        if (effect.inner) // the glow is in front of the letter, and only visible where the letter is
-            pixel = weightedSum(pixel, 1 - glowAlpha, glow, letterAlpha);
-        else // the glow is behind the letter, and only visible where the letter is transparent
-            pixel = weightedSum(pixel, 1, glow, 1 - letterAlpha);
+        if (effect.inner) { // the glow is in front of the letter, and only visible where the letter is
+            const float visibleLetter = 1 - glowAlpha, visibleGlow = letterAlpha;
+            pixel = weightedSum(pixel, visibleLetter, glow, visibleGlow);
+        } else { // the glow is behind the letter, and only visible where the letter is transparent
+            const float visibleLetter = 1, visibleGlow = 1 - letterAlpha;
+            pixel = weightedSum(pixel, visibleLetter, glow, visibleGlow);
+        }
     }
 }
 
@@ -511,7 +514,7 @@ CoverageMap TextLayout::letterShape(const Bitmap& picture, Point corner, double 
 // Draws the letters first, and then the effects. Outlines, shadows and outer glows are drawn behind everything that is already
 // there.
 void TextLayout::draw(Bitmap& into, Point corner, const std::vector<TextEffect>& effects, double scale) const {
-    // A line along the letters' edges makes the letters bolder. Outlines are drawn later, with a wider line.
+    // A line along the letters' edges makes the letters bolder. For an outline, only `width` grows.
     const double boldWidth = lines_->boldStrokeInPixels(scale);
     LetterStroke stroke{.width = boldWidth, .boldWidth = boldWidth};
     constexpr double opaque = 1;
