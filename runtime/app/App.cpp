@@ -256,17 +256,16 @@ void App::step(Ticks time) {
 // Runs one game step, in which the game time advances by `time`.
 void App::runStep(Ticks time) {
     steps::begin(time);
-    const bool wasPaused = !isAdvancing();
+    const bool wasPaused = !isAdvancing(); // `time` has passed during the pause, so the animations must not advance by it
 
-    // Tell the game what has happened since the last step. This may pause the game or end a pause.
+    // Tell the game what has happened since the last step.
     if (window_) window_->handleEvents(*this);
     receiveLaunches();
     sendPendingEvents();
     mailbox::deliverMessages();
 
-    // If a pause has just ended, the animations continue in the next step, because `time` still belongs to the pause.
-    const bool isPaused = !isAdvancing();
-    if (!wasPaused && !isPaused) {
+    const bool isPausedNow = !isAdvancing(); // one of these events may have paused the game
+    if (!wasPaused && !isPausedNow) {
         runGuarded("frame", [] { stage().sendFrameEvents(); });
         clock().advance(time);
     }

@@ -30,12 +30,13 @@ MatrixParts splitMatrix(const Matrix& m) {
     if (scaleX == 0) rotationX = rotationY; // an axis without a length has no direction, so use the other axis
     if (scaleY == 0) rotationY = rotationX;
     MatrixParts parts{scaleX, scaleY, rotationX, normalizedAngle(rotationY - rotationX)};
-    // A negative scale reverses the y axis, like half a turn. So a large skew can be replaced by a small skew and a negative
-    // scale: a skew of 170 degrees with the scale 2 has the same effect as a skew of -10 degrees with the scale -2.
-    constexpr double halfTurn = std::numbers::pi, quarterTurn = halfTurn / 2;
-    if (std::abs(parts.skew) > quarterTurn) {
-        parts.skew = normalizedAngle(parts.skew + halfTurn);
+    // If `m` mirrors the object, the y axis points in the opposite direction. Return this as a negative scale, not as a skew of
+    // half a turn.
+    constexpr double halfTurn = std::numbers::pi;
+    const bool isMirrored = std::abs(parts.skew) > halfTurn / 2;
+    if (isMirrored) {
         parts.scaleY = -scaleY;
+        parts.skew = normalizedAngle(parts.skew + halfTurn);
     }
     return parts;
 }
@@ -182,7 +183,7 @@ void DisplayObject::dispose() {
 
     // First remove the object, while its listeners and children can still receive the events REMOVED and REMOVED_FROM_STAGE.
     removeFromParent();
-    dispatchRemovedFromStageIfMissing(); // sends REMOVED_FROM_STAGE, unless it was already sent
+    dispatchRemovedFromStage();
 
     // Then dispose of the children, and end all listeners, tweens and timers of the object.
     disposeContents();
@@ -229,10 +230,10 @@ void DisplayObject::dispatchAdded() {
 
 void DisplayObject::dispatchRemoved() {
     if (hasListener(REMOVED)) dispatch(REMOVED);
-    dispatchRemovedFromStageIfMissing();
+    dispatchRemovedFromStage();
 }
 
-void DisplayObject::dispatchRemovedFromStageIfMissing() {
+void DisplayObject::dispatchRemovedFromStage() {
     if (!knowsItIsOnStage_ || isOnStage()) return;
     std::vector<DisplayPtr> nodes;
     collectSubtree(nodes);

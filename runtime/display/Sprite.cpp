@@ -109,9 +109,10 @@ Rect Sprite::localBounds() const {
 }
 
 Rect Sprite::transformedBounds(const Matrix& matrix) const {
-    const Rect ownBounds = localBounds(); // a subclass can override this function, for example to reserve space
-    const Rect boundsOfChildren = Sprite::localBounds();
-    if (matrix.isAxisAligned() || ownBounds != boundsOfChildren) return matrix.transformedBounds(ownBounds);
+    const Rect ownBounds = localBounds();
+    // A subclass can override localBounds() to reserve space around its children. The result must include this space.
+    const bool reservesSpace = ownBounds != Sprite::localBounds();
+    if (reservesSpace || matrix.isAxisAligned()) return matrix.transformedBounds(ownBounds);
     // Transform each child separately, because the rotated bounds of the whole sprite would be too large.
     Rect bounds;
     for (const DisplayPtr& child : children_) bounds = bounds.united(child->transformedBounds(matrix * child->matrix()));

@@ -163,10 +163,13 @@ void Stage::hover(Point position) {
     const TouchPath oldPath = std::exchange(hoveredPath_, pathFrom(target)); // the objects that were under the pointer
     const Point oldPosition = std::exchange(hoverPosition_, position);
     const bool wasHovering = !oldPath.empty();
-    const Touch touch{
-        .globalPosition = position, .previousGlobalPosition = wasHovering ? oldPosition : position, .target = &target};
-    sendPointerExits(oldPath, touch); // to the objects that the pointer has left
-    sendTouch(touch);
+    // The game receives the movement of the mouse pointer as a touch with the phase Hover.
+    const Touch hoverTouch{.phase = TouchPhase::Hover,
+                           .globalPosition = position,
+                           .previousGlobalPosition = wasHovering ? oldPosition : position,
+                           .target = &target};
+    sendPointerExits(oldPath, hoverTouch); // to the objects that the pointer has left
+    sendTouch(hoverTouch);                 // to the object under the pointer
 }
 
 // Starts a pinch if the second finger has touched the screen, and if an object under both fingers listens to pinches.

@@ -194,8 +194,9 @@ void Text::paint(Painter& painter) const {
     const Matrix matrix = matrixToRoot();
     const bool isMoving = matrix != cache.lastPaintedMatrix; // the text has moved since the last frame
     cache.lastPaintedMatrix = matrix;
-    // Alignment with the screen's pixels keeps a resting text sharp, but would make a moving text jerky.
-    const Rect area = isMoving ? cache.area : matrix.alignedToPixels(cache.area);
+    Rect area = cache.area; // where the texture is drawn, in the text's own coordinates
+    // Align a resting text with the screen's pixels, so that it looks sharp. A moving text would become jerky.
+    if (!isMoving) area = matrix.alignedToPixels(area);
     painter.drawQuad(*cache.texture, area);
 }
 
