@@ -19,7 +19,9 @@ namespace {
 using rt::Value;
 using rt::devices::PushNotifications;
 
-std::function<void()> onSubscribed; // called by the next sendPushToken(), and then cleared
+std::function<void()> onNextSend; // set by subscribe(); called once, when the game next sends data to the push server
+
+bool& isTokenOnServer = APN::isInited; // a clearer name for this variable
 
 struct PushListener : rt::Owner {
     void onToken(rt::Event& event) {
@@ -58,13 +60,16 @@ Value playerInfo() {
 
 } // namespace
 
-// Asks the device for a push token. When the token arrives, PushListener::onToken() sends the token to our servers and calls
-// `onDone`.
+// Asks the device for a push token, unless the game already has one. When the token arrives, PushListener::onToken() sends it to
+// our servers.
+//
+// `onDone`: called when the game next sends the player's data to our servers. This also happens without a new token, for example
+// after a login.
 void APN::subscribe(std::function<void()> onDone) {
-    onSubscribed = std::move(onDone); // sendPushToken() will call this callback
+    onNextSend = std::move(onDone);
     PushNotifications& push = *rt::device().pushNotifications;
-    const bool isAlreadySubscribed = !token.empty();
-    if (isAlreadySubscribed || !push.supported()) return;
+    const bool hasToken = !token.empty();
+    if (hasToken || !push.supported()) return;
     static PushListener listener; // a second call of subscribe() does not add these functions again
     push.on(PushNotifications::TOKEN, &listener, &PushListener::onToken);
     push.on(PushNotifications::REFUSED, &listener, &PushListener::onRefused);
@@ -72,24 +77,22 @@ void APN::subscribe(std::function<void()> onDone) {
     push.requestToken(collectors::analyticsSettings()["push_sender"].text());
 }
 
-// Sends the player's data to our servers, together with the push token if the device has already delivered it. `isInited` becomes
-// true when our servers have received the token, and false if they cannot be reached.
+// Sends the player's data to our servers, together with the push token if the device has already delivered it.
 void APN::sendPushToken() {
-    if (Connection::PUSH_TOKEN_URL.empty()) return;
-    // Call the callback of subscribe() now, without waiting for the response of our servers.
-    if (const auto done = std::exchange(onSubscribed, {})) done();
+    if (Connection::PUSH_TOKEN_URL.empty()) return; // when the game has loaded this address, it calls this function again
+    if (const auto onSend = std::exchange(onNextSend, {})) onSend();
     Value fields = playerInfo();
     if (!token.empty()) fields.set("token", token);
     rt::http().send(collectors::createRequest(Connection::PUSH_TOKEN_URL, fields), rt::permanentOwner(),
                     [sent = token](const rt::HttpResult& result) {
                         if (!result.ok) {
                             Log::w("[APN] sendPushToken :: failed with", result.status);
-                            isInited = false;
+                            isTokenOnServer = false;
                         } else if (sent.empty()) {
                             Log::i("[APN] sendPushToken :: sent without a token");
                         } else {
                             SharedManager::setSetting(SharedManager::KEY_COOKIES, "pushtoken", sent);
-                            isInited = true;
+                            isTokenOnServer = true;
                         }
                     });
 }

@@ -140,15 +140,14 @@ void CorvidCoreMobile::initAFKLocalPushes() {
 
 void CorvidCoreMobile::planWheelReminder(ReminderPlan& plan) const {
     if (!WheelOfFortuneManager::canShow()) return;
-    const std::optional<std::int64_t> secondsSinceFreeSpin = findSecondsSinceFreeSpin();
-    if (!secondsSinceFreeSpin) {
-        // Remind the player of the first free spin: tomorrow at this time, or never if this is at night.
+    if (const std::optional<std::int64_t> secondsSinceFreeSpin = findSecondsSinceFreeSpin()) {
+        // The player gets a free spin each day. Remind them when the next one is available, but not at night.
+        const std::int64_t secondsUntilFreeSpin = std::max<std::int64_t>(0, Timestamp::DAY - *secondsSinceFreeSpin);
+        addDaytimeReminder(plan, LOCALPUSH_LAST_WHEEL_TURN_TIME, secondsUntilFreeSpin);
+    } else {
+        // The player has never used a free spin. Remind them in exactly 24 hours.
         plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY);
-        return;
     }
-    // Remind the player of the next free spin: when it is available, or in the next morning if this is at night.
-    const std::int64_t secondsUntilFreeSpin = std::max<std::int64_t>(0, Timestamp::DAY - *secondsSinceFreeSpin);
-    addDaytimeReminder(plan, LOCALPUSH_LAST_WHEEL_TURN_TIME, secondsUntilFreeSpin);
 }
 
 void CorvidCoreMobile::planQuestReminders(ReminderPlan& plan) const {

@@ -19,12 +19,13 @@ std::int64_t ReminderPlan::timeZoneOffset(std::int64_t seconds) const {
 
 std::int64_t ReminderPlan::toLocalTime(std::int64_t seconds) const { return creationTime_ + seconds + timeZoneOffset(seconds); }
 
-// Adds hours to a time, as the player's clock shows it: ten hours after 23:15, it is always 9:15, even if summer time begins or
-// ends during the night. Both times are in seconds since the creation of this plan.
+// Adds hours to a time, as the player's clock shows it: 23:15 plus ten hours is always 9:15, even if summer time begins or ends
+// during the night. Both times are in seconds since the creation of this plan.
 std::int64_t ReminderPlan::addClockHours(std::int64_t seconds, int hours) const {
     const std::int64_t laterTime = seconds + hours * Timestamp::HOUR;
-    const std::int64_t clockChange = timeZoneOffset(laterTime) - timeZoneOffset(seconds); // one hour if summer time has begun
-    return laterTime - clockChange;
+    // When summer time begins, the clock skips an hour. So it shows 9:15 an hour earlier than usual.
+    const std::int64_t skippedSeconds = timeZoneOffset(laterTime) - timeZoneOffset(seconds);
+    return laterTime - skippedSeconds;
 }
 
 // Moves a time at night to the next morning. Returns any other time unchanged. All times are in seconds since the creation of

@@ -44,13 +44,13 @@ void Logger::append(const std::string& line) {
 void Logger::writeBufferToFile() {
     if (characterCount_ < minCharactersToWrite || isWriting_) return;
     isWriting_ = true;
-    const std::string lines = std::exchange(buffer_, {}); // the buffer is now empty
-    const bool isWritten = rt::storage().append(FILE_NAME, lines);
+    const std::string lines = std::exchange(buffer_, {});
+    const bool isWritten = rt::storage().append(FILE_NAME, lines); // if this fails, it logs an error, which goes to `buffer_`
     isWriting_ = false;
     if (!isWritten) {
-        const std::string storageError = buffer_; // the storage has logged its error into the empty buffer
+        const std::string newError = buffer_;
         buffer_ = lines;
-        if (!lastWriteFailed_) buffer_ += storageError; // if several calls fail in a row, log the error only once
+        if (!lastWriteFailed_) buffer_ += newError; // if several calls fail in a row, log the error only once
     }
     lastWriteFailed_ = !isWritten;
     characterCount_ = rt::utf8::length(buffer_);
