@@ -218,15 +218,19 @@ void Display::showMap() {
     // Load this large picture now, so that the wheel of fortune opens without a delay.
     if (Login::isPossible()) Root3dAsset::getAtlas(Root3dAsset::WHEEL_BACK);
 
+    // Show the panel with the buttons in front of the map, and the dialogs in front of this panel.
     if (!mapPanel_) mapPanel_ = rt::make<MainPanelMobile>();
-    scene().addAt(mapPanel_, 1); // in front of the map and behind the dialogs
+    scene().addAt(mapPanel_, 1);
     scene().addAt(Dialog::layer(), 2);
-    if (!Dialog::hasAnyDialog()) unfreezeAll(); // enables touches, unless a window covers the map
+    if (!Dialog::hasAnyDialog()) unfreezeAll(); // enables touches, unless a dialog covers the map
     loadingPanel().hide();
-    BubbleFieldMask* const levelBackground = BubbleFieldMask::instance();
-    if (levelBackground) levelBackground->disposeAll();        // if the map opens without a delay, the level still exists
-    if (previousScreen_ != GAME_SCREEN) map_->startFromMenu(); // jumps to the player's level
-    EndGameDialogManager::showMissedUnlocks();
+
+    // If the player comes from a level, remove its background. Otherwise, scroll the map to the player's current level.
+    if (BubbleFieldMask* const levelBackground = BubbleFieldMask::instance()) levelBackground->disposeAll();
+    const bool comesFromLevel = previousScreen_ == GAME_SCREEN;
+    if (!comesFromLevel) map_->startFromMenu();
+
+    EndGameDialogManager::showMissedUnlocks(); // tells the player what they have unlocked, if they do not know it yet
     Connection::getSocialMail();
 }
 

@@ -81,11 +81,11 @@ LevelLayout::Screen measureScreen() {
 // Returns the measurements of the level that its layout needs. `frame`: the tiles behind the cells. `panel`: may be null
 LevelLayout::Level measureLevel(const BubbleMain& game, const rt::Sprite& frame, const GamePanel* panel) {
     LevelLayout::Level level{};
-    // Rows and columns at the edges of the field can be empty. The layout centres the other cells on the screen.
-    level.extraEmptyRowsAtTop = game.gameState->empty_row;     // compared with the bottom
-    level.extraEmptyColumnsAtLeft = game.gameState->empty_col; // compared with the right side
+    level.extraEmptyRowsAtTop = game.gameState->empty_row;     // empty rows at the top minus empty rows at the bottom
+    level.extraEmptyColumnsAtLeft = game.gameState->empty_col; // empty columns at the left minus empty columns at the right
     level.frameWidth = frame.width();
     level.frameHeight = frame.height();
+    // The score panel is above the field on a portrait screen, and to the left of the field on a landscape screen.
     const rt::DisplayObject* const scorePanel = panel ? panel->panelPoints.get() : nullptr;
     if (scorePanel) level.scorePanelPosition = Dim::isPortrait() ? scorePanel->y() : scorePanel->x();
     return level;
@@ -224,8 +224,7 @@ void Display::placeLevel() {
     additionalScaleMob = layout.scale; // the tutorial needs this scale when it points at cells
     levelFinalY_ = layout.y;           // at its start, the level slides in from above and stops at this height
 
-    // The background is not a part of `game`. It always covers the whole screen.
-    game->bgFieldMask->setPosition(0, 0);
+    game->bgFieldMask->setPosition(0, 0); // the picture behind the level always covers the whole screen
     game->redrawBubbleFieldMask();
 }
 

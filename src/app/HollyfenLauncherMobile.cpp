@@ -197,10 +197,10 @@ void HollyfenLauncherMobile::preloadAssets() {
     } catch (const std::exception& failure) {
         // A file stays in its queue until it is loaded, so the broken file is still at the front.
         const std::string brokenFile = xmlQueue.empty() ? atlasQueue.front() : xmlQueue.front();
-        return repairAssets(brokenFile, failure);
+        return repairAssets(brokenFile, failure); // downloads all files again, and then calls preloadAssets() again
     }
     GameLoadingMonitor::reportEvent("open_atlass_complete");
-    // From now on, the class Main handles these two events.
+    // These two events tell whether the game is in the foreground. From now on, the class Main handles them.
     rt::app().off(rt::App::ACTIVATE, this);
     rt::app().off(rt::App::DEACTIVATE, this);
     game_ = rt::make<Main>();

@@ -161,7 +161,7 @@ void Main::updateLives(std::int64_t secondsAway) {
     while (secondsToNextLife < 0) secondsToNextLife += User::DEFAULT_LIFE_REFILL_TIME;
     player.setTimeLeftForNewLife(int(secondsToNextLife));
     if (!hasNewLives) return;
-    Map::updateLivesFromSave(); // whenever the game reads the save, it first adds the new lives to it
+    Map::updateLivesFromSave(); // sets `player.life`; the save already includes the new lives
     // Only a guest's save must be uploaded. For a player with an account, the game server counts the lives itself.
     const bool isGuest = PellSocApi::isNO();
     if (isGuest && NetworkChecker::isOnline()) Connection::sendSaveToMobServer();
@@ -204,9 +204,9 @@ void Main::onResize() {
     Dim::H_S = int(Dim::screen.height + rounding);
     Log::add("[Main] onResize :: Dim.W x Dim.H :", Dim::pixelWidth, "x", Dim::pixelHeight);
 
+    // The measurements are complete. Now adapt everything that is visible.
     Root3d::instance->setScale(scale);
-    Root3d::instance->gameContainer().setRotation(0);
-
+    Root3d::instance->gameContainer().setRotation(0); // the game is upright, because the device turns the whole screen
     Display::getInstance().resize();
     Dialog::resizeLayer();
     dispatch(RESIZE_RECALCULATION_COMPLETE);
