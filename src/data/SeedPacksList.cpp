@@ -88,8 +88,10 @@ void SeedPacksList::initList(const rt::Value& data) {
     bankPacks = rt::Value::list(bank);
     firstPurchasePacks = rt::Value::list(firstPurchase);
     dayOffers = rt::Value::list(offers);
-    SeedsSaleDialog::need_to_show = false; // the sale window does not open by itself
-    checkAction();                         // starts the countdown for today's special offer
+
+    // The lists are complete, so today's special offer can begin.
+    SeedsSaleDialog::need_to_show = false; // the player opens the offer's window with a button
+    checkAction();                         // starts the countdown until the offer ends
 
     // If the server has already sent how much gold the packs contain in the player's country, use these amounts.
     const rt::Value savedAmounts = SharedManager::getSetting(SharedManager::KEY_COOKIES, goldAmountsKey);

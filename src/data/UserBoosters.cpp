@@ -87,17 +87,14 @@ bool UserBoosters::hasAmulet(std::string_view id) {
 
 bool UserBoosters::hasSubscription() { return hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)); }
 
-// Returns the number of seconds until the amulet expires. The result is negative if the amulet has expired, or if the player does
-// not have it.
+// Returns the number of seconds until the amulet expires, or a negative number if the player does not have the amulet.
 int UserBoosters::getAmuletExpire(std::string_view id) {
     for (const rt::Value& entry : ownedItems.items()) {
         const bool isThisAmulet = entry["booster_id"].integer(-1) == numericId(id);
         const int seconds = secondsLeft(entry);
-        const bool isFormerAmulet = seconds == 0; // an expired amulet stays in the list with 0 seconds
-        if (isThisAmulet && !isFormerAmulet) return seconds;
+        if (isThisAmulet && seconds != 0) return seconds;
     }
-    constexpr int notOwned = -1;
-    return notOwned;
+    return -1; // the amulet is not in the list, or it has 0 seconds left
 }
 
 int UserBoosters::getAmuletTime(std::string_view id) {
@@ -117,12 +114,10 @@ std::string UserBoosters::getAmuletTimeDimensions(std::string_view id) {
 void UserBoosters::addBooster(int id, int amount, const rt::Value& record) {
     rt::Value entry = findOwnedItem(id);
     if (!entry.exists()) {
-        // Only amulets and subscriptions expire. For other items, the player's save contains 0, or -1 for BOOST_PLUS_1. Both mean
-        // that the item never expires.
-        const int duration =
-            id == ShopListItems::BOOST_PLUS_1 ? -1 : ShopListItems::getInstance().getBoosterTimeById(std::to_string(id));
+        int secondsUntilExpiry = ShopListItems::getInstance().getBoosterTimeById(std::to_string(id)); // 0: never expires
+        if (id == ShopListItems::BOOST_PLUS_1) secondsUntilExpiry = -1; // never expires either, but is saved with this number
         entry = rt::Value::record(
-            {{"booster_id", id}, {"user_id", Main::player.network_id}, {"count", 0}, {secondsLeftKey, duration}});
+            {{"booster_id", id}, {"user_id", Main::player.network_id}, {"count", 0}, {secondsLeftKey, secondsUntilExpiry}});
         ownedItems.push(entry);
     }
     for (const std::string_view key : {"buyTime", secondsLeftKey, "expiresDefault"})

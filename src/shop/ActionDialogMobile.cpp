@@ -30,8 +30,8 @@ void ActionDialogMobile::openIfSalesExist() {
     static rt::TimerId retryTimer = 0;
     rt::timers().cancel(retryTimer); // this call replaces the retry
     if (Connection::isActionDialogWasShown || ShopDialogMobile::sales().empty() || !Display::isMenu()) return;
-    const bool isSyncDialogOpen = SyncDialog::isSync;
-    if (isSyncDialogOpen || isSpinnerShown()) { // try again later
+    const bool isPlayerChoosingSave = SyncDialog::isSync; // between the save on this device and the save on the server
+    if (isPlayerChoosingSave || isSpinnerShown()) {       // try again later
         retryTimer = rt::timers().afterMilliseconds(openRetryDelay, rt::permanentOwner(), openIfSalesExist);
         return;
     }

@@ -57,8 +57,11 @@ void PurchaseProofPopUp::askToBuy(Booster& item, OwnedCallback<> bought, OwnedCa
     const bool isAlreadyOpen = isOpen() && item_.get() == &item;
     if (isAlreadyOpen) return closed();
     const bool canOpen = prepareToOpen(); // false if the window already shows another item, or during a loading screen
-    item.isLevelBooster = canOpen && isSoldAsLevelBooster(item); // true: the player buys one booster instead of a pack
-    if (!canOpen) return closed();
+    if (!canOpen) {
+        item.isLevelBooster = false; // some callers set this to true before the purchase; now there is no purchase
+        return closed();
+    }
+    item.isLevelBooster = isSoldAsLevelBooster(item); // true: the player buys one booster instead of a pack
     item_ = item.shared_from_this();
     onAccepted_ = std::move(bought);
     onClosed_ = std::move(closed);

@@ -36,14 +36,18 @@ void SeedsSaleDialog::show() {
 
 // Selects the pack that the window offers. Returns false if the window cannot open now.
 bool SeedsSaleDialog::selectOffer() {
-    const bool isSyncDialogOpen = SyncDialog::isSync, isSpinnerShown = LevelLoadingPanel::shownWithoutCook;
-    if (!Display::isMap() || isSyncDialogOpen || isSpinnerShown) return false;
-    if (!NetworkChecker::getInstance().networkAvailable() || !SeedPacksList::needActionPack()) return false;
+    const bool isPlayerChoosingSave = SyncDialog::isSync; // between the save on this device and the save on the server
+    const bool isSpinnerShown = LevelLoadingPanel::shownWithoutCook;
+    if (!Display::isMap() || isPlayerChoosingSave || isSpinnerShown) return false;
+    if (!NetworkChecker::getInstance().networkAvailable()) return false;
+    const bool canPlayerBuyOffer = SeedPacksList::needActionPack(); // false if the player has already bought such an offer
+    if (!canPlayerBuyOffer) return false;
+
     offer_ = SeedPacksList::getActionPackByDay();
     const auto price = InAppPurchaseManger::priceOf(Product::nameOfDayOffer(offer_));
     if (!offer_.isRecord() || !price) return false;
     price_ = *price;
-    offer_.set("pack_name", Product::nameOfDayOffer(offer_));
+    offer_.set("pack_name", Product::nameOfDayOffer(offer_)); // buySaleActionPack() needs this name
     return true;
 }
 

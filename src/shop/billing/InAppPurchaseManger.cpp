@@ -238,13 +238,15 @@ void InAppPurchaseManger::processOrder(const rt::Value& reported) {
 // Lets our server check whether the order is paid. Then calls onVerified().
 void InAppPurchaseManger::verify(const PaidOrder& order) {
     const bool isPlayerWaiting = isPlayerWaitingFor(order.productId);
-    if (isPlayerWaiting) rt::timers().cancel(runningOrder_->timer); // the store has responded in time
-    // If the game is offline, the request below fails, and onVerified() then tells the waiting player that the product will
-    // arrive later. If nobody is waiting, send no request: onNetworkChanged() verifies the order when the connection is back.
-    if (!isPlayerWaiting && !NetworkChecker::isOnline()) return;
+    if (isPlayerWaiting)
+        rt::timers().cancel(runningOrder_->timer); // the store has responded in time
+    else if (!NetworkChecker::isOnline())
+        return; // the game verifies the order when the connection is back
+
     const bool isServerChecking = ordersBeingVerified_.contains(order.id);
     if (isServerChecking) return;
     ordersBeingVerified_.insert(order.id);
+    // If this request fails, onVerified() tells the waiting player that the product will arrive later.
     Verification::askServer(order, OrderBook::buyerOf(order.productId),
                             {this, [this, order](bool isConfirmed) { onVerified(order, isConfirmed); }});
 }

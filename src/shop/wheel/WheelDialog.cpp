@@ -250,10 +250,10 @@ void WheelDialog::buyInStore() {
 }
 
 void WheelDialog::spin(Spin kind) {
-    isRoll = true;
+    isRoll = true; // until the spin ends, the player cannot close the window or start another spin
     if (kind == Spin::ForGold) shownGold_ -= manager().spinPrice(); // the window shows at once that the player has paid
-    storeOwnedAmounts();
-    showOffer(); // hides the buttons during the spin
+    storeOwnedAmounts(); // if the server's response is lost, a comparison with these amounts shows what the player has won
+    showOffer();         // hides the buttons during the spin
     wheel_->start();
     const char* const action = kind == Spin::ForGold ? "buy" : isSuperWheel() ? "roll_action" : "roll";
     Connection::sendWheelCommand(wheelRequest(action), {this, [this, kind] { onSpinAnswerLost(kind); }},
@@ -295,12 +295,10 @@ void WheelDialog::onPrizeWon(Spin kind, std::size_t prizeIndex, const rt::Value&
 void WheelDialog::onSpinAnswerLost(Spin kind) {
     wasLastAnswerLost_ = true;
     const auto onLoaded = [this, kind](const rt::Value& wheelData) {
-        // The player's data was loaded before `wheelData`. Compare it with the amounts that were stored before the spin.
-        const std::optional<std::size_t> receivedPrize = findReceivedPrize();
+        const std::optional<std::size_t> receivedPrize = findReceivedPrize(); // compares the player's data before and after
         if (receivedPrize) {
-            // If the server says which prize the player has won, this is more reliable than the comparison.
-            const std::size_t prizeIndex = findNamedPrize(wheelData).value_or(*receivedPrize);
-            return onPrizeWon(kind, prizeIndex, wheelData);
+            const std::optional<std::size_t> prizeNamedByServer = findNamedPrize(wheelData);
+            return onPrizeWon(kind, prizeNamedByServer.value_or(*receivedPrize), wheelData);
         }
         Connection::parseResponse(wheelData);     // stores the new data; onPrizeWon() does this too
         stopWheelWithMessage("wheel_stuck"_text); // asks the player to try again
