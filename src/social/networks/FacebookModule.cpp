@@ -145,25 +145,26 @@ void FacebookModule::startTimeout(const std::string& name, double timeout) {
 }
 
 // Called when the device's Facebook module has reported the result of a request. `name`: the key of the queue that contains the
-// request. The report does not say to which request in the queue it belongs.
+// request. The report does not say to which request it belongs: to the running request, or to an earlier one that has timed out.
 void FacebookModule::onReport(const std::string& name, const Report& report) {
     const auto found = queues_.find(name);
     if (found == queues_.end()) return;
     RequestQueue& queue = found->second;
-    const bool isRequestRunning = !queue.requests.empty();
-    const bool isRefreshingPermissions = isRequestRunning && queue.requests.front().function == refreshFunction;
-    const bool hasEarlierRequestTimedOut = queue.overdueReportCount > 0;
-    // Any report about permissions can end their refresh.
-    if (!hasEarlierRequestTimedOut || isRefreshingPermissions) return acceptReport(name, report); // ends the running request
-
-    // This can be the late report of the earlier request. So wait for another report before the running request ends.
-    --queue.overdueReportCount;
-    if (isRequestRunning) {
-        queue.requests.front().fallbackReport = report; // ends the running request if no other report arrives in time
-        startTimeout(name, responseTimeout);
-    } else if (queue.isUnused()) {
-        queues_.erase(name);
+    if (queue.requests.empty()) { // no request is running, so this is the late report of an earlier request
+        --queue.overdueReportCount;
+        if (queue.isUnused()) queues_.erase(name);
+        return;
     }
+
+    Request& runningRequest = queue.requests.front();
+    const bool isRefresh = runningRequest.function == refreshFunction; // any report about permissions can end their refresh
+    const bool canBeLateReport = queue.overdueReportCount > 0 && !isRefresh;
+    if (!canBeLateReport) return acceptReport(name, report); // ends the running request
+
+    // Wait for another report. If none arrives in time, this report ends the running request.
+    --queue.overdueReportCount;
+    runningRequest.fallbackReport = report;
+    startTimeout(name, responseTimeout);
 }
 
 // Called if no report has arrived that certainly belongs to the current request.

@@ -24,10 +24,11 @@ void MMConnect::resumeSession(LoginCallback done) {
     callApi("users.getInfo", Value::record({{"uids", uid}}), [done, hasToken](const RestAnswer& answer) {
         const bool isLoggedIn = answer.kind == RestAnswer::Good && !answer.value[0]["uid"].text().empty();
         if (isLoggedIn) return done(LoginOutcome::LoggedIn);
-        const int error = answer.errorCode(); // 0 if there was no valid response
-        // Without a token, each error code means that the player must log in again.
-        const bool mustLogInAgain = hasToken ? error == authorizationFailedCode : error != 0;
-        done(mustLogInAgain ? LoginOutcome::Refused : LoginOutcome::Unknown);
+        const int error = answer.errorCode();
+        if (error == 0) return done(LoginOutcome::Unknown); // there was no valid response
+        // If the token is missing or no longer valid, the player must log in again. Other errors can be temporary.
+        const bool isTokenValid = hasToken && error != authorizationFailedCode;
+        done(isTokenValid ? LoginOutcome::Unknown : LoginOutcome::Refused);
     });
 }
 
