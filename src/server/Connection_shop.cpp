@@ -404,7 +404,7 @@ struct Connection::GoldChange {
 };
 
 // Asks the game server to add `amount` to the player's gold. If the server does not do this, the game changes the gold itself.
-// `callback` waits only for the server's answer, so it may be called before the gold has changed.
+// Calls `callback` once in both cases. If the server has answered, `callback` is called before the gold changes.
 void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
     const GoldChange change{PellSocApi::network(), amount};
     const auto onEnded = [change, notifyCaller = OneTimeCallback(callback)](ServerAnswer& answer) {

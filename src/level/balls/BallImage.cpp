@@ -175,7 +175,7 @@ void BallImage::stopAnimation() {
     idleClip->play();
 }
 
-// A collected piece is marked as dying, so that it no longer shakes as a hint. There are no images for this animation.
+// Marks the piece as dying, so that it no longer shakes as a hint. There are no images for this animation.
 void BallImage::animateCollect() { animationType = ANIMATION_DIE; }
 
 void BallImage::updateIdleImage(int type, int subtype, int state) {

@@ -234,8 +234,8 @@ void BaseBall::becomeChrysalisOrButterfly() {
 
 // A timer bomb looks like the super watermelon from which it was made.
 void BaseBall::drawTimerBomb() {
-    const auto image = draw(BallImage::ANIMATION_IDLE, SUPERBOMB_WATERMELON);
-    image->animateCollect(); // from now on, the piece never shakes as a hint for a move
+    draw(BallImage::ANIMATION_IDLE, SUPERBOMB_WATERMELON);
+    if (currentImage) currentImage->animateCollect(); // from now on, the piece never shakes as a hint for a move
 }
 
 void BaseBall::becomeSuperVegetable(bool needsNewImage) {
