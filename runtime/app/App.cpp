@@ -256,7 +256,7 @@ void App::step(Ticks time) {
 // Runs one game step, in which the game time advances by `time`.
 void App::runStep(Ticks time) {
     steps::begin(time);
-    const bool wasPaused = !isAdvancing(); // `time` has passed during the pause, so the animations must not advance by it
+    const bool wasPaused = !isAdvancing(); // true: `time` belongs to the pause, so the animations do not advance by it
 
     // Tell the game what has happened since the last step.
     if (window_) window_->handleEvents(*this);

@@ -324,7 +324,7 @@ void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const
         return;
     }
     const PixelBox groupArea = group.drawnArea;
-    // The quad that shows the texture has the shape of the rotated clip rectangle, so nothing outside this rectangle is visible.
+    // If there is a rotated clip rectangle, the quad gets the same shape, so that nothing outside this rectangle is visible.
     const Corners corners = rotatedClip ? transformedCorners(state_.matrix, *rotatedClip) : cornersOf(toRect(groupArea));
     const Quad quad = drawOffscreen(std::move(group), corners);
     addQuadWithEffect(quad, effect, groupArea); // the texture is empty outside this area
@@ -381,7 +381,8 @@ Canvas::Quad Canvas::onlyQuadOf(const Pass& group) {
 }
 
 // Draws a group of objects into an off-screen texture. Returns a quad that shows this texture in the place of the group.
-// `corners` are the corners of this quad, in pixels of the screen.
+// `corners` are the corners of this quad, in pixels of the screen. If the game is painting a texture instead of the screen, this
+// texture takes the place of the screen.
 Canvas::Quad Canvas::drawOffscreen(Pass group, const Corners& corners) {
     const auto [left, top, right, bottom] = group.drawnArea; // the group's place on the screen, in pixels
     const OffscreenTarget& offscreen = takeOffscreenTarget(right - left, bottom - top);

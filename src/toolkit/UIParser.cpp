@@ -363,6 +363,7 @@ const char* bitmapFontFor(std::string_view name) {
 
 // Saves texture memory: returns the factor that shrinks a side to slightly less than a power of two, for example 1008.0 / 1100
 // for a side of 1100 pixels. Returns 1 if the side is much too long, for example 1700 pixels. It then keeps its length.
+// A side that is slightly longer than a multiple of 1008, for example 2100 pixels, also shrinks to 1008 pixels.
 double shrinkFactor(int sideInPixels) {
     for (const int newSide : {1008, 504, 252, 126, 63}) { // slightly less than 1024, 512, 256, 128 and 64
         if (sideInPixels < newSide) continue;
