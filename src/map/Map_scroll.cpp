@@ -49,7 +49,7 @@ rt::Point lowerRightCornerOfScreen() {
 void unloadDistantLocations(int lowest, int highest) {
     const int lowestKept = lowest - 1;
     MapAnimatorHF::removeAnimationExceptLocation(lowestKept, highest); // removes the decorations
-    // HD pictures take longer to load, so keep one more of them on each side.
+    // In HD, keep the picture of one more location on each side.
     const int extraPictures = Dim::HD ? 1 : 0;
     const int pictureCount = Map::LOCNUM() + 1; // the map has one more picture above the last location
     for (int location = 1; location <= pictureCount; ++location) {
