@@ -110,9 +110,10 @@ Rect Sprite::localBounds() const {
 
 Rect Sprite::transformedBounds(const Matrix& matrix) const {
     const Rect ownBounds = localBounds();
+    if (matrix.isAxisAligned()) return matrix.transformedBounds(ownBounds);
     // A subclass can override localBounds() to reserve space around its children. The result must include this space.
     const bool reservesSpace = ownBounds != Sprite::localBounds();
-    if (reservesSpace || matrix.isAxisAligned()) return matrix.transformedBounds(ownBounds);
+    if (reservesSpace) return matrix.transformedBounds(ownBounds);
     // Transform each child separately, because the rotated bounds of the whole sprite would be too large.
     Rect bounds;
     for (const DisplayPtr& child : children_) bounds = bounds.united(child->transformedBounds(matrix * child->matrix()));
