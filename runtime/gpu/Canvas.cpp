@@ -588,24 +588,31 @@ void Canvas::drawPasses(std::vector<Pass>& passes) {
         for (const auto& storage : paintedTextures_) storage->findOpaquePixels();
 }
 
-// Copies the vertices of all passes to the graphics card, one pass after the other.
+// Called before something is drawn. Copies the vertices, the corners of all quads, to the graphics card. A pass is a list of
+// quads that are drawn into the same target, for example the screen.
 void Canvas::uploadVertices(std::vector<Pass>& passes) {
+    // Create the buffer on the graphics card if the current OpenGL context does not have it yet.
     if (!vertexBuffer_ || contextNumber_ != gpu_.contextNumber()) {
         glGenBuffers(1, &vertexBuffer_);
         contextNumber_ = gpu_.contextNumber();
     }
     glBindBuffer(GL_ARRAY_BUFFER, vertexBuffer_);
+
+    // The buffer contains the passes one after the other. Store at which quad each pass begins, because drawCall() needs this.
     constexpr std::size_t bytesPerQuad = 4 * sizeof(Vertex);
     std::size_t quadCount = 0;
     for (Pass& pass : passes) {
         pass.firstQuadInBuffer = quadCount;
         quadCount += pass.vertices.size() / 4;
     }
+
+    // Reserve memory for all passes, and then copy each pass to its place.
     glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(quadCount * bytesPerQuad), nullptr, GL_STREAM_DRAW);
     for (const Pass& pass : passes)
         glBufferSubData(GL_ARRAY_BUFFER, GLintptr(pass.firstQuadInBuffer * bytesPerQuad),
                         GLsizeiptr(pass.vertices.size() * sizeof(Vertex)), pass.vertices.data());
-    // Tell OpenGL where each input of the vertex shader is in a Vertex. Gpu::makeProgram() numbers the inputs.
+
+    // Tell OpenGL where each input of the vertex shader is in a Vertex. Gpu::makeProgram() has given the inputs these numbers.
     const auto setInput = [](GLuint input, GLint size, GLenum type, GLboolean normalized, std::size_t memberOffset) {
         glVertexAttribPointer(input, size, type, normalized, sizeof(Vertex), reinterpret_cast<const void*>(memberOffset));
     };

@@ -310,26 +310,32 @@ Canvas::DrawCall Canvas::copyVisibleQuads(const DrawCall& call, const Pass& from
     return copy;
 }
 
-// Returns a pass that draws only the rectangle `part` of the pass `whole`.
+// In each frame, only some rectangles of the screen have changed, for example around a moving button. Called for each of these
+// rectangles (`part`). `whole` contains all quads of the frame, from back to front. Returns only what is needed to draw the
+// rectangle.
 Canvas::Pass Canvas::croppedPass(const Pass& whole, const PixelBox& part) {
+    // Draw into the same target, but only inside the rectangle.
     Pass cropped;
     cropped.clip = part;
     cropped.target = whole.target;
     cropped.targetArea = whole.targetArea;
     cropped.background = whole.background;
 
-    // If an opaque quad fills the whole rectangle, it hides the background and all earlier quads. So start with this quad.
+    // If an opaque quad fills the whole rectangle, nobody can see what is behind this quad. So begin with this quad.
     std::size_t firstQuad = 0;
     if (const std::optional<std::size_t> fillingQuad = findQuadThatFills(part, whole)) {
         firstQuad = *fillingQuad;
-        cropped.background.keepsOldPixels = true; // so the background is not drawn
+        cropped.background.keepsOldPixels = true; // do not draw the background
     }
 
+    // Add this quad and the quads in front of it, but only those that are inside the rectangle.
     for (const DrawCall& call : whole.calls) {
-        const DrawCall visibleCall = copyVisibleQuads(call, whole, firstQuad, cropped); // adds the vertices to `cropped`
+        const DrawCall visibleCall = copyVisibleQuads(call, whole, firstQuad, cropped); // adds the quads to `cropped.vertices`
         if (visibleCall.quadCount == 0) continue;
-        const PixelBox hiddenArea = whole.hiddenAreaOf(call); // a later opaque quad covers this area
-        addAroundHiddenArea(visibleCall, hiddenArea, cropped);
+
+        // The largest opaque quad of the frame may hide a part of these quads. Do not draw this part.
+        const PixelBox hiddenArea = whole.hiddenAreaOf(call);  // empty if the quads are not behind it
+        addAroundHiddenArea(visibleCall, hiddenArea, cropped); // adds the draw call to `cropped.calls`
     }
     return cropped;
 }

@@ -413,14 +413,21 @@ GLuint Gpu::makeTexture(int width, int height, const std::uint32_t* pixels) {
     return texture;
 }
 
+// Copies pixels to a texture on the graphics card. `level`: 0 for the texture itself; 1 and 2 for smaller copies, which are used
+// when the texture is drawn at a smaller size. `pixels`: null makes the texture transparent.
 void Gpu::writeMipmapLevel(GLuint texture, GLint level, int width, int height, const std::uint32_t* pixels) {
-    noteTextureChange(texture);
+    noteTextureChange(texture); // everything that shows this texture must be drawn again
+
+    // Prepare the pixels. The game stores the colours in the order blue, green, red (BGRA). Some graphics cards need the order
+    // red, green, blue (RGBA).
     const std::size_t count = std::size_t(width) * std::size_t(height);
     std::vector<std::uint32_t> converted; // empty: `pixels` can be used as they are
     if (!pixels)
         converted.resize(count); // transparent
     else if (!supportsBgra_)
         converted = swappedRedAndBlue(pixels, count);
+
+    // Copy the pixels to the graphics card.
     const GLenum format = supportsBgra_ ? bgraFormat : GLenum(GL_RGBA);
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, texture);

@@ -50,12 +50,18 @@ std::shared_ptr<const File> File::open(const std::string& path) {
     return file;
 }
 
+// Called when a drawing has been loaded. Stores `node` and all elements inside it in `elementsById_`, so that they can be found
+// by their id. `depth`: how many elements contain `node`. Returns false if the elements are nested too deeply.
 bool File::indexElements(pugi::xml_node node, int depth) {
-    constexpr int maxDepth = 200; // limits the recursion of all functions that read the drawing
+    // Reject a drawing that is nested too deeply. All functions that read the drawing call themselves for each level, and could
+    // otherwise use up the stack.
+    constexpr int maxDepth = 200;
     if (depth > maxDepth) {
         log::error("{}: nested too deeply", fileAndLineOf(node));
         return false;
     }
+
+    // Store this element, and then the elements inside it.
     if (const auto id = node.attribute("id")) elementsById_.emplace(id.value(), node);
     for (const auto child : node.children())
         if (!indexElements(child, depth + 1)) return false;
@@ -95,16 +101,22 @@ std::string linkedPath(const File& file, pugi::xml_node image) {
     return (std::filesystem::path(file.path()).parent_path() / href.value()).lexically_normal().string();
 }
 
+// Returns the value of an element's property, for example "#ff0000" for the property "fill". Returns an empty text if the element
+// does not have the property.
 std::string property(pugi::xml_node node, const char* name) {
-    // Some drawing programs write a property such as "fill" into the attribute "style" instead of the attribute "fill". Example:
-    // style="fill:#ff0000;stroke:none"
+    // Some drawing programs write all properties into the attribute "style". Example: style="fill:#ff0000;stroke:none"
     std::string_view style = node.attribute("style").value();
     while (!style.empty()) {
+        // Take the first rule out of the text, for example "fill:#ff0000".
         const std::string_view rule = style.substr(0, style.find(';'));
         style.remove_prefix(std::min(style.size(), rule.size() + 1));
+
+        // If the rule begins with the property's name, return the text after the colon.
         const auto colon = rule.find(':');
         if (colon != std::string_view::npos && trimmed(rule.substr(0, colon)) == name) return trimmed(rule.substr(colon + 1));
     }
+
+    // Other drawing programs write each property into its own attribute. Example: fill="#ff0000"
     return trimmed(node.attribute(name).value());
 }
 
@@ -208,13 +220,19 @@ Matrix viewportTransform(const Rect& viewBox, const Rect& viewport, std::string_
     return {scaleX, 0, 0, scaleY, viewport.x + left - viewBox.x * scaleX, viewport.y + top - viewBox.y * scaleY};
 }
 
+// A drawing can show another drawing with an <image> element (`image`). Returns the transform that moves and scales the other
+// drawing (`linked`) to the place of this element.
 Matrix linkedFileTransform(pugi::xml_node image, const File& linked) {
+    // The part of the linked drawing that is shown.
     const Rect viewBox = linked.viewBox();
-    // By default, the linked drawing has its own size.
+
+    // The area in which it is shown. If the element has no width or height, use the size of the linked drawing.
     const double defaultWidth = numberProperty(linked.root(), "width", viewBox.width);
     const double defaultHeight = numberProperty(linked.root(), "height", viewBox.height);
     const Rect viewport{numberProperty(image, "x"), numberProperty(image, "y"), numberProperty(image, "width", defaultWidth),
                         numberProperty(image, "height", defaultHeight)};
+
+    // "preserveAspectRatio" says how to fit the drawing into an area with other proportions.
     return viewportTransform(viewBox, viewport, image.attribute("preserveAspectRatio").value());
 }
 

@@ -284,13 +284,18 @@ void Transfers::cancel(RequestId id) {
     curl_multi_wakeup(curlMulti_);
 }
 
+// Runs on a separate thread, and carries out all HTTP transfers of the game. Ends when the Transfers object is destroyed.
 void Transfers::runThread() {
-    while (startAndCancelTransfers()) {
-        int runningCount = 0;
+    while (startAndCancelTransfers()) { // false: the thread must end
+        // Send and receive all data that is ready. This does not wait for more data.
+        int runningCount = 0; // libcurl needs this variable, but its value is not used
         curl_multi_perform(curlMulti_, &runningCount);
+
+        // Tell the game's thread which transfers have ended, and how far the others are.
         finishCompleted();
         endTimedOutTransfers();
         for (const auto& [id, transfer] : transfers_) reportProgress(*transfer);
+
         // Wait until data arrives, a transfer times out, or another thread calls curl_multi_wakeup().
         curl_multi_poll(curlMulti_, nullptr, 0, millisecondsUntilTimeout(), nullptr);
     }

@@ -47,10 +47,14 @@ void notifyLauncher(const char* type) { rt::stage().dispatch(type); }
 // Returns true for an argument such as "network=vkm", and false for a link, in which a ":" comes before the first "=".
 bool isStartParameter(const std::string& argument) { return argument.find('=') < argument.find(':'); }
 
+// Called when the game starts. Returns the start parameters from the command line as a record. Example: the argument
+// "network=vkm" becomes the member `network` with the value "vkm".
 rt::Value startParameters() {
     rt::Value parameters = rt::Value::record();
     for (const std::string& argument : rt::app().options().arguments) {
-        if (!isStartParameter(argument)) continue;
+        if (!isStartParameter(argument)) continue; // for example a link
+
+        // The name is before the equals sign, and the value is after it.
         const std::size_t equals = argument.find('=');
         parameters.set(argument.substr(0, equals), argument.substr(equals + 1));
     }

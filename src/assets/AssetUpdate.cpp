@@ -302,25 +302,30 @@ void AssetUpdate::startNextStage() {
         requestArchive();
 }
 
-// `next` is called with the body of the response. If the request fails, onFailed() is called instead.
+// The game downloads new pictures in several stages. Each stage calls this function to download a file. When the file has
+// arrived, the member function `next` gets its content and continues the update. If the download fails, onFailed() is called
+// instead.
 void AssetUpdate::sendRequest(const std::string& address, void (AssetUpdate::*next)(const std::string& body),
                               rt::Http::ProgressCallback progress) {
     rt::HttpRequest request;
     request.url = address;
-    request.allowFileUrl = isLocalFile(address);
-    lastDataTime_ = rt::gameMilliseconds();
+    request.allowFileUrl = isLocalFile(address); // the game's settings can name a file on this device instead of a server
+    lastDataTime_ = rt::gameMilliseconds();      // isStuck() uses this time to find out whether the download has stopped
+
     request_ = rt::http().send(
         std::move(request), this,
+        // Called when the download has ended.
         [this, next](const rt::HttpResult& result) {
-            request_ = 0;
-            if (isFinished_) return;
+            request_ = 0;            // no download is running now
+            if (isFinished_) return; // the update no longer needs the file
             if (result.ok && result.status == 200) return (this->*next)(result.body);
             Log::e("[AssetsLoader] A request failed ::", result.status, result.error);
             onFailed();
         },
+        // Called whenever data arrives.
         [this, progress = std::move(progress)](double received, double total) {
             lastDataTime_ = rt::gameMilliseconds();
-            lastDownloadSize_ = total;
+            lastDownloadSize_ = total; // needed to check whether the disk has enough space for the next file
             if (progress) progress(received, total);
         });
 }

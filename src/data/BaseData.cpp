@@ -12,8 +12,12 @@ bool isNumeric(const rt::Value& value) { return value.number(0) == value.number(
 
 } // namespace
 
+// Called when new data has arrived, for example from the server. Copies the members of the record `source` into this object's
+// fields with the same names. Ignores unknown names and values of the wrong type.
 void BaseData::updateFromObject(const rt::Value& source) {
     if (!source.isRecord()) return;
+
+    // Returns true if the value can be stored in a field of this type.
     const auto hasType = [](const rt::Value& value, FieldType type) {
         switch (type) {
         case FieldType::Integer: return isNumeric(value);
@@ -23,7 +27,9 @@ void BaseData::updateFromObject(const rt::Value& source) {
         }
         return false;
     };
-    const std::vector<Field> knownFields = fields();
+
+    // Look for the field of each value, and store the value there.
+    const std::vector<Field> knownFields = fields(); // the subclass lists its fields
     for (const auto& [key, value] : source.members()) {
         const auto field = std::ranges::find(knownFields, key, &Field::name);
         if (field != knownFields.end() && hasType(value, field->type)) field->assign(value);

@@ -48,8 +48,8 @@ rt::TexturePtr Booster::iconTexture() const {
 
 int Booster::numericId() const { return rt::Value(id).integer(); }
 
-// Returns the size of the booster's pictures in their atlas, compared with the other boosters. The cursor divides by this number,
-// so that all pictures look equally large.
+// The pictures of some boosters are stored at a smaller size than the others. Returns this size; 1 is the normal size. The cursor
+// that shows the selected booster divides its scale by this number, so that all boosters look equally large.
 double Booster::atlasScale(int id) {
     switch (id) {
     case ShopListItems::BOOST_CAT: return 0.8333;

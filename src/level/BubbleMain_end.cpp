@@ -58,13 +58,15 @@ void BubbleMain::checkEndGame(int code) {
         endLevelOrContinue();
 }
 
-// Decides after a turn whether the level is won, is lost or continues.
+// Called after each turn. Decides whether the level is won, is lost or continues.
 void BubbleMain::endLevelOrContinue() {
-    if (gameState->type == Game::ON_BOSS) Display::dispEvent(GuiEvent::UPDATE_MOVES); // updates the level's panel
+    if (gameState->type == Game::ON_BOSS) Display::dispEvent(GuiEvent::UPDATE_MOVES); // updates the numbers beside the field
+
     if (conditionForWinner()) {
-        finishWonLevel();
+        finishWonLevel(); // usually ends the level or starts the bonus round
     } else if (conditionForLoser()) {
-        // The next dialog offers extra moves, unless the end code says that no swap is possible.
+        // A dialog can offer extra moves to the player. They are only useful if a swap is possible. Otherwise, the code
+        // END_GAME_NO_POSSIBLES tells the dialog not to offer them.
         const bool canUseExtraMoves = field_->checkForPossibleMoves();
         endGame(canUseExtraMoves ? endCodeOfLoss(gameState->type) : END_GAME_NO_POSSIBLES);
     } else {
@@ -101,23 +103,29 @@ bool BubbleMain::conditionForWinner() {
 // Returns true if the player has run out of moves or time before the targets were met.
 bool BubbleMain::conditionForLoser() { return isOutOfMovesOrTime() && !levelTargets().checkTargets(); }
 
-// Ends the level as won or lost. `code`: the reason, as a constant END_GAME_... `celebration`: Skip if the player has already
-// seen the celebration of the win, or leaves a won level.
+// Called when the level is won or lost. `code`: why the level ends, for example END_GAME_LOSE_MOVE if no moves are left.
+//
+// A win is usually celebrated: bombs explode, and a banner appears. Then this function is called again, with Celebration::Skip,
+// to show the results. It also gets Celebration::Skip if the player leaves a won level. `code` is always END_GAME_WIN in both
+// cases.
 void BubbleMain::endGame(int code, Celebration celebration) {
-    if (!field_) return;
+    if (!field_) return; // the level has already been closed
     Log::i("endGame:", code);
+
+    // A level ends only once. But after the celebration, the level has already ended, and its results must still appear.
     const bool skipsCelebration = celebration == Celebration::Skip;
     const bool hasAlreadyEnded = field_->isGameFinished();
-    if (hasAlreadyEnded && !skipsCelebration) return; // after the celebration, the results of the ended level must still appear
+    if (hasAlreadyEnded && !skipsCelebration) return;
 
-    // If the targets are met, the player also wins if a cherry bomb's time is up, or if no swap is possible.
+    // Find out whether the player has won. If a cherry bomb's time is up, or if no swap is possible, the player still wins if the
+    // level's targets are met.
     const bool canStillBeWon = code == END_GAME_CHERRY_BOOM || code == END_GAME_NO_POSSIBLES;
     const bool isWon = code == END_GAME_WIN || (canStillBeWon && levelTargets().checkTargets());
     if (isWon && skipsCelebration) return showResultsOfWin();
     if (isWon) return celebrateWin(code);
 
-    // If a potion can still win the level, the level continues until the player has poured it.
-    const bool mustPourLastPotion = field_->openForLastPotion();
+    // The level is lost, unless the player can still win with a potion. Then the level continues until they have poured it.
+    const bool mustPourLastPotion = field_->openForLastPotion(); // if true, the player can now press only the potion
     if (mustPourLastPotion) return;
     stopLevel(code);
     endGameMobile(); // opens the dialogs about the lost level

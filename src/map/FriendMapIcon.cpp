@@ -68,8 +68,10 @@ void FriendMapIcon::setState(State state) {
     setHelpCallVisible(isStuck);
 }
 
+// A friend who is stuck on a level asks for help in a speech bubble on the map. Creates the text field in this bubble.
+// setHelpCallVisible() later writes the text into it.
 void FriendMapIcon::createHelpText() {
-    if (helpTxt_) helpTxt_->dispose();
+    if (helpTxt_) helpTxt_->dispose(); // from the friend's previous call for help
     helpTxt_ = helpCall_->add(rt::make<TextFieldUni>(100, 24));
     helpTxt_->setPivot(50, 12); // centre of the text, so that the text grows in all directions when it fades out
     helpTxt_->setFormat({.font = TextFieldUni::fontForCurrentLanguage(),
@@ -77,7 +79,7 @@ void FriendMapIcon::createHelpText() {
                          .align = rt::Align::Center,
                          .verticalAlign = rt::Align::Center,
                          .wrap = false});
-    helpTxt_->setFit(rt::TextFit::Shrink);
+    helpTxt_->setFit(rt::TextFit::Shrink); // a long text gets smaller letters
 }
 
 // Places the speech bubble to the left of the friend's picture. If it would extend beyond the left edge of the screen, the speech

@@ -69,14 +69,20 @@ void MainPanel::destruct() {
     Container::destruct();
 }
 
+// Called when the map opens. Shows the player's lives, gold and mail on the panel in front of the map. From now on, the panel
+// updates them whenever they change.
 void MainPanel::listenToPlayerUpdates() {
-    Map::updateLivesFromSave();
+    Map::updateLivesFromSave(); // the panel must show the latest number of lives
+
+    // Update the panel whenever the player's data changes. The list of boosters also matters, because it contains the amulet that
+    // gives endless lives.
     Display::GLOBAL_DISPATCHER().on(GuiEvent::UI_UPDATE_USER, this, &MainPanel::onUserUpdated);
-    // The list of boosters contains the amulet for endless lives, so the displayed number of lives depends on this list.
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER_BOOSTERS, this, &MainPanel::updateCounters);
-    updateCounters();
-    updateButtons();
-    startRecoveryLifeTimer();
+
+    // Show the current data.
+    updateCounters();         // lives and gold
+    updateButtons();          // for example the number of letters
+    startRecoveryLifeTimer(); // shows every second how long the player must wait for the next life
 }
 
 void MainPanel::onUserUpdated() {

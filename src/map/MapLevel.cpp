@@ -52,13 +52,17 @@ void disposePart(std::shared_ptr<Part>& part) {
     if (const auto leaving = std::exchange(part, nullptr)) leaving->dispose();
 }
 
-// Lets a new star appear with an animation. The animation uses the global clock, because the map's clock is paused while a window
-// is open.
+// A won level has up to three stars above its button on the map. Lets a new star appear after `delay` seconds.
 void animateNewStar(rt::Picture& star, double delay) {
     const double finalScale = star.scaleX();
+
+    // At first, the star is invisible, tiny and too low.
     star.setAlpha(0);
     star.setY(star.y() + 30);
     star.setScale(0.1 * starScale);
+
+    // It rises and becomes larger than necessary. Then it shrinks to its final size. Use the global clock, because the map's
+    // clock is paused while a window is open.
     rt::clock()
         .tween(&star, 1, rt::Ease::OutBounce)
         .delay(delay)

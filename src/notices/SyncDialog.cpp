@@ -34,15 +34,20 @@ void SyncDialog::onLocalSaveChanged() {
     showSaves();
 }
 
-// Shows the level, the boosters and the gold of the save on this device and of the server's save.
+// The player must choose between two saves: the save on this device and the server's save. A save is the player's stored
+// progress. Shows the level, the boosters and the gold of both saves. Called when the window is created, and whenever the save on
+// this device has changed.
 void SyncDialog::showSaves() {
     const rt::Value serverSave = rewriteFromServer["save"];
     const auto boosters = [](const rt::Value& save) { return Connection::countBoosters(save["user_boosters"]); };
     const auto gold = [](const rt::Value& save) { return save["user"]["coins"].integer(); };
-    // "1" stands for the save on this device, and "2" for the server's save.
+
+    // Store what the window will show. "1" stands for the save on this device, and "2" for the server's save.
     initDeviceInfo1(levelOf(localSave_), boosters(localSave_), gold(localSave_), MobileNetworkingManager::device_is_tablet);
     initDeviceInfo2(levelOf(serverSave), boosters(serverSave), gold(serverSave), rewriteFromServer["device_is_tablet"].text());
-    const bool isNewWindow = currentState() == CREATED; // a new window shows the data when it opens
+
+    // If the window is already open, update it now. A new window shows the data when it opens.
+    const bool isNewWindow = currentState() == CREATED;
     if (!isNewWindow) showDeviceInfos();
 }
 

@@ -169,16 +169,23 @@ void Connection::sendPermissionData(const rt::Value& permission) { sendCommand(C
 
 // -- quests
 
-// The player's quests have changed. Sends all quests to the game server.
+// Called when the player's quests have changed. Sends all quests to the game server.
 void Connection::questsAll() {
     const auto thisUpload = QuestUpload::create();
+
+    // Called when the server has answered.
     const auto answered = [thisUpload](const rt::Value& answer) {
+        // The save contains a mark while the server does not know all changes. Remove this mark now. But if the quests have
+        // changed again in the meantime, a newer upload is on its way and will remove the mark.
         const bool isAccepted = !answer["error"].exists();
-        const bool hasServerAllQuests = isAccepted && thisUpload->isNewest(); // a newer upload contains later changes
-        if (hasServerAllQuests) load().remove(Quests::UNSENT_CHANGES_KEY);    // changes the player's save; `load` returns no copy
-        parseResponse(answer);
+        const bool hasServerAllQuests = isAccepted && thisUpload->isNewest();
+        if (hasServerAllQuests) load().remove(Quests::UNSENT_CHANGES_KEY); // load() returns the player's save, not a copy
+
+        parseResponse(answer); // handles the rest of the answer
     };
-    sendCommand(COMMAND_QUEST_SAVE, {}, {.onAnswer = answered}); // the game adds the quests from the save to this command
+
+    // The parameters are empty, because commandRecord() adds the quests to every command with this name.
+    sendCommand(COMMAND_QUEST_SAVE, {}, {.onAnswer = answered});
 }
 
 // Called before other commands. The server must know which quests are completed before the game uploads the new amount of gold,

@@ -43,12 +43,16 @@ void onSendCompleteGetStock(const rt::Value& answer) {
 
 bool isValidAmount(const rt::Value& value) { return value.number() >= 1 && value.number() <= SaveRecord::MAX_GOLD; }
 
-// Updates the packs of gold that the player can buy.
+// The player can buy packs of gold for real money. Called when the server has sent the current list of these packs. Stores the
+// list for the shop.
 void onSendCompleteGetLocPacks(const rt::Value& answer) {
     if (!answer.isList()) return;
+
+    // Leave out packs with an invalid amount of gold, because the player could not get this gold after the payment.
     const auto isInvalid = [](const rt::Value& pack) { return !isValidAmount(pack["count"]); };
     rt::Value packs = answer.copy();
-    std::erase_if(packs.items(), isInvalid); // these packs could not be credited after the payment
+    std::erase_if(packs.items(), isInvalid);
+
     SeedPacksList::updateList(packs);
 }
 

@@ -297,13 +297,19 @@ void Connection::Purchase::applyToSave(rt::Value& save) const {
         addItem(save);
 }
 
-// The player has bought an item. Adds it to the items in the player's save.
+// The player has bought an item. Adds it to the player's save, which contains an entry for each kind of item.
 void Connection::Purchase::addItem(rt::Value& save) const {
     rt::Value entry = findOrAddEntry(save); // a part of the save, not a copy
+
+    // Some amulets only work for a limited time, which begins now.
     const bool isAmuletWithTime = ShopListItems::isBoosterIsAmuletWithTime(id);
     if (isAmuletWithTime) return startAmulet(save, entry);
+
+    // All other items are counted.
     entry.set("count", entry["count"].integer() + count);
-    if (id == ShopListItems::AMULET_OF_LIFE) { // this amulet never expires, and gives the player more lives
+
+    // The amulet of life permanently increases the maximum number of lives, and gives the player all these lives now.
+    if (id == ShopListItems::AMULET_OF_LIFE) {
         rt::Value user = save["user"];
         user.set("max_life", SaveRecord::MAX_LIVES_WITH_AMULET);
         user.set("life", SaveRecord::MAX_LIVES_WITH_AMULET);

@@ -49,7 +49,11 @@ void Connection::getUrlsFromJson(const rt::Value& config) {
     APN::sendPushToken(); // the address of the server for push tokens may have changed
 }
 
+// Called at the start of the game, and when a server has sent a new configuration. Copies the addresses of all servers from the
+// configuration into the game's variables. If an address is missing, its variable keeps the old value.
 void Connection::readUrls(const rt::Value& config) {
+    // Where to find each address in the configuration, and the variable for it. Example: the first address is
+    // config["store_links"]["android_int"]. The order does not matter.
     const ServerAddress addresses[] = {
         {"store_links", "android_int", &STORE_LINK},
         {"soc", "ok", &SOCIAL_BACKEND_OK},
@@ -67,6 +71,8 @@ void Connection::readUrls(const rt::Value& config) {
         {"", "log", &REPORT_URL},
         {"og", "fb_action_url", &FBMNetwork::FB_ACTION_URL},
     };
+
+    // Copy the addresses. An empty address means that the game must no longer use this server.
     for (const ServerAddress& each : addresses) {
         const rt::Value group = each.group.empty() ? config : config[each.group], url = group[each.name];
         if (!url.isText()) continue;
@@ -74,6 +80,8 @@ void Connection::readUrls(const rt::Value& config) {
         if (isSwitchedOff) Log::w("[Connection] switched off by the host ::", each.group, each.name);
         *each.urlVariable = url.text();
     }
+
+    // Copy the support's e-mail addresses, the game's id at Facebook, and the address for checking the internet connection.
     if (const rt::Value emails = config["support_maillist_android_int"]; emails.isRecord()) REPORT_EMAILS_LIST = emails;
     if (const rt::Value id = config["social"]["fbm"]["id"]; id.isText()) FBMNetwork::APP_ID = id.text();
     if (config["internet"].isText() || config["internet_static"].isText())

@@ -47,19 +47,23 @@ std::uint32_t refillStart(int secondsLeft) {
     return Timestamp::serverTime() - secondsPassed;
 }
 
-// `data` is the game's copy of the player's data on the server. The server has carried out a command, for example a purchase, and
-// has sent the changed data (`answer`). Makes the same changes in `data`.
+// The server has carried out a command, for example a purchase. Its answer contains only the data that has changed. `data` is the
+// game's copy of all the data that the server has about the player. Makes the same changes in this copy.
 void applyServerChanges(rt::Value& data, const rt::Value& answer) {
+    // Copy the new values about the player, for example the gold.
     rt::Value user = data["user"]; // a part of `data`, not a copy
     for (const auto& [name, value] : answer["user"].members()) user.set(name, value);
+
     // The server sends how many seconds the next life still needs. But `data` contains the time at which it began to refill.
     const rt::Value secondsUntilNextLife = answer["user"]["my_time"];
     if (secondsUntilNextLife.exists()) user.set("life_time", refillStart(secondsUntilNextLife.integer()));
 
+    // Replace the lists of boosters and levels. `boostersBefore` still contains the old list afterwards.
     const rt::Value boostersBefore = data["user_boosters"];
     for (const std::string_view list : {"user_boosters", "levels"})
         if (answer[list].isList()) data.set(list, answer[list].copy());
-    // The server does not send boosters that are used up. But the save lists them with a count of 0, so do the same here.
+
+    // The server's list does not contain boosters that are used up. The save lists them with a count of 0, so do the same here.
     SaveMerge::addUsedUpBoosters(data["user_boosters"], boostersBefore);
 }
 

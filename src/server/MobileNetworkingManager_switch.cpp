@@ -179,20 +179,24 @@ void MobileNetworkingManager::goOfflineWithSoc() {
     updateHasEverLoggedIn();
 }
 
-// Called when the menu opens. If the player was logged in to a social network when the game was closed, logs them in again. After
-// a logout, they continue as a guest.
+// Called when the menu opens. If the player was logged in to a social network when the game was closed, logs them in again.
 void MobileNetworkingManager::tryToRestoreLastSession() {
-    const bool hasNeverLoggedIn = lastNetwork().empty();
+    const bool hasNeverLoggedIn = lastNetwork().empty(); // the device stores the network of the last login
     if (hasNeverLoggedIn) return;
-    const std::string network = PellSocApi::network(); // selected at the start of the game; "no" after a logout
+
+    // The social network that the game has selected at its start. "no" means that the player has logged out.
+    const std::string network = PellSocApi::network();
     Log::i("[MobileNetworkingManager] tryToRestoreLastSession ::", network);
+
+    // Prepare the game for a player with an account.
     const bool hasLoggedOut = network == PellSocApi::NO;
     if (!hasLoggedOut) {
-        updateAmuletTimes(); // amulets may have expired while the game was closed
-        InAppPurchaseManger::init();
-        enableLoginAfterOutages();
+        updateAmuletTimes();         // amulets may have expired while the game was closed
+        InAppPurchaseManger::init(); // starts the store in which the player can buy gold
+        enableLoginAfterOutages();   // logs the player in again whenever the internet connection returns
     }
-    connectTo(network);
+
+    connectTo(network); // starts the login; with "no", the player continues without an account
 }
 
 // From now on, logs the player in again each time when the internet connection returns.

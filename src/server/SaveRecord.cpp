@@ -259,9 +259,13 @@ std::int64_t SaveRecord::timeLeft(const rt::Value& amulet) {
 
 bool SaveRecord::endsLater(const rt::Value& amulet, const rt::Value& other) { return timeLeft(amulet) > timeLeft(other); }
 
-// Reads the embedded list of items, because this function is also called before `ShopListItems` has loaded its own list.
+// At some levels, the player unlocks a new kind of booster and gets one for free. Returns the id of the booster that they get at
+// this level. Returns 0 if there is none.
 int SaveRecord::freeBoosterForLevel(int level) {
+    // Read the game's own list of items, because `ShopListItems` may not have loaded its list yet.
     const rt::Value items = rt::json::parse(Res::boosters).value_or(rt::Value());
+
+    // `need` is the level that unlocks the item. isBoosterToAdd() returns true if the player gets the first one for free.
     for (const auto& [id, item] : items.members())
         if (item["need"].integer() == level && ShopListItems::isBoosterToAdd(item["id"].integer())) return item["id"].integer();
     return 0;

@@ -19,25 +19,33 @@ bool Connection::ServerAnswer::applyIfContains(const std::vector<const char*>& c
     }
 }
 
-// Sends a command to the server, and then calls `onEnded` with the server's answer. If there is no usable answer, `onEnded` gets
-// an empty answer, and must carry out the command itself.
+// Sends a command to the server, for example to buy an item. Then calls `onEnded` with the server's answer. If the server does
+// not answer, `onEnded` gets an empty answer, and must carry out the command itself.
 void Connection::askServer(const char* command, const rt::Value& parameters, ServerAnswerHandler onEnded,
                            CommandOptions options) {
-    const auto answer = std::make_shared<ServerAnswer>(); // empty until the server has answered
+    // The three functions below share this object. It is empty until the server has answered.
+    const auto answer = std::make_shared<ServerAnswer>();
+
+    // Called when the server has answered.
     const auto answered = [onEnded, answer](const rt::Value& data) {
         answer->data = data;
         onEnded(*answer);
     };
-    // Called if there is no answer, or if `answered` has thrown an exception.
+
+    // Called if the server has not answered. Also called if `onEnded` has thrown an exception in the function above. If the game
+    // could not apply the answer, the answer is empty again, and `onEnded` is called a second time.
     const auto failed = [onEnded, answer, logFailure = options.onFailed] {
         if (logFailure) logFailure();
-        const bool hasUsableAnswer = answer->exists(); // `onEnded` has then already used it
+        const bool hasUsableAnswer = answer->exists();
         if (!hasUsableAnswer) onEnded(*answer);
     };
+
+    // Called if the server has refused the command.
     const auto refused = [answer, failed] {
         answer->isRefusal = true;
         failed();
     };
+
     options.onAnswer = answered;
     options.onFailed = failed;
     options.onRefused = refused;

@@ -164,15 +164,20 @@ void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpRes
     callHandlersAndContinue(item, result);
 }
 
-// Called when a request has ended. Counts how often its server has not responded in a row. After two timeouts, returns all
-// requests to this server. They must fail without being sent, because the player would otherwise have to wait for each timeout.
+// Called when a request has ended. If its server has not responded to two requests in a row, returns all requests in the queue
+// for this server. They must fail without being sent. Otherwise, the player would have to wait for each of them.
 std::vector<const ServerLoader::QueuedRequest*> ServerLoader::findHopelessRequests(const QueuedRequest& ended, bool hasTimedOut) {
+    // If the game could not even create the request, this says nothing about the server.
     const bool wasServerContacted = ended.wasCreated;
     if (!wasServerContacted) return {};
+
+    // Count the timeouts. If a request ends in another way, start again from 0.
     int& timeoutsInARow = timeoutCounts_[ended.server];
     timeoutsInARow = hasTimedOut ? timeoutsInARow + 1 : 0;
     const bool isServerDown = timeoutsInARow >= 2;
     if (!isServerDown) return {};
+
+    // Find the requests for this server.
     std::vector<const QueuedRequest*> hopelessRequests;
     for (const QueuedRequestPtr& request : queue_)
         if (request->server == ended.server) hopelessRequests.push_back(request.get());

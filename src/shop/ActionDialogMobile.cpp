@@ -57,18 +57,24 @@ void ActionDialogMobile::refresh() {
         hideForced();
 }
 
+// Fills the window that shows the shop's items on sale. Called when the window opens, and again when the screen is rotated.
 void ActionDialogMobile::fillLayout() {
     setTextOf("header", LangManager::get("action"));
     setTextOf("desc_text", LangManager::get("sale_carousel_text"));
-    keepGoldUpdated(*this);
+    keepGoldUpdated(*this); // shows how much gold the player has
 
+    // Create a card for each item.
     const auto cards = rt::make<rt::Sprite>();
     offers_ = ShopDialogMobile::itemsOnSale();
     for (const auto& item : offers_) cards->add(rt::make<ShopItem>(item));
-    // Centre the cards if there are only one or two.
+
+    // The window has space for three cards. If there are fewer, move them to the middle. Example: a single card leaves two places
+    // empty, so it moves to the right by one place.
     auto& visibleArea = getChild<rt::Sprite>("list");
     const int emptyPlaces = std::max(0, visibleCardCount - int(cards->childCount()));
     visibleArea.setX(visibleArea.x() + visibleArea.width() / visibleCardCount * emptyPlaces / 2);
+
+    // Show the cards in a list that the player can scroll.
     auto& scroll = getChild<MobileScroll>("scroll");
     scroll.setContent(visibleArea, *cards);
     scroll.scrollTo(0);

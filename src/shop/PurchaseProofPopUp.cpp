@@ -52,16 +52,24 @@ void track(const char* path) { KontagentApiWrapperMobile::instance().trackEvent(
 
 } // namespace
 
-// Opens the window for an item. Calls `closed` when the window has closed, or immediately if this call has not opened the window.
+// Called when the player wants to buy an item. Opens the window that asks them to confirm this. Calls `bought` after the
+// purchase, and `closed` when the window has closed. If this call cannot open the window, calls `closed` immediately.
 void PurchaseProofPopUp::askToBuy(Booster& item, OwnedCallback<> bought, OwnedCallback<> closed) {
     const bool isAlreadyOpen = isOpen() && item_.get() == &item;
     if (isAlreadyOpen) return closed();
+
+    // `isLevelBooster` means that the player is buying a single booster, not a pack. Some callers have already set it to true. If
+    // the window cannot open, the player buys nothing, so reset it.
     const bool canOpen = prepareToOpen(); // false if the window already shows another item, or during a loading screen
     if (!canOpen) {
-        item.isLevelBooster = false; // some callers set this to true before the purchase; now there is no purchase
+        item.isLevelBooster = false;
         return closed();
     }
-    item.isLevelBooster = isSoldAsLevelBooster(item); // true: the player buys one booster instead of a pack
+
+    // During a level or the mini-game, the window sells a single booster. In the shop, it sells a pack.
+    item.isLevelBooster = isSoldAsLevelBooster(item);
+
+    // Store what the window needs, and show it.
     item_ = item.shared_from_this();
     onAccepted_ = std::move(bought);
     onClosed_ = std::move(closed);

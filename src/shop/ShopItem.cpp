@@ -38,12 +38,16 @@ std::string timeLeftText(const Booster& amulet) {
 
 } // namespace
 
+// Called when the shop shows an item. Fills the item's card, and keeps it up to date.
 void ShopItem::onCreated() {
-    Container::onCreated();
+    Container::onCreated(); // creates the parts of the card
     setName("item_" + item_->id);
     setTextOf("title", LangManager::get("booster_name_" + item_->id));
     showPictureIn(*this, "picture", item_->iconTexture());
     onPress("btnBuy", [this] { onBuy(); });
+
+    // update() shows everything that can change, for example the price. Call it when the player's data, their items or the sales
+    // change. Also call it regularly, because some cards show a remaining time.
     for (const char* const change : {NetworkEvent::UPDATE_USER, NetworkEvent::UPDATE_USER_BOOSTERS, NetworkEvent::UPDATE_SALES})
         Connection::GLOBAL_DISPATCHER().on(change, this, &ShopItem::update);
     rt::clock().everySeconds(refreshSeconds, this, [this] { update(); });

@@ -333,19 +333,26 @@ std::vector<LessonStep::Cell> HelperHF::piecesToTouch() const {
     return pieces;
 }
 
-// Returns the positions from which the cook keeps away: she will stand in the opposite corner of the screen. Each object that the
-// player must touch in this step adds a position.
+// In the tutorial, a cook explains what the player must touch. She stands in the opposite corner of the screen, so that she does
+// not cover it. Returns the positions from which the caller calculates this corner: one for each object that the player must
+// touch.
 std::vector<rt::Point> HelperHF::positionsOppositeCook() const {
-    constexpr rt::Point upperLeftCorner{0, 0}; // for boosters and empty cells, the cook stands at the lower right
+    // For boosters and empty cells, the cook stands at the lower right, wherever they are. So return the upper left corner for
+    // them.
+    constexpr rt::Point upperLeftCorner{0, 0};
     std::vector<rt::Point> positions;
+
+    // The cells of the field.
     for (const LessonStep::Cell& cell : step_->cells) {
         if (!cell.active) continue; // the player cannot touch this cell
         const bool hasPiece = field_->getBallByPosition(cell.column, cell.row) != nullptr;
         const rt::Rect area = areaOf(cell);
         positions.push_back(hasPiece ? rt::Point{area.x, area.y} : upperLeftCorner);
     }
+
+    // The buttons of the boosters.
     for (const HotItem& item : hotItems_)
-        if (item.active) positions.push_back(upperLeftCorner); // the button of a booster
+        if (item.active) positions.push_back(upperLeftCorner);
     return positions;
 }
 

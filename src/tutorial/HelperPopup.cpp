@@ -143,13 +143,17 @@ void HelperPopup::fadeOut(const char* name) {
 
 rt::Point HelperPopup::designToScreen(double x, double y) { return {Dim::W_S * x / Dim::SOC_W, Dim::H_S * y / Dim::SOC_H}; }
 
+// In the tutorial, a cook explains the game in a speech bubble. Writes the text into this bubble.
 void HelperPopup::createHint(const std::string& text) {
     auto& words = helper_->getChild<Container>("mc_text").getChild<rt::Text>("text_helper");
+
+    // Change only the size and the alignment. The rest of the format comes from the layout.
     rt::TextFormat format = words.format();
     format.size = fontSize;
     format.verticalAlign = rt::Align::Top;
     words.setFormat(format);
-    words.setFit(rt::TextFit::GrowHeight);
+
+    words.setFit(rt::TextFit::GrowHeight); // the text field becomes as high as its text
     words.setText(text);
 }
 

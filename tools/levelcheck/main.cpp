@@ -84,10 +84,14 @@ std::vector<Problem> startAndCheckLevels(const rt::Value& levels) {
 
 } // namespace
 
+// This program finds mistakes in the game's levels. Instead, it can also print a table or draw a picture of the levels. The text
+// `usage` explains the arguments.
 int main(int count, char** arguments) try {
+    // Read the levels, and look for mistakes in their data.
     const Task task = readTask({arguments + 1, arguments + count});
     const rt::Value levels = task.selection.selectedLevels(assetc::readLevels(task.levelsPath));
     std::vector<Problem> problems = checkLevels(levels);
+
     if (task.printsTable) {
         printTable(levels);
     } else if (problems.empty()) { // levels with mistakes are neither drawn nor started
@@ -95,8 +99,10 @@ int main(int count, char** arguments) try {
         if (drawsSheet)
             writeSheet(levels, task.sheetFile);
         else
-            problems = startAndCheckLevels(levels);
+            problems = startAndCheckLevels(levels); // finds mistakes that only become visible when a level starts
     }
+
+    // Print the mistakes. The exit code is 1 if there are any.
     for (const Problem& problem : problems) fmt::print("level {}, {}: {}\n", problem.level, problem.key, problem.text);
     rt::endProcess(problems.empty() ? 0 : 1);
 } catch (const std::runtime_error& fault) {

@@ -186,15 +186,17 @@ double peak(const Audio& audio) {
     return result;
 }
 
-// Returns the loudness of a sound in decibels: the mean of the whole sound without its quiet parts. For a short sound, returns
-// the loudness of its loudest part.
+// Returns how loud a sound is for the human ear, in decibels. The game's sounds are adjusted with this value, so that they fit
+// together.
 double loudness(const Audio& original) {
+    // Divide the sound into short blocks, and measure each block. A short sound is as loud as its loudest block.
     const std::vector<double> powers = blockPowers(applyHearingCurve(original));
     constexpr double maxShortSound = 5; // seconds
     if (original.seconds() < maxShortSound) return decibels(*std::max_element(powers.begin(), powers.end()));
 
-    // Leave out all blocks that are more than 10 dB below the mean. Silence does not count for this mean. The standard ITU-R
-    // BS.1770 defines both limits.
+    // For a longer sound, return the mean of its blocks, without the quiet blocks. First calculate the mean without silence
+    // (below -70 dB). Blocks that are more than 10 dB below this mean are quiet. Example: if the mean is -20 dB, leave out all
+    // blocks below -30 dB. The standard ITU-R BS.1770 defines both limits.
     constexpr double silence = -70, maxDistanceFromMean = 10;
     const double meanWithoutSilence = meanOfBlocksAbove(silence, powers);
     return meanOfBlocksAbove(meanWithoutSilence - maxDistanceFromMean, powers);

@@ -238,13 +238,17 @@ gboolean readCommands(int, GIOCondition, void* page) {
 
 } // namespace
 
+// The game starts this program to show a web page. They send each other messages through a channel, which the game has opened.
 int main() {
-    // Do not let child processes inherit the channel. If this call fails, the channel is not open, so the game has not started
-    // this program.
+    // Do not let child processes inherit the channel. If this call fails, there is no channel, so the game has not started this
+    // program.
     if (fcntl(gameSocket, F_SETFD, FD_CLOEXEC) != 0) {
         g_printerr("Do not start this program yourself. The game starts it to show a web page.\n");
         return 2;
     }
+
+    // Whenever the game sends something or closes the channel, call readCommands(). This function also ends the program when the
+    // game has closed the channel, because g_main_loop_run() never returns.
     Page page;
     g_unix_fd_add(gameSocket, GIOCondition(G_IO_IN | G_IO_HUP), readCommands, &page);
     g_main_loop_run(g_main_loop_new(nullptr, false));

@@ -67,13 +67,17 @@ void RemixGroundAnimation::hidePieces() {
     rt::clock().afterSeconds(hiddenSeconds, this, [this] { raisePieces(); });
 }
 
+// When the pieces are shuffled, they sink into the ground and come up in their new cells. Called when they have sunk. Lets them
+// come up.
 void RemixGroundAnimation::raisePieces() {
-    double longest = 0;
+    double longest = 0; // seconds until the last piece has come up
     for (const BallPtr& piece : pieces_) {
-        // The duration of a turn must be the same for the same random seed. So use the random numbers of rt::gameplayRandom(),
-        // not those of rt::visualRandom().
+        // Each piece needs a different time. Use rt::gameplayRandom(), because this time also changes the duration of the turn.
+        // With the same random seed, a turn must always take the same time.
         const double seconds = minRiseSeconds + rt::gameplayRandom().fraction();
         longest = std::max(longest, seconds);
+
+        // Show the piece in its new cell, and let it grow from a tiny size to its normal size.
         piece->setPosition(BaseBall::SIZE * piece->pos()->x + halfCell, BaseBall::SIZE * piece->pos()->y + halfCell);
         piece->setScale(riseStartScale);
         piece->setVisible(true);

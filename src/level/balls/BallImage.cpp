@@ -202,16 +202,22 @@ void BallImage::showCrack(int type, int subtype, int state) {
     centreInCell(*idleImage_);
 }
 
-// Plays these frames instead of showing the idle image. The bug flies, unfolds its wings or folds them.
+// Called when a bug unfolds its wings, flies or folds its wings. Shows this movement (`frames`) instead of the picture of the
+// resting bug. The flight is repeated (ClipPlayback::Loop). The other two movements are played once.
 void BallImage::showBugClip(std::vector<rt::TexturePtr> frames, ClipPlayback playback) {
-    stopMcCurrent();                               // removes the clip of the previous movement, and shows the idle image
-    if (idleImage_) idleImage_->setVisible(false); // otherwise, the bug's closed shell would be visible behind its open shell
+    // Remove the previous movement. This shows the resting bug again, so hide it.
+    stopMcCurrent();
+    if (idleImage_) idleImage_->setVisible(false);
+
+    // Show the new movement.
     const auto clip = add(makeClip(std::move(frames), bugFrameRate, playback));
     centreInCell(*clip);
     mcCurrent_ = clip;
-    const bool isFlying = playback == ClipPlayback::Loop; // false: the bug unfolds or folds its wings once
+
+    // When the wings are unfolded or folded, onTransformBugComplete() tells the bug. A flight does not end by itself.
+    const bool isFlying = playback == ClipPlayback::Loop;
     if (!isFlying) clip->on(rt::FrameClip::COMPLETE, this, &BallImage::onTransformBugComplete);
-    rt::clock().add(*clip);
+    rt::clock().add(*clip); // starts the movement
 }
 
 // Called when a bug has unfolded or folded its wings.

@@ -75,15 +75,20 @@ void BaseBall::addSuperAura() { addAura({.back = {"back/SuperVeg_back", 16, 1}, 
 void BaseBall::addTAura() { addAura({.back = {"T-Bomb/back/", 20, 0.6}, .front = {"T-Bomb/front/", 20, 0.4}}); }
 void BaseBall::addLAura() { addAura({.back = {"L-Bomb/back/back_", 20, 0.6}, .front = {"L-Bomb/new_front/", 18, 0.5}}); }
 
-// Adds the two clips of an aura. The parts of a piece have this order, from back to front: back aura, shadow, image, front aura,
-// and the badge with the extra value.
+// An aura shows that a piece is special, for example a bomb. It consists of two animated clips: one behind the piece, and one in
+// front of it. Adds both clips to the piece.
 void BaseBall::addAura(const Aura& aura) {
-    cleanAura();
+    cleanAura(); // removes the previous aura
+
+    // Create the two clips in the middle of the cell.
     const auto makeAuraClip = [](const AuraClip& clip) {
         return makeLoopingClip(effectPictures.frames(clip.framePrefix), clip.frameRate, clip.scale, {halfCell, halfCell});
     };
     backAura_ = makeAuraClip(aura.back);
     frontAura_ = makeAuraClip(aura.front);
+
+    // Add the clips. The piece then has these parts, from back to front: back aura, shadow, image, front aura, and the badge with
+    // the extra value.
     addInFrontOfImage(frontAura_);
     addBehindShadow(backAura_);
 }

@@ -56,16 +56,20 @@ void BoosterCat::jump() {
     SoundManager::playSound(MSound::BOOSTER_CAT);
 }
 
-// Called when the cat has landed. The booster collects all pieces of the chosen kind. Before that, lets them fall, except those
-// that explode when they are collected.
+// The player has used the booster "cat" on a piece. It collects all pieces of the same type (`affectedCells_`). Called when the
+// cat has landed on the field. Lets these pieces fall to the bottom, before they are collected.
 void BoosterCat::dropPieces() {
     for (const BubbleCell* const affected : affectedCells_) {
         const BallPtr& piece = affected->ball();
         if (!piece || affected->isFrozen()) continue;
         piece->affectedBySuperPower = piece->affectedByCatBooster = true; // keeps other effects away from this piece
-        const bool explodesInItsCell = piece->canBeActivated();           // true for L bombs, T bombs and super vegetables
-        if (!explodesInItsCell) dropPiece(*piece);
+
+        // Bombs and super vegetables stay in their cells, because they will explode there.
+        const bool explodesInItsCell = piece->canBeActivated();
+        if (!explodesInItsCell) dropPiece(*piece); // also increases `fallingPieceCount_`
     }
+
+    // Usually, the last falling piece calls onPiecesLanded(). If no piece falls, call it now.
     if (fallingPieceCount_ == 0) onPiecesLanded();
 }
 

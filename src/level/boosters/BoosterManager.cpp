@@ -157,17 +157,27 @@ void BoosterSelection::highlightCells() {
     if (cell && selectedBooster_->numericId() == ShopListItems::BOOST_LOCUST) SelectionCells::selectRow(cell->y);
 }
 
-// The cursor follows the finger. The booster is used on the cell at which a touch begins.
+// The player has selected a booster, an item that helps in a level. Now they must choose a cell for it. Called for each touch,
+// and also while the finger moves. The booster's cursor follows the finger. A new touch uses the booster.
 void BoosterSelection::onTouch(rt::TouchEvent& event) {
+    // Ignore the touch while the player must wait, for example for the server or for the end of a turn.
     const bool isSpinnerShown = LevelLoadingPanel::shownWithoutCook;
     if (isBuying_ || isSpinnerShown || !BoosterUse::isFieldReady()) return;
+
+    // Move the cursor to the cell under the finger.
     BubbleCell* const cell = field().getCellByCoords(event.touch.globalPosition);
-    if (!cell || cell->isClosed()) return;
+    if (!cell || cell->isClosed()) return; // closed: the field has a hole in this place
     if (cursor) cursor->pointAt(cell);
+
+    // Only the beginning of a touch chooses the cell.
     if (!event.began()) return;
     field().resetSelectBeforeUseBooster(); // deselects the piece in this cell, which the same touch has selected
+
+    // One booster, the hand, swaps two pieces. After the first cell, the player must choose another cell.
     const bool needsSeveralCells = Booster::severalStepBoosters(selectedBooster_->numericId());
-    if (needsSeveralCells && !chooseCell(*cell)) return; // the player must choose another cell
+    if (needsSeveralCells && !chooseCell(*cell)) return;
+
+    // Use the booster if it can be used on this cell. If the player does not own it yet, buy it first.
     if (field().checkUseBooster(*cell)) buyIfNeededAndUse([this, cell] { useOnCell(*cell); });
 }
 

@@ -80,12 +80,16 @@ bool BoosterUnlockedDialog::isAmulet() const { return booster_->type() == Booste
 
 // -- content
 
+// Called when the window opens, and again when the screen is rotated. The window shows either a booster that the player has just
+// unlocked (`booster_`), or gifts.
 void BoosterUnlockedDialog::fillLayout() {
-    addMagicRays();
+    addMagicRays(); // light rays behind the content
     if (booster_)
         fillWithBooster();
     else
         fillWithGifts();
+
+    // The button tells the player's friends about the booster, or only closes the window.
     if (hasShareButton_)
         SocialButtons::setUpShareButton(*this, "ok_button", "button_say"_text, [this] { onShare(); });
     else

@@ -316,17 +316,19 @@ bool startEachAction(const BubbleActionsPack& pack) {
     return animator().registeredActionCount > oldActionCount;
 }
 
-// Starts all actions of the pack together. When the last of them has reported its end, the turn continues.
+// During a turn, the field changes in several steps. The changes of one step are called a pack, for example all pieces that are
+// collected together. Starts all changes of a pack. The turn continues when the last of them has ended.
 void startActions(const BubbleActionsPack& pack) {
     BubbleLog::write("pack of {}", pack.size());
-    const bool mustTurnWait = startEachAction(pack);
+    const bool mustTurnWait = startEachAction(pack); // also remembers the obstacles beside collected pieces
 
-    // Effects of all collected pieces together. For example, a basket may be full now, or a cloud may be beside several of them.
-    playCollectionSounds();
-    field().collectCompleteStorages();
-    damageCellsBesideMatches();
+    // Handle the effects that all collected pieces have together.
+    playCollectionSounds();            // only if a piece is collected
+    field().collectCompleteStorages(); // collects the baskets that are now full
+    damageCellsBesideMatches();        // damages each obstacle only once, even if several collected pieces are beside it
 
-    if (!mustTurnWait) BubbleAnimator::checkAndProcessNextAction(); // continues the turn now
+    // Usually, the end of the last change continues the turn. If no change is running, continue the turn now.
+    if (!mustTurnWait) BubbleAnimator::checkAndProcessNextAction();
 }
 
 void startNextPack() {

@@ -70,18 +70,25 @@ void BubbleField::addPendingWork(const rt::Owner& work) {
 
 void BubbleField::removePendingWork(const rt::Owner& work) { std::erase(pendingWork_, work.ref()); }
 
+// Called when the field is removed from the screen, for example because the player leaves the level. Ends everything that the
+// field has started.
 void BubbleField::cleanUp() {
-    BubbleBallSelector::setInstance(nullptr);
+    // Remove what the field shows and plays.
+    BubbleBallSelector::setInstance(nullptr); // removes the ring around the selected piece
     SoundManager::stopAllAmbientSounds();
-    dispatcher.removeAllListeners();
+    dispatcher.removeAllListeners(); // from now on, nobody gets the field's events
     if (SandWorm* worm = gameData.getSandWorm()) worm->destroy();
-    moveHint_->cleanUp();
+    moveHint_->cleanUp(); // the hint that shows a possible move
+
+    // Cancel the current turn.
     BubbleAnimator::stop();
     actionStack_.clear();
     animData_.clear();
     swappedBalls_.clear();
     savedRemixedBalls_.clear();
     selectedBall = nullptr;
+
+    // From now on, getInstance() returns null. If the next level has already created its field, keep that field.
     if (currentField.get() == this) currentField = nullptr;
 }
 

@@ -198,19 +198,25 @@ bool BubbleField::openForLastPotion() {
     return true;
 }
 
-// In Phase::LastPotion, the player can press only the cauldrons whose last potion is ready. If `highlighted` is true, these
-// cauldrons shake, and all pieces except cauldrons are dimmed. If it is false, both effects end.
+// Called with `true` when no moves are left, but the player can still win by pouring a last potion from a cauldron. Shows which
+// cauldrons they can press: these cauldrons shake, and all other kinds of pieces are dimmed. `false` ends both effects.
 void BubbleField::setLastPotionsHighlighted(bool highlighted) {
+    // Dim the other pieces, or show them normally again.
     for (const auto& cell : cells_) {
         const BallPtr& ball = cell->ball();
         if (ball && !ball->isCauldron()) ball->setAlpha(highlighted ? untouchableAlpha : 1);
     }
+
+    // Let the cauldrons shake, or stop them.
     for (CauldronBall* const cauldron : cauldronsWithLastPotion()) {
         if (highlighted)
             cauldron->showHint();
         else
             cauldron->hideHint();
     }
+
+    // The player cannot use boosters while they must pour the potion. So the buttons of the boosters become grey, or get their
+    // colours back.
     if (GamePanel::instance) GamePanel::instance->updateBoosters();
 }
 

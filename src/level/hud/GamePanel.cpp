@@ -36,20 +36,27 @@ std::string GamePanel::parseUIClass() const {
 }
 const Game& GamePanel::game() const { return *BubbleMain::getInstance()->gameState; }
 
+// Called when a level opens. Creates the panel around the field, which shows for example the moves, the score and the boosters.
 void GamePanel::onCreated() {
-    Container::onCreated();
+    Container::onCreated(); // creates all parts that the layout contains
     isBossMode_ = game().type == Game::ON_BOSS;
     scoreTargets_ = game().scoreTargets;
+
+    // Other classes need these two parts of the panel.
     topLayer = rt::make<rt::Sprite>();
     panelPoints = getChild<Container>("panelPoints").sharedPointer<rt::Sprite>();
+
+    // Fill the panel with content.
     createCounters();
     createSettings();
     createScore();
     getChild("addMoves").setVisible(false); // the game does not use this part of the layout
     createBoosters();
-    instance = this;
-    subscribe();
-    onResize();
+
+    instance = this; // from now on, the rest of the game can find the panel
+    subscribe();     // updates the panel whenever its content changes
+    onResize();      // arranges the parts for the current screen size
+
     // Load the textures of these dialogs now, so that the dialogs open without a delay during the level.
     for (const char* layout : preloadedLayouts) preloadedWindows_.push_back(rt::make<Container>(UIParser::acquireRecord(layout)));
 }
@@ -80,13 +87,17 @@ void GamePanel::onSettings() {
         Main::settingsPanelInstance->show();
 }
 
+// Called when a level opens. From now on, the panel around the field updates its numbers whenever they change.
 void GamePanel::subscribe() {
+    // Show the new moves, time, score and boosters.
     rt::Dispatcher& events = Display::GLOBAL_DISPATCHER();
     events.on(GuiEvent::UPDATE_MOVES, this, &GamePanel::onMovesChanged);
     events.on(GuiEvent::UPDATE_TIME, this, &GamePanel::onTimeChanged);
-    events.on(GuiEvent::UPDATE_SCORE, this, &GamePanel::onScoreChanged);
+    events.on(GuiEvent::UPDATE_SCORE, this, &GamePanel::onScoreChanged); // only notes that onFrame() must show the new score
     Dispatchers::network().on(NetworkEvent::UPDATE_USER_BOOSTERS, this, &GamePanel::updateBoosters);
     on(FRAME, this, &GamePanel::onFrame);
+
+    // Destroy the panel when it is removed from the screen.
     on(REMOVED_FROM_STAGE, this, &GamePanel::destruct);
 }
 

@@ -218,12 +218,18 @@ void GamePanel::revealStar(int number) {
     SoundManager::playSound(MSound::GET_STAR);
 }
 
-// Shows a special frame around the field when the bonus round (MegaHarvest) has started. Later calls have no effect.
+// When the player has won, the bonus round (MegaHarvest) turns the remaining moves into points. During this round, a special
+// frame lies along the edges of the screen. Called whenever the score is shown. Fades the frame in when the round has begun.
 void GamePanel::showHarvestFrame() {
+    // Show the frame only once. It belongs to the picture behind the field (BubbleFieldMask), so this picture must exist.
     if (!MegaHarvest::isActive() || !BubbleFieldMask::instance() || isHarvestFrameShown_) return;
     isHarvestFrameShown_ = true;
+
+    // Draw the frame into the sprite `fieldMH_img`.
     BubbleFieldMask& backdrop = *BubbleFieldMask::instance();
-    backdrop.createMegaHarvestField(); // fills the sprite `fieldMH_img`, which is still invisible
+    backdrop.createMegaHarvestField();
+
+    // Fade it in.
     const rt::SpritePtr frame = backdrop.fieldMH_img;
     frame->setVisible(true);
     frame->setAlpha(0);

@@ -32,17 +32,20 @@ rt::DisplayPtr makeAtlasPicture(const char* atlas, const char* name) { return rt
 
 } // namespace
 
+// The boss of a level throws obstacles onto the field. Returns the picture that shows the obstacle during its flight.
 rt::DisplayPtr BossShot::makePicture() const {
     switch (kind_) {
     case Kind::RedFlower: return makeAtlasPicture(Root3dAsset::ATLAS_CRYSTALS_MAIN, "flowerRed_1_idle");
     case Kind::StoneFlower: return makeAtlasPicture(Root3dAsset::ATLAS_CRYSTALS_MAIN, "flower_1_idle");
     case Kind::Leaves: return makeAtlasPicture(Root3dAsset::ATLAS_CRYSTALS_MAIN, "leaves_1");
     case Kind::Web: return makeAtlasPicture(Root3dAsset::ATLAS_CRYSTALS_MAIN, "web/web");
-    case Kind::Removal: return makeAtlasPicture(Root3dAsset::ATLAS_PARTICLES, "mushroom/cloudOfMushroom");
+    case Kind::Removal: return makeAtlasPicture(Root3dAsset::ATLAS_PARTICLES, "mushroom/cloudOfMushroom"); // removes a piece
     case Kind::Swamp: return rt::make<SwampCell>();
     case Kind::Cloud: return rt::make<CloudCell>(CellType::CLOUD_1);
     case Kind::CherryBomb: break; // created below
     }
+
+    // Show a cherry bomb like those on the field, but without the number of moves until it explodes.
     const auto bomb = std::static_pointer_cast<CherryBombBall>(BallCreator::createBall(obstacleCode_));
     bomb->hideCountdownTimer();
     return bomb;

@@ -71,17 +71,25 @@ void SnailManager::crawl(BubbleCell& from, BubbleCell& to) {
     static_cast<GooBall&>(*goo).playCreation();
 }
 
-// From now on, the cell contains the snail instead of the vegetable that the snail has eaten.
+// After each move, a snail eats a vegetable and crawls into its cell. Called when the snail has arrived there.
 void SnailManager::onArrival(SnailBall& snail, BubbleCell& cell) {
     const bool wasRemovedOnItsWay = snail.isDisposed();
     if (wasRemovedOnItsWay) {
-        cell.setBall(nullptr);
+        cell.setBall(nullptr); // the vegetable in this cell has been eaten
     } else {
-        PivotPoint::reset(snail); // crawling has changed the pivot
+        // Crawling has changed the snail's pivot, the point that its position refers to. So reset the pivot before placing the
+        // snail.
+        PivotPoint::reset(snail);
+
+        // Place the snail on the screen, and dispose the eaten vegetable. The cell itself still contains the vegetable.
         const BallPtr piece = snail.sharedPointer<BaseBall>();
-        field().placeBallAtCell(piece, cell.x, cell.y); // only moves the snail there, and disposes the eaten vegetable
+        field().placeBallAtCell(piece, cell.x, cell.y);
+
+        // Now put the snail into the cell.
         cell.setBall(piece);
     }
+
+    // When the last snail has arrived, the turn continues.
     --crawlingSnailCount_;
     finishWhenAllHaveArrived();
 }

@@ -31,11 +31,13 @@ void shakeGround(rt::Point point) {
     });
 }
 
-// Shows stars and a flare where the magic wand hits a cell. They stay visible longer than the BoosterAnimation, so they must not
-// be its children.
+// Called when the magic wand, a booster, hits a cell of the minesweeper mini-game. Shows stars and a flash of light (a flare)
+// there. They stay visible longer than the BoosterAnimation, so they must not be its children.
 void showStarsAndFlare(rt::Point point) {
     for (int burst = 0; burst < 2; ++burst) // show twice as many stars as usual
         ParticleManager::createParticles(scene(), ParticlesPreset::WAND_STARS, point.x, point.y);
+
+    // At first, the flare is small and almost invisible.
     rt::Picture* const flare =
         scene().add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_BOOSTER_PICK_NEW, "apply/flare_"))).get();
     PivotPoint::center(*flare);
@@ -43,6 +45,8 @@ void showStarsAndFlare(rt::Point point) {
     flare->setTouchable(false);
     flare->setAlpha(0.1);
     flare->setScale(0.2);
+
+    // It grows and becomes bright. Then it fades out and is removed.
     rt::clock().tween(flare, 0.8).alphaTo(1).scaleTo(1.4).onComplete([flare] {
         rt::clock().tween(flare, 0.4).alphaTo(0).onComplete([flare] {
             Log::add("completeMagickEffect");

@@ -34,14 +34,20 @@ void MinerRules::showBeforeStart(int difficulty) {
     rules.show();
 }
 
+// Fills the window that explains the rules of the minesweeper mini-game. Called when the window opens, and again when the screen
+// is rotated.
 void MinerRules::fillLayout() {
     setTextOf("header", LangManager::get("title_rool_game"));
     setTextOf("title", LangManager::get("text_rool_game_1"));
+
+    // Only one of these two buttons is visible: "play_button" if the next game is free, otherwise "buy_button" with the price.
     connectPlayButtons("play_button", "buy_button");
-    if (wasOpenedInGame()) {
+    if (wasOpenedInGame()) { // a game is already running, and "play_button" continues it
         setTextOf("play_button", LangManager::get("button_continue"));
         buttonClose_->setVisible(false);
     }
+
+    // Show the rules in a list that the player can scroll.
     const auto rows = rt::make<rt::Sprite>();
     for (const MinesweeperRule::Data& rule : listOfRules) rows->add(rt::make<MinesweeperRule>(rule));
     MobileScroll& scroll = getChild<MobileScroll>("scroll");

@@ -100,20 +100,30 @@ void QuestMobileLocalStorage::saveProgress(const rt::Value& message) {
     upload(); // sends an account's quests to the game server, or a guest's save to the save server
 }
 
-// Changes `lists_` as described in the message. Returns false if the message changes nothing.
+// Called when something has happened to the player's quests. The message says what has happened (`action`) and usually to which
+// quest (`id`). Makes the same change in `lists_`, the stored quests. Returns false if there is nothing to change.
 bool QuestMobileLocalStorage::applyMessage(const rt::Value& message) {
     const std::string action = message[Message::ACTION].text();
     const int id = message[Message::QUEST_ID].integer(-1);
     rt::Value activeQuest = lists_.recordOf(id);
     const bool isActive = activeQuest.exists();
+
+    // START: a new quest begins.
     if (action == START) return !isActive && startQuest(id);
+
+    // UPDATE: either the player has made progress, or a quest has a new state.
     if (action == UPDATE) {
-        const bool reportsProgress = message.has(Message::EVENT); // of one quest or of all active quests
+        // Progress, for example a collected vegetable. Without an `id`, it counts for all active quests.
+        const bool reportsProgress = message.has(Message::EVENT);
         if (reportsProgress) return message.has(Message::VALUE) && countProgress(message);
+
+        // A new state of the quest `id`.
         const bool changesState = isActive && message.has(Message::STATE);
         if (changesState) activeQuest.set("state", message[Message::STATE].integer());
         return changesState;
     }
+
+    // COMPLETE or BOUGHT: the player has completed the quest, or has skipped it for gold.
     const bool isPassed = isActive && (action == COMPLETE || action == BOUGHT);
     if (isPassed) lists_.markPassed(id);
     return isPassed;

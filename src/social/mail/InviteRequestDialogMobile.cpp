@@ -39,14 +39,18 @@ void onInvitedOnFacebook(const SocApiUsers& group, const Ids& reached, const std
         if (user->needsInviteToken) FriendsLock::instance().addToLock(user->network_id, inviteRequestType);
 }
 
-// Invites the friends in groups, because each Facebook dialog can only invite 30 friends. The next dialog opens when the previous
-// dialog has succeeded.
+// Invites Facebook friends to play the game. Facebook opens a dialog for this, which can only invite 30 friends. So the friends
+// are invited in groups, with one dialog after the other.
 void inviteOnFacebook(SocApiUsers friends) {
+    // Split the list: the first 30 friends, and the rest.
     const auto endOfGroup = friends.begin() + std::ptrdiff_t(std::min(friends.size(), maxFriendsPerDialog));
     const SocApiUsers group(friends.begin(), endOfGroup), rest(endOfGroup, friends.end());
+
+    // Facebook identifies some friends by a token instead of an id.
     Ids addresses;
     for (const SocApiUserPtr& user : group) addresses.push_back(user->needsInviteToken ? user->inviteToken : user->network_id);
 
+    // When the player has sent the invitations, open the dialog for the rest.
     const std::string message = LangManager::getText("trythisapp");
     const auto onSent = [group, rest, message](const Ids& reached) {
         onInvitedOnFacebook(group, reached, message);

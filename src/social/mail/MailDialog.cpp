@@ -25,8 +25,8 @@ constexpr int sendLifeRequestType = Connection::FRIEND_REQUEST_SEND_LIFE;
 bool containsLife(const Letter& letter) { return letter.request_id == sendLifeRequestType; }
 bool asksForLife(const Letter& letter) { return letter.request_id == Connection::FRIEND_REQUEST_LIFE; }
 
-// Returns true if the player can accept another life. Also counts lives that the server has not confirmed yet, so that quick taps
-// cannot exceed the maximum.
+// Friends can send lives to the player. Returns true if the player can accept another life. Lives that were accepted a moment ago
+// also count, although the server has not added them yet. Otherwise, quick taps could exceed the maximum.
 bool hasRoomForLife() {
     return !Main::getHasVipOrMaxLife() &&
            Main::player.life + UserMail::unconfirmedLetterCount(sendLifeRequestType) < Main::player.max_life;

@@ -8,15 +8,21 @@ namespace hollyfen {
 
 using rt::Value;
 
+// Asks the social network for a list, for example of the player's friends. Calls `onList` when the list has arrived. If the
+// request fails, `onList` gets an empty list.
 void WebNetwork::requestList(const ListRequest& request, std::function<void(const Value&)> onList) {
     callApi(request.method, request.parameters, [request, onList, adapter = ref()](const RestAnswer& answer) {
+        // The list is either a member of the answer or the whole answer.
         const Value list = request.listField ? answer.value[std::string_view(request.listField)] : answer.value;
         const bool isGood = answer.kind == RestAnswer::Good && list.isList();
         if (!isGood) Log::w("[WebNetwork]", request.method, ":: error", answer.errorText());
-        if (!adapter) return;
-        // An error code is a final answer of the social network. After any other failure, the game loads the friends again later.
+        if (!adapter) return; // this WebNetwork was destroyed before the answer came
+
+        // If the social network has answered with an error code, another request would not help. After any other failure, let the
+        // game load the friends again later.
         const bool shouldTryAgain = !isGood && answer.errorCode() == 0;
         if (shouldTryAgain) FriendsLoader::isIncomplete = true;
+
         onList(isGood ? list : Value::list());
     });
 }

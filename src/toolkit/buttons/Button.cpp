@@ -182,10 +182,13 @@ void Button::springTo(double x, double y, double scale) {
 void Button::aniOut() { springTo(0, 0, 1); }
 void Button::aniDown() { springTo(0.1 * normalWidth, 0.1 * normalHeight, 0.8); } // the button shrinks towards its centre
 
+// Called when the player releases the button. The button returns to its normal size. `isClicked` is false if the finger has left
+// the button before.
 void Button::aniUp(bool isClicked) {
     springTo(0, 0, 1);
-    // Call click() immediately after this touch event, not during the event, because the click may add or remove objects under
-    // the finger.
+
+    // A click may add or remove objects under the finger. This must not happen while the touch is still being handled. So call
+    // click() a moment later.
     constexpr double shortDelay = 0.5; // milliseconds
     if (isClicked) clickTimer_ = rt::timers().afterMilliseconds(shortDelay, this, [this] { click(); });
 }

@@ -239,16 +239,22 @@ bool Dialog::canAppearOnCurrentScreen() const {
     return !wouldInterruptLevel && canShowOnScreen();
 }
 
-// Returns true if the window may appear now. Otherwise, it waits in the queue. When the windows before it have closed,
-// showNextInQueue() calls show() again, which leads to a second call of this function.
+// Windows appear one after the other. The first window in the queue is on the screen, and the others wait. Called when this
+// window wants to appear. Returns true if it may appear now, and false if it must wait.
 bool Dialog::enterQueue(QueuePlace place) {
     const auto self = sharedPointer<Dialog>();
+
+    // If the window is already in the queue, it has waited. This function is called again because the windows before it have
+    // closed. So it becomes the first in the queue and may appear.
     const bool hasWaited = std::ranges::find(queue_, self) != queue_.end();
-    if (hasWaited) { // this is the second call, so let the window appear
+    if (hasWaited) {
         std::erase(queue_, self);
-        queue_.insert(queue_.begin(), self); // the window that is on the screen must be the first in the queue
+        queue_.insert(queue_.begin(), self);
         return true;
     }
+
+    // Otherwise, the window is new. Add it at the end of the queue, or directly behind the window that is on the screen. It may
+    // appear now if no other window is in the queue.
     const bool wasQueueEmpty = queue_.empty();
     const bool goesToSecondPlace = place == QueuePlace::Second && !wasQueueEmpty;
     queue_.insert(goesToSecondPlace ? queue_.begin() + 1 : queue_.end(), self);
@@ -382,16 +388,21 @@ void Dialog::finishHiding() {
     if (state_ != HIDDEN) Dialog::onHideCompleteHandler();
 }
 
-// Called when the window has slid out. Removes the window, lets the game continue, and then destroys the window.
+// Called when the window has slid out of the screen. Lets the game continue, shows the next window, and destroys this window.
 void Dialog::onHideCompleteHandler() {
     const auto self = sharedPointer<Dialog>(); // keeps this window alive until the end of this function
     state_ = HIDDEN;
     Dim::autoOrient = true; // from now on, the screen may rotate again
-    rt::runGuarded("closing a window", [this] { Shell::get().onWindowClosed(className()); });
-    leaveScreen(); // also leaves the queue, so that the next window becomes the first in the queue
 
-    // Set `onHideComplete` to null before the call, so that it is called only once.
+    // Tell the game that the window has closed. If one of the following functions throws an exception, runGuarded() logs it, and
+    // the next steps still run.
+    rt::runGuarded("closing a window", [this] { Shell::get().onWindowClosed(className()); });
+    leaveScreen(); // also removes the window from the queue, so that the next window becomes the first
+
+    // Call `onHideComplete`, a function that the creator of the window may have set. Set it to null first, so that it is called
+    // only once.
     if (const auto call = std::exchange(onHideComplete, nullptr)) rt::runGuarded("onHideComplete of a window", call);
+
     releaseMap(); // lets the map react to touches again
     rt::runGuarded("showing the next window", [this] { showNextInQueue(); });
     destruct(); // must be the last step, because the other steps still use the window

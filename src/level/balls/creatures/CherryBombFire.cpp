@@ -25,14 +25,19 @@ void CherryBombFire::onCreated() {
     on(REMOVED_FROM_STAGE, this, &CherryBombFire::extinguish);
 }
 
+// Called when the burning fuse of a cherry bomb appears on the screen. Creates the pictures of the flame, and lets it flicker.
 void CherryBombFire::lightFlame() {
-    off(ADDED_TO_STAGE, this);
+    off(ADDED_TO_STAGE, this); // this function must not be called a second time
+
+    // The flame consists of two pictures: the flame itself, and a larger, almost transparent copy as its glow.
     const rt::TexturePtr flame = textureOf(Root3dAsset::ATLAS_PARTICLES, "CherryBomb_fire");
     flame_ = add(rt::make<rt::Sprite>());
     flame_->add(makeCentredPicture(flame, {}, flameScale));
     const auto glow = flame_->add(makeCentredPicture(flame, {}, glowScale));
     glow->setAlpha(glowAlpha);
     glow->setBlend(SafeBlendMode::ADD);
+
+    // flicker() changes the flame in each frame. If the game shows many frames per second, every second frame is enough.
     skipsFrames_ = Main::targetFrameRate > maxFlickerFrameRate;
     on(FRAME, this, &CherryBombFire::flicker);
 }
