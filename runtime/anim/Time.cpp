@@ -26,11 +26,12 @@ double gameMilliseconds() { return double(timeState.gameTime) / double(ticksPerM
 double wallClock() { return wallClockWithoutOffset() + timeState.wallClockOffset; }
 void setWallClock(double seconds) { timeState.wallClockOffset = seconds - wallClockWithoutOffset(); }
 
+// Returns how far the player's local time is ahead of UTC, in minutes. For example, returns 120 for UTC+2.
 int timeZoneMinutes() {
-    const auto time = std::time_t(wallClock());
+    const auto time = std::time_t(wallClock()); // the result depends on the date, because of daylight saving time
     std::tm local{};
     localtime_r(&time, &local);
-    return int(local.tm_gmtoff / 60);
+    return int(local.tm_gmtoff / 60); // tm_gmtoff is in seconds
 }
 
 namespace steps {

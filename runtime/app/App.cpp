@@ -217,10 +217,12 @@ bool App::claimStorageFolder() {
     return true;
 }
 
+// Called in every game step. If the player starts the game again while it is running, the second process sends its command-line
+// arguments to this process. This function receives them, and brings the existing window to the front.
 void App::receiveLaunches() {
-    // While this process is ending, it does not answer if the player starts the game again. The new process then waits until this
-    // process has ended.
+    // Do not answer while this process is ending. The second process then waits for the end, and runs the game itself.
     if (!instanceSocket_ || exiting_) return;
+
     while (const auto arguments = instanceSocket_->receiveArguments()) {
         bringToFront();
         handleLaunch(*arguments);

@@ -45,18 +45,24 @@ std::shared_ptr<BitmapFont> fontNamed(std::string_view name) {
     return entry == registeredFonts().end() ? nullptr : entry->second;
 }
 
-// Reads one letter of a font from its XML element. All lengths in the XML file are in pixels of the texture.
+// Reads one letter of a bitmap font from its XML element. `texture` is a picture that contains all letters of the font. The
+// lengths in the XML file are in pixels. This function converts them to logical units, the units in which texts are laid out.
 BitmapFont::Glyph readGlyph(const xml::Element& letter, const TexturePtr& texture) {
     const double scale = texture->scale(); // pixels per logical unit
+
+    // Read where the letter's picture is drawn in a text, and how far away the next letter begins.
     BitmapFont::Glyph glyph{.texture = {},
                             .x = letter.number("xoffset") / scale,
                             .y = letter.number("yoffset") / scale,
                             .advance = letter.number("xadvance") / scale};
-    // The letter's x and y are relative to the whole image, which can have transparent margins that the texture does not store.
+
+    // Cut the letter's picture out of the texture. The XML file measures x and y from the corner of the original picture. But the
+    // transparent margins of this picture may have been cut off. For example, if 10 units were cut off on the left,
+    // `wholeImage.x` is -10. A letter at x = 15 is then at x = 5.
     const Rect& wholeImage = texture->untrimmedFrame();
     const Rect area{wholeImage.x + letter.number("x") / scale, wholeImage.y + letter.number("y") / scale,
                     letter.number("width") / scale, letter.number("height") / scale};
-    if (!area.empty()) glyph.texture = Texture::region(texture, area);
+    if (!area.empty()) glyph.texture = Texture::region(texture, area); // a space has no picture
     return glyph;
 }
 

@@ -62,6 +62,8 @@ void DisplayObject::setVisible(bool on) { visible_ = on; }
 void DisplayObject::setTouchable(bool on) { touchable_ = on; }
 void DisplayObject::setRotation(double radians) { rotation_ = normalizedAngle(radians); }
 
+// Sets the pivot, in the object's own coordinates. The object rotates and scales around this point. The object's position is the
+// place where its parent shows this point.
 void DisplayObject::setPivot(double x, double y) {
     pivotX_ = x;
     pivotY_ = y;

@@ -123,23 +123,32 @@ ink::Context contextWithFont(cairo_surface_t* surface, cairo_scaled_font_t* font
     return cr;
 }
 
-// Returns a mask with the position and size of a letter, but without its pixels.
-// - stroke: the line along the letter's edges
+// Called before a letter is drawn. Returns a mask that is large enough for the letter, but has no pixels yet. A mask stores how
+// much of each pixel the letter covers.
+// - stroke: a line along the letter's edges. The part `boldWidth` of its width makes the letter bolder, and the rest forms an
+//   outline.
 // - offsetX: the letter starts this far to the right of a whole pixel, from 0 to 1. Vertically, it starts at a whole pixel.
 GlyphCache::Mask measureLetter(cairo_scaled_font_t* font, const cairo_glyph_t& letter, double scale, const LetterStroke& stroke,
                                double offsetX) {
-    const ink::Surface unusedSurface(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1)); // cairo needs it, but draws nothing
-    cairo_text_extents_t extents; // the letter's position and size in pixels, without the line along its edges
+    // Get the letter's position and size in pixels, without the line along its edges. Cairo needs a surface for this, but draws
+    // nothing.
+    const ink::Surface unusedSurface(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1));
+    cairo_text_extents_t extents;
     cairo_glyph_extents(contextWithFont(unusedSurface.get(), font, scale).get(), &letter, 1, &extents);
     const bool isVisible = extents.width > 0 && extents.height > 0;
-    if (!isVisible) return {};
-    const double margin = stroke.width / 2 + 1; // half of the line lies outside the letter; 1 pixel for smooth edges
+    if (!isVisible) return {}; // for example, a space
+
+    // Add a margin on each side. Half of the line lies outside the letter, and smooth edges need one more pixel.
+    const double margin = stroke.width / 2 + 1;
     const double left = extents.x_bearing + offsetX - margin;
     const double right = extents.x_bearing + extents.width + offsetX + margin;
     const double bottom = extents.y_bearing + extents.height + margin;
     double top = extents.y_bearing - margin;
-    // In a bold "i", the dot is moved up, so that it does not touch the stem. Leave space for this above every letter.
+
+    // Add more space above the letter. In a bold "i", the dot is moved up, so that it does not touch the stem.
     top -= GlyphCache::maxLetterDotShift * stroke.boldWidth;
+
+    // Enlarge the area to whole pixels.
     GlyphCache::Mask mask{.x = int(std::floor(left)), .y = int(std::floor(top))};
     mask.width = int(std::ceil(right)) - mask.x;
     mask.height = int(std::ceil(bottom)) - mask.y;

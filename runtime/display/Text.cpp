@@ -165,10 +165,11 @@ const TextLayout& Text::textLayout() const {
 Rect Text::textBounds() const { return textLayout().bounds(); }
 bool Text::fits() const { return textLayout().fits(); }
 
+// Returns the text's box, in the text's own coordinates. Depending on `fit_`, the box keeps its size or adapts to the text.
 Rect Text::localBounds() const {
     switch (fit_) {
     case TextFit::None:
-    case TextFit::Shrink: return {0, 0, width_, height_};
+    case TextFit::Shrink: return {0, 0, width_, height_}; // the box keeps its size
     case TextFit::GrowHeight: return {0, 0, width_, textBounds().height};
     case TextFit::GrowBoth: return {0, 0, textBounds().width, textBounds().height};
     }

@@ -330,9 +330,10 @@ bool TextLayout::empty() const { return lines_->isTextBlank; }
 
 namespace {
 
-// Returns the offset of a shadow; (0, 0) for other effects.
+// Returns how far a shadow is moved away from its letters. For example, a distance of 10 and an angle of 90 degrees move it down
+// by 10. Returns (0, 0) for other effects.
 Point offsetOf(const TextEffect& effect) {
-    const double angle = effect.angle * std::numbers::pi / 180;
+    const double angle = effect.angle * std::numbers::pi / 180; // in radians
     return {effect.distance * std::cos(angle), effect.distance * std::sin(angle)};
 }
 
@@ -347,22 +348,31 @@ Point reachOf(const TextEffect& effect, double scale) {
 
 } // namespace
 
+// Called before a text is drawn into a texture. Returns the area that the letters and their effects cover, so that the texture
+// becomes large enough. An effect is an outline, a glow or a shadow. `scale`: pixels per unit of the text box.
 Rect TextLayout::paintedBounds(const std::vector<TextEffect>& effects, double scale) const {
+    // Calculate the margins that the plain letters need. A bold letter has a stroke along its edges, and half of this stroke lies
+    // outside the letter.
     const double twoPixels = 2 / scale; // space for smooth edges and for rounding to whole pixels
     const double boldStroke = lines_->boldStroke * lines_->shrinkFactor;
-    // The margins around the letters. They begin with the space for the stroke that makes the letters bolder.
     double left = boldStroke / 2 + twoPixels, right = left, bottom = left;
     double top = left + GlyphCache::maxLetterDotShift * boldStroke; // in a bold font, the dot of an "i" lies higher
-    // Each effect surrounds the letters together with all earlier effects, so add up the margins.
+
+    // Add the margins that the effects need. Each effect surrounds the letters together with all earlier effects.
     for (const TextEffect& effect : effects) {
-        if (effect.inner) continue;                 // stays inside the letters
-        const Point reach = reachOf(effect, scale); // how far the effect extends to each side
-        const Point offset = offsetOf(effect); // moves a shadow, for example to the right: then it extends less far to the left
+        if (effect.inner) continue; // stays inside the letters
+
+        // For example, a shadow extends by 5 to each side and is moved to the right by 3. It then needs a margin of 2 on the left
+        // and 8 on the right.
+        const Point reach = reachOf(effect, scale);
+        const Point offset = offsetOf(effect);
         left += std::max(0.0, reach.x - offset.x);
         right += std::max(0.0, reach.x + offset.x);
         top += std::max(0.0, reach.y - offset.y);
         bottom += std::max(0.0, reach.y + offset.y);
     }
+
+    // Add the margins to the area of the letters.
     const Rect letters = lines_->boundsOfLetters();
     return {letters.x - left, letters.y - top, letters.width + left + right, letters.height + top + bottom};
 }

@@ -4,6 +4,8 @@
 
 namespace rt {
 
+// An atlas is a large texture that contains many small pictures, called regions. `descriptorXml` lists the names and places of
+// these regions. If it is empty, the atlas has no regions yet.
 Atlas::Atlas(std::string name, TexturePtr texture, std::string_view descriptorXml)
     : name_(std::move(name)), texture_(std::move(texture)) {
     if (descriptorXml.empty()) return;
@@ -13,12 +15,16 @@ Atlas::Atlas(std::string name, TexturePtr texture, std::string_view descriptorXm
         log::error("Atlas {}: damaged descriptor: {}", name_, error);
         return;
     }
+
+    // Add each region to the atlas. The descriptor contains pixels, but add() needs logical units.
     const double unitsPerPixel = texture_ ? 1 / texture_->scale() : 1;
     for (const xml::Element& region : root->children) {
         const auto length = [&](const char* attribute) { return region.number(attribute) * unitsPerPixel; };
+        // `area` is the region's place in the texture. `frame` is the picture's original size. It is empty, unless the picture's
+        // transparent margins were cut off.
         const Rect area{length("x"), length("y"), length("width"), length("height")};
         const Rect frame{length("frameX"), length("frameY"), length("frameWidth"), length("frameHeight")};
-        add(region.attribute("name"), area, frame, region.number("density", 1));
+        add(region.attribute("name"), area, frame, region.number("density", 1)); // a density of 2 makes the picture sharper
     }
 }
 

@@ -230,13 +230,19 @@ void ink::blur(std::vector<float>& plane, int width, int height, int channels, d
     }
 }
 
+// Blurs the picture, for example to give the tutorial's dark overlay soft edges. The larger a radius (in pixels), the stronger
+// the blur in this direction.
 void Bitmap::blur(double radiusX, double radiusY) {
+    // Split each pixel into blue, green, red and alpha, because these four channels are blurred separately.
     constexpr std::size_t channels = 4; // channel 0 is in the lowest 8 bits of a pixel
     std::vector<float> plane(pixels_.size() * channels);
     for (std::size_t i = 0; i < pixels_.size(); ++i)
         for (std::size_t channel = 0; channel < channels; ++channel)
             plane[i * channels + channel] = float(pixels_[i] >> channel * 8 & 255);
+
     ink::blur(plane, width_, height_, channels, radiusX, radiusY);
+
+    // Put the channels of each pixel together again. "+ 0.5" rounds them to whole numbers.
     for (std::size_t i = 0; i < pixels_.size(); ++i) {
         const auto blurred = [&](std::size_t channel) {
             return std::uint32_t(std::min(plane[i * channels + channel] + 0.5F, 255.0F)) << channel * 8;

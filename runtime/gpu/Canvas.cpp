@@ -622,21 +622,26 @@ void Canvas::uploadVertices(std::vector<Pass>& passes) {
     setInput(3, 1, GL_FLOAT, GL_FALSE, offsetof(Vertex, slot));
 }
 
-// Draws the background and the draw calls of a pass into its target.
+// Draws one pass. A pass contains everything that is drawn into the same target, which is the screen or an off-screen texture.
 void Canvas::drawPass(const Pass& pass) {
+    // Select the target.
     glBindFramebuffer(GL_FRAMEBUFFER, pass.target.framebuffer);
     glViewport(0, 0, pass.target.width, pass.target.height);
+
+    // Fill the background, unless the pass draws over the old picture. Without a colour, the background becomes transparent.
     if (!pass.background.keepsOldPixels) {
-        setClip(pass.clip, pass); // for glClear(); each draw call sets its own clip rectangle
+        setClip(pass.clip, pass); // limits glClear() to the area of this pass
         const Color color = pass.background.color.value_or(0);
         const float alpha = pass.background.color ? 1 : 0;
-        const auto channel = [&](int shift) { return float(color >> shift & 0xff) / 255; };
+        const auto channel = [&](int shift) { return float(color >> shift & 0xff) / 255; }; // from 0 to 1
         glClearColor(channel(16), channel(8), channel(0), alpha);
         glClear(GL_COLOR_BUFFER_BIT);
     }
+
+    // Draw the objects. A draw call draws several objects at once, and sets its own clip rectangle.
     for (const DrawCall& call : pass.calls) {
         drawCall(call, pass);
-        ++counts_.drawCalls;
+        ++counts_.drawCalls; // only for statistics
     }
 }
 

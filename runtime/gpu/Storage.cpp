@@ -138,18 +138,23 @@ void Texture::Storage::findOpaquePixels() {
     opaqueArea = largestOpaqueArea();
 }
 
-// Returns the largest opaque rectangle that consists of whole blocks of 16 x 16 pixels.
+// Returns the largest opaque rectangle of the texture. Nothing needs to be drawn behind it, which saves time. To find it quickly,
+// this function looks only at whole blocks of 16 x 16 pixels.
 Rect Texture::Storage::largestOpaqueArea() const {
     constexpr int block = 16;
     Rect largest;
-    // For each column of blocks: the number of consecutive opaque blocks, counted from the current row upwards.
+
+    // Go through all blocks, row by row. For each column, `heights` contains the number of opaque blocks that lie directly above
+    // each other, counted from the current row upwards.
     std::vector<int> heights(std::size_t(width / block));
     for (int row = 0; row < height / block; ++row) {
         for (int right = 0; right < width / block; ++right) {
             int& columnHeight = heights[std::size_t(right)];
             const bool isBlockOpaque = isOpaque({double(right * block), double(row * block), block, block});
             columnHeight = isBlockOpaque ? columnHeight + 1 : 0;
-            // Check all rectangles whose lower right corner is the current block.
+
+            // Try all opaque rectangles whose lower right corner is the current block. Each further column on the left makes the
+            // rectangle wider. The column with the fewest opaque blocks limits its height.
             int minHeight = columnHeight;
             for (int left = right; left >= 0 && minHeight > 0; --left) {
                 minHeight = std::min(minHeight, heights[std::size_t(left)]);

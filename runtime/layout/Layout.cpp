@@ -101,19 +101,28 @@ int parseFontWeight(const std::string& weight) {
     return numbers.empty() ? normal : int(numbers.front());
 }
 
-// Reads the font, colour and horizontal alignment of a <text> element. `scale` is the factor by which the drawing scales the
-// text.
+// Called when a layout, the drawing of a dialog or panel, is loaded. Reads the font, colour and horizontal alignment of a <text>
+// element. `scale` is the factor by which the drawing scales the text.
 TextFormat readTextFormat(pugi::xml_node text, double scale) {
+    // Returns a property of the text. If the text does not have this property, its parent elements decide.
     const auto value = [&](const char* name) { return svg::inheritedProperty(text, name); };
     TextFormat format;
-    const std::string families = value("font-family"); // a list of fonts; the game uses only the first font
+
+    // The drawing can list several fonts. Use the first one, without quotation marks.
+    const std::string families = value("font-family");
     format.font = families.substr(0, families.find(','));
     std::erase_if(format.font, [](char c) { return c == '\'' || c == '"'; });
+
+    // Size and style. The size is 16 if the drawing does not contain it.
     format.size = scaledLength(text, "font-size", scale, 16);
     format.weight = parseFontWeight(value("font-weight"));
     format.bold = format.weight >= 700;
     format.italic = value("font-style") == "italic";
+
+    // The text is black, unless the drawing sets another colour.
     format.color = svg::parseColor(value("fill")).value_or(0);
+
+    // The text is aligned to the left, unless the drawing sets "middle" or "end".
     const std::string anchor = value("text-anchor");
     format.align = anchor == "middle" ? Align::Center : anchor == "end" ? Align::Right : Align::Left;
     return format;

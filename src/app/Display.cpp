@@ -306,14 +306,20 @@ void Display::freezeAll() {
     MainPanelMobile::freeze();
 }
 
+// Lets the player touch the game again. Called when nothing covers the game any more, for example when a dialog has closed.
 void Display::unfreezeAll() {
-    // After a win, the map and its panel must ignore touches until the results dialog appears. So freeze them instead of
-    // unfreezing them. This is necessary because a newly created panel accepts touches.
+    // After a win, the player must not touch the map until the results dialog appears. So disable touches in this case. This is
+    // necessary because a newly created panel accepts touches.
     if (isMap() && EndGameDialogManager::hasPendingResultsDialog()) return freezeAll();
+
     Display& display = getInstance();
     Log::add("[Display] unfreezeAll :: screen", display.currentScreen_);
+
+    // Enable touches on the map and its panel. These two functions do nothing while another screen is shown.
     Map::unfreezeMap();
     MainPanelMobile::unfreeze();
+
+    // If a level is open, enable touches on the level and its panel.
     if (display.gamePanel_) display.gamePanel_->setTouchable(true);
     if (display.game) display.game->setTouchable(true);
 }

@@ -168,13 +168,17 @@ void Display::initGame(const ScreenParam& param) {
     PellStatistics::trackFirstLevels(number, started);
 }
 
-// Slides the level and its panel into the screen.
+// Called one second after a new level was created. The level and its panel are still outside the screen. Lets them slide in.
 void Display::showGame() {
     Log::add("!!!!showGame");
     statistics().screen = GAME_SCREEN;
-    game->canShowHelperNow = false;
-    game->init();
-    HelperHF::initBoostersHelper();
+
+    // Prepare the level.
+    game->canShowHelperNow = false; // the tutorial must wait until the level has slid in
+    game->init();                   // for example, sets the number of moves
+    HelperHF::initBoostersHelper(); // finds out which boosters the tutorial still has to explain
+
+    // First the level slides in from above, then the panel from the left. After that, onGameShown() lets the player begin.
     rt::clock().tween(game.get(), slideSeconds).delay(secondsUntilLevelSlides).moveYTo(levelFinalY_);
     rt::clock().tween(gamePanel_.get(), slideSeconds).delay(secondsUntilPanelSlides).moveXTo(0).onComplete([this] {
         callLater(framesUntilLevelStarts, [this] { onGameShown(); });

@@ -67,17 +67,25 @@ void Email::sendFeedback(const std::string& text) {
     openSupportEmail("Из окна оценки игры", body + "\n" + text); // subject: "From the window for rating the game"
 }
 
-// Called when the game's logs have been uploaded. Opens an e-mail to the support team, which also contains the log server's
-// response to this upload.
+// The game can send its log files to the support team. Called when the log server has received them. Opens an e-mail to the
+// support team, which tells the team who the player is. `uploadResponse` is the log server's response.
 void Email::sendMail(const std::string& uploadResponse) {
     Log::add("[Email] Send mail log:", uploadResponse);
+
+    // Without an internet connection, this call only shows a message to the player.
     if (!NetworkChecker::getInstance().networkAvailable()) return;
+
+    // Collect the player's ids: in the social network, and in the game services of the device. A guest has no social network.
     const bool isGuest = PellSocApi::isNO();
     const std::string social = "Soc UID: " + (isGuest ? std::string() : socialId());
     const std::string service = Networking::gsName + ": " + gameServiceId(); // `gsName`: short name of the game services
+
+    // Collect the ids of the device. `orvo_id` is the id of this installation of the game.
     std::string device =
         "Device ID: \n" + lineIfNotEmpty("\t\tudid: ", Networking::udid) + lineIfNotEmpty("\t\tadv_id: ", Networking::adv_id);
-    if (!Networking::orvo_id.empty()) device += "\t\torvo_id: " + Networking::orvo_id; // id of this installation of the game
+    if (!Networking::orvo_id.empty()) device += "\t\torvo_id: " + Networking::orvo_id;
+
+    // Open the e-mail in the player's mail program. getText() puts the ids into the text "support_email_body".
     openSupportEmail(LangManager::getText("support_email_title"),
                      LangManager::getText("support_email_body", social, service, device, MobileDevicePropertiesUtil::model(),
                                           VersionGame::appVersionString()) +

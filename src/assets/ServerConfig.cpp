@@ -66,17 +66,23 @@ void ServerConfig::useSettings(const rt::Value& own) {
     mergeInto(currentSettings(), own);
 }
 
+// Called if the game is started with its own settings file, for example with the option "--servers FILE". Uses the server
+// addresses and other settings from this JSON file. Throws an exception if the file cannot be used.
 void ServerConfig::useFile(const std::string& path) {
+    // Read the whole file.
     std::ifstream file(path);
     if (!file) throw std::runtime_error("Cannot read the settings file " + path + ": " + std::strerror(errno));
     std::stringstream text;
     text << file.rdbuf();
+
+    // The file must contain a JSON record, for example {"remote_config": "https://..."}.
     std::string error;
     const rt::Value fileSettings = rt::json::parse(text.str(), &error).value_or(rt::Value());
     if (!fileSettings.isRecord())
         throw std::runtime_error("The settings file " + path + " does not contain a JSON record" +
                                  (error.empty() ? "" : ": " + error));
-    useSettings(fileSettings);
+
+    useSettings(fileSettings); // settings that are missing in the file get their default values
 }
 
 void ServerConfig::useFileFromOptions(std::vector<std::string>& arguments) {

@@ -37,21 +37,32 @@ std::unique_ptr<ScreenWatcher> screenWatcher;
 int stageWidth() { return std::max(1, rt::stage().pixelWidth()); }
 int stageHeight() { return std::max(1, rt::stage().pixelHeight()); }
 
+// Called when the game starts, and whenever the size of the screen changes. Stores the new measurements in the class Dim, where
+// all other code reads them.
 void measureScreen() {
+    // The size in pixels.
     Dim::pixelWidth = stageWidth();
     Dim::pixelHeight = stageHeight();
     const double longSide = std::max(Dim::pixelWidth, Dim::pixelHeight), shortSide = std::min(Dim::pixelWidth, Dim::pixelHeight);
+
+    // The orientation, and the size of a full-screen layout in this orientation. `Dim::HD` is true if the game uses pictures in
+    // high resolution.
     const bool isLandscape = Dim::pixelWidth > Dim::pixelHeight;
     Dim::orientation = isLandscape ? DimensionManager::LANDSCAPE : DimensionManager::PORTRAIT;
     if (isLandscape)
         Dim::sizeLayout = Dim::HD ? DimensionManager::sizeHDlayoutLandscape : DimensionManager::sizeNonHDlayoutLandscape;
     else
         Dim::sizeLayout = Dim::HD ? DimensionManager::sizeHDlayoutPortrait : DimensionManager::sizeNonHDlayoutPortrait;
-    // Compare the screen with the layouts, whose aspect ratio is 3:2. For example, a 2:1 screen is 1.33 times as long.
+
+    // Compare the screen's shape with the shape of the layouts. The long side of a layout is 1.5 times as long as its short side.
+    // For example, `fitScale` is 2 / 1.5 = 1.33 on a screen that is twice as long as wide.
     const double aspectRatio = longSide / shortSide;
     Dim::fitScale = aspectRatio * Dim::MOB_GUI_HEIGHT / Dim::MOB_GUI_WIDTH;
+
+    // A device is a tablet if its short side is longer than 3 inches.
     const double shortSideInches = shortSide / Dim::DPI;
     Dim::isTablet = shortSideInches > minTabletInches;
+
     Dim::H2 = Dim::pixelHeight; // another name for the same value
 }
 

@@ -125,15 +125,19 @@ void SharedManager::clear(std::string_view store) {
     }
 }
 
+// Writes the player's settings and saves to the disk. Called after important changes, and when the game goes to the background.
+// If this fails, the player sees an alert.
 void SharedManager::flushData() {
-    saveLogins();
+    saveLogins(); // logins are secret, so they are stored separately
     const bool isSaved = rt::stores().flush();
     if (isSaved) {
-        wasAlertShown = false;
+        wasAlertShown = false; // if saving fails later, the player sees a new alert
         return;
     }
-    logUnsavedStores(); // the unsaved changes stay in memory until the next flush
-    if (!wasAlertShown) showSavingFailedAlert();
+
+    // Saving has failed, for example because the disk is full. The changes stay in memory until the next call.
+    logUnsavedStores();
+    if (!wasAlertShown) showSavingFailedAlert(); // only once, not after each failed call
 }
 
 } // namespace hollyfen

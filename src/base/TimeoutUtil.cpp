@@ -21,7 +21,10 @@ std::vector<Entry> queue;
 // Game step in which runDueCalls() last ran. runDueCalls() runs only once per step, even if several TimeoutUtil objects call it.
 std::uint64_t lastRunStep = 0;
 
+// Called in every game step. TimeoutUtil::callAfterFrames() plans calls and adds them to `queue`. This function makes the planned
+// calls whose delay is over.
 void runDueCalls() {
+    // Run only once in each game step, even if several TimeoutUtil objects call this function.
     const std::uint64_t step = rt::steps::currentNumber();
     const bool hasRunInThisStep = lastRunStep == step;
     if (hasRunInThisStep) return;
@@ -29,16 +32,22 @@ void runDueCalls() {
 
     // Delays are counted in frames of 1/30 s. If the game runs with 60 steps per second, each step is half a frame.
     const double framesPerStep = double(TimeoutUtil::BASE_FPS) / std::max(1, int(TimeoutUtil::frameRate));
-    const std::size_t count = queue.size(); // the calls below may add entries, whose countdown starts in the next step
+
+    const std::size_t count = queue.size(); // calls that are added below must wait for the next step
     for (std::size_t i = 0; i < count; ++i) {
+        // If the delay is not over, only shorten it.
         if (queue[i].framesLeft > 0) {
             queue[i].framesLeft -= framesPerStep;
             continue;
         }
-        // Move the entry out of the queue before its call is made, because the call may add entries and so reallocate the queue.
+
+        // Make the call, unless its owner no longer exists. First replace the entry by an empty one, because the call itself may
+        // change the queue.
         const Entry due = std::exchange(queue[i], {});
         if (due.call && due.owner) rt::runGuarded("frame-counted delay", due.call);
     }
+
+    // Remove the empty entries.
     std::erase_if(queue, [](const Entry& entry) { return !entry.call; });
 }
 

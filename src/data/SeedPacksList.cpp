@@ -98,16 +98,25 @@ void SeedPacksList::initList(const rt::Value& data) {
     if (savedAmounts.exists()) updateList(savedAmounts);
 }
 
-// `list` contains how much gold each pack contains in the player's country.
+// The player can buy packs of gold with real money. How much gold a pack contains depends on the player's country. Called with
+// the amounts that the server has sent. `list` contains the id of each pack and its amount of gold ("count").
 void SeedPacksList::updateList(const rt::Value& list) {
-    SharedManager::setSetting(SharedManager::KEY_COOKIES, goldAmountsKey, list); // for the next start of the game
+    // Save the amounts, so that they are known when the game starts again. KEY_COOKIES is the name of the game's general
+    // settings.
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, goldAmountsKey, list);
+
+    // If the packs are not loaded yet, initList() will use the saved amounts.
     if (!bankPacks.exists()) return;
+
     for (const rt::Value& entry : list.items()) {
+        // Store the new amount in the pack with this id.
         const std::string id = entry["id"].text();
         const rt::Value gold = entry["count"];
         for (rt::Value& pack : bankPacks.items())
             if (pack["id"].text() == id) pack.set("count", gold);
-        // The server sends no amount for the sale pack, because it always contains as much gold as this pack.
+
+        // There is one more pack, the sale pack. The server does not send its amount, because it always contains as much gold as
+        // this normal pack.
         if (id == packAsLargeAsSalePack) setGoldInSalePack(gold.integer());
     }
 }

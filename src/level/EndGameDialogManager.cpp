@@ -162,15 +162,21 @@ void showBossResults() {
     showBeatDialog(); // if the player has beaten a friend's score, a second dialog appears after the results have closed
 }
 
+// The player has won a level without a boss, and the game returns to the map. Shows the results dialog as soon as the map is
+// visible.
 void showResults() {
+    // Create the dialog now. Until it appears, the map ignores touches.
     prepareResultsDialog(LevelCompletedResultsDialog::getInstance());
-    // Wait until the loading screen has disappeared and the map is visible.
+
+    // The loading screen still covers the map. Show the dialog when the loading screen has disappeared.
     LevelLoadingPanel::getInstance().on(LevelLoadingPanel::WAS_HIDEN, &listenerOwner, [] {
-        LevelLoadingPanel::getInstance().off(LevelLoadingPanel::WAS_HIDEN, &listenerOwner);
+        LevelLoadingPanel::getInstance().off(LevelLoadingPanel::WAS_HIDEN, &listenerOwner); // show the dialog only once
         auto& results = LevelCompletedResultsDialog::getInstance();
-        results.onComplete = &onShowEndGameComplete;
+        results.onComplete = &onShowEndGameComplete; // reports the win to the server when the player has seen the results
         results.showAtEnd(endedLevel.code, endedLevel.gameData);
-        showBeatDialog(); // if the player has beaten a friend's score, a second dialog appears after the results have closed
+
+        // If the player has beaten a friend's score, a second dialog says so. It waits until the results dialog has closed.
+        showBeatDialog();
     });
 }
 

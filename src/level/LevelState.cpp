@@ -25,18 +25,23 @@ void LevelPart::stopAndRelease() {
 
 LevelState& LevelState::current() { return *currentState(); }
 
-// Ends all parts of the old level, such as the object that lets the spiders act. Then creates the state of the next level.
-// releaseLater() destroys an object only after the current game step, because one of its functions may still be running.
+// Called when a level ends, and before the next level is created. Ends all parts of the old level. A part is an object that
+// belongs to a level but is not displayed itself, such as the object that lets the spiders act.
 void LevelState::reset() {
     const std::shared_ptr<LevelState> old = currentState();
-    old->dispatch(END);
-    while (!old->parts_.empty()) { // end the newest part first, because it may use older parts
+    old->dispatch(END); // for example, closes dialogs that belong to the level
+
+    // End the newest part first, because it may use older parts. releaseLater() destroys a part after the current game step,
+    // because one of the part's functions may still be running.
+    while (!old->parts_.empty()) {
         const std::shared_ptr<LevelPart> part = std::move(old->parts_.back());
         old->parts_.pop_back();
         part->stopAndRelease(); // ends the part's timers and listeners
         rt::releaseLater(part);
     }
     rt::releaseLater(old);
+
+    // Create an empty state for the next level.
     currentState() = std::make_shared<LevelState>();
 }
 

@@ -111,20 +111,26 @@ void MainPanelMobile::updateActionLabels() {
     updateShopLabel();
 }
 
+// Called when the panel on the map is created, and when the sales in the shop change. During a sale, the shop button has a label.
 void MainPanelMobile::updateShopLabel() {
     auto& label = getChild<Container>("btnShop").getChild<Container>("action_label");
     const bool onSale = ShopDialogMobile::isStockItemsAvailable();
     if (onSale) {
-        label.setTextOf("txt_sale", LangManager::get("action"));
+        label.setTextOf("txt_sale", LangManager::get("action")); // the word "Sale" in the player's language
         label.setPosition(80, -1);
     }
+
+    // `isShopLabelShown` is a global variable, because the panel is created again each time the player enters the map.
     const bool hasChanged = isShopLabelShown != onSale;
     isShopLabelShown = onSale;
+
+    // If no sale has begun or ended, show or hide the label without an animation. A new panel needs this.
     if (!hasChanged) {
         label.setVisible(onSale);
         return;
     }
-    // The sale has just begun or ended, so fade the label in or out.
+
+    // Otherwise, fade the label in or out. When it has faded out, it becomes invisible.
     rt::clock().removeTweens(&label);
     label.setVisible(true);
     if (onSale) label.setAlpha(0);

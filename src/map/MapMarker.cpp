@@ -123,11 +123,16 @@ void MapMarker::onRootTouch(rt::TouchEvent& event) {
     if (event.began()) postponeHopping();
 }
 
+// The marker shows the player's picture on the map. Called when the player has not touched the screen for three seconds. Lets the
+// marker hop.
 void MapMarker::onIdle() {
+    // While a window covers the map, the map is frozen. Then try again after three seconds.
     const bool isMapFrozen = !rt::clock().contains(Map::animationClock());
     if (isMapFrozen) return postponeHopping();
+
+    // After the hops, the marker stands still for three seconds. Then this function is called again.
     const auto onHopsEnded = [this] {
-        postponeHopping(); // the marker hops again after some seconds
+        postponeHopping();
         figure_->playState(SkelObject::PAUSE);
     };
     figure_->playState(SkelObject::ACTION, onHopsEnded, hopCount);

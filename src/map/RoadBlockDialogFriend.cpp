@@ -19,11 +19,17 @@ void RoadBlockDialogFriend::fillLayout() {
     showFriend();
 }
 
-// Shows the first friend who has helped to open the location after the level that the player has won last.
+// Friends can help the player to open the next location on the map. This dialog says that the location is open. Shows the friend
+// who has helped.
 void RoadBlockDialogFriend::showFriend() {
+    // Each `unlock` says which friend has helped, and after which level. Find the first one for the highest level that the player
+    // has won.
     const int lastWonLevel = Main::player.level() - 1;
     for (const rt::Value& unlock : LocationList::getInstance().getUnlockersFriend().items()) {
         if (unlock["level_id"].integer() != lastWonLevel) continue;
+
+        // Show this friend. If the player's list of friends does not contain the helper, `helper` is null. The dialog then shows
+        // no friend.
         const FriendsManager::Hash& friends = FriendsManager::instance().allFriendsHash();
         const auto found = friends.find(unlock["who_unlock_user_id"].text());
         const SocApiUserPtr helper = found == friends.end() ? nullptr : found->second;

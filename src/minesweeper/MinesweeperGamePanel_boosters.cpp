@@ -20,15 +20,21 @@ bool isLocked(const Booster& booster) { return Main::player.level() < booster.un
 
 } // namespace
 
+// Called once, when the minesweeper mini-game opens. Creates the buttons with which the player uses boosters.
 void MinesweeperGamePanel::createBoosters() {
     rt::Sprite& bar = getChild<rt::Sprite>("panelBoosters");
     for (const ShopListItems::Item& booster : ShopListItems::getInstance().getListGameBooster()) {
         if (!MinesweeperBoosterManager::isSupported(*booster)) continue;
+
+        // Add the booster's button to the bar.
         const auto button = bar.add(rt::make<BoosterButton>(booster));
         boosterButtons_.push_back(button.get());
         button->setScale(buttonScale);
         const bool canBeUsed = button->hasPicture() && !isLocked(*booster);
         if (!canBeUsed) continue;
+
+        // When the player taps the button, start to use the booster. Until its end, the hint button and the rules button are
+        // disabled. The code that ends the use of a booster enables them again.
         button->on(TOUCH, this, [this, booster](rt::Event& event) {
             const auto& touched = static_cast<rt::TouchEvent&>(event);
             if (!touched.ended() || touched.touch.cancelled) return;
@@ -37,9 +43,14 @@ void MinesweeperGamePanel::createBoosters() {
         });
     }
     setIndexOf(bar, 0); // moves the bar behind all other controls
+
+    // For some boosters, the player must select a cell. The accept button then uses the booster on this cell, and the decline
+    // button cancels. Both buttons exist twice: for portrait and for landscape screens.
     for (const char* name : acceptButtons) onPress(name, [this] { onBoosterAcceptButton(); });
     for (const char* name : {"boosterDeclineBtnPortr", "boosterDeclineBtnLands"})
         onPress(name, &MinesweeperBoosterManager::deactivateManualBooster);
+
+    // Update the buttons now, and whenever the player's data changes.
     Dispatchers::network().on(NetworkEvent::UPDATE_USER, this, &MinesweeperGamePanel::updateBoosters);
     updateBoosters();
 }
@@ -56,18 +67,25 @@ void MinesweeperGamePanel::updateBoosters() {
     }
 }
 
-// Called when the player begins to select a cell for the booster `name`, and again when this selection has ended.
+// For some boosters, the player must select a cell. Called with `selected` = true when this selection begins, and with false when
+// it has ended. `name` is the name of the booster.
 void MinesweeperGamePanel::setBoosterButtonSelected(std::string_view name, bool selected) {
+    // During the selection, show only the button of this booster. After the selection, show all buttons.
     selectedButton_ = nullptr;
     for (BoosterButton* const button : boosterButtons_) {
         if (selected && button->name() == name) selectedButton_ = button;
-        button->setVisible(!selected || button == selectedButton_); // hides the other boosters during the selection
+        button->setVisible(!selected || button == selectedButton_);
     }
-    updateBoosters();
-    setHintAndRulesEnabled(canUseButtons()); // disables these two buttons during the selection
+
+    // Update everything that depends on `selectedButton_`.
+    updateBoosters();                        // highlights the selected button
+    setHintAndRulesEnabled(canUseButtons()); // disables the hint button and the rules button during the selection
     setBoosterTarget(std::nullopt);          // the player has not selected a cell yet
+
+    // First put all buttons into their normal places. Then show the accept button and the decline button, and move the selected
+    // booster between them.
     placeBoosterBar();
-    updateSelectionButtons(); // moves the selected booster out of the bar, so it must come after placeBoosterBar()
+    updateSelectionButtons();
 }
 
 void MinesweeperGamePanel::selectBoosterTarget(rt::Point posOnField) { setBoosterTarget(posOnField); }

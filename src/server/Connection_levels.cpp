@@ -114,20 +114,32 @@ bool Connection::isLevelDialogMissing(const rt::Value& answer) {
 
 // -- the start of a level, which costs a life
 
-// The player starts a level. Takes a life and the boosters that the player has chosen for this level, and then calls `callback`.
-// `amulets` contains the ids of these boosters as keys.
+// Called when the player starts a level. This costs a life, and the boosters that the player has chosen for this level. Takes
+// both from the player, and then calls `callback`. The keys of `amulets` are the ids of these boosters.
 void Connection::startLevel(const rt::Value& amulets, OwnedCallback<> callback) {
+    // Do nothing if a level is already running. endGame() resets this flag.
     const bool isLevelRunning = startLevelBeenCalled;
     if (isLevelRunning) return;
-    startLevelBeenCalled = true; // until `endGame`
+    startLevelBeenCalled = true;
+
+    // While this object exists, changes of the player's save stay in memory. At the end of this function, they are written to the
+    // disk together.
     const SaveTransaction together;
+
+    // Remember the social network that the player uses now. The level's result must be stored for this network, even if the
+    // player logs in to another one during the level.
     const std::string network = PellSocApi::network();
     networkAtLevelStart = network;
+
     Ids boosterIds;
     for (const auto& [id, value] : amulets.members()) boosterIds.push_back(id);
 
+    // If possible, let the game server take the life and the boosters. isNO() is true for a guest, who has no account on this
+    // server.
     const bool canAskServer = !PellSocApi::isNO() && isOnline();
-    if (canAskServer) return startLevelAtServer(boosterIds, callback);
+    if (canAskServer) return startLevelAtServer(boosterIds, callback); // also calls `callback`
+
+    // Otherwise, take them from the save on this device.
     takeLifeAndBoosters(network, boosterIds);
     callback();
 }

@@ -224,10 +224,13 @@ bool SaveRecord::hasEndlessLives(const rt::Value& boosters) {
     return hasBooster(boosters, ShopListItems::VIP_SUBSCRIPTION) || hasBooster(boosters, ShopListItems::AMULET_FROZEN_HEART);
 }
 
-// If the save lists a booster twice, both entries stand for the same boosters. So takes one from each entry.
+// Called when the player uses a booster. Takes one booster of this kind from the save, which contains the player's progress.
+// Returns false if the player has no such booster.
 bool SaveRecord::spendBooster(const rt::Value save, int id) {
     bool isSpent = false;
-    const rt::Value boosters = save["user_boosters"];
+    const rt::Value boosters = save["user_boosters"]; // not a copy: the changes below change the save
+
+    // Do not stop at the first entry. If the save lists a booster twice, both entries stand for the same boosters.
     for (rt::Value entry : boosters.items()) {
         if (entry["booster_id"].integer() != id || entry["count"].integer() <= 0) continue;
         entry.set("count", entry["count"].integer() - 1);

@@ -43,18 +43,27 @@ bool canPlayerBuy(const Booster& item) {
 
 rt::Value ShopDialogMobile::sales() { return saleEntries; }
 
+// Called when the server has sent the current sales of the shop. Each entry of `list` is an item with a lower price.
 void ShopDialogMobile::setSales(const rt::Value& list) {
+    // Replace the old sales.
     saleEntries = list.copy();
     std::erase_if(saleEntries.items(), isMalformed);
+
+    // The server sends how many seconds each sale still lasts. Replace this number by the time when the sale ends.
     for (rt::Value& entry : saleEntries.items()) {
         const rt::Value secondsLeft = entry["date_to"];
         if (secondsLeft.exists()) entry.set("date_to", rt::wallClock() + secondsLeft.number());
     }
-    std::erase_if(saleEntries.items(), hasEnded);
+    std::erase_if(saleEntries.items(), hasEnded); // needs the new values of "date_to"
+
+    // Sort the sales by type and then by price, in descending order.
     std::ranges::stable_sort(saleEntries.items(), std::greater(), sortKeyOf);
+
+    // From now on, check every second whether a sale has ended.
     rt::timers().cancel(endCheckTimer);
     endCheckTimer = rt::timers().everyMilliseconds(1000, rt::permanentOwner(), removeEndedSales);
-    dispatchChange();
+
+    dispatchChange(); // tells the map and the shop to show the new sales
 }
 
 rt::Value ShopDialogMobile::saleOf(const std::string& id) {

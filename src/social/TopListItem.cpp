@@ -95,14 +95,22 @@ bool TopListItem::completesTap(const rt::TouchEvent& event) {
     return isTap;
 }
 
+// The list of friends shows a heart beside each friend. The player taps it to send the friend a life. Called for each event of a
+// touch on the heart.
 void TopListItem::onHeartTouch(rt::TouchEvent& event) {
+    // The heart is smaller while the player presses it.
     if (event.began() && enabled_) rt::clock().tween(heart_->bg.get(), pressSeconds).scaleTo(pressedHeartScale);
     if (event.ended()) rt::clock().tween(heart_->bg.get(), pressSeconds).scaleTo(1);
+
+    // Continue only after a tap: the player has lifted the finger, and has hardly moved it.
     if (!completesTap(event)) return;
+
+    // The heart is disabled if the player has already sent this friend a life.
     if (!enabled_)
         return NotificationToaster::getInstance().show(LangManager::get("life_already_sent"), NotificationToaster::CROSS_MARK);
+
     SoundManager::playSound(MSound::CLICK);
-    dispatch(TRIGGERED);
+    dispatch(TRIGGERED); // tells the list of friends to send the life
 }
 
 void TopListItem::onSpiderWebTouch(rt::TouchEvent& event) {

@@ -361,13 +361,19 @@ const char* bitmapFontFor(std::string_view name) {
     return nullptr;
 }
 
-// Saves texture memory: returns the factor that shrinks a side to slightly less than a power of two, for example 1008.0 / 1100
-// for a side of 1100 pixels. Returns 1 if the side is much too long, for example 1700 pixels. It then keeps its length.
-// A side that is slightly longer than a multiple of 1008, for example 2100 pixels, also shrinks to 1008 pixels.
+// Called before a picture of the user interface is drawn. Returns the factor by which a side of the picture is shrunk to save
+// texture memory. The new length is a little less than a power of two. Returns 1 if the side keeps its length.
+//
+// For example, 1100 pixels become 1008 pixels. 1700 pixels do not change, because they are much more than 1008. 2100 pixels also
+// become 1008 pixels, because they are only a little more than twice 1008.
 double shrinkFactor(int sideInPixels) {
-    for (const int newSide : {1008, 504, 252, 126, 63}) { // slightly less than 1024, 512, 256, 128 and 64
-        if (sideInPixels < newSide) continue;
-        const int excess = sideInPixels % newSide; // in the examples, 92 and 692 pixels
+    for (const int newSide : {1008, 504, 252, 126, 63}) {
+        if (sideInPixels < newSide) continue; // find the largest of these lengths that is not longer than the side
+
+        // How much longer the side is than `newSide`, or than a multiple of it. In the examples: 92, 692 and 84 pixels.
+        const int excess = sideInPixels % newSide;
+
+        // Shrink the side only if this is less than 62.5 % of the new length, which is 630 pixels for 1008.
         const bool isSlightlyTooLong = excess < 0.625 * newSide;
         return isSlightlyTooLong ? double(newSide) / sideInPixels : 1;
     }
@@ -397,22 +403,29 @@ void UIParser::releaseRecord(std::string_view classPath) {
 
 const std::map<std::string, LayoutRecordPtr, std::less<>>& UIParser::usedRecords() { return recordsInUse(); }
 
+// Called when a dialog or panel is created. Builds the elements of its layout, such as buttons and texts, and adds them to
+// `holder`. Returns the elements by name, so that the game can find them.
 NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<rt::LayoutChild>& children) {
     NamedChildren built;
     for (const rt::LayoutChild& child : children) {
         if (child.name == "ny2015_image") continue; // an old New Year picture that is no longer shown
+
+        // Build the element. Skip it if it does not exist. This can happen to the login panel, which all screens share.
         const rt::DisplayPtr object = buildChild(child);
-        const bool isMissing = !object || object->isDisposed(); // possible for the login panel, which all screens share
+        const bool isMissing = !object || object->isDisposed();
         if (isMissing) {
-            Log::i("unknown"); // reports that a child was skipped
+            Log::i("unknown"); // only a line in the log
             continue;
         }
+
+        // Place the element as in the layout. A placeholder already has the right size and rotation.
         object->setPosition(std::floor(child.x), std::floor(child.y));
-        if (!isPlaceholder(child)) { // buildChild() has already scaled and rotated placeholders
+        if (!isPlaceholder(child)) {
             object->setScaleX(child.scaleX);
             object->setScaleY(child.scaleY);
             object->setRotation(TweenHelper::deg2rad(child.rotation));
         }
+
         object->setName(child.name);
         holder.add(object);
         built[child.name] = object;

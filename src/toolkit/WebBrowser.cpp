@@ -58,17 +58,23 @@ void onLocationChange(const rt::Event& event) {
     }
 }
 
-// Called before the page loads a new address. `event.stop()` prevents the page from loading it.
+// The game can show a web page, for example to log in to a social network. Called before the page loads a new address.
+// `event.stop()` prevents the page from loading it.
 void onLocationChanging(rt::Event& event) {
     const std::string url = event.data.text();
-    Log::add("[WebBrowser] LOCATION_CHANGING:", rt::withoutQuery(url));
+    Log::add("[WebBrowser] LOCATION_CHANGING:", rt::withoutQuery(url)); // the query can contain secrets
+
+    // Stop addresses that are not allowed.
     if (!rt::ParsedUrl(url).isWebPage() || !WebBrowser::isAllowed(url)) {
         event.stop();
         return;
     }
+
+    // Tell the code that has opened the page about the new address. This code may then close the page, so that the address need
+    // not be loaded any more. `page` becomes null when the page closes.
     const rt::OwnerRef page = currentPage->ref();
     reportLocation(url);
-    const bool wasPageClosed = !page; // a callback that reportLocation() has called may close the page
+    const bool wasPageClosed = !page;
     if (wasPageClosed) event.stop();
 }
 

@@ -344,7 +344,7 @@ std::vector<rt::Point> HelperHF::positionsOppositeCook() const {
 
     // The cells of the field.
     for (const LessonStep::Cell& cell : step_->cells) {
-        if (!cell.active) continue; // the player cannot touch this cell
+        if (!cell.active) continue; // the step only highlights this cell
         const bool hasPiece = field_->getBallByPosition(cell.column, cell.row) != nullptr;
         const rt::Rect area = areaOf(cell);
         positions.push_back(hasPiece ? rt::Point{area.x, area.y} : upperLeftCorner);

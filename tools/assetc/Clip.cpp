@@ -45,13 +45,18 @@ std::optional<double> animationProgress(const std::string& ease, double time) {
 
 bool isKnownEase(const std::string& ease) { return animationProgress(ease, 0).has_value(); }
 
+// In an animation, a group of a drawing moves, turns, grows or fades. A keyframe says how the group looks at a certain frame.
+// Reads the group's keyframes from the animation's JSON file.
 std::vector<Keyframe> readKeyframes(const rt::Value& group) {
     std::vector<Keyframe> keys;
     for (const rt::Value& item : group["keys"].items()) {
-        Keyframe key =
-            keys.empty() ? Keyframe() : keys.back(); // keep the previous keyframe's values if this keyframe does not set them
+        // Start with a copy of the previous keyframe, because the file contains only values that change.
+        Keyframe key = keys.empty() ? Keyframe() : keys.back();
+
         key.frame = item["at"].number();
-        key.ease = item["ease"].text();
+        key.ease = item["ease"].text(); // how the speed changes on the way to this keyframe
+
+        // Replace the values that the file contains. If a value is missing, number() returns the old value.
         for (const auto& [name, property] : propertyNames)
             key.values[property] = item[std::string_view(name)].number(key.values[property]);
         keys.push_back(key);

@@ -48,17 +48,26 @@ Audio applyHearingCurve(Audio audio) {
     return audio;
 }
 
-// Limits the peaks. The volume changes gradually before and after a peak, so that the change cannot be heard.
+// Makes the loudest moments of a sound quieter, so that no sample exceeds `maxPeak`. The volume changes gradually before and
+// after such a peak, so that the player does not hear the change.
 void limitPeaks(Audio& audio) {
-    // Largest change of the gain from one sample to the next: it falls from 1 to 0 in 3 ms, and rises from 0 to 1 in 120 ms.
+    // Each sample will be multiplied by its gain. The gain may fall from 1 to 0 within 3 ms, and rise from 0 to 1 within 120 ms.
+    // These are the largest changes from one sample to the next.
     constexpr float maxFall = 1 / (0.003F * Audio::sampleRate), maxRise = 1 / (0.12F * Audio::sampleRate);
+
+    // Calculate the gain that each sample needs. For example, a sample that is twice as loud as allowed needs a gain of 0.5. A
+    // quiet sample has a gain of 1.
     std::vector<float> gain(audio.size());
     for (std::size_t i = 0; i < audio.size(); ++i)
         gain[i] = float(maxPeak) / std::max({float(maxPeak), std::abs(audio.left[i]), std::abs(audio.right[i])});
-    // Start to lower the gain before each peak. For this, go backwards and compare each sample with the sample after it.
+
+    // Let the gain fall gradually before each peak. For this, go backwards and compare each sample with the sample after it.
     for (std::size_t i = audio.size(); i-- > 1;) gain[i - 1] = std::min(gain[i - 1], gain[i] + maxFall);
-    // Raise the gain slowly after each peak. For this, go forwards and compare each sample with the sample before it.
+
+    // Let the gain rise gradually after each peak. For this, go forwards and compare each sample with the sample before it.
     for (std::size_t i = 1; i < audio.size(); ++i) gain[i] = std::min(gain[i], gain[i - 1] + maxRise);
+
+    // Apply the gain.
     for (std::size_t i = 0; i < audio.size(); ++i) {
         audio.left[i] *= gain[i];
         audio.right[i] *= gain[i];

@@ -166,24 +166,33 @@ void Page::placeWindow(std::istream& words) {
     gtk_widget_show_all(window_);
 }
 
-// WebKit calls this function before it loads anything. Asks the game whether the page may open a new address. The game answers
-// later, see answerQuestion(). Until then, WebKit waits.
+// WebKit, the library that shows the page, calls this function before it loads anything. The game decides which addresses the
+// page may open. So this function sends the address to the game, and WebKit waits. When the game has answered, answerQuestion()
+// is called. Returns true, which tells WebKit not to decide itself.
 bool Page::askGame(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) {
+    // If the game has already allowed the address, WebKit now asks what to do with the server's response. Show it if possible.
+    // Otherwise, it would be a download, which is not allowed.
     if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) {
         if (webkit_response_policy_decision_is_mime_type_supported(WEBKIT_RESPONSE_POLICY_DECISION(decision)))
             webkit_policy_decision_use(decision);
         else
-            webkit_policy_decision_ignore(decision); // downloads are not allowed
+            webkit_policy_decision_ignore(decision);
         return true;
     }
+
+    // Get the address that the page wants to open.
     WebKitNavigationAction* const action =
         webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
     const char* const url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
-    // There is only one window. So if the game allows a new window, answerQuestion() loads its address in this window.
+
+    // If the page wants to open a new window, remember the address. If the game allows it, the address is loaded in this window,
+    // because there is only one.
     const bool opensNewWindow = type == WEBKIT_POLICY_DECISION_TYPE_NEW_WINDOW_ACTION;
     const std::string newWindowAddress = opensNewWindow ? url : "";
+
+    // Send the question to the game. The game repeats the question's number in its answer.
     const int questionNumber = ++lastQuestion_;
-    questions_[questionNumber] = {g_object_ref(decision), newWindowAddress};
+    questions_[questionNumber] = {g_object_ref(decision), newWindowAddress}; // g_object_ref() keeps `decision` alive
     sendToGame("ask", questionNumber, url);
     return true;
 }

@@ -83,6 +83,8 @@ void RemixGroundAnimation::raisePieces() {
         piece->setVisible(true);
         rt::clock().tween(piece.get(), seconds, rt::Ease::OutElastic).scaleTo(1);
     }
+
+    // End the animation when the slowest piece has come up.
     rt::clock().afterSeconds(longest, this, [this] { finish(); });
 }
 

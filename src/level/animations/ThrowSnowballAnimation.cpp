@@ -21,19 +21,27 @@ constexpr double enlargedScale = 1.5, startAlpha = 0.5;
 ThrowSnowballAnimation::ThrowSnowballAnimation(BubbleCell& target)
     : Picture(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "snowball")), target_(target) {}
 
-// The snowball flies in an arc, from the side of the field that is nearer to its target.
+// Throws a snowball that covers a cell with snow. The snowball flies in an arc, from the side of the field that is nearer to the
+// cell.
 void ThrowSnowballAnimation::start() {
     const rt::Point end = target_.getCenterPoint();
     const bool fromRight = target_.x >= BubbleField::FIELD_SIZE / 2;
+
+    // Place the snowball beside the field. At first, it is large and half transparent.
     setPivot(width() / 2, height() / 2);
     setScale(enlargedScale);
     setAlpha(startAlpha);
     setTouchable(false);
     setPosition(end.x + (fromRight ? startDistance : -startDistance), startY);
     BubbleField::getInstance()->add(sharedPointer());
+
+    // Vertically, the snowball first rises to the top of the arc, and then falls to the cell.
     const double riseSeconds = flightSeconds * riseTimeShare, topOfArc = (startY + end.y) / 2 - arcHeight;
     rt::clock().tween(this, riseSeconds, rt::Ease::OutQuad).moveYTo(topOfArc);
     rt::clock().tween(this, flightSeconds - riseSeconds, rt::Ease::InQuad).moveYTo(end.y).delay(riseSeconds);
+
+    // At the same time, the snowball flies sideways to the cell, shrinks to its normal size and leaves a trail. At the end,
+    // land() covers the cell with snow.
     rt::clock()
         .tween(this, flightSeconds)
         .moveXTo(end.x)

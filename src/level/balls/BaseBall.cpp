@@ -302,11 +302,19 @@ bool BaseBall::isSwipe(double sizeDivisor) const {
     return std::abs(dragOffset_.x) > width() / sizeDivisor || std::abs(dragOffset_.y) > height() / sizeDivisor;
 }
 
+// Called when the player has swiped this piece. Tells the field in which direction, so that the field swaps the piece with its
+// neighbour.
 void BaseBall::reportSwipe() {
+    // End the press, because each press can become only one swipe.
     const rt::Point movementSincePress = position() - *positionWhenPressed_;
-    positionWhenPressed_.reset();                                        // each press can become only one swipe
-    const bool hasFallenAway = movementSincePress.length() > SIZE / 2.0; // the piece is no longer under the finger
+    positionWhenPressed_.reset();
+
+    // Ignore the swipe if the piece has fallen away from the finger since the press.
+    const bool hasFallenAway = movementSincePress.length() > SIZE / 2.0;
     if (hasFallenAway) return;
+
+    // Report the main direction of the finger: 1 is right or down, -1 is left or up. Despite its name, the callback receives
+    // presses and swipes.
     constexpr bool swiped = true;
     const bool isHorizontal = std::abs(dragOffset_.x) > std::abs(dragOffset_.y);
     if (isHorizontal)

@@ -27,7 +27,9 @@ int completedLocation() {
 std::string locationName() { return LangManager::get("location_name_" + std::to_string(completedLocation())); }
 bool isLastLevel() { return Main::player.level() == Main::MAX_LVL_AVAILABLE; }
 
-// Returns a random text that is shown as the player's status in the social network.
+// Called when the player tells their friends about a completed location. Returns a random text, for example "New gardens of
+// Hollyfen lie ahead!". It becomes the player's status in the social network. byGender() chooses the text for a man or for a
+// woman.
 std::string statusText() {
     return LangManager::get(
         LangManager::getRandomTagFrom({"posting_i_begin_explore", "posting_i_begin_explore_2", "posting_i_begin_explore_3",

@@ -56,14 +56,21 @@ AnimatorState& animator() { return levelPart<AnimatorState>(); }
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
-// Makes the turn wait until this action has ended. `at`: the cell where the action ends.
+// An action is a change on the field, for example a falling piece. Called when an action starts, so that the turn waits for its
+// end. `at` is the cell where the action ends.
 void registerAction(const BubbleActionPtr& action, BubblePosition at) {
+    // Add the action to the list of running actions. It stays there until the piece reports the end of the action.
     const ActionKey key{action->actionType, at.y, at.x};
     const auto [entry, added] = animator().runningActions.try_emplace(key, action);
-    if (!added) // the turn already waits for another action of this kind in this cell
+
+    // The turn can wait for only one action of each kind in a cell. If there already is one, only log a warning.
+    if (!added)
         return Log::w("Attempt to override registered action: " + key.toString(), ":", entry->second->toString(), ">",
                       action->toString());
-    ++animator().registeredActionCount; // unlike `runningActions`, also counts the actions that have already ended
+
+    // Count the action. After a group of actions was started, the game checks whether this number has grown. If not, the turn has
+    // nothing to wait for.
+    ++animator().registeredActionCount;
 }
 
 void startNextPack();
@@ -407,9 +414,10 @@ bool BubbleAnimator::isIdle() {
 
 int BubbleAnimator::actionsInProcessTotal() { return int(animator().runningActions.size()); }
 
-// Returns a description of all running and queued actions, for debugging. The names in this text are older than the names of the
-// variables.
+// Returns a text for error reports. It describes all changes of the field that are running or waiting, such as falling pieces.
 std::string BubbleAnimator::getDump() {
+    // Make three lists, whose entries are separated by commas: waiting actions, running actions, and cells that matches will
+    // damage.
     std::string queuedActions, runningActions, cellsToDamage;
     for (const BubbleActionsPack& pack : animator().queuedPacks)
         for (const BubbleActionPtr& action : pack) queuedActions += (queuedActions.empty() ? "" : ",") + action->toString();
@@ -417,6 +425,8 @@ std::string BubbleAnimator::getDump() {
         runningActions += (runningActions.empty() ? "" : ",") + key.toString() + ":" + action->toString();
     for (const BubblePosition& position : animator().cellsToDamage)
         cellsToDamage += (cellsToDamage.empty() ? "" : ",") + position.toString();
+
+    // Put everything into one text. The names in this text are older than the names of the variables.
     const bool isActive = animator().started && !animator().isPaused;
     const std::size_t runningActionCount = animator().runningActions.size();
     return "* BubbleAnimator: \n- _actionsQueue : " +

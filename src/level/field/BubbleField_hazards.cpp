@@ -75,11 +75,15 @@ void BubbleField::expandSwampFromSwamp(const BubbleCell* newSwamp) {
     growSwampBeside(olderSwamp);
 }
 
-// Lets the swamp grow into a random cell beside these cells. Returns this cell, or null if the swamp cannot grow.
+// Swamp is an obstacle that grows after the player's moves. Lets it grow into a random cell beside one of the cells `sources`.
+// Returns the new swamp cell, or null if the swamp cannot grow.
 BubbleCell* BubbleField::growSwampBeside(const Cells& sources) {
+    // Find all neighbouring cells that can become swamp.
     Cells candidates = getAdjacentCells(sources);
     std::erase_if(candidates, [](const BubbleCell* cell) { return !BubbleCell::isVulnerableToSwamp(*cell); });
     if (candidates.empty()) return nullptr;
+
+    // Choose one of them, and cover it with swamp.
     BubbleCell* const newSwamp = candidates[std::size_t(rt::gameplayRandom().integerBelow(int(candidates.size())))];
     layerBalls().add(newSwamp->ball()); // an animation may have moved the piece to a layer in front of the swamp
     newSwamp->changeCellType(CellType::SWAMP);

@@ -122,15 +122,22 @@ void BossShot::onShootTraectoryComplete() {
     sendCompleteAndRelease();
 }
 
+// A boss can throw a cloud of spores at a cell. Called when the cloud has reached the cell. It removes the piece in this cell.
 void BossShot::removePiece() {
-    if (!cell_.ball()) return sendCompleteAndRelease(); // the piece has disappeared during the flight
+    // If the piece has disappeared during the flight, only tell the level that the shot has ended.
+    if (!cell_.ball()) return sendCompleteAndRelease();
+
+    // Show the spores in front of the piece.
     const auto spores = field_.layerBalls().add(rt::make<MushroomBlastSpores>());
     const rt::Point at = cell_.getZeroPoint() + sporesPosition;
     spores->setPosition(at.x, at.y);
     spores->start();
+
+    // Fade the piece out.
     rt::clock().tween(cell_.ball().get(), removalSeconds, rt::Ease::OutQuad).alphaTo(0);
-    // Do not use the tween's onComplete callback here: if the piece is disposed during the tween, the callback is not called, and
-    // the turn would wait forever.
+
+    // Then remove the piece and end the shot. Use a timer, not the tween's onComplete(). If another effect removes the piece
+    // first, onComplete() is not called, and the turn would wait forever.
     rt::clock().afterSeconds(removalSeconds, this, [this] {
         cell_.clearFromBall();
         sendCompleteAndRelease();

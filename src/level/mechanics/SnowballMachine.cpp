@@ -48,16 +48,23 @@ void SnowballMachine::startThrow() {
     throwNext();
 }
 
-// Throws the next snowball. When the last snowball has burst, calls the callback that was passed to act().
+// Throws the next snowball, which covers a random cell with snow. Called when the machine starts to throw, and again whenever a
+// snowball has burst.
 void SnowballMachine::throwNext() {
+    // If all snowballs were thrown, or no cell can be covered with snow, the machine has finished. The callback continues the
+    // turn.
     const BubbleField::Cells candidates = BubbleField::getInstance()->getSnowballTargetCandidates();
     if (ballsToThrow_ == 0 || candidates.empty()) {
         std::exchange(actCallback_, nullptr)();
         return;
     }
+
+    // Choose a random cell.
     --ballsToThrow_;
     BubbleCell& target = *candidates[std::size_t(rt::gameplayRandom().integerBelow(int(candidates.size())))];
     BubbleLog::write("snowball {}", target.pos().toString());
+
+    // Throw the snowball. When it has burst, call this function again.
     const auto ball = rt::make<ThrowSnowballAnimation>(target);
     ball->on(ThrowSnowballAnimation::COMPLETE, this, &SnowballMachine::throwNext);
     ball->start();

@@ -93,13 +93,20 @@ void BoosterAnimation::playCatJump() {
     SoundManager::playSound(MSound::BOOSTER_CAT);
 }
 
+// Plays the animation of a booster in the minesweeper mini-game. For example, `figure` is a cat that jumps on the cell at
+// `place`. `state` is the name of the animation. `atEnd` can add another effect when the animation has ended.
 void BoosterAnimation::playFigureAnimation(const std::shared_ptr<SkelObject>& figure, rt::Point place, const char* state,
                                            std::function<void()> atEnd) {
-    // Do not rotate the screen during the animation. If the player leaves the mini-game early, LevelLoadingPanel allows rotations
-    // again.
+    // Do not rotate the screen during the animation. If the player leaves the mini-game early, the loading screen allows
+    // rotations again.
     Dim::autoOrient = false;
+
+    // Show the figure. If the player has selected a cell, a picture of the booster is already on the field. The figure then
+    // starts there and glides to `place`.
     add(figure)->setPosition(place.x, place.y);
     BoosterCursorView::animateFromCursor(*figure);
+
+    // After the animation, finish() removes this object and lets the booster act on the cells.
     figure->playState(state, [this, atEnd = std::move(atEnd)] {
         Dim::autoOrient = true;
         if (atEnd) atEnd();

@@ -133,10 +133,15 @@ void QuestDialog::showQuestState() {
     if (offersReward) getChild("close_button").setVisible(false);
 }
 
+// Shows a picture of the character who gives the player this quest.
 void QuestDialog::placeGiver() {
+    // The quest's settings contain the name of the picture, for example "quest_dialog_cat".
     const std::string name = QuestManager::instance().getQuestConf(questId_)["giver"].text();
     const rt::PicturePtr giver = QuestPictures::named(name);
     if (!giver) return;
+
+    // Place the picture at the right edge of its space in the dialog. A quarter of the picture extends below this space. The cat
+    // is a little farther to the right, so that its tail extends beyond the edge.
     rt::Sprite& holder = getChild<rt::Sprite>("task_icon");
     const rt::Rect space = holder.localBounds();
     const double shift = name == "quest_dialog_cat" ? catShift : 0;

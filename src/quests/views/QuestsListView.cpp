@@ -89,10 +89,11 @@ std::optional<int> QuestsListView::removeIconsOfEndedQuests() {
     return freedSlot;
 }
 
-// Arranges all icons from top to bottom: first the new icon, if there is one, then the others in the order of their creation.
+// The map shows a column of icons, one for each active quest. Arranges them from top to bottom: first the new icon, if there is
+// one, then the others in the order of their creation.
 void QuestsListView::sortByCreation(const QuestListItemView* newIcon) {
-    int slot = newIcon ? 2 : 1;
-    for (Icon& icon : icons_) {
+    int slot = newIcon ? 2 : 1; // slot 1 is the top of the column
+    for (Icon& icon : icons_) { // in the order of their creation
         if (icon.view.get() == newIcon)
             putNewIconOnTop(icon);
         else

@@ -227,11 +227,14 @@ void FBMNetwork::sendInvite(const std::string& message, const Ids& ids, IdsCallb
     openRequestDialog(message, ids, onOk, onFail, onCancel);
 }
 
+// Opens a Facebook dialog in which the player sends a request to friends, for example an invitation to the game. `ids` are the
+// ids of these friends. If there are none, the player chooses friends in the dialog. When the dialog has closed, one of the three
+// callbacks is called.
 void FBMNetwork::openRequestDialog(const std::string& message, const Ids& ids, IdsCallback onFinished, IdsCallback onFail,
                                    IdsCallback onCancel) {
     const auto onOutcome = [=](Outcome outcome, const Ids& reached) {
         switch (outcome) {
-        case Outcome::Finished: return onFinished(reached);
+        case Outcome::Finished: return onFinished(reached); // `reached`: the friends who have received the request
         case Outcome::Canceled: return onCancel(ids);
         case Outcome::Failed: return onFail(ids);
         }

@@ -15,11 +15,14 @@ constexpr const char* atlasName = "atlas";
 constexpr const char* skeletonName = "skeleton";
 std::unique_ptr<rt::ArmatureFactory> factory;
 
-// Returns null if the skeleton file is missing or damaged. Each file is read only once.
+// An animated figure consists of parts that a skeleton moves. Returns the skeleton from the file `resource`, or null if this file
+// is missing or damaged.
 const rt::SkeletonPtr& skeletonData(const std::string& resource) {
+    // Read each file only once.
     static std::map<std::string, rt::SkeletonPtr> cache;
     if (const auto known = cache.find(resource); known != cache.end()) return known->second;
-    rt::SkeletonPtr& skeleton = cache[resource];
+
+    rt::SkeletonPtr& skeleton = cache[resource]; // a new entry, which stays null if the file cannot be read
     try {
         skeleton = rt::parseSkeleton(rt::programFiles().read(Res::get(resource).name).value_or(""));
     } catch (const std::exception& error) {

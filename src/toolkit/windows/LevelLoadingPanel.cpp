@@ -133,14 +133,17 @@ void LevelLoadingPanel::hideNow() {
     rt::clock().afterSeconds(secondsUntilHiding, this, [this] { startHiding(); });
 }
 
+// The loading screen covers the game while the next screen is being created. Called when the next screen is ready. Lets the
+// loading screen slide out.
 void LevelLoadingPanel::startHiding() {
     Log::add("[LevelLoadingPanel] realHideNow :: Try onScreen:", onScreen);
-    if (!onScreen || isHiding_) return;
+    if (!onScreen || isHiding_) return; // not shown, or already sliding out
     isHiding_ = true;
-    Dim::autoOrient = true; // from now on, the screen may rotate again
-    letWindowsAppearSoon();
+
+    Dim::autoOrient = true;     // the screen may rotate again
+    letWindowsAppearSoon();     // dialogs had to wait until now
     slideOut();                 // begins after half a second
-    Shell::get().unfreezeAll(); // enables touches on the game, which show() has disabled
+    Shell::get().unfreezeAll(); // lets the player touch the game again
 }
 
 // While `onScreen` is true, all windows wait. The next window may already appear shortly before the loading screen slides out.
@@ -287,13 +290,20 @@ void LevelLoadingPanel::hideWithoutCook(SuperImmortalSpinner action) {
     if (isSpinnerShown && !isImmortal && !isSpinnerHeld()) hideSpinner();
 }
 
-// Hides the spinner, which has blocked all touches. The loading screen may still be shown, because it is also part of this panel.
+// The spinner is a rotating wait symbol that blocks all touches. Hides it, because no request needs it any more.
 void LevelLoadingPanel::hideSpinner() {
     isSpinnerShown = false;
-    Dim::autoOrient = !isLoadingScreenShown(); // the screen may rotate again, unless the loading screen is shown
-    removeFromStageIfUnused();                 // removes this panel, unless the loading screen is still visible
+
+    // This panel also contains the loading screen, which may still be visible. If it is not, the screen may rotate again, and the
+    // panel leaves the stage.
+    Dim::autoOrient = !isLoadingScreenShown();
+    removeFromStageIfUnused();
+
+    // Let the player touch the game again.
     Root3d::instance->setTouchable(true);
-    clearHideTimer();
+
+    clearHideTimer(); // this timer would have hidden the spinner after seven seconds
+
     // Destroy the spinner a moment later, because the next request may show it again at once.
     rt::timers().afterMilliseconds(0, this, [this] { destroySpinnerUnlessShownAgain(); });
 }

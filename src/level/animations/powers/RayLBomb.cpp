@@ -11,14 +11,15 @@ constexpr double tintStrength = 0.8;
 constexpr double bodyAlpha = 0.9, frontAlpha = 0.8;
 constexpr double bodyFadeSeconds = 0.42, frontGrowSeconds = 0.35, frontFadeSeconds = 0.35;
 
+// An L bomb is a vegetable that shoots rays along its row and its column when it explodes. Returns the colour of these rays.
 rt::Color rayColor(int vegetable) {
     switch (vegetable) {
-    case BallType::WATERMELON: return 0x00ff3a;
-    case BallType::PUMPKIN: return 0xffc600;
-    case BallType::TOMATO: return 0xff2c35;
-    case BallType::AUBERGINE: return 0xcb41ff;
-    case BallType::MELON: return 0xffff69;
-    default: return 0x00e7ff;
+    case BallType::WATERMELON: return 0x00ff3a; // green
+    case BallType::PUMPKIN: return 0xffc600;    // orange
+    case BallType::TOMATO: return 0xff2c35;     // red
+    case BallType::AUBERGINE: return 0xcb41ff;  // purple
+    case BallType::MELON: return 0xffff69;      // yellow
+    default: return 0x00e7ff;                   // light blue, for the pepper
     }
 }
 

@@ -102,14 +102,19 @@ void SnailBall::moveUp(ArrivalCallback onDone, BubbleCell& cell) {
     awaitArrival(std::move(onDone), cell);
 }
 
+// The snails move after each move of the player. Lets this snail hop down into the next cell, and then calls `onDone`.
 void SnailBall::moveDown(ArrivalCallback onDone, BubbleCell& cell) {
+    // Keep the snail's foot in its place while the snail changes its shape.
     PivotPoint::setToPoint(*this, footPoint);
+
+    // The four parts of the hop: the snail crouches, jumps up a little, falls into the cell, and gets its normal shape again.
     const double landingY = cell.getZeroPoint().y + footPoint.y;
     hop({{.seconds = 0.05, .ease = rt::Ease::Linear, .scaleX = 1.2, .scaleY = 0.8, .y = y()},
          {.seconds = 0.1, .ease = rt::Ease::OutQuad, .scaleX = 0.85, .scaleY = 1.2, .y = y() - 0.2 * cellSize},
          {.seconds = 0.3, .ease = rt::Ease::InQuad, .scaleX = 1.2, .scaleY = 0.8, .y = landingY},
          {.seconds = 0.05, .ease = rt::Ease::Linear, .scaleX = 1, .scaleY = 1, .y = landingY}});
-    awaitArrival(std::move(onDone), cell);
+
+    awaitArrival(std::move(onDone), cell); // calls `onDone` after the hop
 }
 
 void SnailBall::turnTo(Facing facing) {

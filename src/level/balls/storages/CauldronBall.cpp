@@ -89,17 +89,26 @@ bool CauldronBall::collectItem(int ballType, BubblePosition from) {
     return true;
 }
 
-// Called when the cauldron has collected all vegetables. The player can now take the jug with the potion.
+// A cauldron collects vegetables and brews a potion from them. Called when it has collected all of them, so that the potion is
+// ready.
 void CauldronBall::finishBrewing() {
+    // From now on, the player can tap the cauldron to take the potion.
     cauldronClip_->setState(SkelCauldron::STATE_READY);
     setTouchable(true);
+
+    // Stop the sound of boiling, unless another cauldron is still boiling.
     if (!BubbleField::getInstance()->hasAnyBoilingCauldron()) SoundManager::stopAmbientSound(MSound::CAULDRON_BREWS);
+
+    // Hide the stickers, which show the missing vegetables. Then update the number of potions that the cauldron can still brew.
     fadeStickersTo(0);
     setCharges(charges_ - 1);
+
+    // Show a jug with the potion in the cauldron.
     jug_ = SkelCauldronFactory::getInstance().createJug();
     jug_->setPotionType(potionType_);
     jug_->setState(SkelCauldronJug::STATE_IDLE);
     cauldronClip_->holdJug(jug_);
+
     SoundManager::addPostSound(MSound::CAULDRON_ELIXIR_BREWED);
     SoundManager::addPostSound(MSound::CAULDRON_EXTINGUISHES_FIRE);
 }

@@ -36,18 +36,21 @@ int takeRandomType(std::vector<int>& types) {
 
 } // namespace
 
-// Called when a level starts. An easement makes the level easier for the player: when few moves are left, some types of pieces
-// fall more often. Players get an easement if they buy lives or moves, or use boosters.
+// Called when a level starts. An easement makes the level easier: when few moves are left, some types of pieces fall more often.
+// Players get an easement if they buy lives or moves, or use boosters.
 void EasementManager::checkStartData(Game& game) {
     game_ = &game;
-    // The higher the player's score, the more types fall more often: one, two or three.
+
+    // The player's score decides how many types of pieces fall more often: one type up to the first of these scores, two types up
+    // to the second, and three types above it.
     maxScoreForOneType_ = EasementData::scoreBorders.at(0);
     maxScoreForTwoTypes_ = EasementData::scoreBorders.at(1);
+
     const bool hasEasement = EasementData::isAlreadyActive; // true if the player got the easement before this level
     if (hasEasement)
         helpWhenFewMovesAreLeft();
     else
-        waitForPurchaseOrBoosters();
+        waitForPurchaseOrBoosters(); // the player can still get the easement during this level
 }
 
 // Gives the player an easement as soon as they have bought lives, bought moves or used enough boosters. EasementData contains
