@@ -157,17 +157,23 @@ void Clock::removeAll() {
 
 Ticks Clock::elapsed() const { return items_->elapsed; }
 
-// Advances all items. If a callback removes this clock from its parent, the remaining items still advance in this step, so that
-// all items stay in sync.
+// Called in each game step. Advances everything on this clock by `time`: animations, delayed calls and other clocks.
 void Clock::advance(Ticks time) {
     assert(steps::currentNumber() != 0 && "clocks only advance during a game step");
-    const std::shared_ptr<Items> items = items_; // stays valid if a callback destroys this clock
+
+    // The items call functions of the game, which may even destroy this clock. So keep the list of items alive with a pointer.
+    const std::shared_ptr<Items> items = items_;
     items->elapsed += time;
-    items->beginLoop(); // callbacks may remove items, but these stay in the list until endLoop()
+
+    // Advance all items, so that they stay in sync. Meanwhile, the game may add items at the end of the list. It may also remove
+    // items, but these stay in the list until endLoop(), so that `i` remains valid.
+    items->beginLoop();
     for (std::size_t i = 0; i < items->list.size(); ++i) {
         if (items->list[i].wasAddedInThisStep()) continue; // the item advances for the first time in the next step
-        items->advanceItem(i, time);
-        const std::shared_ptr<Tween> nextTween = items->removeIfEnded(i); // the tween that was set with Tween::then(), or null
+        items->advanceItem(i, time);                       // does nothing if the item was removed
+
+        // If the item has ended, remove it. It may be a tween that is followed by another tween. Then start this next tween.
+        const std::shared_ptr<Tween> nextTween = items->removeIfEnded(i); // null: there is no next tween
         if (nextTween) items->addTweenIfMissing(nextTween);
     }
     items->endLoop();

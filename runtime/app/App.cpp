@@ -255,24 +255,31 @@ void App::step(Ticks time) {
     }
 }
 
-// Runs one game step, in which the game time advances by `time`.
+// Runs one game step: handles everything that has happened since the last step, and then moves the animations on by `time`. The
+// game normally runs 60 steps per second.
 void App::runStep(Ticks time) {
     steps::begin(time);
-    const bool wasPaused = !isAdvancing(); // true: `time` belongs to the pause, so the animations do not advance by it
+    // If the game is paused now, `time` has passed during the pause. The animations must not move on by this time, even if one of
+    // the following events ends the pause.
+    const bool wasPaused = !isAdvancing();
 
-    // Tell the game what has happened since the last step.
+    // Tell the game what has happened since the last step, for example that the player has touched the screen.
     if (window_) window_->handleEvents(*this);
-    receiveLaunches();
-    sendPendingEvents();
+    receiveLaunches();   // the player has started the game a second time
+    sendPendingEvents(); // earlier events that had no listener yet
     mailbox::deliverMessages();
 
-    const bool isPausedNow = !isAdvancing(); // one of these events may have paused the game
+    // Move all animations on. Skip this if the game was paused, or if one of the events above has paused it.
+    const bool isPausedNow = !isAdvancing();
     if (!wasPaused && !isPausedNow) {
         runGuarded("frame", [] { stage().sendFrameEvents(); });
         clock().advance(time);
     }
-    timers().fireDue(); // after the animations: a tween of 0.5 s ends before a timer of 500 ms fires
 
+    // The timers come after the animations, so that an animation of 0.5 s ends before a timer of 500 ms fires.
+    timers().fireDue();
+
+    // End the step.
     if (exiting_) finishExit();
     steps::end();
     releasePendingObjects(); // frees the objects that were disposed of in this step

@@ -52,13 +52,15 @@ std::string packArguments(const InstanceSocket::Arguments& arguments) {
     return message + '\0';
 }
 
+// Reads the command-line arguments from the message of another process. Each argument ends with a null byte. An empty argument
+// marks the end of the list.
 InstanceSocket::Arguments unpackArguments(std::string_view message) {
     InstanceSocket::Arguments arguments;
     for (;;) {
         const std::size_t length = message.find('\0');
-        if (length == 0 || length == message.npos) return arguments;
+        if (length == 0 || length == message.npos) return arguments; // this was the last argument
         arguments.emplace_back(message.substr(0, length));
-        message.remove_prefix(length + 1);
+        message.remove_prefix(length + 1); // also removes the null byte
     }
 }
 

@@ -28,14 +28,18 @@ std::string currentExceptionText() {
 
 } // namespace
 
+// Called in a catch block when a callback of the game has thrown an exception. Logs the exception and passes it to the game's
+// error handler. `where` is the name of the callback.
 void reportException(const std::string& where) {
     const std::string what = currentExceptionText();
     log::error("{}: {}", where, what);
+
+    // Call the error handler, if the game has set one.
     const auto handler = errorHandler(); // a copy, because the handler may call setErrorHandler()
     if (!handler) return;
     try {
         handler(where, what);
-    } catch (...) {
+    } catch (...) { // do not call the handler again, but only log its own exception
         log::error("error handler: {}", currentExceptionText());
     }
 }

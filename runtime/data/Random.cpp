@@ -32,10 +32,14 @@ std::uint64_t Random::nextBits() { // xoshiro256**
 
 double Random::fraction() { return double(nextBits() >> 11) * 0x1p-53; } // 53 random bits: as many as a double can store
 
+// Returns a random whole number from 0 to `count` - 1. All these numbers are equally likely.
 int Random::integerBelow(int count) {
     if (count < 1) return 0;
-    // Draw a random number with 32 bits. If the number is not below `limit`, the largest multiple of `count`, draw again.
-    // Otherwise, small results would be more likely than large ones.
+
+    // Draw a random number with 32 bits. The result is the remainder of its division by `count`.
+    //
+    // The highest numbers would make small results more likely. So if the number is not below `limit`, draw again. `limit` is the
+    // largest multiple of `count` in the range.
     const std::uint64_t range = std::uint64_t(1) << 32;
     const std::uint64_t limit = range - range % std::uint64_t(count);
     std::uint64_t number = nextBits() >> 32;

@@ -224,6 +224,8 @@ void Value::clear() {
         const RecordData oldRecord = std::exchange(*std::get<std::shared_ptr<RecordData>>(data_), {});
 }
 
+// Returns a deep copy of this value. A normal C++ copy shares its list or record with the original. A deep copy shares nothing,
+// so it can be changed without changing the original.
 Value Value::copy() const {
     if (isList()) {
         Items copies;
@@ -232,11 +234,11 @@ Value Value::copy() const {
         return list(std::move(copies));
     }
     if (isRecord()) {
-        Value recordCopy = record();
+        Value recordCopy = record(); // a new, empty record
         for (const auto& [key, member] : members()) recordCopy.set(key, member.copy());
         return recordCopy;
     }
-    return *this;
+    return *this; // a number, a text or another simple value, which is never shared
 }
 
 bool Value::isSameObject(const Value& other) const { return (isList() || isRecord()) && data_ == other.data_; }

@@ -235,12 +235,17 @@ void DisplayObject::dispatchRemoved() {
     dispatchRemovedFromStage();
 }
 
+// Called when this object was removed from its parent. If the object has left the stage, sends the event REMOVED_FROM_STAGE to it
+// and to all objects inside it. The stage contains everything that the player sees.
 void DisplayObject::dispatchRemovedFromStage() {
+    // `knowsItIsOnStage_` is true until the object receives this event. So each object receives the event only once.
     if (!knowsItIsOnStage_ || isOnStage()) return;
+
+    // Make a list of the objects first, because the listeners of the event may add and remove objects.
     std::vector<DisplayPtr> nodes;
     collectSubtree(nodes);
     for (const DisplayPtr& node : nodes) {
-        // A handler may have added the node to the stage again.
+        // Skip the object if an earlier listener has disposed of it or has put it on the stage again.
         if (!node->knowsItIsOnStage_ || node->isDisposed() || node->isOnStage()) continue;
         node->knowsItIsOnStage_ = false;
         if (node->hasListener(REMOVED_FROM_STAGE)) node->dispatch(REMOVED_FROM_STAGE);

@@ -155,17 +155,23 @@ GlyphCache::Mask measureLetter(cairo_scaled_font_t* font, const cairo_glyph_t& l
     return mask;
 }
 
-// Draws a letter with a line along its edge. The line makes the letter bolder, and can also form an outline around it.
-// `stroke.boldWidth`: the part of `stroke.width` that makes the letter bolder.
+// Draws a letter, and a line along its edge. The line makes the letter bolder, and can also form an outline around it.
+// `stroke.width` is the width of this line. `stroke.boldWidth` is the part of this width that makes the letter bolder.
 void drawLetter(cairo_t* cr, const cairo_glyph_t& letter, const LetterStroke& stroke) {
+    // Set the shape of the letter. Nothing is drawn yet.
     cairo_glyph_path(cr, &letter, 1);
-    if (stroke.boldWidth > 0) widenGapAtDot(cr, stroke.boldWidth); // otherwise, a bold "i" would look like an "l"
+    // In a bold "i", the line would fill the gap below the dot. So move the dot up.
+    if (stroke.boldWidth > 0) widenGapAtDot(cr, stroke.boldWidth);
+
+    // Draw the line along the edge.
     if (stroke.width > 0) {
         fillNarrowHoles(cr, stroke.width); // a thick line must completely cover the holes of an "8"
         cairo_set_line_join(cr, CAIRO_LINE_JOIN_ROUND);
         cairo_set_line_width(cr, stroke.width);
-        cairo_stroke_preserve(cr);
+        cairo_stroke_preserve(cr); // keeps the shape for the next call
     }
+
+    // Fill the inside of the letter.
     cairo_fill(cr);
 }
 
@@ -213,13 +219,18 @@ const GlyphCache::Mask& GlyphCache::findOrRasterise(cairo_scaled_font_t* font, u
     return entry.mask;
 }
 
+// Adds a letter to this map of a text. The map stores how much of each pixel is covered by letters, from 0 to 255. `mask` stores
+// the same for the letter alone. The letter's origin is at the pixel (x, y) of the map.
 void CoverageMap::add(const GlyphCache::Mask& mask, int x, int y) {
-    const int left = x + mask.x, top = y + mask.y;
+    const int left = x + mask.x, top = y + mask.y; // the upper left corner of the mask on the map
+
+    // Go through all pixels of the mask that lie inside the map.
     for (int row = std::max(0, -top); row < std::min(mask.height, height - top); ++row) {
         const std::uint8_t* maskRow = mask.coverage.data() + std::ptrdiff_t(row) * mask.width;
         std::uint8_t* mapRow = pixels.data() + std::ptrdiff_t(top + row) * width + left;
         for (int column = std::max(0, -left); column < std::min(mask.width, width - left); ++column) {
-            // Where two letters overlap, the second letter covers its share of the part that is still free.
+            // Two letters can overlap. For example, if each of them covers half of a pixel, they cover three quarters together.
+            // `+ 127` rounds the result to the nearest whole number.
             const unsigned covered = mapRow[column], added = maskRow[column];
             mapRow[column] = std::uint8_t(covered + added - (covered * added + 127) / 255);
         }

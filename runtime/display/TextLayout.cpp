@@ -404,11 +404,13 @@ PremultipliedColor gradientColorAt(double position, const TextEffect& effect) {
     return premultipliedColor(mixedChannel(16) | mixedChannel(8) | mixedChannel(0), alpha * effect.alpha);
 }
 
-// Returns a table with the colours of a glow. The index in the table is the glow's strength at a pixel, from 0 to 255.
+// Returns the colours of a glow or shadow around a text. It is strong near the letters and weak at its edge. The index in the
+// returned table is this strength, from 0 to 255.
 std::array<PremultipliedColor, 256> glowColors(const TextEffect& effect) {
     std::array<PremultipliedColor, 256> table;
     for (std::size_t i = 0; i < table.size(); ++i) {
-        const double strength = double(i) / 255;
+        const double strength = double(i) / 255; // from 0 to 1
+        // Without a gradient, there is only one colour. It is more transparent where the glow is weak.
         table[i] = effect.gradient.empty() ? premultipliedColor(effect.color, effect.alpha * strength)
                                            : gradientColorAt(strength, effect);
     }

@@ -19,19 +19,24 @@ struct FreeDecoder {
     void operator()(astcenc_context* context) const { astcenc_context_free(context); }
 };
 
-// Keeps one decoder for each block size, because creating a decoder takes longer than decoding a full-screen picture.
+// Returns a decoder for a compressed picture. Returns null if the decoder cannot be created. A compressed picture consists of
+// small blocks, for example of 6 x 6 pixels, and each block size needs its own decoder.
 astcenc_context* decoderFor(const Header& file, unsigned threads) {
+    // Use the same decoder again for all pictures with this block size. Creating a decoder takes longer than decoding a
+    // full-screen picture.
     static std::map<std::pair<int, int>, std::unique_ptr<astcenc_context, FreeDecoder>> decoders;
     auto& decoder = decoders[{file.blockWidth, file.blockHeight}];
     if (decoder) return decoder.get();
+
+    // Create the decoder.
     astcenc_config config{};
     astcenc_context* newDecoder = nullptr;
-    constexpr unsigned blockDepth = 1;
+    constexpr unsigned blockDepth = 1; // the picture is flat
     astcenc_error error = astcenc_config_init(ASTCENC_PRF_LDR, unsigned(file.blockWidth), unsigned(file.blockHeight), blockDepth,
                                               ASTCENC_PRE_FAST, ASTCENC_FLG_DECOMPRESS_ONLY, &config);
     if (error == ASTCENC_SUCCESS) error = astcenc_context_alloc(&config, threads, &newDecoder);
     if (error != ASTCENC_SUCCESS) log::error("Compressed texture: {}", astcenc_get_error_string(error));
-    decoder.reset(newDecoder);
+    decoder.reset(newDecoder); // stores the decoder in `decoders`
     return newDecoder;
 }
 

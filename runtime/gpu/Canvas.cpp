@@ -303,14 +303,16 @@ int Canvas::findOrAddEffect(const ShaderEffect& effect) {
     return int(effects_.size()) - 1;
 }
 
-// Paints an object that has a mask or a rotated clip rectangle, which apply to the object and its children as a whole. So this
-// group is first drawn into a texture, and then a single quad shows the texture.
+// Paints an object that has a mask or a rotated clip rectangle. Both hide a part of the object and of everything inside it. So
+// this function first draws the whole group into a texture. Then it shows this texture as a single picture.
+// - filter: the object's mask and colour changes; null: none
+// - rotatedClip: only the part of the group inside this rectangle is visible; none: the object has no rotated clip rectangle
 void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& rotatedClip) {
-    // Record the quads of the group. Nothing is drawn yet.
+    // Let the object and everything inside it paint themselves. This only records the pictures, and draws nothing yet.
     Pass group = recordPass({.matrix = state_.matrix, .clip = state_.clip}, [&] { object.paint(*this); });
     if (group.drawnArea.empty()) return;
 
-    // The colour filters and the mask, which the shader applies to the whole group.
+    // Prepare the colour changes and the mask. The shader applies them when it shows the finished group.
     ShaderEffect effect{combinedWithFiltersOfAncestors(filter ? filter->colorMatrix : identityColorMatrix)};
     if (filter && filter->mask) {
         const Rect maskedArea = object.localBounds();
@@ -318,13 +320,16 @@ void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const
         addMask(effect, *filter->mask, maskedArea);
     }
 
+    // If the group is only one picture, show this picture directly. It needs no texture of its own.
     const bool isOnlyOnePicture = !rotatedClip && isSingleQuadWithoutEffects(group);
-    if (isOnlyOnePicture) { // needs no texture of its own
+    if (isOnlyOnePicture) {
         addQuadWithEffect(onlyQuadOf(group), effect, state_.clip);
         return;
     }
+
+    // Draw the group into a texture. `quad` shows this texture in the place of the group. If there is a rotated clip rectangle,
+    // the quad has the shape of this rectangle, so nothing outside it is visible.
     const PixelBox groupArea = group.drawnArea;
-    // If there is a rotated clip rectangle, the quad gets the same shape, so that nothing outside this rectangle is visible.
     const Corners corners = rotatedClip ? transformedCorners(state_.matrix, *rotatedClip) : cornersOf(toRect(groupArea));
     const Quad quad = drawOffscreen(std::move(group), corners);
     addQuadWithEffect(quad, effect, groupArea); // the texture is empty outside this area

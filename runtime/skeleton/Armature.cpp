@@ -111,29 +111,38 @@ void Armature::onCreated() {
     updatePose();
 }
 
+// Starts an animation of this figure. An armature is a figure that consists of bones, and each bone carries a picture. A state is
+// an animation with a name. Returns false if the figure has no such state.
+// - times: number of repetitions; 0: endless; -1: as in the figure's file
+// - fadeIn: seconds in which the bones move from their current pose into the animation; -1: as in the figure's file
 bool Armature::play(std::string_view stateName, int times, double fadeIn) {
     const auto found = rig_->states.find(stateName);
-    Pose& pose = *pose_;
+    Pose& pose = *pose_; // the current position of all bones, and the progress of the animation
+
+    // Forget the old animation, and begin the new one at its start.
     state_ = stateName;
     playing_ = true;
-    ++pose.playCallCount; // ends the old animation
+    ++pose.playCallCount; // shows other functions of this class that a new animation has begun
     pose.elapsed = pose.fadeElapsed = pose.fadeDuration = 0;
+
+    // If there is no such state, the bones stay where they are. The next game step then reports the end of the animation, because
+    // the game may be waiting for it.
     pose.isStateMissing = found == rig_->states.end();
     if (pose.isStateMissing) {
         log::warn("The armature \"{}\" has no state \"{}\"", rig_->name, state_);
-        return false; // the bones keep their pose, and the animation ends in the next game step
+        return false;
     }
 
     const Rig::State& state = found->second;
     pose.state = &state;
     pose.repetitionsLeft = times < 0 ? state.repetitions : times;
 
-    // Remember the current pose, so that the bones move gradually from there to the new state.
+    // Remember the current pose, so that the bones move gradually from there into the animation.
     pose.fadeDuration = ticks(fadeIn < 0 ? state.fadeIn : fadeIn);
     for (Pose::AnimatedBone& bone : pose.animatedBones) bone.changeAtStart = bone.currentChange;
 
-    playNestedArmatures();
-    updatePose();
+    playNestedArmatures(); // a bone can also carry another figure
+    updatePose();          // moves the pictures
     return true;
 }
 

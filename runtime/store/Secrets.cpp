@@ -27,16 +27,23 @@ bool writeAll(int file, std::string_view data) {
     return true;
 }
 
-// Writes a file that other users cannot read. If this fails, the old file remains.
+// Writes a file that other users of this computer cannot read, for example with the player's login. Returns false if this fails.
+// The old file then remains.
 bool writeForOwnerOnly(const std::string& path, std::string_view data) {
+    // Create the folder if it does not exist yet.
     std::error_code ignored;
     std::filesystem::create_directories(std::filesystem::path(path).parent_path(), ignored);
+
+    // Write the data into a new temporary file, which only the owner can read and write. Do not reuse an old temporary file,
+    // because other users might be able to read it.
     const std::string temporaryPath = path + ".part";
-    ::unlink(temporaryPath.c_str()); // do not reuse an old temporary file, because other users might be able to read it
+    ::unlink(temporaryPath.c_str());
     const int file = ::open(temporaryPath.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
     if (file < 0) return false;
     const bool isWritten = writeAll(file, data);
     const bool isClosed = ::close(file) == 0;
+
+    // If the temporary file is complete, it replaces the old file.
     return isWritten && isClosed && ::rename(temporaryPath.c_str(), path.c_str()) == 0;
 }
 

@@ -70,33 +70,41 @@ KontagentApiWrapperMobile& KontagentApiWrapperMobile::instance() {
     return only;
 }
 
+// Tells a statistics service what the player has done. `path` contains the name of the event after up to three subtypes. For
+// example, "shop/from_map" is the event "from_map" with the subtype "shop".
 void KontagentApiWrapperMobile::trackEvent(std::string_view path, int value) {
     Log::add("[trackEvent] =", path);
+
+    // Take the subtypes from the beginning of `path`. At the end, `path` contains only the name of the event.
     Value options = Value::record();
     int subtypeCount = 0;
     for (std::size_t slash = path.find('/'); slash != path.npos; slash = path.find('/')) {
         ++subtypeCount;
         if (subtypeCount <= maxSubtypes) options.set("subtype" + std::to_string(subtypeCount), path.substr(0, slash));
-        path.remove_prefix(slash + 1); // at the end, only the name of the event is left
+        path.remove_prefix(slash + 1);
     }
+
+    // Add the value and the player's level, and send the event.
     options.set("value", value);
-    if (isMainCreated()) options.set("level", Main::player.level());
+    if (isMainCreated()) options.set("level", Main::player.level()); // the level is unknown while the game is starting
     Log::add("[trackEvent] =", path, "-", options);
     api.trackEvent(PellSocApi::KT_network_user_id(), std::string(path), options);
 }
 
-// Reports how well the game runs on this device, for example the value "fps" (frames per second).
+// Tells a statistics service how well the game runs on this device. For example, `name` is "fps", and `value` is the number of
+// frames per second.
 void KontagentApiWrapperMobile::trackPrf(std::string_view name, double value) {
     const rt::devices::Screen size = rt::device().info->screen();
+    // The statistics service has chosen these short names.
     api.trackPrf(Value::record({{"n", name},
                                 {"v", value},
                                 {"b", VersionGame::getVersion()},
                                 {"r", rt::device().info->operatingSystem()},
                                 {"sw", size.width},
                                 {"sh", size.height},
-                                {"s", PellSocApi::KT_network_user_id()},
+                                {"s", PellSocApi::KT_network_user_id()}, // the player's id
                                 {"l", Main::player.level()},
-                                {"st1", DisplayScreenNameConverter::getScreenName(screen)}}));
+                                {"st1", DisplayScreenNameConverter::getScreenName(screen)}})); // for example "map_screen"
 }
 
 // Does not send the error's `category`, because the statistics service has no field for it.

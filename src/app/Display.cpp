@@ -212,9 +212,10 @@ void Display::enterMap(int delayFrames) {
     askWhichSaveToKeep(); // only if the server has a different save than this device
 }
 
+// Opens the map, on which the player chooses a level. Called when the player leaves another screen, such as the menu or a level.
 void Display::showMap() {
     Log::add("initMap!!!!!!!!");
-    addMapToScene();
+    addMapToScene(); // behind everything else
     // Load this large picture now, so that the wheel of fortune opens without a delay.
     if (Login::isPossible()) Root3dAsset::getAtlas(Root3dAsset::WHEEL_BACK);
 
@@ -222,16 +223,21 @@ void Display::showMap() {
     if (!mapPanel_) mapPanel_ = rt::make<MainPanelMobile>();
     scene().addAt(mapPanel_, 1);
     scene().addAt(Dialog::layer(), 2);
-    if (!Dialog::hasAnyDialog()) unfreezeAll(); // enables touches, unless a dialog covers the map
+
+    // The map is ready. Let the player touch it, unless a dialog covers it. Then hide the loading screen.
+    if (!Dialog::hasAnyDialog()) unfreezeAll();
     loadingPanel().hide();
 
-    // If the player comes from a level, remove its background. Otherwise, scroll the map to the player's current level.
+    // The player may come from a level. Its background is a separate object, so remove it here.
     if (BubbleFieldMask* const levelBackground = BubbleFieldMask::instance()) levelBackground->disposeAll();
+
+    // From all other screens, the map opens at the player's current level.
     const bool comesFromLevel = previousScreen_ == GAME_SCREEN;
     if (!comesFromLevel) map_->startFromMenu();
 
-    EndGameDialogManager::showMissedUnlocks(); // tells the player what they have unlocked, if they do not know it yet
-    Connection::getSocialMail();
+    // Tell the player what is new.
+    EndGameDialogManager::showMissedUnlocks(); // for example a new booster, if the player does not know about it yet
+    Connection::getSocialMail();               // asks the game server for messages from friends
 }
 
 // Shows the map behind everything else. Creates the map if the player enters it for the first time.

@@ -106,18 +106,30 @@ void Main::onDeactivate() {
     Log::writeBufferToFile();
 }
 
+// Called when the player leaves the game, for example by switching to another program. Pauses the game and saves the progress.
 void Main::goToBackground() {
-    DEACTIVATED = true;
+    DEACTIVATED = true; // until the player returns
+
+    // Remember the time. When the player returns, they get the lives that have refilled in the meantime.
     timeDeactivate_ = rt::gameMilliseconds();
-    if (MainPanel::instance) MainPanel::instance->stopRecoveryLifeTimer();
-    BubbleMain* const timedLevel = visibleTimedLevel();
-    const bool isCountdownStopped = PurchaseProofPopUp::isOpen(); // an open purchase dialog stops the level's countdown
+    if (MainPanel::instance) MainPanel::instance->stopRecoveryLifeTimer(); // counts down to the next life
+
+    // If the player is in a level with a time limit, pause this level. This is not necessary while the purchase dialog is open,
+    // because this dialog has already stopped the time.
+    BubbleMain* const timedLevel = visibleTimedLevel(); // null: there is no such level
+    const bool isCountdownStopped = PurchaseProofPopUp::isOpen();
     if (timedLevel && !isCountdownStopped) timedLevel->setPaused(true);
+
+    // Plan the notifications that remind the player of the game, for example when all lives have refilled.
     planNotifications();
-    NetworkChecker::getInstance().deactivateHandler();
-    rt::app().stopEngine();
+
+    // Stop everything that must not run in the background.
+    NetworkChecker::getInstance().deactivateHandler(); // reports changes of the connection later
+    rt::app().stopEngine();                            // stops the animations and the drawing
     SoundManager::setPaused(true);
     Display::isZoom = false; // leaving the game also ends a zoom with two fingers
+
+    // Write the player's progress to the disk.
     Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::SAVE_PROGRESS));
 }
 

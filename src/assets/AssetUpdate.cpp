@@ -402,14 +402,19 @@ void AssetUpdate::onHostFileList(const std::string& body) {
     readInstalledFileList();
 }
 
+// A step of the update that downloads the game's pictures. Reads the list of the files that are already installed. Then
+// createUpdateList() compares this list with the server's list, and starts the download.
 void AssetUpdate::readInstalledFileList() {
     if (const auto xml = rt::storage().read(AssetVersions::FILE_NAME)) installedFileList_ = AssetVersions::parse(*xml);
-    const bool isFirstDownload = !installedFileList_;
+    const bool isFirstDownload = !installedFileList_; // there is no list yet
+
     // The first download does not wait until each file is on the disk, because this is faster. If the power fails, the next start
     // downloads everything again.
     fileSync_ = isFirstDownload ? rt::Files::Sync::Later : rt::Files::Sync::Now;
     if (isFirstDownload) Shell::get().onFirstLaunch();
-    // With an empty list, all archives are downloaded.
+
+    // There are pictures in two sizes. If the installed pictures have the wrong size for this screen, all files must be
+    // downloaded again. To do so, use an empty list, as if no file was installed.
     if (isFirstDownload || !hasWantedPictureSize()) installedFileList_.emplace();
     createUpdateList();
 }

@@ -375,14 +375,17 @@ void EndGameDialogManager::showRetryDialog() {
     }
 }
 
+// Called when the player has won or lost a level, after the result was shown. Reports the result to the game server.
 void EndGameDialogManager::reportLevelResult() {
     Log::i("EndGameDialogManager.endGameHandler");
+    // Remember who has played, and which level this player had reached. endGameCallBack() needs both when the server responds.
     endedLevel.playerId = currentPlayerId();
     endedLevel.oldPlayerLevel = Main::player.level();
     announceLevelEnd(); // on Facebook with a post, elsewhere with a sound
 
+    // Report the result. If the player is a guest or offline, the result is only saved on this device. There is then no response
+    // to wait for.
     BubbleLog::write("report {} {} {}", endedLevel.gameData->level, endedLevel.score, endedLevel.code);
-    // Do not wait for a response if the player is a guest or offline, because the result is then only saved on this device.
     const bool isGuest = PellSocApi::isNO();
     endedLevel.awaitsResponse = !isGuest && NetworkChecker::isOnline();
     Connection::endGame(endedLevel.gameData->level, endedLevel.score, endedLevel.code,

@@ -168,13 +168,16 @@ void Map::createLevelButtons() {
     }
 }
 
-// Creates the rings that grow and fade out around the button of the player's level.
+// Creates the rings around the button of the player's current level. They grow and fade out again and again. Called each time the
+// player enters the map.
 void Map::initLevelPulseContainer() {
-    levelPulseContainer_->disposeChildren();
+    levelPulseContainer_->disposeChildren(); // removes the old rings
     for (int i = 0; i < pulseRingCount; ++i) {
         const auto ring = levelPulseContainer_->add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MAP, "smoke")));
-        ring->setPivot(ring->width() / 2, ring->height() / 2);
+        ring->setPivot(ring->width() / 2, ring->height() / 2); // the ring grows from its centre
         ring->setScale(smallestRingScale);
+
+        // Animate the ring. Its progress goes from 0 to 1, and showPulse() calculates the ring's size and opacity from it.
         const auto startProgress = [] { return 0.0; };
         const auto setProgress = [&ring = *ring](double progress) { showPulse(ring, progress); };
         animationClock()

@@ -45,11 +45,15 @@ void SaleBadge::showSparkles() {
 
 double SaleBadge::visibleHeight() const { return badge_.isVisible() ? badge_.height() : 0; }
 
+// This badge appears on the map while packs of gold are on sale. Called several times per second. Shows how long the sale still
+// lasts, and lets the badge appear or disappear.
 void SaleBadge::update() {
     const double secondsLeft = BuySeedsPopupMobile::saleSecondsLeft();
     const bool isSaleOn = secondsLeft > 0;
+    // Find out whether the sale has begun or ended since the last call.
     const bool hasBegun = isSaleOn && !hasAppeared_, hasEnded = !isSaleOn && hasAppeared_;
     hasAppeared_ = isSaleOn;
+
     showTimeLeft(secondsLeft);
     if (isSaleOn) badge_.setVisible(true);
     if (hasBegun) slideIntoView();

@@ -31,9 +31,12 @@ void CompetitionDialog::show() {
         destruct();
 }
 
+// This dialog invites the player to a competition on the social network. Writes its texts and connects its button.
 void CompetitionDialog::fillLayout() {
     setTextOf("header", LangManager::get("competition_title"));
     setTextOf("desc_text", invitation_["text"].text());
+
+    // The button opens the page of the game's group on this network.
     onPress("btnJoin", LangManager::get("competition_button"), [this] {
         if (isClosingOrClosed() || !NetworkChecker::getInstance().networkAvailable()) return;
         rt::device().systemServices->openLink(PellSocApi::APP_GROUP_URL);

@@ -96,14 +96,20 @@ rt::Value higherNumbers(const rt::Value& numbers, const rt::Value& otherNumbers)
 
 bool hasAllLives(const rt::Value& user) { return user["life"].integer() >= user["max_life"].integer(); }
 
-// Lives refill one after the other. The server sends how many seconds the next life still needs (`secondsLeft`; 0: not sent). But
-// the save stores when this life began to refill (`life_time`), so this function calculates this time.
+// If the player has lost lives, they refill one after the other. The save stores when the current life began to refill
+// (`life_time`). Updates this time after an answer from the server.
+// - secondsLeft: seconds until the player gets this life; 0: the server has not sent this number
+// - hadAllLives: true if no life was missing before this answer
 void updateRefillStart(rt::Value& user, int secondsLeft, bool hadAllLives) {
+    // If the player has just lost the first life, this life starts to refill now.
     const bool hasLostFirstLife = hadAllLives && !hasAllLives(user);
-    if (secondsLeft == 0 && hasLostFirstLife) secondsLeft = User::DEFAULT_LIFE_REFILL_TIME; // this life starts to refill now
-    if (secondsLeft == 0) return;
+    if (secondsLeft == 0 && hasLostFirstLife) secondsLeft = User::DEFAULT_LIFE_REFILL_TIME;
+    if (secondsLeft == 0) return; // there is no new time
+
+    // A life refills in 25 minutes. For example, if 10 minutes are left, it began to refill 15 minutes ago.
     const int secondsPassed = User::DEFAULT_LIFE_REFILL_TIME - secondsLeft;
     const std::int64_t refillStart = std::int64_t(Timestamp::serverTime()) - secondsPassed;
+
     // Ignore a difference of one second, because the answer may have taken that long to arrive.
     if (std::abs(refillStart - user["life_time"].longInteger()) > 1) user.set("life_time", refillStart);
 }
@@ -321,25 +327,35 @@ void Connection::prepareHardcoreLevel(const rt::Value& level) {
     rt::timers().afterMilliseconds(loadingScreenDelay, rt::permanentOwner(), [] { LevelLoadingPanel::getInstance().hide(); });
 }
 
+// Called when the player has tapped a level on the map, and the level's data has arrived. Opens the dialog from which the player
+// starts the level.
 void Connection::openLevelInfo(const rt::Value& level) {
-    LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner
+    LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner that was shown while the player was waiting
+
+    // Open no dialog if the player has no life left, or has returned to the menu.
     if (hasError(level) || !isLevelRecord(level) || Display::isMenu()) {
-        Map::IS_LEVEL_INFO_SHOWN = false; // this flag is normally cleared by the dialog, but no dialog will open
+        Map::IS_LEVEL_INFO_SHOWN = false; // lets the player tap a level again; usually, the dialog does this
         return;
     }
+
+    // Store the level's data and the friends' results for the dialog.
     storeTopScores(level);
     levelData = level;
+
+    // A level with a boss has its own dialog.
     if (Game::getLevelById(level["id"].integer())["type"].text() == Game::ON_BOSS)
         return BossIntroDialog::instance().startNewGame(level);
     LevelInfoDialog::setLevelData(level);
     LevelInfoDialog::createAndShow();
 }
 
+// Returns the object that stores the player's quests on this device. The first call creates this object.
 QuestMobileLocalStorage& Connection::questStorage() {
     QuestManager& quests = QuestManager::instance();
     if (!quests.localStorage()) {
         const auto storage = std::make_shared<QuestMobileLocalStorage>();
-        // Do not send the quests now. They would overwrite the quests on the server, which the game has not read yet.
+        // setLocalStorage() reads the quests from the save, and may change them. Do not upload them now. They would overwrite the
+        // quests on the server, which the game has not read yet.
         storage->lockSaveToSever = true;
         quests.setLocalStorage(storage);
         storage->lockSaveToSever = false;

@@ -27,18 +27,19 @@ std::string randomHelpTextKey() {
     return "post_invite_"_text + std::to_string(std::lround(12 * rt::visualRandom().fraction() + 1));
 }
 
-// Returns the key of the text that the friends see. `value` is the id of the item that the player asks for or sends.
+// The player sends friends a request, for example for a life. Returns the key of the text that the friends see. The translations
+// contain the text for each key. `value` is the id of the item that the player asks for or sends.
 std::string friendTextKey(int requestType, int value) {
     switch (requestType) {
-    case Connection::FRIEND_REQUEST_UNLOCK: return "post_unlock"_text;
+    case Connection::FRIEND_REQUEST_UNLOCK: return "post_unlock"_text; // asks for help to open the next location on the map
     case Connection::FRIEND_REQUEST_LIFE: return "post_simple_ask_life"_text;
-    case Connection::FRIEND_REQUEST_ASK:
+    case Connection::FRIEND_REQUEST_ASK: // asks for a life or a booster
         return value == ShopListItems::LIFE ? "post_simple_ask_life"_text : "post_get_booster"_text;
     case Connection::FRIEND_REQUEST_SEND_LIFE: return "post_send_life"_text;
-    case Connection::FRIEND_REQUEST_SEND:
+    case Connection::FRIEND_REQUEST_SEND: // sends gold ("seeds") or a booster
         return value == ShopListItems::SEEDS ? "post_send_seeds"_text : "post_send_booster"_text;
     case Connection::FRIEND_REQUEST_SEND_GIFT: return "post_send_gift"_text;
-    case Connection::FRIEND_HELP_JAMMED: return randomHelpTextKey();
+    case Connection::FRIEND_HELP_JAMMED: return randomHelpTextKey(); // helps a friend who is stuck on a level
     case Connection::FRIEND_REQUEST_INVITE: return "trythisapp"_text;
     case Connection::FRIEND_SEND_LIFE_THANKS: return "ny_thanks_request"_text;
     default: return "";

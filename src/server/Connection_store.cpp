@@ -134,23 +134,32 @@ bool Connection::canCreditProduct(const std::string& itemName) { return creditFo
 
 int Connection::goldOfProduct(const std::string& itemName) { return int(creditFor(itemName).value_or(Credit{}).total()); }
 
-// A player has paid for a product: a pack of gold, or a spin of the wheel of fortune. Adds it to the save of this player, who may
-// have logged out since the purchase. `network` and `owner` are the buyer's social network and account; empty: those of the
-// current player.
+// Called when a player has paid real money for a product: a pack of gold ("seeds"), or a spin of the wheel of fortune. Adds the
+// product to this player's save. Returns false if there is no such product or save.
+//
+// The payment can take some time, so another player may have logged in since then. `network` and `owner` are the buyer's social
+// network and account; empty: the current player is the buyer.
 bool Connection::onOrderSeedsComplete(const rt::Value& order, bool /*unused*/, const std::string& network,
                                       const std::string& owner) {
+    // The name of the product, for example "coins_pack_100".
     const std::string product = order["itemName"].text().empty() ? order["itemId"].text() : order["itemName"].text();
     Log::i("[Connection] onOrderSeedsComplete ::", product, network);
     const auto fail = [&product] {
         Log::e("[Connection] onOrderSeedsComplete :: not credited, no such pack or buyer:", product);
         return false;
     };
-    const std::optional<Credit> gold = promisedCredit(order, product); // the amount that the shop has promised; 0 for a spin
-    if (!gold) return fail();                                          // there is no such product
+
+    // Find out how much gold the shop has promised for this product. For a spin, this is 0.
+    const std::optional<Credit> gold = promisedCredit(order, product);
+    if (!gold) return fail(); // there is no such product
+
+    // Open the buyer's save.
     const OrderBook::Buyer buyer = buyerOf(network, owner);
-    const SaveTransaction together; // writes all changes to the disk in one step
+    const SaveTransaction together; // writes all changes to the disk at the end of this function
     rt::Value save = saveOfAccount(buyer.network, buyer.accountId);
     if (!save.exists()) return fail(); // this device has no save of the buyer
+
+    // Add the product to this save. If the buyer is playing now, they also see the new gold.
     if (product == spinProduct)
         addPaidSpin(save);
     else
@@ -178,15 +187,20 @@ void Connection::BoughtGold::showAndUpload(const rt::Value& save) const {
     if (isOneTimeOffer()) uploadDayOffer(network);
 }
 
-// The player has bought an offer that each player can buy only once. Uploads the player's save to the save server immediately, so
-// that the player cannot buy the offer again on another device.
+// Called when the player has bought an offer that each player can buy only once. Uploads the player's save immediately.
+// Otherwise, the player could buy the offer again on another device.
 void Connection::uploadDayOffer(const std::string& network) {
-    // The server does not store the first upload if it has a different save from another device.
+    // Called after the first upload. If the player has also played on another device, the server may have kept that device's
+    // save. So upload the save again, and replace the other save.
     const auto onFirstUploadEnded = [network] {
+        // But do not replace another save of a guest (a player without a login). The guest chooses in a dialog which of the two
+        // saves to keep.
         const bool isGuest = network == PellSocApi::NO;
-        if (isGuest && !hasServerStoredGuestSave()) return; // a dialog lets the guest choose one of the two saves
-        replaceSaveOnMobServer(network);                    // uploads the save again, and replaces the other save
+        if (isGuest && !hasServerStoredGuestSave()) return;
+        replaceSaveOnMobServer(network);
     };
+
+    // Start the first upload.
     sendSaveToMobServer(network, {rt::permanentOwner(), onFirstUploadEnded});
 }
 

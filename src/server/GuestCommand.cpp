@@ -31,18 +31,24 @@ void Connection::GuestCommand::markServerDataAsUncertain(rt::Value save) const {
     SaveTransaction::write();
 }
 
-// The save server has answered a guest's command, for example a purchase. Writes the answer into the save on this device.
+// Called when the save server has answered a command of a guest (a player without a login), for example a purchase. The server
+// has carried out the command on its own copy of the guest's save. Writes the result into the save on this device.
 void Connection::GuestCommand::applyAnswer(rt::Value answer) {
     rt::Value save = load(); // the save itself, not a copy
     SaveRecord::removeInvalidMembers(answer, save);
-    const bool hasAllData = containsPlayerData(answer); // false: the answer contains only what the command has changed
-    if (hasAllData) onPlayerDataReceived();
-    addChangesUnknownToServer(answer); // for example, gold that the guest has won while the game was waiting for the answer
 
-    // If the answer to an earlier purchase was lost, only the server has the bought item. An upload of the save would delete it
-    // there, so the game must wait until the server has sent all data.
+    // The answer contains either all data of the guest, or only what the command has changed.
+    const bool hasAllData = containsPlayerData(answer);
+    if (hasAllData) onPlayerDataReceived(); // resets the number of answers without this data
+
+    // The guest may have won gold while the game was waiting for the answer. The server does not know this gold, so add it.
+    addChangesUnknownToServer(answer);
+
+    // The next upload replaces the server's copy. This is only safe if this device has everything that the guest has bought. If
+    // an earlier answer was lost, a bought item may be missing here until the server sends all data.
     const bool mayLackBoughtItem = wasEarlierAnswerLost() && !hasAllData;
     if (!mayLackBoughtItem) markAsSafeToUpload(save);
+
     endWithAnswer(answer); // writes the answer into the save, and the save to the disk
 }
 

@@ -19,17 +19,22 @@
 namespace hollyfen {
 namespace {
 
-// Returns the items that the shop sells. A special offer replaces the normal item with the same id, or is added at the end.
+// Returns all items that the shop sells. `offers` are items at a special price.
 std::vector<ShopListItems::Item> itemsForSale(const std::vector<ShopListItems::Item>& offers) {
     ShopListItems& catalogue = ShopListItems::getInstance();
     catalogue.selectVipSubscription(); // there are two VIP subscriptions, but the shop only sells one of them
+
+    // Collect the normal items. Leave out items that are no longer sold, unless the player still uses one. The shop then shows
+    // how long it still works.
     std::vector<ShopListItems::Item> items;
     for (const auto& item : catalogue.getListItems()) {
         if (!catalogue.isValidShopItem(item->numericId())) continue;
         const bool isDiscontinued = item->outOfDate();
-        const bool isInUse = UserBoosters::hasAmulet(item->id); // its card shows how long the item still works
+        const bool isInUse = UserBoosters::hasAmulet(item->id); // an amulet works for a limited time
         if (!isDiscontinued || isInUse) items.push_back(item);
     }
+
+    // Add the special offers. Each offer replaces the normal item with the same id, if there is one.
     for (const auto& offer : offers) {
         const auto normalItem = std::ranges::find(items, offer->id, &Booster::id);
         if (normalItem != items.end())

@@ -78,12 +78,14 @@ int ShopDialogMobile::tryGetStockPriceFor(const std::string& id, int price) {
     return salePrice != 0 ? salePrice : price;
 }
 
+// Returns the items that the player can now buy at a lower price.
 std::vector<std::shared_ptr<Booster>> ShopDialogMobile::itemsOnSale() {
     std::vector<std::shared_ptr<Booster>> items;
-    for (const rt::Value& entry : saleEntries.items()) {
+    for (const rt::Value& entry : saleEntries.items()) { // the current sales, as the server has sent them
         const auto item = ShopListItems::getInstance().getBoosterById(entry["booster_id"].text());
         if (!item) continue;
-        const bool isValid = entry.isSameObject(saleOf(item->id)); // if an item has several sales, only one of them is valid
+        // An item can have several sales, but only one of them is valid. saleOf() returns the valid sale.
+        const bool isValid = entry.isSameObject(saleOf(item->id));
         if (isValid && entry["new_price"].integer() > 0 && canPlayerBuy(*item)) items.push_back(item);
     }
     return items;

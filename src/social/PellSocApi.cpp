@@ -61,14 +61,18 @@ void PellSocApi::init(const rt::Value& startParams, OwnedCallback<> callback) {
 
 rt::Value PellSocApi::settingsOf(const std::string& code) { return socialSettings()[code]; }
 
+// Called when the player changes to another social network, or becomes a guest (a player without a login). Reads the settings for
+// the new network, such as the game's id there.
 void PellSocApi::applyNetworkSettings() {
-    // If the player is a guest, keep the settings of the previous social network.
+    // For a guest, keep the settings of the previous network.
     if (getNetworkNameByKey(currentNetwork) == NO) return;
-    const rt::Value own = settingsOf(currentNetwork);
+
+    const rt::Value own = settingsOf(currentNetwork); // the settings that belong only to this network
+    // This key is the same for all networks. With it, the game signs its commands to the game server.
     auth_key = socialSettings()["auth_key"].text();
     if (isFb()) FBMNetwork::APP_ID = own["id"].text();
     APP_GROUP_URL = own["group"].text();
-    if (own.has("app")) APP_URL = own["app"].text();
+    if (own.has("app")) APP_URL = own["app"].text(); // not all networks have this address
 }
 
 std::shared_ptr<SocApiNetwork> PellSocApi::createApi() {

@@ -184,37 +184,47 @@ std::vector<rt::Bitmap> drawLandscapes(const fs::path& art, double height) {
 
 } // namespace
 
+// Draws the whole map of the game with the numbers of all levels, so that a person can check it. The map consists of locations,
+// and the first location is at the bottom. `art` is the folder with the drawings.
 rt::Bitmap drawMapSheet(const fs::path& art) {
+    // Draw the landscapes of all locations, from the bottom to the top.
     constexpr double width = 1200, height = 720; // of each location on the sheet, in pixels
     const std::vector<rt::Bitmap> landscapes = drawLandscapes(art, height);
     rt::Bitmap sheet(int(width), int(height) * int(landscapes.size()));
     double top = sheet.height();
-    for (const rt::Bitmap& landscape : landscapes) { // from the bottom to the top
+    for (const rt::Bitmap& landscape : landscapes) {
         top -= height;
         sheet.draw(landscape, {.ty = top});
     }
 
-    // Draw the animations and the level buttons of each location. In their layouts, the landscape is 760 units high, and its
-    // lower left corner is at (-253, 0).
+    // Each location has two layouts: one with its animations, and one with its level buttons. In both layouts, the landscape is
+    // 760 units high, and its lower left corner is at (-253, 0).
     constexpr double landscapeHeight = 760, landscapeLeft = -253;
     constexpr double pixelsPerUnit = height / landscapeHeight;
     constexpr int firstFrame = 0;
-    int level = 0;
+    int level = 0; // number of the last level that was drawn
     for (std::size_t location = 1; location <= landscapes.size(); ++location) {
+        // This matrix converts a position in the layouts to a position on the sheet.
         const double bottom = sheet.height() - double(location - 1) * height; // lower edge of the landscape on the sheet
         const rt::Matrix layoutToSheet{pixelsPerUnit, 0, 0, pixelsPerUnit, -landscapeLeft * pixelsPerUnit, bottom};
+
+        // Draw the first frame of the animations.
         const rt::LayoutPtr animations = openLayout(art / fmt::format("layouts/animation_in_location_{}.svg", location));
         animations->draw(sheet, firstFrame, layoutToSheet);
+
+        // Open the layout with the level buttons.
         const fs::path locationFile = art / fmt::format("layouts/Location_{}.svg", location);
         if (!fs::exists(locationFile)) continue; // the landscape above the last location has no level buttons
         const rt::LayoutPtr locationLayout = openLayout(locationFile);
         // Some locations have two groups of level buttons. The game uses the last group.
         const rt::LayoutChild& buttonGroup = locationLayout->children(firstFrame).back();
+
+        // Draw each button as a circle with the number of its level.
         for (const rt::LayoutChild& button : buttonGroup.layout->children(firstFrame)) {
             const rt::Point middle = layoutToSheet.apply({button.x + button.width / 2, button.y + button.height / 2});
             sheet.fillCircle(middle, button.width * pixelsPerUnit / 3, backgroundColor);
             const std::string number = std::to_string(++level);
-            drawText(sheet, number, {middle.x - 4.0 * double(number.size()), middle.y - 8});
+            drawText(sheet, number, {middle.x - 4.0 * double(number.size()), middle.y - 8}); // a digit is about 8 pixels wide
         }
     }
     return sheet;

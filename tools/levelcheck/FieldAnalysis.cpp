@@ -82,11 +82,15 @@ void FieldAnalysis::markFillable(int row, int column) {
         if (canPiecesSlideInto(row + 1, side)) markFillable(row + 1, side);
 }
 
+// Returns true if the player can make a match at this cell. A match consists of three equal pieces in a row or column.
 bool FieldAnalysis::canMatchAt(int row, int column) const {
     // Returns true if the cell can contain a piece that takes part in a match.
     const auto canMatch = [this](int r, int c) {
         return isInField(r, c) && fillableCells_[std::size_t(r)][std::size_t(c)] && !staysCovered(r, c);
     };
+
+    // The match can begin at this cell, or one or two cells before it. Try each of these places, first in the row, and then in
+    // the column.
     for (int start = -2; start <= 0; ++start) {
         if (canMatch(row, column + start) && canMatch(row, column + start + 1) && canMatch(row, column + start + 2)) return true;
         if (canMatch(row + start, column) && canMatch(row + start + 1, column) && canMatch(row + start + 2, column)) return true;
@@ -101,16 +105,20 @@ bool FieldAnalysis::staysCovered(int row, int column) const {
     return needsMatchBeside && !removableOverlays_[std::size_t(row)][std::size_t(column)];
 }
 
-// Finds the overlays, such as clouds, that the player can remove with a match in a neighbouring cell.
+// Finds the overlays that the player can remove. An overlay covers a cell, for example a cloud. The player removes it with a
+// match in a neighbouring cell.
 void FieldAnalysis::findRemovableOverlays() {
-    // Repeat the search, because each removed overlay can make more matches possible.
+    // Each removed overlay can make more matches possible. So repeat the search until it finds nothing new.
     for (bool changed = true; changed;) {
         changed = false;
         for (int row = 0; row < fieldSize; ++row)
             for (int column = 0; column < fieldSize; ++column) {
+                // Skip cells whose overlay is already marked as removable, and cells without such an overlay.
                 bool& isRemovable = removableOverlays_[std::size_t(row)][std::size_t(column)];
                 const bool needsMatchBeside = overlay(row, column).hasTrait(OverlayCode::BREAKABLE);
                 if (isRemovable || !needsMatchBeside) continue;
+
+                // Check the four neighbouring cells.
                 isRemovable = canMatchAt(row - 1, column) || canMatchAt(row + 1, column) || canMatchAt(row, column - 1) ||
                               canMatchAt(row, column + 1);
                 if (isRemovable) changed = true;
@@ -142,18 +150,26 @@ bool FieldAnalysis::canReachExit(int row, int column) const {
     return canReachExit(row, column, seen);
 }
 
-// Returns true if an ingredient can get from this cell to an exit, by falling or by swaps to the left or right.
+// In some levels, the player must bring ingredients to an exit of the field. Returns true if an ingredient can get from this cell
+// to an exit. It can fall, and the player can swap it to the left or right. `seen` marks the cells that were already checked.
 bool FieldAnalysis::canReachExit(int row, int column, Cells& seen) const {
-    if (!isCell(row, column) || staysBlocked(row, column)) return false;
+    if (!isCell(row, column) || staysBlocked(row, column)) return false; // no ingredient can be here
+
+    // Check each cell only once. Otherwise, this function would call itself forever.
     bool& wasSeen = seen[std::size_t(row)][std::size_t(column)];
     if (wasSeen) return false;
     wasSeen = true;
+
+    // Find the next cell below this one. The field can have holes, and pieces fall through them.
     int below = row + 1;
-    while (below < fieldSize && !isCell(below, column)) ++below; // pieces fall through missing cells
-    // If the level marks no exits, the lowest cell of each column is an exit.
+    while (below < fieldSize && !isCell(below, column)) ++below;
+
+    // Some levels mark their exits. In all other levels, the lowest cell of each column is an exit.
     const bool isExit =
         hasKey(KeyCellType::COLLECT_INGREDIENTS) ? keyCode(row, column) == KeyCellType::COLLECT_INGREDIENTS : below == fieldSize;
     if (isExit) return true;
+
+    // Try to reach an exit from the cells below, to the left and to the right.
     return canReachExit(below, column, seen) || canReachExit(row, column - 1, seen) || canReachExit(row, column + 1, seen);
 }
 

@@ -117,36 +117,45 @@ void addEvents(const Voice& voice, int channel, std::vector<MidiEvent>& events) 
     }
 }
 
-// Writes the samples of all events into `audio`.
+// Plays all notes on a synthesizer, and writes the sound into `audio`. An event starts a note, ends it, or changes its pitch.
 void playEvents(std::vector<MidiEvent> events, Synth& synth, Audio& audio) {
-    // At the same moment, first end the old notes, then set the pitch, and then start the new notes. MidiEvent::Kind has this
-    // order.
+    // Sort the events by time. At the same moment, first end the old notes, then set the pitch, and then start the new notes.
+    // `kind` has this order.
     std::stable_sort(events.begin(), events.end(), [](const MidiEvent& a, const MidiEvent& b) {
         return a.sampleIndex != b.sampleIndex ? a.sampleIndex < b.sampleIndex : a.kind < b.kind;
     });
-    int rendered = 0; // number of samples
+
+    // Writes the sound into `audio` up to this sample.
+    int rendered = 0; // number of samples that are already written
     const auto renderUntil = [&](int sampleIndex) {
         const int count = std::min(sampleIndex, int(audio.size())) - rendered;
         if (count <= 0) return;
         fluid_synth_write_float(synth.fluidSynth.get(), count, audio.left.data(), rendered, 1, audio.right.data(), rendered, 1);
         rendered += count;
     };
+
+    // Write the sound until the next event, and then apply this event.
     for (const MidiEvent& event : events) {
         renderUntil(event.sampleIndex);
         synth.apply(event);
     }
-    renderUntil(int(audio.size()));
+    renderUntil(int(audio.size())); // the sound after the last event
 }
 
-// Plays the recorded instruments and writes their sound into `audio`. The index of an instrument is also its MIDI channel.
+// Plays notes with recorded instruments, and writes the sound into `audio`. Each event names its instrument by the index in
+// `instruments`.
 void renderInstruments(const std::vector<Instrument>& instruments, std::vector<MidiEvent> events, Audio& audio) {
-    // Only one thread at a time may create or destroy a synthesizer, but several threads may play events.
+    // Create a synthesizer. Only one thread at a time may do this.
     std::unique_lock lock(synthMutex);
     Synth synth(int(instruments.size()));
     for (std::size_t i = 0; i < instruments.size(); ++i) synth.selectInstrument(int(i), instruments[i]);
     lock.unlock();
+
+    // Play the notes. Several threads may do this at the same time.
     playEvents(std::move(events), synth, audio);
-    lock.lock(); // because `synth` is destroyed at the end of this function
+
+    // Lock again, because `synth` is destroyed at the end of this function. Only one thread at a time may do this.
+    lock.lock();
 }
 
 } // namespace

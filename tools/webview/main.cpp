@@ -194,7 +194,7 @@ bool Page::askGame(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type
     const int questionNumber = ++lastQuestion_;
     questions_[questionNumber] = {g_object_ref(decision), newWindowAddress}; // g_object_ref() keeps `decision` alive
     sendToGame("ask", questionNumber, url);
-    return true;
+    return true; // tells WebKit to wait for the decision
 }
 
 void Page::answerQuestion(int number, bool allowed) {

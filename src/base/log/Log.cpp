@@ -76,7 +76,9 @@ rt::Value withoutLevelList(const rt::Value& value) {
 
 } // namespace
 
+// Returns a server's answer as a short text for the log. `value` is the answer, either as data or as JSON text.
 std::string Log::shortenedJson(const rt::Value& value) {
+    // If the answer is a text, parse it first.
     rt::Value data = value;
     if (value.isText()) {
         std::string error;
@@ -84,6 +86,8 @@ std::string Log::shortenedJson(const rt::Value& value) {
         if (!parsed) throw std::runtime_error("Not JSON: " + error);
         data = *parsed;
     }
+
+    // Leave out the long list of all levels, and cut off the text after 3000 characters.
     const std::string json = rt::json::write(withoutLevelList(data));
     return rt::utf8::substring(json, 0, maxJsonLength) + " ..."; // the dots are always added, even to a short text
 }

@@ -278,22 +278,25 @@ void BaseBall::setMouseDownCallback(TouchCallback callback) {
     on(TOUCH, this, &BaseBall::onTouch);
 }
 
-// Reports a press immediately, and a swipe as soon as the finger has moved by a third of the piece's size. If the finger is
-// lifted earlier, a quarter is enough.
+// Called when the player touches this piece of the field, for example a tomato. Tells the field when the player presses the
+// piece, and when they swipe it towards a neighbour to swap the two.
 void BaseBall::onTouch(rt::TouchEvent& event) {
     if (MegaHarvest::isActive() || !parent()) return; // during the bonus round, the player cannot swap pieces
     const bool isPressed = positionWhenPressed_.has_value();
     if (isPressed && event.moved()) {
+        // The finger moves. As soon as it has moved by a third of the piece's size, this is a swipe.
         dragOffset_ = dragOffset_ + event.touch.movementIn(*parent());
         if (isSwipe(swipeDivisorWhileMoving)) reportSwipe(); // also ends the press, so the swipe is reported only once
     } else if (isPressed && event.ended()) {
+        // The player lifts the finger. Now a quarter of the piece's size is enough for a swipe.
         if (!event.touch.cancelled && isSwipe(swipeDivisorAtRelease)) reportSwipe();
-        positionWhenPressed_.reset();
+        positionWhenPressed_.reset(); // the piece is no longer pressed
     } else if (event.began() && mouseDownCallback_) {
+        // The player presses the piece. Tell the field, and start to measure the movement of the finger.
         constexpr bool swiped = false;
         mouseDownCallback_(*this, swiped, 0, 0);
         dragOffset_ = {};
-        positionWhenPressed_ = position();
+        positionWhenPressed_ = position(); // if the piece falls away from here, a swipe does not count
     }
 }
 

@@ -37,6 +37,9 @@ constexpr rt::Point badgePosition{15, 15};
 constexpr double flashStartScale = 0.2, flashPeakScale = 1.3, flashPeakAlpha = 0.8, flashEndAlpha = 0.1;
 constexpr double flashGrowSeconds = 0.2, flashFadeSeconds = 0.4;
 
+// Returns an animation that repeats endlessly, for example the glow around a special piece. Returns null if there are no frames.
+// - rate: frames per second
+// - at: position of the animation's centre
 std::shared_ptr<rt::FrameClip> makeLoopingClip(const std::vector<rt::TexturePtr>& frames, double rate, double scale,
                                                rt::Point at) {
     if (frames.empty()) return nullptr;
@@ -45,7 +48,7 @@ std::shared_ptr<rt::FrameClip> makeLoopingClip(const std::vector<rt::TexturePtr>
     clip->setScale(scale);
     clip->setPosition(at.x, at.y);
     clip->setTouchable(false); // touches must reach the vegetable behind the clip
-    rt::clock().add(*clip);
+    rt::clock().add(*clip);    // starts the animation
     return clip;
 }
 

@@ -170,11 +170,18 @@ void BoosterCursor::notifyTutorial() {
     if (GamePanel::instance) GamePanel::instance->markBoosterTarget(*chosenCell_); // chooses this cell for the player
 }
 
+// A booster is a tool that the player uses on a cell, for example a magic wand. Called when the player has chosen a cell. Moves
+// the booster's cursor there.
 void BoosterCursor::glideToCell() {
+    // The locust clears a whole row, so its cursor moves to the start of the row.
     const bool isLocust = boosterNumber_ == ShopListItems::BOOST_LOCUST;
     const rt::Point to = isLocust ? BoosterLocust::startOfRow(*chosenCell_) : pointInBoosterLayer(*chosenCell_);
+
+    // Stop the previous movement, and start the new one.
     rt::clock().remove(glideTween_);
     glideTween_ = rt::clock().tween(this, glideSeconds, rt::Ease::OutQuad).moveTo(int(to.x), int(to.y)).shared_from_this();
+
+    // While the locust moves, it is half transparent.
     if (!isLocust) return;
     setAlpha(glidingLocustAlpha);
     glideTween_->onComplete([this] { setAlpha(1); });

@@ -103,10 +103,11 @@ void BubbleCellBackground::bounce() {
         .alternateDirection();
 }
 
-// Each kind of overlay disappears in its own way. All of them dispose this object in the end.
+// This object shows the overlay of a cell, for example leaves or a cloud. Called when the overlay has changed or was removed.
+// Lets the old picture disappear, usually with an animation. Then this object disposes of itself.
 void BubbleCellBackground::animateDestroy() {
     const bool isFadingOverlay = std::ranges::find(fadingOverlays, cellType) != std::end(fadingOverlays);
-    const auto swamp = std::dynamic_pointer_cast<SwampCell>(cellForeground);
+    const auto swamp = std::dynamic_pointer_cast<SwampCell>(cellForeground); // null if the overlay is not a swamp
     if (isFadingOverlay)
         growAndFade();
     else if (BubbleCell::isLeavesType(cellType))
@@ -114,7 +115,7 @@ void BubbleCellBackground::animateDestroy() {
     else if (swamp)
         swamp->playRemove([this] { dispose(); });
     else
-        dispose();
+        dispose(); // all other overlays disappear without an animation
 }
 
 void BubbleCellBackground::growAndFade() {

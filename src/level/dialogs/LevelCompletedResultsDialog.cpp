@@ -72,14 +72,20 @@ void LevelCompletedResultsDialog::onShowCompleteHandler() {
     TopFriendsDialog::onShowCompleteHandler();
 }
 
-// Calls `reportWin` when the last star has appeared, even if the player closes this dialog earlier.
+// This dialog shows the results of a won level, and its stars appear one after the other. Calls `reportWin` after the last star,
+// even if the player has closed the dialog by then.
 void LevelCompletedResultsDialog::reportWinAfterStars(const std::function<void()>& reportWin) {
     const auto reportAndStartTutorial = [reportWin, level = game_->level] {
-        reportWin(); // also unlocks the next level, to which the tutorial on the map leads
-        // If this dialog is still open, it starts the tutorial when it closes.
+        reportWin(); // also unlocks the next level
+
+        // After the first level, a tutorial on the map shows the player how to continue. Start it now if the map is visible. If
+        // this dialog still covers the map, the dialog starts the tutorial when it closes.
         const bool isMapVisible = !hasAnyDialog();
         if (isMapVisible) EndGameDialogManager::showMapTutorialAfterFirstWin(level);
     };
+
+    // For example, the delay for three stars is 4 x 250 + 200 = 1200 ms. The timer has a permanent owner, so it also fires if
+    // this dialog no longer exists.
     const double delay = SHOW_STAR_INTERVAL * (starCount_ + 1) + reportDelayMilliseconds;
     rt::timers().afterMilliseconds(delay, rt::permanentOwner(), reportAndStartTutorial);
 }

@@ -200,9 +200,10 @@ std::string BubbleField::toString() const { // one line for each column
     return text;
 }
 
+// Describes the state of the field for an error report. Each line of the returned text contains a label and a value.
 std::string BubbleField::getDump() const {
     const std::pair<const char*, std::string> lines[] = {
-        {"* BubbleField : \n", ""},
+        {"* BubbleField : \n", ""}, // the title
         {"- somethingGoingOn : ", fmt::to_string(somethingGoingOn)},
         {"- _actionStack : ", join(actionStack_, [](const NamedFunctionVO& step) { return step.toString(); })},
         {"- _animData : ",
@@ -222,6 +223,7 @@ std::string BubbleField::getDump() const {
         {"- selectedBall : ", textOf(selectedBall)},
         {"- suggest : ", moveHint_ ? "[BubbleSuggest]" : "null"},
     };
+
     std::string dump;
     for (const auto& [label, value] : lines) dump += (dump.empty() ? "" : "\n") + (label + value);
     return dump;

@@ -52,19 +52,26 @@ void MinerHelpDialog::onShow() {
     SoundManager::playMusicOnce(MSound::MINER_LOOSE);
 }
 
-// Opens a request for help, which the player can send to the friend or cancel. When the request was sent, the game continues.
+// The player has touched a mine in the minesweeper mini-game. This dialog offers to ask a friend for help. Called when the player
+// presses the "Ask" button. If the request is sent to the friend, the player can continue the game.
 void MinerHelpDialog::onAsk() {
     if (!MinesweeperManager::isValidToPlay()) return; // the game is offline, and isValidToPlay() has shown a message
     disableAskButton();                               // so that the player cannot press it twice
     using Ids = SocApiNetwork::Ids;
     using Callback = SocApiNetwork::IdsCallback;
-    // This callback has a permanent owner, because the friend must be locked even if this window has closed in the meantime.
+
+    // The request was sent. Lock this friend, so that the player cannot ask them again for some time. This must happen even if
+    // the dialog has closed in the meantime, so the callback has a permanent owner.
     const Callback onSent(rt::permanentOwner(), [window = rt::Weak<MinerHelpDialog>(this), id = friend_->network_id](const Ids&) {
-        Connection::addLock({id}, Connection::MINER_REQUEST_HELP); // for some time, the player cannot ask this friend again
+        Connection::addLock({id}, Connection::MINER_REQUEST_HELP);
         if (window) window->hideAndCall(window->continueGame_);
     });
+    // The player has cancelled the request, and can ask another friend.
     const Callback onCancelled(this, [this](const Ids&) { offerOtherFriend(); });
-    const Callback onFailed(this, [this](const Ids&) { hideAndCall(loseGame_); }); // the player gets no second try
+    // The request could not be sent, so the game is lost.
+    const Callback onFailed(this, [this](const Ids&) { hideAndCall(loseGame_); });
+
+    // Open the request. The social network later calls one of these three callbacks.
     const std::string& recipient = friend_->needsInviteToken ? friend_->inviteToken : friend_->network_id;
     PellSocApi::api->sendRequest(LangManager::get("post_help_cherry_boom"), {recipient}, onSent, onFailed, onCancelled);
 }

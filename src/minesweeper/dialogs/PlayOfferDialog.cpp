@@ -64,15 +64,20 @@ void PlayOfferDialog::onPlay(Price price) {
     if (price == Price::Gold) trackPayment(); // only for the statistics
 }
 
+// Called when the player wants to start a game of minesweeper. Asks the server for permission, because a game can cost gold.
 void PlayOfferDialog::requestGameStart(int difficulty) {
-    startState_ = StartState::Requested;
+    startState_ = StartState::Requested; // until the server answers, the player cannot close the dialog
     difficulty_ = difficulty;
+
+    // The server lets the player start. Close this dialog. When it has closed, the game starts.
     const auto granted = [this] {
         startState_ = StartState::Granted;
-        MinesweeperManager::prepareToGame();
+        MinesweeperManager::prepareToGame(); // only has an effect for testers
         hide();
     };
+    // The server refuses or does not answer. The dialog stays open, and the player can try again.
     const auto refused = [this] { startState_ = StartState::None; };
+
     const int difficultyOnServer = difficulty + 1; // the server counts the difficulties from 1
     Connection::startMinerGame(difficultyOnServer, {this, granted}, {this, refused});
 }

@@ -141,15 +141,20 @@ void MinerField::continueAfterExplode() {
     onCellsChanged();
 }
 
+// Called when the player has lost the minesweeper mini-game. Lets all mines explode one after the other.
 void MinerField::explodeAll() {
-    if (phase_ == Phase::Lost || phase_ == Phase::Won) return;
+    if (phase_ == Phase::Lost || phase_ == Phase::Won) return; // the game has already ended
     phase_ = Phase::Lost;
-    int delay = 0;
+
+    // Each mine explodes a quarter of a second after the previous one.
+    int delay = 0; // milliseconds from now
     for (BaseCell& cell : cells_) {
         if (!cell.isBomb()) continue;
         delay += explosionInterval;
         rt::timers().afterMilliseconds(delay, gameTimerOwner_.get(), [&cell] { cell.view().explode(); });
     }
+
+    // After the last explosion, tell the screen of the mini-game that the game is over.
     rt::timers().afterMilliseconds(delay + delayAfterExplosions, gameTimerOwner_.get(),
                                    [this] { dispatch(SapperEvent::EXPLOSION); });
 }

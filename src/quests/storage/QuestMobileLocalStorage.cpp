@@ -190,18 +190,26 @@ bool QuestMobileLocalStorage::hasAnyProgress() const {
 
 // -- merging quests from the server and from old files
 
-// Merges the server's quests with the quests in the current save. `localSave` is only logged.
+// Adds the quests in `serverData` to the quests that are stored on this device. They usually come from the game server. If both
+// contain the same quest, the higher progress counts. `localSave` is only written to the log.
 void QuestMobileLocalStorage::syncFromSave(const rt::Value& localSave, const rt::Value& serverData) {
     Log::i("[Quest] syncFromSave :: SAVE =", localSave[questsSaveKey]);
     Log::i("[Quest] syncFromSave :: serverQuestData =", serverData);
-    const Connection::SaveTransaction together; // writes all changes to disk in one step
-    // If the player has changed to another account, `lists_` still contains the quests of the previous account.
-    const bool isAnotherSave = switchToCurrentSave(); // reads `lists_` again if necessary
+    const Connection::SaveTransaction together; // writes all changes to the disk at the end of this function
+
+    // `lists_` contains the quests from the player's save on this device. If another player has logged in, read the quests from
+    // this player's save first.
+    const bool isAnotherSave = switchToCurrentSave(); // true if it has read another save
+
+    // Add the server's quests, and store the result in the save.
     if (serverData.isRecord()) {
         lists_.merge(QuestLists(serverData.copy()));
         save();
     }
     Log::i("[Quest] syncFromSave :: result =", lists_.data());
+
+    // Tell the rest of the game that the quests may have changed. If they come from another save, the game must also forget the
+    // quests of the previous player.
     dispatchChange(isAnotherSave);
 }
 

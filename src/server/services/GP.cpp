@@ -180,14 +180,21 @@ void GP::onQuestRewarded(rt::Event& event) {
 void GP::requestGift() { sendRequest(Module::REQUEST_TYPE_GIFT, "sample_gift_id_", "gpg_send_gift"_text); }
 void GP::requestWish() { sendRequest(Module::REQUEST_TYPE_WISH, "sample_wish_id_", "ask_gift_from_friend"_text); }
 
+// Sends a gift to friends, or asks them for a gift. Uses the game services of the device, which also manage achievements.
+// - type: REQUEST_TYPE_GIFT to send a gift, REQUEST_TYPE_WISH to ask for one
+// - textKey: key of the text that the friends see
 void GP::sendRequest(int type, const char* payloadPrefix, const char* textKey) {
-    if (!initModuleIfSupported()) return;
+    if (!initModuleIfSupported()) return; // this device has no game services
+
     // The friend's device gets `payload` with the request, but the game does not read it there.
     const std::string payload = payloadPrefix + GiftManager::instance().gift_to_buy["id"].text();
     const std::string description = LangManager::get(textKey);
+
+    // Draw the icon that the friends see.
     rt::Bitmap icon(iconSize, iconSize);
     constexpr int frame = 0;
     if (const rt::LayoutPtr layout = rt::loadLayout(ICON_GIFT)) layout->draw(icon, frame);
+
     Log::i("[GPG] request ::", payload, requestLifetimeDays, description);
     Module::giftsSendRequest(type, payload, requestLifetimeDays, description, &icon);
 }

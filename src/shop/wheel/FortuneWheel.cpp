@@ -130,16 +130,20 @@ void FortuneWheel::addPrizes(int count, double sectorAngle) {
     }
 }
 
+// Creates the lamps around the wheel of fortune, and lets them blink.
 void FortuneWheel::buildLamps() {
+    // Place the lamps on a circle, at equal distances.
     lamps_ = getChild<rt::Sprite>("lamps").add(rt::make<rt::Sprite>());
     for (int i = 0; i < lampCount; ++i) {
-        const double angle = fullTurn * (i + 0.5) / lampCount;
+        const double angle = fullTurn * (i + 0.5) / lampCount; // in radians, clockwise from the top
         const auto lamp = lamps_->add(rt::make<rt::Picture>(textureOf(Root3dAsset::WHEEL_BACK, "lamp")));
         lamp->setPivot(lamp->width() / 2, lamp->height() / 2);
         lamp->setPosition(lampRadius * std::sin(angle), -lampRadius * std::cos(angle));
     }
+
+    // Every second lamp is on. While the wheel stands still, a timer switches between the two halves of the lamps. While the
+    // wheel turns, turnTo() does this.
     lightLamps(0);
-    // While the wheel turns, `turnTo` switches the lamps.
     rt::clock().everySeconds(blinkSeconds, this, [this, step = 0]() mutable {
         if (speed_ == 0) lightLamps(++step);
     });

@@ -263,10 +263,15 @@ void FBMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
                               {rt::permanentOwner(), onOutcome});
 }
 
+// Publishes a story about the player on Facebook, for example "completed a level". `params` contains details, such as the level.
 void FBMNetwork::sendAction(const FBAction& action, const Value& params) {
     if (!isOnline() || !facebook().isPermissionGranted("publish_actions")) return;
-    const bool hasStoryPage = action.pageParameters != FBAction::Unpublished; // Facebook needs a web page for each story
+
+    // Facebook needs a web page for each story. Some stories have no page, so they cannot be published.
+    const bool hasStoryPage = action.pageParameters != FBAction::Unpublished;
     if (!hasStoryPage) return Log::w("sendAction: unknown action", action.name);
+
+    // Send the story. The last two arguments write the result to the log.
     const std::string path =
         fmt::format("/me/{}:{}", PellSocApi::settingsOf(PellSocApi::FBMOBILE)["namespace"].text(), action.verb);
     facebook().graphRequest(

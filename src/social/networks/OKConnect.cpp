@@ -37,18 +37,24 @@ std::string authorizationUrl(const std::string& redirect) {
 
 } // namespace
 
-// Asks the social network OK whether the player is still logged in.
+// Asks the social network OK whether the player is still logged in. Does not show a login page. Calls `done` with the result.
 void OKConnect::resumeSession(LoginCallback done) {
-    const bool hasToken = !access_token.empty(); // false after a restart of the game
+    // The game gets an access token at each login. After a restart, there is no token yet.
+    const bool hasToken = !access_token.empty();
     const auto onAnswer = [done, hasToken](const RestAnswer& answer) {
+        // If the player is logged in, the answer contains their profile.
         const bool isLoggedIn = answer.kind == RestAnswer::Good && !answer.value[0]["uid"].text().empty();
         if (isLoggedIn) return done(LoginOutcome::LoggedIn);
+
+        // Otherwise, the answer can contain an error code. With a token, only two codes mean that the login has ended. Without a
+        // token, each code means this.
         const int error = answer.errorCode(); // 0 if there was no valid response
         const bool hasSessionEnded = error == sessionExpiredCode || error == sessionUnknownCode;
-        // Without a token, each error code means that the player must log in again.
         const bool mustLogInAgain = hasToken ? hasSessionEnded : error != 0;
         done(mustLogInAgain ? LoginOutcome::Refused : LoginOutcome::Unknown);
     };
+
+    // Ask for the player's profile.
     queueCall("users.getInfo", Value::record({{"uids", uid}, {"fields", "first_name"}}), onAnswer);
 }
 

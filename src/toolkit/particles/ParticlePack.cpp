@@ -23,10 +23,10 @@ double perStep(double perSecond) { return perSecond / TimeoutUtil::frameRate; }
 
 rt::Blend randomBlendMode() { return rt::visualRandom().fraction() > 0.5 ? rt::Blend::Add : rt::Blend::Normal; }
 
-// Returns a random point in a circle. Points near the left and right edges are more likely than points in the middle.
+// Returns a random point in a circle around (0, 0). Points near the left and right edges are more likely than other points.
 rt::Point randomVectorInArea(double radius) {
     const double x = randomAtInterval(-radius, radius);
-    const double maxY = std::sqrt(radius * radius - x * x);
+    const double maxY = std::sqrt(radius * radius - x * x); // the edge of the circle at this x
     return {x, randomAtInterval(-maxY, maxY)};
 }
 

@@ -26,22 +26,32 @@ void NotificationToaster::onCreated() {
     Dispatchers::network().on(NetworkEvent::LANG_READY, this, &NotificationToaster::updateText);
 }
 
+// Shows a short message in a banner at the upper edge of the screen. The banner disappears after a few seconds.
+// - mark: the symbol beside the message, CHECK_MARK or CROSS_MARK
+// - ifBusy: what to do if the banner still shows an older message
+// - textKey: key of the message in the translations; empty: the message cannot be translated
 void NotificationToaster::show(const std::string& message, const std::string& mark, IfBusy ifBusy, const std::string& textKey) {
     Log::add("[NotificationToaster] show :: Message:", Translit::convertFromRu(message), "=", mark);
     if (!Root3d::instance) return; // there is no stage yet
     if (isShown_ && ifBusy == IfBusy::Drop) return;
     isShown_ = true;
+    // If the size of the screen changes, onResize() adapts the banner.
     Shell::get().applicationDispatcher().on(Shell::RESIZE_RECALCULATION_COMPLETE, this, &NotificationToaster::onResize);
-    textKey_ = textKey; // updateText() uses this key to translate the message again if the player changes the language
+
+    // Write the message, and show its mark.
+    textKey_ = textKey; // updateText() translates the message again if the player changes the language
     getChild<rt::Text>("txt").setText(message);
     getChild(CHECK_MARK).setVisible(mark == CHECK_MARK);
     getChild(CROSS_MARK).setVisible(mark == CROSS_MARK);
 
+    // Place the banner just above the screen, in front of everything else. Then let it slide down.
     setVisible(true);
     Root3d::instance->gameContainer().add(sharedPointer<NotificationToaster>());
-    onResize();
-    setY(-height()); // just above the screen
+    onResize(); // sets the banner's size, and moves it to the middle
+    setY(-height());
     slideTo(0, SHOW_TWEEN_DURATION);
+
+    // Hide the banner after some time. If it was already visible, this time starts again.
     rt::timers().cancel(hideTimer_);
     hideTimer_ = rt::timers().afterMilliseconds((SHOWN_TIME + SHOW_TWEEN_DURATION) * 1000, this, [this] { hide(); });
 }

@@ -22,11 +22,14 @@ void BossLevelCompletedResultsDialog::showAtEnd(int endCode, const std::shared_p
     show();
 }
 
+// This dialog appears when the player has defeated a boss. Writes its texts and connects its button.
 void BossLevelCompletedResultsDialog::fillLayout() {
     setTextOf("healder_text", levelTitle(level_));
     setTextOf("title_text", LangManager::get("boss_dead"));
     setTextOf("score_text", LangManager::get("label_score"));
     setTextOf("scoreCountText", pointsText(score_));
+
+    // In higher levels, the button tells the player's friends about the win. In lower levels, it only closes the dialog.
     if (level_ >= firstLevelWithShareButton)
         SocialButtons::setUpShareButton(*this, "btnShare", "button_share"_text, [this] { onShare(); });
     else
