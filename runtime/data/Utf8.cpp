@@ -107,14 +107,20 @@ std::string substring(std::string_view text, std::size_t from, std::size_t count
 std::string upper(std::string_view text) { return mapCharacters(text, g_unichar_toupper); }
 std::string lower(std::string_view text) { return mapCharacters(text, g_unichar_tolower); }
 
+// Returns true if `a` comes before `b` when texts are sorted by their UTF-16 code units. Some servers sort texts in this order.
+// The texts `a` and `b` themselves are in UTF-8.
 bool lessUtf16(std::string_view a, std::string_view b) {
-    // UTF-16 order differs from code point order in only one way: characters from U+10000 upwards come before U+E000 to U+FFFF.
+    // In UTF-16 order, the characters from U+E000 to U+FFFF come after all others. So they get the highest sort keys.
     const auto sortKey = [](char32_t c) { return c >= 0xE000 && c <= 0xFFFF ? c + 0x110000 : c; };
+
+    // Compare the texts character by character. The first difference decides.
     std::size_t positionA = 0, positionB = 0;
     while (positionA < a.size() && positionB < b.size()) {
         const char32_t characterA = nextCharacter(a, positionA), characterB = nextCharacter(b, positionB);
         if (characterA != characterB) return sortKey(characterA) < sortKey(characterB);
     }
+
+    // There is no difference. If `a` is shorter than `b`, it comes first.
     const bool isStartOfB = positionA >= a.size() && positionB < b.size();
     return isStartOfB;
 }

@@ -19,8 +19,11 @@ std::string readFirstLine(const char* file) {
     return line;
 }
 
-std::string hardwareAddress(const ifaddrs& networkInterface) { // empty: the interface has no hardware address
+// Returns the hardware address (MAC address) of a network interface, for example "00:1A:2B:3C:4D:5E". Returns an empty text if
+// the interface has no hardware address. `networkInterface` must be an entry with the type AF_PACKET.
+std::string hardwareAddress(const ifaddrs& networkInterface) {
     const auto& address = reinterpret_cast<const sockaddr_ll&>(*networkInterface.ifa_addr);
+    // Write each byte as a hexadecimal number, with a colon between two numbers.
     std::string text;
     bool hasAddress = false; // false if all bytes are 0
     for (int i = 0; i < address.sll_halen; ++i) {

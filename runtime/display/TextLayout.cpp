@@ -444,15 +444,21 @@ inline std::uint32_t weightedSum(std::uint32_t pixel, float pixelShare, const Pr
     return channelSum(24, color.alpha) | channelSum(16, color.red) | channelSum(8, color.green) | channelSum(0, color.blue);
 }
 
-// Adds a glow or shadow to everything that has been drawn so far.
+// Adds a glow or a shadow to the letters that `picture` already shows. `scale`: pixels per unit of the text's size.
 void applyGlow(Bitmap& picture, const TextEffect& effect, double scale) {
+    // A glow is a blurred copy of the letters. `shape` contains its strength at each pixel, from 0 to 255.
     const std::vector<float> shape = blurredShape(picture, effect, scale);
-    const auto colors = glowColors(effect); // one colour for each strength from 0 to 255
+    const auto colors = glowColors(effect); // the glow's colour for each strength from 0 to 255
     const auto strengthFactor = float(effect.strength);
+
     for (std::size_t i = 0; i < shape.size(); ++i) {
+        // Find the colour of the glow at this pixel.
         const float strength = std::min(shape[i] * strengthFactor + 0.5F, 255.0F);
-        if (strength < 1) continue;
+        if (strength < 1) continue; // the glow does not reach this pixel
         const PremultipliedColor& glow = colors[std::size_t(strength)];
+
+        // Mix the pixel with the glow. weightedSum() multiplies both colours by their shares, and adds the results. A share is
+        // between 0 (invisible) and 1 (fully visible).
         std::uint32_t& pixel = picture.pixels()[i];
         const float letterAlpha = float(pixel >> 24) / 255, glowAlpha = glow.alpha / 255;
         if (effect.inner) { // the glow is in front of the letter, and only visible where the letter is

@@ -40,14 +40,17 @@ std::uint32_t averagePixel(std::uint32_t a, std::uint32_t b, std::uint32_t c, st
     return averageTwoChannels(8) | averageTwoChannels(0);
 }
 
-// Returns a picture of half the size. Each new pixel is the average of four old pixels.
+// Returns a copy of the picture with half the width and half the height. The graphics card uses such copies to draw a texture at
+// a small size.
 std::vector<std::uint32_t> halfSizePixels(int width, int height, const std::uint32_t* pixels) {
     const int halfWidth = std::max(width / 2, 1), halfHeight = std::max(height / 2, 1);
     // Distances to the neighbouring pixels in memory; 0 if the picture has only one column or row.
     const int toRight = width > 1 ? 1 : 0, toBelow = height > 1 ? width : 0;
+
+    // Each new pixel is the average of four old pixels, which form a square.
     std::vector<std::uint32_t> half(std::size_t(halfWidth) * std::size_t(halfHeight));
     for (int y = 0; y < halfHeight; ++y) {
-        const std::uint32_t* const row = pixels + std::size_t(y) * 2 * std::size_t(width);
+        const std::uint32_t* const row = pixels + std::size_t(y) * 2 * std::size_t(width); // the upper row of the squares
         std::uint32_t* const halfRow = half.data() + std::size_t(y) * std::size_t(halfWidth);
         for (int x = 0; x < halfWidth; ++x) {
             const std::uint32_t* const pixel = row + 2 * x; // the upper left of the four pixels
@@ -459,12 +462,15 @@ GLuint Gpu::makeFramebuffer(GLuint texture) {
     return framebuffer;
 }
 
+// Copies a rectangle of pixels from the graphics card into a bitmap, for example for a screenshot. `framebuffer`: the OpenGL
+// object from which the pixels are read.
 Bitmap Gpu::readPixels(GLuint framebuffer, int x, int y, int width, int height) {
+    // Read the pixels.
     Bitmap picture(width, height);
     glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
     glReadPixels(x, y, width, height, GL_RGBA, GL_UNSIGNED_BYTE, picture.pixels());
-    // OpenGL returns pixels with red first, but a Bitmap stores blue first. swappedRedAndBlue() swaps red and blue, so it works
-    // in both directions.
+
+    // Swap red and blue in each pixel, because OpenGL returns red first, but a Bitmap stores blue first.
     const std::vector<std::uint32_t> swapped = swappedRedAndBlue(picture.pixels(), std::size_t(width) * std::size_t(height));
     std::ranges::copy(swapped, picture.pixels());
     return picture;

@@ -428,13 +428,15 @@ void Drawing::render(Bitmap& into, const Matrix& place, const std::string& name)
     }
 }
 
-// Returns the parts that the asset compiler must render in advance, because they would take too long in the game.
+// Returns the parts of this drawing that would take too long to render in the game, such as soft shadows. The asset compiler
+// renders these parts in advance, so that the game only has to load the finished pictures.
 std::vector<Drawing::SlowPart> Drawing::slowParts() const {
     std::vector<SlowPart> found;
     for (const Part& part : parts_) {
         const bool isRenderedAlready = part.picture != nullptr;
         if (isRenderedAlready) continue;
         const std::string svg = svgDocument(part);
+        // The picture's name is a hash of the SVG source. The game later finds the picture by this name.
         if (isSlowToRender(svg)) found.push_back({.pictureName = md5(svg) + ".png", .svg = svg, .area = area_});
     }
     return found;

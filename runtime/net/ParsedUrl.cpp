@@ -83,11 +83,13 @@ bool ParsedUrl::isSecure() const {
     return (scheme == "https" && !host.empty()) || (scheme == "http" && (isLoopback || host == "localhost" || host == "[::1]"));
 }
 
+// Adds variables to the end of a URL. For example, the URL "https://host/page" and the variables {a: 1, b: 2} result in
+// "https://host/page?a=1&b=2".
 std::string withQuery(std::string_view url, const Value& variables) {
     std::string result(url);
     bool hasQuery = result.find('?') != result.npos;
     for (const auto& [name, value] : variables.members()) {
-        result += hasQuery ? '&' : '?';
+        result += hasQuery ? '&' : '?'; // a "?" comes before the first variable, and a "&" before each other variable
         result += urlEncode(name) + "=" + urlEncode(value.text());
         hasQuery = true;
     }

@@ -221,17 +221,24 @@ void Armature::setBonePicture(std::string_view bone, DisplayPtr picture) {
     updatePose(); // moves the picture to the bone
 }
 
-// Moves a bone's picture into another container, for example behind other objects. The bone still moves the picture.
+// Moves the picture of a bone into another container, for example to show it behind other objects. An armature is an animated
+// figure. Its bones still move the picture after this call. `index`: the picture's place in the container, from back to front; if
+// it is negative, the picture is in front of all other objects.
 void Armature::moveBonePictureTo(std::string_view bone, Sprite& container, int index) {
+    // Find the bone by its name.
     const int boneIndex = rig_->boneIndex(bone);
     if (boneIndex < 0) {
         log::warn("The armature \"{}\" has no bone \"{}\"", rig_->name, bone);
         return;
     }
+
+    // Move its picture. addAt() also removes the picture from its old container.
     const DisplayPtr picture = pose_->animatedBones[std::size_t(boneIndex)].picture;
     if (!picture) return;
     container.addAt(picture, index < 0 ? container.childCount() : index);
-    updatePose(); // moves the picture back to the bone, because the new container has other coordinates
+
+    // The new container has other coordinates. So calculate again where the picture must be.
+    updatePose();
 }
 
 namespace {

@@ -13,15 +13,24 @@ bool isUnwritable(const fs::path& folder) { return ::access((folder / ".").c_str
 
 } // namespace
 
+// Called when the game starts, to find out whether the game can write its files. Returns the first folder in which the player has
+// no write permission, or an empty text if there is no such folder. Checks `root`, its subfolder `path` and all folders inside
+// `path`.
 std::string findUnwritableFolder(const std::string& root, std::string_view path) {
-    std::error_code error;
-    // If `root` does not exist yet, check whether it can be created in the nearest existing folder above it.
+    std::error_code error; // with this parameter, the functions below throw no exceptions
+
+    // Check `root`. If it does not exist yet, the game must create it, so check the nearest existing folder above it.
+    // - symlink_status() also finds a broken link. It counts as existing, because no folder can be created in its place.
+    // - has_relative_path() is false for the top folder "/", so the search ends there.
     fs::path existing = root;
     while (!fs::exists(fs::symlink_status(existing, error)) && existing.has_relative_path()) existing = existing.parent_path();
     if (isUnwritable(existing)) return root;
 
+    // Check the subfolder.
     const fs::path subfolder = fs::path(root) / path;
     if (fs::exists(subfolder, error) && isUnwritable(subfolder)) return subfolder;
+
+    // Check all folders inside the subfolder.
     for (fs::recursive_directory_iterator entry(subfolder, error), end; !error && entry != end; entry.increment(error))
         if (entry->is_directory(error) && isUnwritable(entry->path())) return entry->path();
     return {};

@@ -42,14 +42,15 @@ Value hashedMac(const std::string& mac) {
     return rt::sha1(bytes);
 }
 
-// Returns the version of the operating system, for example "6.1" for "Linux 6.1". Returns an absent value if the system is not
-// iPhone OS, Windows or Linux.
+// Returns the version of the device's operating system for the statistics, for example "6.1" for "Linux 6.1". Returns an absent
+// value if the system is not iPhone OS, Windows or Linux.
 Value systemVersion() {
     const std::string system = rt::utf8::lower(rt::device().info->operatingSystem());
     for (const std::string_view name : {"iphone os ", "windows ", "linux "}) {
         if (!system.starts_with(name)) continue;
+        // The version follows after the system's name. Read it up to the next space.
         std::string version;
-        std::istringstream(system.substr(name.size())) >> version; // reads up to the next space
+        std::istringstream(system.substr(name.size())) >> version;
         if (!version.empty()) return version;
     }
     return {};

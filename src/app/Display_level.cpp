@@ -96,9 +96,12 @@ KontagentApiWrapperMobile& statistics() { return KontagentApiWrapperMobile::inst
 
 } // namespace
 
+// Called when the player has pressed the start button of a level. Despite its name, this function does not load the level. It
+// only moves the loading screen in front of the map, and the dialogs in front of the loading screen.
 void Display::startLoadingLevel() {
-    scene().add(LevelLoadingPanel::getInstance().sharedPointer()); // moves the loading screen in front of everything else
-    scene().add(Dialog::layer());                                  // moves the dialogs in front of the loading screen
+    // add() moves an object to the front, even if the object was already added before.
+    scene().add(LevelLoadingPanel::getInstance().sharedPointer());
+    scene().add(Dialog::layer());
 }
 
 void Display::enterGame(const ScreenParam& param) {

@@ -114,9 +114,14 @@ void HollyfenLauncherMobile::startGame() {
     if (!rt::device().social->supported()) Log::add("[HollyfenLauncherMobile] There is no module for the social networks");
 }
 
+// Called when the game starts. Reads the data files that are shipped with the game. The class Res stores their contents as texts,
+// which other classes parse later.
 void HollyfenLauncherMobile::loadEmbeddedAssets() {
+    // Read the levels, and the locations of the map. Each location contains several levels.
     Res::levels = readEmbeddedFile("levels.json");
     Res::locations = readEmbeddedFile("locations.json");
+
+    // Find the last location and the last level of the map. The member "to" of a location is the number of its last level.
     const rt::Value locations = rt::json::parse(Res::locations).value_or(rt::Value());
     for (const auto& [id, location] : locations.members()) {
         maxMobileLocations = std::max(maxMobileLocations, location["id"].integer());
@@ -124,10 +129,16 @@ void HollyfenLauncherMobile::loadEmbeddedAssets() {
     }
     Main::MAX_LOC_AVAILABLE = maxMobileLocations;
     Main::MAX_LVL_AVAILABLE = maxMobileLevels;
+
+    // Read the boosters, and the packs of gold that the shop sells.
     Res::boosters = readEmbeddedFile("boosters.json");
-    Res::seed_packs = readEmbeddedFile("coin_packs.json");
+    Res::seed_packs = readEmbeddedFile("coin_packs.json"); // "seeds" and "coins" are older names for gold
+
+    // Read the texts of the game in all languages.
     for (const char* language : LangManager::ALL)
         Res::langData[language] = readEmbeddedFile("lang/" + std::string(language) + ".xml");
+
+    // Store the settings of the game's servers, such as their addresses.
     Res::mob_urls = rt::json::write(ServerConfig::settings());
 }
 

@@ -166,15 +166,23 @@ void Main::returnToForeground() {
     KontagentApiWrapperMobile::instance().trackPrf("fps", TimeoutUtil::frameRate);
 }
 
-// Updates the player's lives and the time until the next life after the game was in the background.
+// Called when the player returns to the game. A lost life refills after 25 minutes, even while the game is in the background.
+// Updates the player's lives and the time until the next life. `secondsAway`: how long the game was in the background.
 void Main::updateLives(std::int64_t secondsAway) {
+    // Update the time until the next life. For example, 5 minutes were left, and the player was away for 10 minutes. Then a life
+    // has refilled 5 minutes ago, and the next life comes in 20 minutes.
     std::int64_t secondsToNextLife = player.timeLeftForNewLife() - secondsAway;
     const bool hasNewLives = secondsToNextLife < 0;
     while (secondsToNextLife < 0) secondsToNextLife += User::DEFAULT_LIFE_REFILL_TIME;
     player.setTimeLeftForNewLife(int(secondsToNextLife));
     if (!hasNewLives) return;
-    Map::updateLivesFromSave(); // sets `player.life`; the save already includes the new lives
-    // Only a guest's save must be uploaded. For a player with an account, the game server counts the lives itself.
+
+    // Update the number of lives. This function adds the refilled lives to the save (the player's stored progress), and then
+    // copies the number of lives from the save to `player.life`.
+    Map::updateLivesFromSave();
+
+    // Upload the save of a guest. This is not necessary for a player with an account, because the game server counts their lives
+    // itself.
     const bool isGuest = PellSocApi::isNO();
     if (isGuest && NetworkChecker::isOnline()) Connection::sendSaveToMobServer();
 }

@@ -151,15 +151,22 @@ void onShowEndGameComplete() {
     EndGameDialogManager::reportLevelResult();
 }
 
-// Shows the results of a won level with a boss.
+// Called when the player has won a level with a boss. Shows the results and gives the player an achievement.
 void showBossResults() {
-    GP::incrementQuestData(GP::WIN_BOSS_QUEST, 1); // for the quests of the device's game services
+    // Count the win for the quests of the device's game services. These are not the quests of the game itself.
+    GP::incrementQuestData(GP::WIN_BOSS_QUEST, 1);
+
+    // Show the results. When they have appeared, the dialog calls `onComplete`, which reports the win to the server.
     auto& results = BossLevelCompletedResultsDialog::getInstance();
-    prepareResultsDialog(results);
+    prepareResultsDialog(results); // the dialog will also announce new boosters and locations
     results.onComplete = &onShowEndGameComplete;
     results.showAtEnd(endedLevel.code, endedLevel.gameData);
+
+    // Give the player the achievement for this boss.
     unlockAchievement();
-    showBeatDialog(); // if the player has beaten a friend's score, a second dialog appears after the results have closed
+
+    // If the player has beaten a friend's score, show this in a second dialog after the results.
+    showBeatDialog();
 }
 
 // The player has won a level without a boss, and the game returns to the map. Shows the results dialog as soon as the map is

@@ -218,13 +218,19 @@ void Map::unloadData() {
     Root3dAsset::unloadMapBitmapFont();
 }
 
+// Destroys the map, with all its buttons and animations.
 void Map::dispose() {
     if (isDisposed()) return;
-    // Sprite::dispose() does not find all level buttons, because buttons far from the screen have been removed from the layers.
+    // Destroy the level buttons. Sprite::dispose() below only destroys the buttons near the screen, because all others have been
+    // removed from the map's layers.
     for (const auto& button : levelButtons_) button->dispose();
-    walkOwner_.reset();
+
+    // Stop everything that moves: the player's marker, the decorations and the endless animations.
+    walkOwner_.reset(); // also cancels the callbacks of the marker's walk
     removeAllDecorations();
     animationClock().removeAll();
+
+    // Reset the flags, because they are static and also concern the next map.
     hasInited = IS_LEVEL_INFO_SHOWN = playerAvaIsMoving = locked_ = false;
     Sprite::dispose();
 }
@@ -252,14 +258,17 @@ void Map::updateMap(bool instant) {
     previousPlayerLevel_ = level;
 }
 
-// Updates which levels the player can open. `instant`: true to show new stars without an animation
+// Called when the player may have reached a new level. Updates which level buttons on the map the player can press. `instant`:
+// true to show new stars without an animation
 void Map::setNewStatusLevels(bool instant) {
-    const int reached = Main::player.level();
+    const int reached = Main::player.level(); // the level that the player must win next
     for (const auto& button : levelButtons_) {
         const int level = button->numberLevel();
         button->enabled = reached >= level;
+        // Show a beam of light on the player's current level.
         if (level == reached) addlvlShineToCurrentLevel(button.get());
-        if (isActive(level)) button->update(instant); // the other buttons are updated when the player scrolls to them
+        // Redraw the buttons near the screen. The other buttons are redrawn when the player scrolls to them.
+        if (isActive(level)) button->update(instant);
     }
 }
 

@@ -73,7 +73,8 @@ void Map::onLevelTriggeredHandler(rt::Event& event) {
     marker_->postponeHopping();
 }
 
-// Shows a beam of light on the button while the player touches it.
+// Called when the player touches a level's button on the map, moves the finger or lifts it. During the touch, a beam of light
+// shines on the button.
 void Map::onLevelTouch(rt::TouchEvent& event) {
     auto& button = static_cast<MapLevel&>(*event.currentTarget);
     const bool canOpenLevel = !locked_ && !isDragged() && button.enabled;

@@ -48,7 +48,8 @@ double SaleBadge::visibleHeight() const { return badge_.isVisible() ? badge_.hei
 // This badge appears on the map while packs of gold are on sale. Called several times per second. Shows how long the sale still
 // lasts, and lets the badge appear or disappear.
 void SaleBadge::update() {
-    const double secondsLeft = BuySeedsPopupMobile::saleSecondsLeft();
+    // Find out whether a sale has begun or ended since the last call.
+    const double secondsLeft = BuySeedsPopupMobile::saleSecondsLeft(); // 0 if there is no sale
     const bool isSaleOn = secondsLeft > 0;
     // Find out whether the sale has begun or ended since the last call.
     const bool hasBegun = isSaleOn && !hasAppeared_, hasEnded = !isSaleOn && hasAppeared_;
@@ -56,6 +57,8 @@ void SaleBadge::update() {
 
     showTimeLeft(secondsLeft);
     if (isSaleOn) badge_.setVisible(true);
+
+    // At the beginning of the sale, the badge slides into view. At the end, it slides out again.
     if (hasBegun) slideIntoView();
     if (hasEnded && badge_.isVisible()) slideOutOfView();
 }

@@ -75,14 +75,18 @@ void MinerManager::clearPlayerData() {
     topList = rt::Value::list();
 }
 
-// After a game, the lobby opens before the server has sent a new top list. So this function updates the old list.
+// Called after a game of minesweeper. Adds the stars that the player has won to the top list, which contains the best players of
+// the tournament. The server sends a new list only later.
 void MinerManager::addStars(int count) {
     totalStars += count;
+
+    // Find the player's own entry. The list may not contain the player.
     rt::Value::Items& entries = topList.items();
     auto own = std::ranges::find_if(entries, [](const rt::Value& entry) { return entry["me"].boolean(); });
     if (own == entries.end()) return;
     own->set("stars", totalStars);
-    // Move the player's entry up, past all entries with fewer stars.
+
+    // Move the player's entry up, past all entries with fewer stars. In each round, it swaps places with the entry above it.
     for (; own != entries.begin() && (*std::prev(own))["stars"].integer() < totalStars; --own) {
         rt::Value& overtaken = *std::prev(own);
         playerPlace = overtaken["place"].integer();
@@ -108,12 +112,19 @@ SocApiUsers MinerManager::friendsToAsk() {
 
 // -- the server's responses
 
+// Called when the game server has sent new data about the minesweeper tournament. In a tournament, players collect stars in the
+// minesweeper mini-game.
 void MinerManager::setData(const rt::Value& minerData) {
+    // Store the numbers, such as the player's stars and the remaining time.
     applyServerData(minerData);
+
+    // If the player has won a prize in the last tournament, show it.
     if (minerData["reward"].isRecord()) {
         MinerTopListWinner::setPrize(minerData["reward"]);
         MinerTopListWinner::instance().show();
     }
+
+    // Store the list of the best players. There are two kinds of this list: without photos ("names") and with photos ("top").
     if (minerData["names"].isList()) setSmallTopList(minerData["names"]);
     if (minerData["top"].isList()) setBigTopList(minerData["top"]);
 }

@@ -163,14 +163,19 @@ void MinesweeperGamePanel::placeBoosterBar() {
     }
 }
 
-// While the player selects a cell for a booster, shows an accept button and a decline button instead of the settings button.
+// Called when the player has selected a booster, when this selection has ended, and when the screen was rotated. While the player
+// chooses a cell for the booster, an accept button and a decline button are visible instead of the settings button.
 void MinesweeperGamePanel::updateSelectionButtons() {
     const bool isSelectingCell = selectedButton_ != nullptr, isPortrait = Dim::isPortrait();
     getChild("btnSettings").setVisible(!isSelectingCell);
+
+    // The layout contains two pairs of these buttons: one for portrait format, and one for landscape format.
     for (const char* name : {"boosterAcceptBtnPortr", "boosterDeclineBtnPortr"})
         getChild(name).setVisible(isSelectingCell && isPortrait);
     for (const char* name : {"boosterAcceptBtnLands", "boosterDeclineBtnLands"})
         getChild(name).setVisible(isSelectingCell && !isPortrait);
+
+    // Place the selected booster between the two buttons.
     if (isSelectingCell) placeSelectedBooster();
 }
 

@@ -38,13 +38,18 @@ int wonMushroomLevelCount() {
     return count;
 }
 
-// Returns the current progress of a condition that depends on the player's stars on certain levels. For all other conditions,
-// returns std::nullopt.
+// Some quests ask the player to win certain levels, or to collect stars on them. Returns the player's progress for such a
+// condition of a quest. For all other conditions, returns std::nullopt.
 std::optional<int> starProgressOf(const QuestConditionItem& condition) {
+    // The player must win levels with mushrooms.
     if (condition.type == QuestEvent::MUSHROOMS_MAX_STARS) return wonMushroomLevelCount();
+
+    // The player must collect stars, or only win levels. In spite of its name, MAX_STARS_CONTRACT does not count stars.
     const bool countsStars = condition.type == QuestEvent::COLLECT_STARS;
-    const bool countsWonLevels = condition.type == QuestEvent::MAX_STARS_CONTRACT; // in spite of its name, does not count stars
+    const bool countsWonLevels = condition.type == QuestEvent::MAX_STARS_CONTRACT;
     if (!countsStars && !countsWonLevels) return std::nullopt;
+
+    // Add up the stars, or the won levels.
     int progress = 0;
     for (const std::string& level : condition.levels_required) {
         const int stars = Userlevels::starsOfLevel(rt::Value(level).integer());

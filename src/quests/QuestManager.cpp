@@ -209,14 +209,19 @@ void QuestManager::onStateChange(QuestItem& quest) {
     if (state == QuestItem::STATE_ACTIVE) runCheckers(); // the player may already meet the conditions
 }
 
+// Called when the player has met the start conditions of a quest. From now on, the player sees the quest's icon.
 void QuestManager::startQuest(const std::shared_ptr<QuestItem>& quest) {
+    // Remove the quest from the inactive quests. Do nothing if it was not one of them.
     const bool wasInactive = std::erase(inActiveQuests_, quest) > 0;
     if (!wasInactive) return;
-    // The server may have reported that the player has already started or finished this quest on another device.
+
+    // Do not start the quest twice. The server may have reported that the player has started or completed it on another device.
     const bool hasStarted = isPassed(quest->quest_id) || activeQuest(quest->quest_id);
     if (hasStarted) return;
+
+    // Start the quest, and store this in the player's save.
     activeQuests_.push_back(quest);
-    quest->waitForComplete();
+    quest->waitForComplete(); // only adds listeners, so that the quest notices when its conditions are met
     sendQuestState(Storage::START, *quest);
 }
 

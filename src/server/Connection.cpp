@@ -68,21 +68,30 @@ void Connection::checkNetwork(std::function<void(bool canSendCommand)> then) {
 // Returns the data of a request to the game server: the command, its parameters, and who sends it. If `saveToUpload` exists, the
 // request also uploads this save, which is the player's stored progress.
 rt::Value Connection::commandRecord(const std::string& command, const rt::Value& parameters, const rt::Value& saveToUpload) {
+    // Begin with a copy of the parameters, because the caller's record must not change.
     rt::Value record = parameters.isRecord() ? parameters.copy() : rt::Value::record();
     const rt::Value save = load();
+
+    // Add the command, and who sends it.
     record.set("act", command);
     record.set("user_id", requestUserId(save));
     record.set("social", PellSocApi::network());
     record.set("ln", LangManager::getLanguageOfPriority());
     record.set("time", Timestamp::serverTime());
-    record.set("instance", instance_key);
+    record.set("instance", instance_key); // a number that the server has sent, and wants to get back
+
+    // Add the player's quests or the whole save, if the request must upload them.
     if (command == COMMAND_QUEST_SAVE) record.set("quest_data", rt::json::write(save["questsData"]));
     record.remove("save"); // the parameters of a command must never replace the save on the server
     if (saveToUpload.exists()) record.set("save", rt::json::write(saveToUpload));
+
+    // Add the version of the game.
     record.set("mob_version", VersionGame::getVersion());
     record.set("mob_platform", "android");
+
+    // Sign the request when it is complete. Only the device's ids must come later, because the signature does not cover them.
     sign(record);
-    setIDs(record); // the ids must be added after `sign`, because the signature does not cover them
+    setIDs(record);
     return record;
 }
 

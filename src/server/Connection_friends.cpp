@@ -70,10 +70,11 @@ void tellFriends(const std::string& textKey, const Connection::Ids& ids) {
                                  [](const Connection::Ids& told) { Log::i("[Connection] tellFriends ::", told.size()); });
 }
 
-// Sends the player's request as a message in the social network.
+// Called when the player asks friends for something, sends them something or invites them to the game. Sends the friends a
+// message in the social network.
 void sendSocialMessage(const std::string& textKey, const Connection::Ids& ids, int requestType) {
-    // The social networks OK and Mail.ru send a message to only one friend, so send each invitation separately. Other requests do
-    // not need this, because all friends also get these requests as mail in the game.
+    // The social networks OK and Mail.ru send a message to only one friend. So send each friend a separate invitation. For other
+    // requests, one message is enough, because all friends also get these requests as mail in the game.
     const bool mustSendSeparately =
         requestType == Connection::FRIEND_REQUEST_INVITE && (PellSocApi::isOK() || PellSocApi::isMM());
     if (mustSendSeparately)

@@ -144,6 +144,7 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool /*unused*/, c
     // The name of the product, for example "coins_pack_100".
     const std::string product = order["itemName"].text().empty() ? order["itemId"].text() : order["itemName"].text();
     Log::i("[Connection] onOrderSeedsComplete ::", product, network);
+    // Used below if the buyer cannot get the product.
     const auto fail = [&product] {
         Log::e("[Connection] onOrderSeedsComplete :: not credited, no such pack or buyer:", product);
         return false;

@@ -85,11 +85,13 @@ void TopFriendsPanel::show(Dialog& window) {
 // The panel's layout contains an invisible object with the name "gizmo", which marks the panel's bounds.
 rt::Rect TopFriendsPanel::panelBounds() const { return getChild("gizmo").bounds(); }
 
-// The panel's place on the screen: in the middle of the lower edge (portrait format) or of the right edge (landscape format).
+// Returns where this panel, a list of the friends' best scores, appears on the screen. On a portrait screen, this is the middle
+// of the lower edge. On a landscape screen, it is the middle of the right edge.
 rt::Point TopFriendsPanel::shownPosition() const {
     const rt::Rect panel = panelBounds(), screen = Dim::guiRect;
     const rt::Point place = isPortrait_ ? rt::Point{(screen.width - panel.width) / 2, screen.height - panel.height}
                                         : rt::Point{screen.width - panel.width, (screen.height - panel.height) / 2};
+    // A position is always relative to the parent, so convert the place on the screen to the parent's coordinates.
     return Dialog::layer()->convertPoint(place, *parent());
 }
 

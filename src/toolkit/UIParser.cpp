@@ -282,17 +282,26 @@ rt::DisplayPtr buildPicture(const PlaceholderPicture& replacement, double width,
                : buildNineSlice(*atlas, replacement.picture, width, height);
 }
 
+// A placeholder is an empty element in the layout of a window. Creates the object that the player sees in its place, usually a
+// picture.
 rt::DisplayPtr buildPlaceholder(const rt::LayoutChild& child) {
-    if (child.name == "bg_veg") return Shell::get().createTargetCountersBackground(); // behind the target counters of a level
+    // The game itself creates the background behind the target counters of a level.
+    if (child.name == "bg_veg") return Shell::get().createTargetCountersBackground();
+
+    // Look in the table for the picture that replaces this placeholder. If there is none, create an empty object, which the game
+    // fills later.
     const auto replacement = std::ranges::find(placeholderPictures, child.name, &PlaceholderPicture::name);
-    // Any other placeholder becomes an empty object, which the game fills later.
     if (replacement == std::end(placeholderPictures)) return rt::make<rt::MinSizeSprite>(child.width, child.height);
+
+    // Create the picture. If its file is missing, create an empty object of the same size.
     rt::DisplayPtr picture = buildPicture(*replacement, child.width, child.height);
     if (!picture) {
         Log::w("[UIParser] constructChildren :: no picture", replacement->picture, "of atlas", replacement->atlas, "for",
                child.name);
         return rt::make<rt::MinSizeSprite>(child.width, child.height);
     }
+
+    // Rotate the picture as in the layout. buildPicture() has already rotated pictures of the kind RotatedNineSlice.
     const bool isAlreadyRotated = replacement->kind == PlaceholderPicture::RotatedNineSlice;
     if (!isAlreadyRotated) picture->setRotation(TweenHelper::deg2rad(child.rotation));
     return picture;

@@ -264,14 +264,21 @@ void HelperHF::onFrame() {
 // Returns true if a highlighted object has disappeared, or has moved out of its hole in the overlay.
 bool HelperHF::haveHighlightsMoved() const { return !std::ranges::equal(holes(), *drawnHoles_, isInsideHole); }
 
-// Draws the dark overlay with its holes, and places the cook and the arrow.
+// Draws a step of the tutorial. A dark overlay covers the screen. It has holes through which the player sees the highlighted
+// objects, and a cook explains what to do. Called when the step appears, and again when a highlighted object has moved.
 void HelperHF::redraw() {
+    // Draw the dark overlay with its holes.
     drawnHoles_ = holes();
     if (overlay_ == Overlay::Squares) mask_->createBGforObject(*drawnHoles_);
     if (overlay_ == Overlay::Circles) mask_->createBG_Circle(*drawnHoles_);
-    std::vector<rt::Rect> keepFree = *drawnHoles_; // the areas that the cook must not cover
+
+    // Collect the areas that the cook must not cover: the holes, the whole field if the player can make any move, and the big
+    // arrow. aimBigArrow() also lets this arrow point at its object. It returns nothing if this step has no arrow.
+    std::vector<rt::Rect> keepFree = *drawnHoles_;
     if (allowsAnyMove_) keepFree.push_back(areaOf(wholeField));
     if (const auto arrow = aimBigArrow()) keepFree.push_back(*arrow);
+
+    // Place the cook.
     if (cookPosition_ == CookPosition::InLevel)
         placeCookInLevel(keepFree);
     else if (cookPosition_ != CookPosition::Hidden)

@@ -84,15 +84,21 @@ rt::Rect LessonStep::Cell::area() const {
     return {column * side, row * side, side, side};
 }
 
+// A level can begin with a lesson of several steps, in which a cook explains something new. Reads one of these steps from the
+// level's data. `number`: the number of the step, from 1.
 LessonStep::LessonStep(const BubbleField& field, int number) : field_(&field) {
     const Game& level = field.gameData;
     const auto index = std::size_t(number - 1);
     textKey = level.helperTexts[index].value_or(""); // the text that the cook says
     elements = level.helper_elementsGUI[index];      // the highlighted parts of the panel beside the field
     cookCorner = level.helper_cat[index];            // the corner in which the cook stands
-    // The map tells for each cell whether the step highlights the cell, and whether the player can move its piece.
+
+    // The cell map contains a number for each cell of the field. This number tells whether the step highlights the cell, and
+    // whether the player can move the cell's piece. Without a cell map, the player can move all pieces.
     const auto& cellMap = level.helperCellMaps[index];
     cellMap_ = cellMap ? &*cellMap : nullptr;
+
+    // Fill the list `cells` with the highlighted cells. If the player can make any move, no cells are highlighted.
     if (!acceptsAnyMove()) highlightCells();
 }
 

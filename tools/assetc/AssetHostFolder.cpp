@@ -49,22 +49,31 @@ std::string AssetHostFolder::publishArchive(const std::string& device, const std
     return version;
 }
 
+// Writes the zip archives that the game downloads, and a list of these archives. `device`: the kind of device for which the
+// archives are made, for example "AND_HD". `archives`: for each archive its name and its files. For each file, the inner map
+// contains the path inside the archive, and the file on this computer.
 void AssetHostFolder::publishArchives(const std::string& device,
                                       const std::map<std::string, std::map<std::string, fs::path>>& archives) const {
     const fs::path folder = folderFor(device);
+
+    // Write the archives on all processor cores at the same time. `lines` contains the line of each archive in the list.
     std::vector<std::string> lines(archives.size());
     runInParallel(archives.size(), [&](std::size_t i) {
-        const auto& [name, files] = *std::next(archives.begin(), std::ptrdiff_t(i));
+        const auto& [name, files] = *std::next(archives.begin(), std::ptrdiff_t(i)); // the archive with the number i
         const std::string version = publishArchive(device, name, files);
         lines[i] = fmt::format("<file name=\"{}\" v=\"{}\"/>\n", rt::xml::escape(name + ".zip"), version);
     });
+
+    // Delete archives from earlier runs that are no longer needed.
     for (const fs::path& old : filesBelow(folder, ".zip"))
         if (!archives.contains(old.stem().string())) fs::remove(old);
 
-    // Write the list of archives last, so that it never names a missing archive. If the list's version has not changed, the game
+    // Calculate the version of the whole list. It changes when any archive changes. If the version is still the same, the game
     // downloads nothing.
     SourceDigest all;
     for (const std::string& line : lines) all.add(device, line);
+
+    // Write the list last, so that it never names an archive that does not exist yet.
     writeIfChanged(folder / "version.xml", fmt::format("<data>\n<app v=\"{}\"/>\n<version v=\"{}\">\n{}</version>\n</data>\n",
                                                        HOLLYFEN_VERSION, all.digest().substr(0, 12), fmt::join(lines, "")));
 }

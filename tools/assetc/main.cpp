@@ -24,15 +24,21 @@ void writeSheets(const std::filesystem::path& folder, const std::filesystem::pat
     }
 }
 
+// Runs the command from the command line. `words`: the command and its arguments, for example "map ART OUT.png". Returns false if
+// there is no such command, or if the number of arguments is wrong.
 bool runCommand(const std::vector<std::string>& words) {
     const std::string command = words.empty() ? "" : words[0];
     if (command == "pack" && words.size() == 4) {
+        // Convert the project's files into the files that the game loads.
         assetc::packProject(words[1], words[2], words[3]);
     } else if (command == "sheet" && (words.size() == 2 || words.size() == 3)) {
+        // Draw all pictures of a folder side by side.
         writeSheets(words[1], words.size() == 3 ? words[2] : "sheet.png");
     } else if (command == "map" && words.size() == 3) {
+        // Draw the whole map of the game.
         assetc::writeFile(words[2], assetc::drawMapSheet(words[1]).png());
     } else if (command == "page" && words.size() == 3) {
+        // Combine a layout with all files that it links.
         assetc::writeFile(words[2], assetc::openLayout(words[1])->svg(0));
     } else {
         return false;

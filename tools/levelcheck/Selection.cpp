@@ -24,12 +24,14 @@ bool Selection::readArgument(const std::vector<std::string>& words, std::size_t&
     return true;
 }
 
+// Returns copies of the levels that the user has selected on the command line. `levels`: all levels of the game, with their
+// numbers as keys.
 rt::Value Selection::selectedLevels(const rt::Value& levels) const {
     rt::Value chosen = rt::Value::record();
     for (const auto& [key, level] : levels.members()) {
-        if (!isAll() && !numbers_.contains(std::stoi(key))) continue;
+        if (!isAll() && !numbers_.contains(std::stoi(key))) continue; // the user has not selected this level
         rt::Value record = level.copy();
-        if (record.isRecord()) record.set("id", std::stoi(key));
+        if (record.isRecord()) record.set("id", std::stoi(key)); // the game expects the level's number as `id`
         chosen.set(key, record);
     }
     return chosen;

@@ -95,11 +95,12 @@ double readMidiKey(const std::string& text, int& octave) {
     return 12 * (octave + 1) + pitch;
 }
 
+// Splits a text at each `mark`. For example, "c e|g" is split at '|' into "c e" and "g".
 Words splitAt(const std::string& text, char mark) {
-    Words parts(1);
+    Words parts(1); // begin with one empty part
     for (const char letter : text) {
         if (letter == mark)
-            parts.emplace_back();
+            parts.emplace_back(); // begin the next part
         else
             parts.back() += letter;
     }

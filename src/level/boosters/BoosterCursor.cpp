@@ -72,21 +72,29 @@ void BoosterCursor::onCreated() {
     pointAt(nullptr); // null: start near the middle of the top row
 }
 
-// Returns the picture of the cursor: an animated figure for the magic wand and the locust, a clip for all other boosters.
+// Creates the picture of the cursor. The cursor shows the booster that the player has selected, above the cell at which the
+// player aims.
 rt::DisplayPtr BoosterCursor::makePicture() const {
+    // In the atlases, some boosters are drawn larger than others. This scale makes all cursors equally large.
     const double scale = pictureScale / Booster::atlasScale(boosterNumber_);
-    if (const rt::SpritePtr figure = BoosterCursorView::makeFigure(boosterNumber_)) { // null for the other boosters
+
+    // The magic wand and the locust are animated figures. For all other boosters, makeFigure() returns null.
+    if (const rt::SpritePtr figure = BoosterCursorView::makeFigure(boosterNumber_)) {
         const bool isLocust = boosterNumber_ == ShopListItems::BOOST_LOCUST;
         figure->setScale(isLocust ? scale * locustScale : scale);
         return figure;
     }
+
+    // All other boosters are clips, which show several pictures one after the other.
     const bool isCat = boosterNumber_ == ShopListItems::BOOST_CAT;
     const char* const pictures = isCat ? "Fish" : "cursor"; // the fish lures the cat
     const auto clip = rt::make<rt::FrameClip>(framesOf(atlas_, pictures), framesPerSecond_);
     clip->setScale(scale);
-    const rt::Point tip = tipOf(*clip, boosterNumber_); // must lie on the chosen cell
+
+    // Move the clip so that its tip points at the chosen cell. For example, the tip of the hand is near the fingers.
+    const rt::Point tip = tipOf(*clip, boosterNumber_);
     clip->setPosition(-tip.x, -tip.y);
-    rt::clock().add(*clip);
+    rt::clock().add(*clip); // starts the animation
     return clip;
 }
 
@@ -102,18 +110,23 @@ void BoosterCursor::leaveTrail() {
                              [this, layer, particles] { ParticleManager::createParticles(*layer, particles, x(), y()); });
 }
 
-// Adds a layer for the particles behind the cursor. When the cursor has been removed, the layer stays until the last particles
-// have faded. Then it removes itself.
+// Called when the cursor appears. Adds a layer for the particles that the cursor leaves behind, and returns this layer.
 rt::SpritePtr BoosterCursor::addTrailLayer() {
+    // Create the layer, and put it directly behind the cursor.
     const auto layer = rt::make<rt::Sprite>();
     layer->setTouchable(false);
     const bool isWand = boosterNumber_ == ShopListItems::BOOST_PICK; // the "pick" looks like a magic wand
     if (isWand) layer->setPosition(cellSize / 2, cellSize / 2);      // the dust falls from the wand's stick, not from its star
     parent()->addAt(layer, parent()->indexOf(*this));
+
+    // When the cursor is removed, keep the layer until the last particles have faded. Then remove the layer, too.
     const auto removeLater = [layer = layer.get()] {
         rt::clock().afterSeconds(trailLifeSeconds, layer, [layer] { layer->dispose(); });
     };
+    // The cursor sends the event REMOVED. The layer is the owner of the callback, which is not called after the layer's end.
     on(REMOVED, layer.get(), removeLater);
+
+    // When the level ends, remove the layer immediately.
     LevelState::current().on(LevelState::END, layer.get(), &rt::Sprite::dispose);
     return layer;
 }

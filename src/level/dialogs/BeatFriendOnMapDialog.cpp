@@ -25,13 +25,21 @@ void BeatFriendOnMapDialog::showBeat(const SocApiUserPtr& passed) {
     window.show();
 }
 
+// Fills the window that appears when the player has passed a friend on the map. Called before the window appears, and again when
+// the screen was rotated.
 void BeatFriendOnMapDialog::fillLayout() {
+    // The title is the player's new level, for example "Level 7".
     setTextOf("header", levelTitle(Main::player.level()));
     setTextOf("title_text", LangManager::get("you_ahead_of_friend"));
+    // With this button, the player can tell friends about the success.
     SocialButtons::setUpShareButton(*this, "btnShare", "button_share"_text, [this] { onShare(); });
+
+    // Show the name and the photo of the player, who is the winner.
     setTextOf("winner_name", playersFirstName());
     Portrait::ofPlayer().showIn(*this, "winner_avatar", "winner_vip_sticker");
-    setTextOf("looser_name", Translit::convertFromRu(friend_->first_name));
+
+    // Show the name and the photo of the friend. The layout calls the friend "looser".
+    setTextOf("looser_name", Translit::convertFromRu(friend_->first_name)); // in Latin letters
     Portrait{friend_->photo, friend_->vip}.showIn(*this, "looser_avatar", "vip_sticker");
     getChild<Container>("looser_frame").hint = friend_->nameSurname();
 }

@@ -82,15 +82,19 @@ void BubbleField::runNextStepSoon() {
     });
 }
 
-// Runs the next queued step of the turn. Called on NEXT_STEP, which the animator sends when it has nothing left to play.
+// Called on the event NEXT_STEP, which means that all animations of the previous step have ended. Runs the next step of the turn.
+// A turn is the player's swap with everything that follows, such as falling pieces.
 void BubbleField::execNextFunc() {
+    // Take the next step out of the queue and run it.
     if (!actionStack_.empty()) {
         const NamedFunctionVO step = std::move(actionStack_.front());
         actionStack_.pop_front();
         BubbleLog::write("step {}", step.functionName);
-        step.functionBody(); // may queue more steps, and may dispose the field
+        step.functionBody(); // may add more steps to the queue, and may end the level
     }
-    const bool waitsForMoreSteps = !actionStack_.empty(); // the next NEXT_STEP runs them
+
+    // If no step is left, report this with the event FIN_DO_STEP. Otherwise, the next NEXT_STEP runs the next step.
+    const bool waitsForMoreSteps = !actionStack_.empty();
     if (waitsForMoreSteps || isDisposed()) return;
     BubbleLog::write("event FIN_DO_STEP");
     dispatcher.dispatch(BubbleEvent(BubbleEvent::FIN_DO_STEP));

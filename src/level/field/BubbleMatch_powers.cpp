@@ -114,14 +114,19 @@ int affectedCellCountOf(int kind) {
     return supply ? supply->getIngredientCargo(kind) : 0;
 }
 
-// Plays the animation of a special piece, flask or box. BubbleAnimator is paused until the last of these animations has ended.
-// `phase`: only for SuperWaterwelonAnimation.
+// Plays the animation of a special piece, flask or box that takes effect. `area`: the cells that it affects. `phase`: only for
+// the super watermelon, which has two animations.
 template <class Animation, class... Phase>
 void playAnimation(BubbleCell& cell, Area area, Phase... phase) {
     const auto animation = makeAnimation<Animation>(cell, std::move(area));
+
+    // Pause BubbleAnimator, so that it does not start to move other pieces. Several effects can play at the same time, so count
+    // them.
     RunningPowers& running = levelPart<RunningPowers>();
     ++running.count;
     BubbleAnimator::setPaused(true);
+
+    // When the last effect has ended, let BubbleAnimator continue.
     animation->on(SuperPowerAnimation::COMPLETE, &running, [&running] {
         --running.count;
         if (running.count == 0) BubbleAnimator::setPaused(false);

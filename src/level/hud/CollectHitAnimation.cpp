@@ -12,11 +12,15 @@ namespace {
 constexpr double holderScale = 0.4, maxSplashScale = 2.5;
 }
 
+// Prepares the splash that the player sees behind `icon` when a collected item arrives there. `icon` shows a target of the level,
+// for example a tomato. Nothing is visible yet: start() puts the splash into the holder, and the holder behind the icon.
 CollectHitAnimation::CollectHitAnimation(rt::Sprite& icon)
     : icon_(&icon), holder_(rt::make<rt::Sprite>()),
       splash_(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_PARTICLES, "collectHit/splash"))) {
+    // The splash will grow from its centre.
     const rt::Point centre = splash_->localBounds().centre();
     splash_->setPivot(centre.x, centre.y);
+    // The holder gives the splash the right size and place.
     holder_->setScale(holderScale);
     holder_->setPosition(icon.x(), icon.y());
     holder_->setTouchable(false);

@@ -95,9 +95,14 @@ bool SandWorm::canEat(int type, int) {
     return !targets.isQuestElementTypeComplete(type) || !targets.hasAnyQuestVegetableIncomplete();
 }
 
+// Called when a level with a sand worm starts. The worm creeps under the ground, and eats a vegetable every few moves.
 void SandWorm::init() {
-    Root3dAsset::getAtlas(Root3dAsset::ATLAS_SAND_WORM); // loads the pictures
+    Root3dAsset::getAtlas(Root3dAsset::ATLAS_SAND_WORM); // loads the worm's pictures
+
+    // The creeper is the soil that the worm throws up. The player sees only this soil, not the worm itself.
     creeper_ = rt::make<SandWormCreeper>();
+
+    // A moment later, show the soil in front of the pieces, and choose the first vegetable that the worm will eat.
     TimeoutUtil::callAfterFrames(this, appearDelayFrames, [this] {
         field().layerTop().addAt(creeper_, 0);
         creeper_->start();

@@ -59,18 +59,27 @@ void MinerField::restart(std::vector<int> mines) {
     dispatch(SapperEvent::UPDATE);
 }
 
+// Creates the field for a new game of minesweeper. `mines`: the numbers of the cells with mines, counted row by row from 0. If
+// the list is empty, the mines are placed at random.
 void MinerField::init(std::vector<int> mines) {
-    gameTimerOwner_ = std::make_unique<rt::Owner>();
+    // Forget the previous game.
+    gameTimerOwner_ = std::make_unique<rt::Owner>(); // cancels the timers of the previous game
     explosions_ = score_ = openedCell_ = openedBomb_ = 0;
     cells_.clear();
+
+    // Create the cells.
     for (int place = 0; place < size_ * size_; ++place) cells_.emplace_back(*this, place % size_, place / size_);
+
+    // Place the mines. If too many mines are next to the same cell, choose other places and try again.
     if (mines.empty()) mines = chooseMinePlaces();
-    while (!tryToPlaceMines(mines)) { // too many mines are next to the same cell, so choose other places
+    while (!tryToPlaceMines(mines)) {
         mines = chooseMinePlaces();
         for (std::size_t i = 0; i < mines.size(); ++i)
             Log::i("[MINER FIELD]: " + std::to_string(mines[i] % size_) + "," + std::to_string(mines[i] / size_),
                    "set to Bomb, total bombs", i + 1);
     }
+
+    // Show the cells.
     for (BaseCell& cell : cells_) cell.createView(container_, coverType_);
 }
 
@@ -84,8 +93,13 @@ std::vector<int> MinerField::chooseMinePlaces() const {
     return mines;
 }
 
+// Places the mines on the field. Returns false if more than five mines are next to the same cell. The caller then tries other
+// places. `mines`: the numbers of the cells with mines, counted row by row from 0.
 bool MinerField::tryToPlaceMines(const std::vector<int>& mines) {
+    // Tell each cell whether it contains a mine.
     for (BaseCell& cell : cells_) cell.resetToState(std::ranges::find(mines, cell.y * size_ + cell.x) != mines.end());
+
+    // Tell each cell its neighbours. setNeighborhoodCells() also returns how many of these neighbours contain a mine.
     int mostMinesNextToCell = 0;
     for (BaseCell& cell : cells_) {
         const int minesNextToCell = cell.setNeighborhoodCells(neighboursOf(cell));

@@ -57,16 +57,22 @@ bool QuestMobileLocalStorage::isCurrentSaveLoaded() const {
     return questsInSave.isSameObject(lists_.data());
 }
 
-// Reads the quests from the current save and returns true. If they are already loaded, returns false.
+// Reads the player's quests from the current save and returns true. If they are already loaded, returns false. A save is the
+// stored progress of one account, so the quests must be read again when the player has changed to another account.
 bool QuestMobileLocalStorage::switchToCurrentSave() {
+    // Read the descriptions of all quests. Do this only once, because they are the same for all accounts.
     if (!config_.exists()) config_ = readConfig(LOCAL_CONFIG);
     if (isCurrentSaveLoaded()) return false;
+
+    // Read which quests the player has started and completed.
     const std::string saveName = currentSaveName();
     const rt::Value questsInSave = Connection::load(saveName)[questsSaveKey];
     loadedSaveName_ = saveName;
     hasQuestsInSave_ = questsInSave.isRecord();
     lists_ = QuestLists(questsInSave);
-    if (!hasQuestsInSave_) migrateFromBinary(); // an earlier version of the game may have stored the quests in a separate file
+
+    // Earlier versions of the game stored the quests in a separate file. If this file exists, read it.
+    if (!hasQuestsInSave_) migrateFromBinary();
     return true;
 }
 

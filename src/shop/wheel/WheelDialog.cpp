@@ -92,20 +92,27 @@ void WheelDialog::showNow() {
 
 void WheelDialog::showSuperWheel() { open(Wheel::Super); }
 
+// Opens the window with the wheel of fortune. Returns false if the game does not know the wheel's prizes yet. `wheel`: the normal
+// wheel, or the super wheel with better prizes.
 bool WheelDialog::open(Wheel wheel) {
     const bool isAlreadyOpen = currentState() != CREATED;
     if (isAlreadyOpen) return true;
+
+    // Find the prizes. Without prizes, destroy the window before the player sees it.
     shownWheel_ = wheel;
-    updatePrizes();
+    updatePrizes(); // may choose the other wheel if the player has already paid for a spin
     if (prizes_.empty()) {
         destruct();
         return false;
     }
+
+    // Show the window. Each second, it updates the time until the next free spin.
     nextFreeSpinTime_ = Manager::nextFreeSpinTime();
     rt::clock().everySeconds(1, this, [this] { onSecond(); });
     show();
-    if (isSuperWheel())
-        Connection::sendWheelCommand(wheelRequest("update_action")); // requests the current data of the super wheel
+
+    // Ask the server for the current data of the super wheel.
+    if (isSuperWheel()) Connection::sendWheelCommand(wheelRequest("update_action"));
     return true;
 }
 

@@ -32,14 +32,23 @@ void MMConnect::resumeSession(LoginCallback done) {
     });
 }
 
+// Called when the player wants to log in to the social network Mail.ru. Opens the login page of Mail.ru. `done` is called with
+// the result of the login.
 void MMConnect::connect(LoginCallback done) {
+    // Cancel all requests to the social network that are still waiting. They were made before this login.
     RestQueue::instance().cancelAll();
+
+    // Tell the login page which game the player logs in to, and what the game wants to do. After the login, the page goes to the
+    // address `redirect`.
     const std::string pages = setting("connect") + "/oauth/", redirect = pages + "success.html";
     const Value query = Value::record({{"client_id", setting("id")},
                                        {"response_type", "token"},
                                        {"display", "mobile"},
                                        {"scope", "messages,guestbook,stream"},
                                        {"redirect_uri", redirect}});
+
+    // Open the page. After the login, exchangeToken() sends the received access token to the game server, which checks it. Then
+    // the page closes, and `done` is called.
     WebLogin{.pageUrl = rt::withQuery(pages + "authorize", query),
              .allowedUrlPrefix = pages,
              .redirectUrl = redirect,

@@ -52,13 +52,18 @@ void MMMNetwork::readProfile(const Value& profile, SocApiUser& user) const {
 // On Mail.ru, the game has no window for invitations.
 void MMMNetwork::showInviteWindow() { Log::i("invite..."); }
 
+// Called when the player wants to tell friends about a success. Opens a web page of the social network Mail.ru, on which the
+// player can publish a post. `onOK` is called when the post was published. The unnamed parameters are not used.
 void MMMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image,
                                   int /*photoId*/, OwnedCallback<> onOK, const std::string& /*imageKey*/) {
+    // The address of the page contains the text and the picture of the post.
     const std::string page = setting("connect") + "/share";
     const Value query = Value::record({{"url", Connection::STORE_LINK},
                                        {"title", LangManager::getText("game_name")},
                                        {"description", message},
                                        {"imageurl", postPictureUrl(noFolder, image, ".jpg")}});
+
+    // Called whenever the page goes to a new address. When the post was published, this address contains the query "success".
     const auto onLocation = [page, onOK](const std::string& url) {
         const rt::ParsedUrl address(url);
         const bool isPublished = address.isWithin(rt::ParsedUrl(page)) && address.query.starts_with("success");
@@ -67,6 +72,8 @@ void MMMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
         onOK();
     };
     WebBrowser::show(rt::withQuery(page, query), {.onLocation = onLocation});
+
+    // The statistics count how often this page was opened, whether or not the player then publishes the post.
     trackPost(trackingTag(message, userId));
 }
 

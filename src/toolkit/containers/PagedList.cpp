@@ -13,22 +13,29 @@ double maxTapMovementInPixels() { return PagedList::MAX_TAP_MOVEMENT * Root3d::i
 
 } // namespace
 
+// Puts the items into the list, and lets the player scroll the list with a finger. `viewport`: the visible area of the list.
+// `content`: contains the items, and can be larger than the visible area.
 void PagedList::attachContent(rt::Sprite& viewport, rt::Sprite& content) {
     viewport_ = &viewport;
     content_ = &content;
-    // Measure the visible area only once. Later, the viewport also contains the items, which can extend beyond this area.
+
+    // Measure the visible area, and hide everything outside it. Do this only once, because the viewport later also contains the
+    // items, which can extend beyond this area.
     const bool isMeasured = viewport.clip().has_value();
     if (!isMeasured) {
         const rt::Rect bounds = viewport.localBounds();
         viewport.setClip(rt::Rect{0, 0, std::floor(bounds.width), std::floor(bounds.height)});
     }
     visibleArea_ = *viewport.clip();
+
     // Add an invisible background, so that the player can also drag the list at the gaps between the items.
     if (!touchBackground_) {
         touchBackground_ = rt::make<rt::Quad>(visibleArea_.width, visibleArea_.height);
         touchBackground_->setAlpha(0);
         viewport.addAt(touchBackground_, 0);
     }
+
+    // Add the items in front of this background, and listen to touches.
     viewport.add(content.sharedPointer<rt::Sprite>());
     viewport.on(TOUCH, this, &PagedList::onViewportTouch);
 }

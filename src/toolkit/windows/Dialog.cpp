@@ -217,16 +217,22 @@ void Dialog::showLater(QueuePlace place) {
     rt::clock().afterSeconds(SHOW_DELAY, this, [self = sharedPointer<Dialog>(), place] { self->tryToShow(place); });
 }
 
+// Called shortly after show(). Lets the window appear, if possible. Only one window appears at a time, so the others wait in a
+// queue. `place`: the window's place in this queue.
 void Dialog::tryToShow(QueuePlace place) {
-    if (state_ != WAITING) return;                 // the window is already on the screen or closed
+    if (state_ != WAITING) return; // the window is already on the screen or closed
+
+    // If the window cannot appear now, call this function again later.
     const bool isBlocked = areAllWindowsBlocked(); // for example because the game is loading
     const bool fitsScreen = canAppearOnCurrentScreen();
     if (isBlocked || !fitsScreen) {
         if (!fitsScreen) leaveQueue(); // lets the windows behind this window appear first
         return tryToShowLater(place, isBlocked ? blockedRetryDelay : otherScreenRetryDelay);
     }
+
+    // Put the window into the queue. If other windows come first, this window appears when they have closed.
     const bool isFirstInQueue = enterQueue(place);
-    if (isFirstInQueue) appearAndNotify(); // otherwise, the window appears when the windows before it have closed
+    if (isFirstInQueue) appearAndNotify();
 }
 
 void Dialog::tryToShowLater(QueuePlace place, double milliseconds) {

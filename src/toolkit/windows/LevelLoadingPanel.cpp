@@ -77,14 +77,19 @@ void LevelLoadingPanel::createContent() {
 
 // -- the loading screen
 
-// `timeout`: number of frames between the moment when the loading screen covers the game and the call of `callback`.
+// Shows the loading screen, for example when the player starts a level. Calls `callback` when the loading screen covers the game.
+// `timeout` delays this call, in frames of 1/30 s. `entrance`: whether the loading screen slides in or appears at once.
 void LevelLoadingPanel::show(std::function<void()> callback, int timeout, Entrance entrance) {
     const bool isImmediate = entrance == Entrance::Immediate;
     Log::add("[LevelLoadingPanel] show :: onScreen:", onScreen, "timeout:", timeout, "immediately:", isImmediate);
     if (onScreen) return;
-    Shell::get().freezeAll(); // disables touches on the game
+
+    // Until the loading screen disappears, the player cannot touch the game, and the screen does not rotate.
+    Shell::get().freezeAll();
     onScreen = true;
-    Dim::autoOrient = false; // do not rotate the screen while the loading screen is shown
+    Dim::autoOrient = false;
+
+    // Show the loading screen. onGameCovered() then calls `callback`.
     fillLoadingScreen();
     slideIn(entrance, [this, callback = std::move(callback), timeout] { onGameCovered(callback, timeout); });
 }

@@ -26,14 +26,22 @@ constexpr double stickerFadeSeconds = 0.2;
 
 } // namespace
 
+// Called when a cauldron is created. A cauldron covers 2 x 2 cells of the field, and brews potions from vegetables that the
+// player collects. Creates everything that the player sees of it.
 void CauldronBall::onCreated() {
     StorageBall::onCreated();
-    setTouchable(false); // until the first potion is ready, see finishBrewing()
+    // The player can touch the cauldron only when a potion is ready, see finishBrewing().
+    setTouchable(false);
+
+    // Add the animated picture of the cauldron. The point (SIZE, SIZE) is the middle of the four cells.
     cauldronClip_ = view_->add(SkelCauldronFactory::getInstance().createCauldron());
     cauldronClip_->setPosition(SIZE, SIZE);
     cauldronClip_->setTouchable(false);
+
+    // Add the stickers, which show how many vegetables are still missing.
     view_->add(stickerLayer_)->setPosition(SIZE, SIZE);
-    // When the cauldron is touchable, this invisible square receives the touches, because the clip does not receive any.
+
+    // Add an invisible square that receives the touches, because the picture does not receive any.
     view_->add(rt::make<rt::Quad>(cauldronSize, cauldronSize))->setAlpha(0);
 }
 

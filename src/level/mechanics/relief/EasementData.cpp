@@ -7,17 +7,25 @@
 
 namespace hollyfen {
 
-// An easement makes a level easier for the player: when few moves are left, some types of pieces fall more often. This function
-// reads the conditions for an easement ("settings"), and the scores that decide how many types fall more often ("borders").
+// Reads the settings for easements. An easement makes a level easier for the player: when few moves are left, some types of
+// pieces fall more often.
 void EasementData::parse(const rt::Value& data) {
     if (!data.isRecord()) return Log::e("data = null!", rt::json::write(data));
     Log::w("GenerationElemnt", rt::json::write(data));
+
+    // "is_relief" is true if the player already has an easement.
     if (data.has("is_relief")) isAlreadyActive = data["is_relief"].boolean();
-    if (const rt::Value settings = data["settings"]; settings.exists()) { // for example {id: USED_BOOSTERS, value: 3}
+
+    // "settings" contains the conditions for getting an easement. For example, {id: USED_BOOSTERS, value: 3} means that the
+    // player must have used three boosters.
+    if (const rt::Value settings = data["settings"]; settings.exists()) {
         conditions.clear();
         for (const rt::Value& condition : settings.items())
             conditions.push_back({condition["id"].integer(), condition["value"].integer()});
     }
+
+    // "borders" contains scores. The player's score decides how many types of pieces fall more often. At least two scores are
+    // necessary. Otherwise, there are no easements.
     if (const rt::Value borders = data["borders"]; borders.exists()) {
         scoreBorders.clear();
         for (const rt::Value& border : borders.items()) {
