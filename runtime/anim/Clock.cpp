@@ -186,21 +186,27 @@ DelayedCall::DelayedCall(double seconds, Owner* owner, std::function<void()> cal
 // Every delayed call has an owner. After the owner was destroyed or disposed of, the callback must not run again.
 bool DelayedCall::isFinished() const { return callsLeft_ == 0 || !owner_.isAlive(); }
 
+// Starts this delayed call from the beginning, with a new delay. If the call has already ended, the caller must also add it to a
+// clock again.
 void DelayedCall::restart(double seconds) {
-    period_ = std::max(ticks(seconds), Ticks(0));
+    period_ = std::max(ticks(seconds), Ticks(0)); // ticks are the unit of game time
     elapsed_ = 0;
     callsLeft_ = totalCalls_;
 }
 
+// A delayed call runs a callback after a delay, once or several times. Its clock calls this function in each game step. `time` is
+// the game time that has passed since the previous step.
 void DelayedCall::advance(Ticks time) {
     elapsed_ += time;
-    wasRemovedOrRestarted_ = false; // becomes true if the callback removes this object from its clock
-    // If the period is shorter than a game step, the callback runs several times per step.
+
+    // Run the callback if the delay is over. If the delay is shorter than a game step, run the callback several times. Stop when
+    // the callback has removed this object from its clock. The clock then sets `wasRemovedOrRestarted_` to true.
+    wasRemovedOrRestarted_ = false;
     while (elapsed_ >= period_ && !isFinished() && !wasRemovedOrRestarted_) {
-        elapsed_ -= period_;
+        elapsed_ -= period_; // the rest counts for the next call
         if (callsLeft_ != endless) --callsLeft_;
-        runGuarded("delayed call", call_);
-        if (period_ == 0) return; // without a period, the callback runs once per step
+        runGuarded("delayed call", call_); // also catches exceptions
+        if (period_ == 0) return;          // without a delay, the callback runs once per game step
     }
 }
 

@@ -70,13 +70,19 @@ static_assert(isInOrder(), "the table must have the same order as the enum Ease"
 
 } // namespace
 
+// Returns how far an animation has come when a part of its time has passed. `share` is this part, from 0 to 1. The result is 0 at
+// the start value of the animation and 1 at its end value. The easing sets how the speed changes. For example, InQuad starts
+// slowly, so half of the time gives only a quarter of the way.
 double easedProgress(Ease ease, double share) {
     if (share <= 0) return 0;
     if (share >= 1) return 1;
     const EasingDefinition& rule = easings[std::size_t(ease)];
-    if (!rule.curve) return share;
+    if (!rule.curve) return share; // Ease::Linear: the speed does not change
+
+    // `in` is the curve of this easing. `out` is the same curve played backwards: if `in` starts slowly, `out` ends slowly.
     const auto in = rule.curve;
     const auto out = [in](double s) { return 1 - in(1 - s); };
+
     // InOut and OutIn use one curve for the first half of the time and the other curve for the second half.
     switch (rule.direction) {
     case EaseDirection::In: return in(share);

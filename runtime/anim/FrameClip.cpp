@@ -35,14 +35,21 @@ void FrameClip::showCurrentFrame() {
     if (picture != texture()) setTexture(picture);
 }
 
+// A frame clip shows several pictures one after the other, like a short film. Its clock calls this function in each game step.
+// `time` is the game time that has passed since the previous step.
 void FrameClip::advance(Ticks time) {
-    wasRemovedOrRestarted_ = false; // becomes true if a listener of COMPLETE removes or restarts the clip
+    // The event COMPLETE below tells the game that the clip has reached its end. A listener may then remove the clip from its
+    // clock or start it again. Both set this flag to true.
+    wasRemovedOrRestarted_ = false;
+
     if (!playing_) return;
     elapsed_ += time;
-    // The duration is 0 if the clip has no pictures. The clip then never loops, but still sends COMPLETE, because the game may be
-    // waiting for this event.
+
+    // Check whether the clip has reached its end. A clip without pictures has the duration 0. It also sends COMPLETE, because the
+    // game may be waiting for this event.
     const Ticks duration = ticks(totalSeconds());
     while (elapsed_ >= duration) {
+        // If the clip does not loop, stop at the last picture.
         const bool startsAgain = loop_ && duration > 0;
         if (!startsAgain) {
             playing_ = false;
@@ -52,10 +59,15 @@ void FrameClip::advance(Ticks time) {
             dispatch(COMPLETE);
             return;
         }
+
+        // Otherwise, continue from the beginning, unless a listener has stopped, restarted, removed or destroyed the clip.
         elapsed_ -= duration;
-        dispatch(COMPLETE); // a listener may pause, restart, remove or dispose of the clip
+        dispatch(COMPLETE);
         if (!playing_ || wasRemovedOrRestarted_ || !isAlive()) return;
     }
+
+    // Show the picture for the current time. For example, after 0.5 s at 10 pictures per second, this is the picture with the
+    // index 5.
     constexpr double roundingTolerance = 1e-6;
     const int frame = std::min(frameCount() - 1, int(seconds(elapsed_) * fps_ + roundingTolerance));
     if (frame == frameIndex_) return;

@@ -47,14 +47,16 @@ void end() { timeState.isStepRunning = false; }
 // Game steps are numbered from 1. So 0 means that no step is running.
 std::uint64_t currentNumber() { return timeState.isStepRunning ? timeState.stepCount : 0; }
 
-// For tests, which can play an hour of game time within seconds. If `on` is true, the date and time of day in the game then also
-// advance by an hour. If `on` is false, they come from the system clock.
+// The wall clock is the date and time of day that the game uses. Normally, it follows the system clock. Tests pass `true`, so
+// that the wall clock follows the game time. Tests can play an hour of game time within seconds, and the wall clock then also
+// advances by an hour.
 void makeWallClockFollowGameTime(bool on) {
     if (on == timeState.wallClockFollowsGameTime) return;
-    const double currentTime = wallClock(); // seconds since 1970
+    const double currentTime = wallClock(); // seconds since 1970; must be read before the change
     timeState.wallClockFollowsGameTime = on;
+
     // From now on, wallClock() returns the game time or the system time, plus this offset. Game time starts at 0 when the program
-    // starts, so it needs an offset to continue at the current date.
+    // starts. So it needs an offset to continue at the current date.
     timeState.wallClockOffset = on ? currentTime - seconds(gameTime()) : 0;
 }
 

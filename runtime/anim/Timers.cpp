@@ -88,16 +88,22 @@ bool Timers::isRunning(TimerId id) const {
     return isCallbackRunning || queue.at({dueTime->second, id})->owner.isAlive();
 }
 
-// Calls all timers whose time has come.
+// Called in each game step. Calls the callbacks of all timers whose time has come.
 void Timers::fireDue() {
+    // The queue is sorted by time, so the first timer is always the next one.
     while (!queue.empty() && queue.begin()->first.dueTime <= gameTime()) {
-        const auto [key, timer] = *queue.begin(); // copies, because the callback may cancel the timer
+        // Take the timer out of the queue. Copy it first, because its callback may cancel it.
+        const auto [key, timer] = *queue.begin();
         removeFromQueue(key);
-        if (!timer->owner.isAlive()) continue;
+        if (!timer->owner.isAlive()) continue; // the object to which the callback belongs no longer exists
+
+        // If the timer repeats, put it back into the queue for its next call. Do this before the callback runs, so that the
+        // callback can cancel the timer.
         const bool isLastCall = timer->callsLeft == 1;
         if (timer->callsLeft != Timer::endless) --timer->callsLeft;
-        // Queue the next call before this call, so that the callback can cancel the timer.
         if (!isLastCall) addToQueue({key.dueTime + timer->period, key.id}, timer);
+
+        // Run the callback.
         runningTimer = key.id; // for isRunning()
         runGuarded("timer", timer->call);
         runningTimer = 0;

@@ -162,11 +162,18 @@ void Tween::setEndValue(std::size_t property, double end) {
     if (property < properties_.size()) properties_[property].endValue = end;
 }
 
+// Makes this tween like a new one, so that the game can use it again for another animation. A tween is an animation that changes
+// properties of an object, such as its position. After this call, the tween has no properties and no callbacks.
 void Tween::clearAndRestart(double seconds, Ease ease) {
-    // Release the callbacks later, because one of them may be running.
+    // Remove the callbacks and properties. One of their functions may be running now and may have called this function. So keep
+    // them in memory until the end of the game step.
     releaseLater(std::exchange(callbacks_, nullptr));
     releaseLater(std::make_shared<std::vector<Property>>(std::exchange(properties_, {})));
-    wasRemovedOrRestarted_ = true; // if a callback of this tween calls clearAndRestart(), advance() must not continue the old run
+
+    // In this case, advance() is running too. This flag tells it to stop, so that it does not continue the old animation.
+    wasRemovedOrRestarted_ = true;
+
+    // Set the new duration and easing. All other settings get their default values.
     duration_ = std::max(ticks(seconds), Ticks(0));
     pause_ = elapsed_ = 0;
     totalRuns_ = 1;
@@ -181,33 +188,44 @@ Owner* Tween::target() const { return targetRef_ ? target_ : nullptr; }
 Ticks Tween::totalDuration() const { return totalRuns_ * duration_ + (totalRuns_ - 1) * pause_; }
 bool Tween::hasFinishedAllRuns() const { return totalRuns_ != endless && elapsed_ >= totalDuration(); }
 
-// Returns which part of the current run has elapsed, from 0 to 1. A run is followed by a pause, in which the result stays 1.
+// Returns which part of the animation is over, from 0 to 1. If the animation runs several times, this is the part of the current
+// run. Between two runs there can be a pause, in which the result stays 1.
 double Tween::progress() const {
-    if (elapsed_ <= 0) return 0; // negative during the delay
+    if (elapsed_ <= 0) return 0; // the animation has not started yet; during its delay, the elapsed time is negative
     if (duration_ == 0 || hasFinishedAllRuns()) return 1;
+
+    // Example: a run takes 2 s and the pause takes 1 s. After 4 s, the second run has lasted for 1 s, so the result is 0.5.
     const Ticks elapsedInRun = currentRun(elapsed_, duration_ + pause_).elapsed;
     const bool isInPause = elapsedInRun > duration_;
     return isInPause ? 1 : double(elapsedInRun) / double(duration_);
 }
 
+// A tween is an animation that changes properties of an object, such as its position. The object is the tween's target. The
+// tween's clock calls this function in each game step. `time` is the game time that has passed since the previous step.
 void Tween::advance(Ticks time) {
-    if (finished_ || !targetRef_) return;
+    if (finished_ || !targetRef_) return; // `targetRef_` is false if the target no longer exists
     elapsed_ += time;
     if (elapsed_ < 0) return;                   // the delay is not over yet
     if (elapsed_ == 0 && duration_ > 0) return; // nothing to change yet; a tween without a duration already ends now
 
-    // After each call, check whether the game has stopped this tween: removed or restarted it, or disposed of its target.
+    // The following steps call functions of the game. Such a function may remove or restart this tween, or destroy its target. So
+    // check wasStopped() after each of these calls.
     wasRemovedOrRestarted_ = false;
+
+    // Tell the game that the animation starts.
     if (!started_) {
         started_ = true;
         if (callbacks_ && callbacks_->onStart) runGuarded("start of a tween", callbacks_->onStart);
         if (wasStopped()) return;
     }
+
+    // Change the properties of the target. Then tell the game about the change.
     runGuarded("tween", [this] { updateProperties(); });
     if (wasStopped()) return;
     if (callbacks_ && callbacks_->onUpdate) runGuarded("update of a tween", callbacks_->onUpdate);
     if (wasStopped()) return;
 
+    // If the animation is over, tell the game.
     if (!hasFinishedAllRuns()) return;
     finished_ = true; // set this before the call, because the callback may restart the tween
     const bool hasCallback = callbacks_ && callbacks_->onComplete;

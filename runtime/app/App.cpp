@@ -88,18 +88,21 @@ void deliverAllResults() {
     steps::end();
 }
 
-// Must be called when the device was asleep or the process was stopped for `time`. The window system does not report such a
-// pause, so this function tells the game that it was in the background.
+// Called when much time has passed since the last game step, because the device was asleep or the process was stopped. `time` is
+// the length of this pause. The window system does not report such a pause. So this function tells the game that it was in the
+// background.
 void catchUpAfterSleep(Ticks time) {
+    // Send the game to the background before the game time advances, because the game was in the background for all of `time`.
     const bool wasInForeground = app().isInForeground();
-    app().goToBackground(); // before the game time advances, because the game was in the background for all of `time`
+    app().goToBackground();
 
     // Run one game step as in the background: timers fire, but animations stand still.
     steps::begin(time);
-    mailbox::deliverMessages();
+    mailbox::deliverMessages(); // results of requests and file writes
     timers().fireDue();
     steps::end();
 
+    // Now the pause is over.
     if (wasInForeground && !app().isExiting()) app().returnToForeground();
 }
 
@@ -107,13 +110,18 @@ RealClock::time_point fromNow(double realSeconds) {
     return RealClock::now() + std::chrono::duration_cast<RealClock::duration>(RealSeconds(realSeconds));
 }
 
-// Draws the stage if anything on it has changed. Returns how long the buffer swap took; 0: nothing was drawn.
+// Called by the main loop after the game steps. Draws the stage, which contains everything that the player sees, if anything has
+// changed. Returns how long it took to show the new frame; 0: nothing was drawn. `window` is null if the game runs without
+// a window.
 RealSeconds drawIfNeeded(Window* window) {
     RealSeconds swapTime{0};
-    const bool windowLostContents = window && window->takeRedrawRequest();
+    const bool windowLostContents = window && window->takeRedrawRequest(); // for example because another window covered it
     runGuarded("drawing", [&] {
+        // Draw into memory. Nothing appears in the window yet.
         const bool hasNewFrame = renderer().drawIfChanged(stage());
         if (!hasNewFrame && !windowLostContents) return;
+
+        // Show the frame in the window, and measure how long this takes.
         const auto swapStart = RealClock::now();
         renderer().present();
         swapTime = RealClock::now() - swapStart;
@@ -142,15 +150,23 @@ App& app() {
     return only;
 }
 
+// Called when the program starts. Opens the window and prepares everything for the main loop. Returns false if the game cannot
+// start, or if it is already running.
 bool App::start(const Options& options) {
     options_ = options;
+
+    // Reserve the folder with the player's data. If the game is already running, this fails, and this process ends without
+    // opening a window.
     if (!options.storageFolder.empty()) setStorageFolder(options.storageFolder);
     if (!claimStorageFolder()) return false;
+
     // In tests, an hour of game time can pass within seconds. The date and time of day then also advance by an hour.
     steps::makeWallClockFollowGameTime(options.manualTime);
     seedRandom(options.seed ? options.seed : randomSeed());
+
+    // Open the window. It stays hidden until it has its icon. Then store its real size, which may differ from the requested size.
     if (!startGraphics()) return false;
-    if (window_) {
+    if (window_) { // null if the game runs without a window
         if (!options.icon.empty()) {
             const auto icon = decodePicture(programFiles().read(options.icon).value_or(""));
             if (icon) window_->setIcon(*icon);
@@ -160,32 +176,41 @@ bool App::start(const Options& options) {
         options_.height = window_->pixelHeight();
         if (options_.dpi == 0) options_.dpi = window_->dpi();
     }
-    stage().resize(options_.width, options_.height);
-    pendingLaunches_ = {listOf(options.arguments)}; // the game gets them with the event LAUNCHED
+    stage().resize(options_.width, options_.height); // the stage contains everything that the player sees
+
+    // Keep the command-line arguments. The game gets them with the event LAUNCHED, as soon as it listens for this event.
+    pendingLaunches_ = {listOf(options.arguments)};
     started_ = active_ = true;
     return true;
 }
 
-// Opens the window and starts the renderer. Falls back to software rendering if the graphics card is too old or its driver is
-// missing.
+// Called when the program starts. Opens the window and starts the renderer, which draws with OpenGL. If the graphics card is too
+// old or its driver is missing, the processor draws instead of the graphics card.
 bool App::startGraphics() {
+    // Some tests run without a window.
     if (options_.mode != Renderer::Mode::Window) return startRenderer(options_.mode);
+
+    // Try it with the graphics card.
     const auto openWindow = [this] {
         window_ = std::make_unique<Window>(options_.title, options_.width, options_.height);
         return *window_ && startRenderer(options_.mode, window_->sdlWindow());
     };
     if (openWindow()) return true;
-    if (!window_->hasDisplay()) return false;
+    if (!window_->hasDisplay()) return false; // there is no screen, so software rendering would not help
+
+    // Prepare a second attempt, with software rendering.
     log::warn("Falling back to software rendering, which may be slow");
     window_.reset();                                // otherwise, SDL would not load OpenGL again
     SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1"); // EGL also works if the X server has no OpenGL
-    // OpenGL reads this environment variable when the display is opened.
+
+    // OpenGL reads this environment variable when the window opens. Remember the old value.
     constexpr const char* variable = "LIBGL_ALWAYS_SOFTWARE";
     constexpr int overwrite = 1;
     std::optional<std::string> oldValue;
     if (const char* const value = std::getenv(variable)) oldValue = value;
     setenv(variable, "1", overwrite);
     const bool isOpen = openWindow();
+
     // Restore the environment variable. Otherwise, a browser that the game starts would use software rendering too.
     if (oldValue)
         setenv(variable, oldValue->c_str(), overwrite);
@@ -194,25 +219,32 @@ bool App::startGraphics() {
     return isOpen;
 }
 
-// Reserves the player's folder for this process. If another process of the game uses the folder, sends it the command-line
-// arguments and returns false.
+// Called when the program starts. Reserves the folder with the player's data for this process, so that two processes never change
+// the same data. If the game is already running, sends the command-line arguments to the running process and returns false.
 bool App::claimStorageFolder() {
+    // Repeat these steps until one of them succeeds, because an earlier process may just be ending.
     const auto deadline = fromNow(maxWaitForFolder);
     for (;;) {
-        // First try to reach a running game through its socket. lockStorage() alone is not enough, because it cannot always
-        // detect a game that runs in a sandbox.
+        // First try to send the arguments to a running game. lockStorage() alone is not enough, because it cannot always detect a
+        // game that runs in a sandbox.
         hasSentArgumentsToRunningGame_ = InstanceSocket::sendArguments(storage().root(), options_.arguments);
         if (hasSentArgumentsToRunningGame_) {
             log::info("The game is already running. To see recent changes, close it and start it again");
             return false;
         }
+
+        // No running game has answered. So try to reserve the folder.
         if (lockStorage()) break;
+
+        // Another process uses the folder, but does not answer. Wait a moment, but not for ever.
         if (RealClock::now() >= deadline) {
             log::error("The game is already running with the player's folder {}, but does not respond", storage().root());
             return false;
         }
-        std::this_thread::sleep_for(stepDuration); // the other process may just be ending, so try again
+        std::this_thread::sleep_for(stepDuration);
     }
+
+    // From now on, receive the arguments of processes that start later.
     instanceSocket_ = std::make_unique<InstanceSocket>(storage().root());
     return true;
 }
@@ -243,13 +275,17 @@ void App::sendPendingEvents() {
     }
 }
 
+// Runs one game step, in which the game time advances by `time`. The main loop calls this function 60 times per second. Tests
+// call it too.
 void App::step(Ticks time) {
     assert(steps::currentNumber() == 0 && "step() was called during a step");
     if (hasExited_) return;
+
+    // Normally, only a sixtieth of a second has passed. If many seconds have passed, the device was asleep.
     const bool hasSlept = time > ticks(sleepThreshold);
     if (hasSlept) {
-        catchUpAfterSleep(time); // must come before the window events that arrived during the pause are handled
-        runStep(0);              // the game time has already been advanced
+        catchUpAfterSleep(time); // must come first, because runStep() handles window events that arrived during the sleep
+        runStep(0);              // 0, because catchUpAfterSleep() has already advanced the game time
     } else {
         runStep(time);
     }
@@ -285,13 +321,16 @@ void App::runStep(Ticks time) {
     releasePendingObjects(); // frees the objects that were disposed of in this step
 }
 
+// For tests that check what the player sees. Runs one game step and then draws a frame. The main loop does not use this function.
 void App::stepAndDraw(Ticks time) {
     if (hasExited_) return;
     step(time);
+
+    // Do not draw while the game is paused, for example because its window is minimised. The step above may have paused the game.
     if (!isAdvancing()) return;
     runGuarded("drawing", [] {
         renderer().draw(stage());
-        renderer().present();
+        renderer().present(); // shows the frame in the window
     });
 }
 
@@ -345,11 +384,14 @@ int App::run() {
     return exitCode_;
 }
 
-// Runs one game step for all the time that has passed. If the game stays in the background, then waits for the next event.
+// Called by the main loop while the game is in the background, and after the device was asleep. Runs a single game step for all
+// the time that has passed. Then waits, so that the game uses little power in the background.
 void App::stepInBackground(double realSeconds) {
     step(ticks(std::min(realSeconds, maxAdvanceAfterSleep)));
-    if (isAdvancing() || hasExited_) return;
-    // The result of a request does not end the wait. So wait only briefly while a result is expected.
+    if (isAdvancing() || hasExited_) return; // the game has returned to the foreground, or has ended
+
+    // Wait until the next timer is due. A window event ends the wait earlier, but the result of a request does not. So wait only
+    // briefly while a result is expected.
     const double maxWait = mailbox::hasPendingMessages() ? 10 : 100; // milliseconds
     const double wait = std::min(timers().millisecondsUntilNext(), maxWait);
     if (window_)
@@ -386,6 +428,7 @@ void App::stopEngine() { engineRuns_ = false; }
 void App::startEngine() { engineRuns_ = true; }
 void App::setRunsInBackground(bool on) { runsInBackground_ = on; }
 
+// If `on` is true, the screen does not turn off while the player does nothing. The game uses this while it is loading.
 void App::keepScreenOn(bool on) {
     if (!window_) return;
     if (on)
@@ -438,7 +481,9 @@ void App::close() {
 
 void App::recreateGraphicsContext() { renderer().recreateGraphicsContext(); }
 
-// Ends the callbacks first, then the display objects that the callbacks use, and then the services that both use.
+// Called before the program ends. Tests also call this function before they start the game again in the same process. The order
+// of the steps matters: first end the callbacks, then the display objects that the callbacks use, and then the services that both
+// use.
 void shutDown() {
     App& ending = app();
     if (ending.window_) ending.window_->hide(); // hide the window first, because the shutdown may take long on a busy disk
@@ -446,18 +491,18 @@ void shutDown() {
     // Drop all callbacks.
     ending.removeAllListeners();
     timers().clear();
-    clock().removeAll();
-    endHttp();
-    finishFileWrites();
-    mailbox::clear(); // drops the results of the requests and file writes that have just ended
+    clock().removeAll(); // the animations
+    endHttp();           // cancels all requests
+    finishFileWrites();  // waits until all files are written
+    mailbox::clear();    // drops the results of the requests and file writes that have just ended
 
     // Destroy all display objects.
-    endDevice(); // closes the alerts
-    stage().clear();
-    releasePendingObjects();
+    endDevice();             // closes the message boxes
+    stage().clear();         // the stage contains everything that the player sees
+    releasePendingObjects(); // frees the memory of these objects
 
     // End the services.
-    closeStores();
+    closeStores(); // the database with the player's data
     stopRenderer();
     ending.window_.reset(); // after the renderer, which draws into the window
     ending.instanceSocket_.reset();

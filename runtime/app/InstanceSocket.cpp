@@ -24,17 +24,22 @@ void closeIfOpen(int& descriptor) {
     descriptor = -1;
 }
 
-// Calls `bindOrConnect`, which is bind() or connect(), for the socket file in `folder`. Returns false and sets `errno` if the
-// call fails.
+// Calls bind() or connect() for the socket file in the player's folder. Two processes of the game use this file to find each
+// other. Returns false and sets `errno` if the call fails.
 template <class Call>
 bool callForSocketFile(Call bindOrConnect, int socket, const std::string& folder) {
+    // A socket's path is limited to 107 bytes, but the folder's path may be longer. So open the folder and use the short path
+    // "/proc/self/fd/NUMBER", which leads to the same folder.
     int folderDescriptor = ::open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
     if (folderDescriptor < 0) return false;
     sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
-    // Use the descriptor's number instead of the folder's path, because a socket's path is limited to 107 bytes.
     fmt::format_to_n(address.sun_path, sizeof address.sun_path - 1, "/proc/self/fd/{}/{}", folderDescriptor, socketFileName);
+
+    // Make the call. `socket` is negative if the caller could not create a socket.
     const bool succeeded = socket >= 0 && bindOrConnect(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
-    const int callError = errno; // closing the folder may change `errno`
+
+    // Close the folder. This may change `errno`, so restore it afterwards.
+    const int callError = errno;
     closeIfOpen(folderDescriptor);
     errno = callError;
     return succeeded;
@@ -45,10 +50,11 @@ bool connectToRunningGame(int socket, const std::string& folder) { return callFo
 // SOCK_SEQPACKET delivers each message as a whole.
 int newSocket(int additionalFlags = 0) { return ::socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC | additionalFlags, 0); }
 
-// Joins the arguments into one message. Each argument ends with a null byte. An empty argument marks the end of the list.
+// Joins the command-line arguments into one message for the running game. Each argument ends with a null byte. Another null byte
+// ends the message. For example, the arguments "a" and "bc" become "a\0bc\0\0".
 std::string packArguments(const InstanceSocket::Arguments& arguments) {
     std::string message;
-    for (const std::string& argument : arguments) message.append(argument.c_str(), argument.size() + 1);
+    for (const std::string& argument : arguments) message.append(argument.c_str(), argument.size() + 1); // + 1: the null byte
     return message + '\0';
 }
 
@@ -80,22 +86,37 @@ InstanceSocket::~InstanceSocket() {
     ::unlink(socketPath_.c_str());
 }
 
+// Called in every game step. If the player starts the game again while it is running, the new process sends its command-line
+// arguments to this process. This process answers with "!", and the new process ends. Returns the arguments, or nothing if there
+// is no new process. Does not wait.
 std::optional<InstanceSocket::Arguments> InstanceSocket::receiveArguments() {
-    if (listeningSocket_ < 0) return {};
+    if (listeningSocket_ < 0) return {}; // the socket could not be created
+
+    // Check whether a new process has connected. A process from an earlier call may still be connected.
     if (callerSocket_ < 0) callerSocket_ = ::accept4(listeningSocket_, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC);
     if (callerSocket_ < 0) return {};
+
+    // Read the arguments. If they have not arrived yet, keep the connection and try again in the next game step.
     std::string message(maxMessageSize, '\0');
     const ssize_t length = ::recv(callerSocket_, message.data(), message.size(), 0);
-    if (length < 0 && errno == EAGAIN) return {}; // a new process is connected, but has not sent its arguments yet
+    if (length < 0 && errno == EAGAIN) return {};
+
+    // Send the answer. If this fails, the new process no longer waits for the answer. Then ignore its arguments.
     const bool isConfirmed = length > 0 && ::send(callerSocket_, "!", 1, MSG_NOSIGNAL) == 1;
     closeIfOpen(callerSocket_);
-    if (!isConfirmed) return {}; // the new process has ended, or will report that this process does not respond
+    if (!isConfirmed) return {};
     return unpackArguments(std::string_view(message).substr(0, std::size_t(length)));
 }
 
+// Called when the program starts. If the game is already running, sends the command-line arguments of this new process to the
+// running process. Returns true if the running process has received them. `folder` is the player's folder, which contains the
+// socket file of the running process.
 bool InstanceSocket::sendArguments(const std::string& folder, const Arguments& arguments) {
     int socket = newSocket();
     const std::string message = packArguments(arguments);
+
+    // Connect, set the timeout for the answer, send the arguments, and wait for the answer. The answer is a single character. If
+    // one of these steps fails, the following steps are skipped.
     char confirmation = 0;
     const bool isConfirmed = connectToRunningGame(socket, folder) &&
                              ::setsockopt(socket, SOL_SOCKET, SO_RCVTIMEO, &timeout, sizeof timeout) == 0 &&

@@ -51,21 +51,27 @@ double windowScale(int width, int height) {
 
 } // namespace
 
+// Creates the game window, which stays hidden until show() is called. If this fails, logs an error, and `window_` stays null.
+// `width` and `height` are in points. On a display with a high pixel density, a point is larger than a pixel.
 Window::Window(const std::string& title, int width, int height) {
-    // Without these hints, SDL may report touches as mouse events too, and mouse events as touches.
+    // Set the options of SDL, the library that opens the window. They must be set before SDL opens the display.
+    //
+    // Without the first two options, SDL may report touches as mouse events too, and mouse events as touches.
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
     SDL_SetHint("SDL_PEN_TOUCH_EVENTS", "0"); // do not report pens as touches; needed if SDL 2 runs on top of SDL 3
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"); // otherwise KDE turns off its desktop effects
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");           // a click that activates the window also reaches the game
-    // Must be called before SDL opens the display. Otherwise, the game would end if the X server rejects one of SDL's first
+
+    // Open the display. Set the error handlers first. Otherwise, the game would end if the X server rejects one of SDL's first
     // requests.
     desktop::installXErrorHandlers();
     if (!initSdlVideo()) {
         log::error("Cannot open the display: {}", SDL_GetError());
         return;
     }
+
     // Without a display, SDL uses a driver that shows nothing. Accept such a driver only if it was chosen with SDL_VIDEODRIVER.
     const std::string_view driver = SDL_GetCurrentVideoDriver();
     if ((driver == "offscreen" || driver == "dummy") && !std::getenv("SDL_VIDEODRIVER")) {
@@ -74,11 +80,15 @@ Window::Window(const std::string& title, int width, int height) {
         return;
     }
     hasDisplay_ = true;
-    setGlAttributes();
+
+    // Create the window. The scale makes it larger if the player has set larger texts and windows for the whole desktop.
+    setGlAttributes(); // must be called before the window is created
     const double scale = windowScale(width, height);
     window_ =
         SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, int(width * scale), int(height * scale),
                          SDL_WINDOW_HIDDEN | SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+
+    // Do not let the player make the window so small that its texts are not readable.
     const int minSide = int(minWindowSide * std::max(1.0, scale));
     if (window_)
         SDL_SetWindowMinimumSize(window_, minSide, minSide);
@@ -137,30 +147,40 @@ double Window::secondsSinceEvent() const { return double(SDL_GetTicks64() - last
 
 void Window::waitForEvent(double milliseconds) { SDL_WaitEventTimeout(nullptr, std::max(int(milliseconds), 1)); }
 
+// Called in each game step. Handles everything that has happened to the window since the last step, such as clicks and keys.
 void Window::handleEvents(App& app) {
     SDL_Event event;
     while (SDL_PollEvent(&event)) {
-        lastEventTime_ = SDL_GetTicks64();
+        lastEventTime_ = SDL_GetTicks64(); // the game draws fewer frames if there was no event for some minutes
         runGuarded("input", [&] { handleEvent(app, event); });
     }
+
+    // handleEvent() only collects the movements of the mouse and the fingers. Now pass them to the game.
     runGuarded("input", [this] { sendTouchMoves(); });
 }
 
+// Handles one event of the window system. Passes touches and mouse events to the stage, and all other events to the app. The left
+// mouse button counts as a finger.
 void Window::handleEvent(App& app, const SDL_Event& event) {
     switch (event.type) {
+    // The window or the whole program.
     case SDL_QUIT: app.close(); break;
     case SDL_APP_DIDENTERBACKGROUND: app.goToBackground(); break;
     case SDL_APP_DIDENTERFOREGROUND: app.returnToForeground(); break;
     case SDL_WINDOWEVENT: handleWindowEvent(app, event.window.event); break;
+
+    // The player has dragged a text or file onto the window. The game ignores it, but must free the memory of the text.
     case SDL_DROPTEXT:
-    case SDL_DROPFILE:
-        SDL_free(event.drop.file); // the game accepts no drops, but SDL requires that the receiver frees the text
-        break;
+    case SDL_DROPFILE: SDL_free(event.drop.file); break;
+
+    // Keys. The game only uses the keys for "back" and "menu".
     case SDL_KEYDOWN:
-        if (event.key.repeat) break;
+        if (event.key.repeat) break; // the player holds the key down
         for (const KeyName& key : keyNames)
             if (key.code == event.key.keysym.sym) app.pressKey(key.name);
         break;
+
+    // The mouse.
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP:
         if (event.button.button != SDL_BUTTON_LEFT) break;
@@ -173,28 +193,40 @@ void Window::handleEvent(App& app, const SDL_Event& event) {
                   toPixels(event.motion.x, event.motion.y));
         break;
     case SDL_MOUSEWHEEL: handleMouseWheel(event.wheel.preciseY); break;
+
+    // Fingers on a touch screen.
     case SDL_FINGERDOWN: handleFinger(event.tfinger, TouchPhase::Began); break;
     case SDL_FINGERMOTION: handleFinger(event.tfinger, TouchPhase::Moved); break;
     case SDL_FINGERUP: handleFinger(event.tfinger, TouchPhase::Ended); break;
     }
 }
 
+// Called when something has happened to the game window, for example when the player has minimised it. `type` says what has
+// happened.
 void Window::handleWindowEvent(App& app, int type) {
     switch (type) {
+    // The game pauses while the player cannot see the window.
     case SDL_WINDOWEVENT_MINIMIZED:
     case SDL_WINDOWEVENT_HIDDEN: app.goToBackground(); break;
     case SDL_WINDOWEVENT_RESTORED:
     case SDL_WINDOWEVENT_MAXIMIZED:
     case SDL_WINDOWEVENT_SHOWN: app.returnToForeground(); break;
+
     case SDL_WINDOWEVENT_SIZE_CHANGED: app.resize(pixelWidth(), pixelHeight(), app.options().dpi); break;
+
+    // The window has lost its contents. The main loop draws them again.
     case SDL_WINDOWEVENT_EXPOSED: needsRedraw_ = true; break;
+
+    // The window loses the focus when the player clicks on another window. The game continues, because its window may still be
+    // visible.
     case SDL_WINDOWEVENT_FOCUS_LOST:
         mousePressed_ = false; // the game gets no event if the mouse button is released over another window
         app.setFocus(false);
         break;
     case SDL_WINDOWEVENT_FOCUS_GAINED: app.setFocus(true); break;
+
+    // The mouse has left the window. Report a position outside all objects, so that no button looks as if the mouse were over it.
     case SDL_WINDOWEVENT_LEAVE:
-        // The mouse has left the window. Report a position outside all objects, so that the mouse does not hover over any object.
         if (!mousePressed_) sendTouch(Touch::mouseId, TouchPhase::Hover, {-1, -1});
         break;
     }
@@ -207,9 +239,11 @@ void Window::handleFinger(const SDL_TouchFingerEvent& event, TouchPhase phase) {
     sendTouch(fingerId, phase, {double(event.x) * pixelWidth(), double(event.y) * pixelHeight()});
 }
 
-// Passes a touch to the stage. A drag may cause many moves in one game step, so moves are collected and only the last position is
-// sent.
+// Passes a touch of a finger or the mouse to the stage, which finds the touched object. `phase` says whether the touch begins,
+// moves or ends. `position` is in pixels.
 void Window::sendTouch(int fingerId, TouchPhase phase, Point position) {
+    // A finger may move many times in one game step. So only remember its last position. handleEvents() sends it at the end of
+    // the step's events.
     if (phase == TouchPhase::Moved) {
         const auto pendingMove = std::ranges::find(pendingTouchMoves_, fingerId, &TouchMove::fingerId);
         if (pendingMove != pendingTouchMoves_.end())
@@ -218,9 +252,12 @@ void Window::sendTouch(int fingerId, TouchPhase phase, Point position) {
             pendingTouchMoves_.push_back({fingerId, position});
         return;
     }
+
+    // Send the remembered moves first, because they happened before this touch.
     sendTouchMoves();
-    if (phase == TouchPhase::Began)
-        app().setFocus(true); // a click gives the window the focus, but SDL may report the focus later
+
+    // A click gives the window the focus, but SDL may report the focus later. So set the focus now.
+    if (phase == TouchPhase::Began) app().setFocus(true);
     stage().touch(fingerId, phase, position);
 }
 

@@ -97,15 +97,25 @@ Dispatcher::~Dispatcher() {
     if (listeners) listeners->remove([](const auto&) { return true; });
 }
 
+// Adds a listener: from now on, `handler` is called for every event of this type that this object sends. The listener belongs to
+// `owner` and ends with it. If the listener is a member function, `key` identifies this function. Returns an id with which the
+// listener can be removed.
 Dispatcher::Id Dispatcher::subscribe(std::string_view type, Owner* owner, MethodKey key, Handler handler) {
     if (!listeners_) listeners_ = std::make_shared<Listeners>();
     const OwnerRef ownerRef = refOf(owner);
-    const bool isMethod = key.type != nullptr; // false: a lambda or another function object
-    if (isMethod) {                            // adding the same method twice has no effect
+
+    // If the same member function already listens to this event, do not add it again. Lambdas have no key, so they cannot be
+    // compared.
+    const bool isMethod = key.type != nullptr;
+    if (isMethod) {
         for (const auto& listener : listeners_->list)
             if (listener->key == key && listener->owner == ownerRef && listener->isListeningTo(type)) return listener->id;
     }
-    listeners_->eraseDeadListenersIfListHasGrown(); // these are listeners whose owner has ended
+
+    // Delete listeners whose owner no longer exists, so that the list does not keep growing.
+    listeners_->eraseDeadListenersIfListHasGrown();
+
+    // Add the new listener.
     const Id id = nextId();
     listeners_->list.push_back(
         std::make_unique<Listeners::Listener>(Listeners::Listener{id, std::string(type), ownerRef, key, std::move(handler)}));
@@ -146,16 +156,25 @@ void Dispatcher::dispatch(Event& event) {
     event.target = previousTarget;
 }
 
+// Called when an event is sent to this object. Calls all listeners that were added to this object for this type of event.
 void Dispatcher::callOwnListeners(Event& event) {
     if (!listeners_) return;
-    const std::shared_ptr<Listeners> listeners = listeners_; // keeps the list alive: a listener may destroy this dispatcher
+
+    // A listener may do anything, even destroy this object. So keep the list of listeners alive with a pointer.
+    const std::shared_ptr<Listeners> listeners = listeners_;
     Dispatcher* const previousTarget = std::exchange(event.currentTarget, this);
-    const std::size_t count = listeners->list.size(); // a listener that is added from now on does not receive this event
-    ++listeners->dispatchDepth;
+
+    // A listener may also add and remove listeners while this loop runs. New listeners come to the end of the list, after the
+    // first `count` listeners, and do not receive this event. Removed listeners stay in the list as long as `dispatchDepth` is
+    // above 0. So the index `i` remains valid.
+    const std::size_t count = listeners->list.size();
+    ++listeners->dispatchDepth; // a counter, because a listener may send another event from this object
     for (std::size_t i = 0; i < count && !event.isStoppedImmediately(); ++i) {
         Listeners::Listener& listener = *listeners->list[i];
-        if (!listener.owner.isAlive()) listeners->mayHaveDeadListeners = true;
+        if (!listener.owner.isAlive()) listeners->mayHaveDeadListeners = true; // eraseDeadListeners() will delete this listener
         if (!listener.isListeningTo(event.type)) continue;
+
+        // Call the listener. If it throws an exception, log the exception and continue with the next listener.
         try {
             listener.handler(event);
         } catch (...) {
@@ -164,6 +183,8 @@ void Dispatcher::callOwnListeners(Event& event) {
     }
     --listeners->dispatchDepth;
     event.currentTarget = previousTarget;
+
+    // Now delete the removed listeners. This does nothing if another loop over this list is still running.
     listeners->eraseDeadListeners();
 }
 

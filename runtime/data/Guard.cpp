@@ -12,7 +12,9 @@ std::function<void(const std::string&, const std::string&)>& errorHandler() {
     return handler;
 }
 
+// Called in a catch block. Returns the message of the exception that was caught.
 std::string currentExceptionText() {
+    // Throw the same exception again, to find out its type.
     try {
         throw;
     } catch (const std::exception& error) {

@@ -97,21 +97,25 @@ Surrogate escapedSurrogateAt(std::string_view json, std::size_t position) {
     return number >= 0xDC00 && number < 0xE000 ? Surrogate::Low : Surrogate::None;
 }
 
-// Replaces invalid characters with U+FFFD. Some servers cut a player's name in the middle of a character, or use an old encoding.
+// Called when a JSON text cannot be read. Some servers cut a player's name in the middle of a character, or use an old encoding.
+// This function replaces each invalid character with U+FFFD, which is shown as a question mark. Then the text can be read.
 std::string withValidCharacters(std::string_view damagedJson) {
+    // decode() replaces the invalid bytes.
     std::string json = utf8::encode(utf8::decode(damagedJson));
-    // Also replace escaped surrogates that are not part of a pair.
+
+    // JSON can also write a character as an escape sequence, such as \u00e9. Characters such as emoji need a pair of two
+    // sequences, a high and a low surrogate. Replace surrogates that are not part of a pair.
     std::size_t position = json.find('\\');
     while (position != std::string::npos) {
         const Surrogate surrogate = escapedSurrogateAt(json, position);
         const bool isPair = surrogate == Surrogate::High && escapedSurrogateAt(json, position + escapeLength) == Surrogate::Low;
         if (isPair) {
-            position += 2 * escapeLength;
+            position += 2 * escapeLength; // a valid pair: skip both sequences
         } else if (surrogate != Surrogate::None) {
             json.replace(position, escapeLength, "\\ufffd");
             position += escapeLength;
         } else {
-            position += 2; // skip the character after the backslash, because it may be an escaped backslash
+            position += 2; // another escape sequence, such as \n or \\ for a backslash: skip its first two characters
         }
         position = json.find('\\', position);
     }

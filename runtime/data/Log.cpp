@@ -13,9 +13,12 @@ Sink& sink() {
 
 void setSink(Sink next) { sink() = std::move(next); }
 
+// Called for every log message of the runtime. Passes the message to the sink, a function with which the game writes its own log.
+// Without a sink, prints the message to standard error.
 void write(Level level, const std::string& message) {
-    static thread_local bool isSinkRunning = false; // prevents endless recursion if the sink logs a message
-    const Sink currentSink = sink();                // a copy, because the sink may call setSink()
+    // The sink may log a message too. Do not pass this message to the sink again, because this would never end.
+    static thread_local bool isSinkRunning = false;
+    const Sink currentSink = sink(); // a copy, because the sink may call setSink()
     if (currentSink && !isSinkRunning) {
         isSinkRunning = true;
         try {
@@ -26,6 +29,8 @@ void write(Level level, const std::string& message) {
         isSinkRunning = false;
         return;
     }
+
+    // Print the message, for example "warning: The file is missing".
     constexpr const char* names[] = {"info", "warning", "error"};
     std::fprintf(stderr, "%s: %s\n", names[static_cast<int>(level)], message.c_str());
 }

@@ -18,8 +18,13 @@ void Random::reseed(std::uint64_t seed) {
     for (std::uint64_t& part : state_) part = nextSeedBits(seed);
 }
 
-std::uint64_t Random::nextBits() { // xoshiro256**
+// Returns the next 64 random bits. All other random numbers are calculated from these bits. This is the well-known algorithm
+// xoshiro256**. Its numbers and the order of its lines are fixed, so there is nothing to adjust here.
+std::uint64_t Random::nextBits() {
+    // Calculate the result from the current state.
     const std::uint64_t result = std::rotl(state_[1] * 5, 7) * 9;
+
+    // Change the state for the next call.
     const std::uint64_t shifted = state_[1] << 17;
     state_[2] ^= state_[0];
     state_[3] ^= state_[1];

@@ -17,23 +17,32 @@ int followingByteCount(unsigned firstByte) {
     return 0;
 }
 
-// Reads the character at `position` and moves `position` to the next character. Returns U+FFFD if the bytes are invalid.
+// Reads the character at `position` of a UTF-8 text, and moves `position` to the next character. A character consists of one to
+// four bytes. Returns U+FFFD if the bytes are invalid.
 char32_t nextCharacter(std::string_view text, std::size_t& position) {
     const auto byteAt = [&](std::size_t i) { return i < text.size() ? static_cast<unsigned char>(text[i]) : 0u; };
+
+    // The first byte says how many bytes follow. English letters and digits consist of a single byte.
     const unsigned first = byteAt(position++);
     if (first < 0x80) return first;
     const int followingBytes = followingByteCount(first);
     if (followingBytes == 0) return replacementCharacter;
-    // After some first bytes, the second byte has a smaller range. This excludes overlong forms, surrogates and numbers above
-    // U+10FFFF.
+
+    // The second byte is normally between 0x80 and 0xBF. After four of the first bytes, UTF-8 allows only a part of this range:
+    // - after 0xE0, at least 0xA0: smaller characters must be written with two bytes
+    // - after 0xF0, at least 0x90: smaller characters must be written with three bytes
+    // - after 0xED, at most 0x9F: the numbers from U+D800 to U+DFFF are only used in UTF-16
+    // - after 0xF4, at most 0x8F: the highest character is U+10FFFF
     const unsigned minSecond = first == 0xE0 ? 0xA0 : first == 0xF0 ? 0x90 : 0x80;
     const unsigned maxSecond = first == 0xED ? 0x9F : first == 0xF4 ? 0x8F : 0xBF;
     if (byteAt(position) < minSecond || byteAt(position) > maxSecond) return replacementCharacter;
-    char32_t character = first & (0x3F >> followingBytes); // the highest 5, 4 or 3 bits of the character
+
+    // Put the character together. The first byte contains its highest 5, 4 or 3 bits. Each following byte contains 6 more bits.
+    char32_t character = first & (0x3F >> followingBytes);
     for (int i = 0; i < followingBytes; ++i) {
-        const bool isFollowingByte = (byteAt(position) & 0xC0) == 0x80;
+        const bool isFollowingByte = (byteAt(position) & 0xC0) == 0x80; // true for bytes from 0x80 to 0xBF
         if (!isFollowingByte) return replacementCharacter;
-        character = character << 6 | (byteAt(position) & 0x3F); // each following byte contains 6 bits
+        character = character << 6 | (byteAt(position) & 0x3F);
         ++position;
     }
     return character;
@@ -44,10 +53,13 @@ void skipCharacters(std::string_view text, std::size_t& position, std::size_t co
     for (std::size_t i = 0; i < count && position < text.size(); ++i) nextCharacter(text, position);
 }
 
-// Appends a character as one to four bytes.
+// Appends a character to a UTF-8 text, as one to four bytes. Appends U+FFFD if the character is invalid.
 void appendCharacter(std::string& text, char32_t c) {
     const bool isSurrogate = c >= 0xD800 && c < 0xE000; // only allowed in UTF-16
     if (c > 0x10FFFF || isSurrogate) c = replacementCharacter;
+
+    // The first byte begins with 0xC0, 0xE0 or 0xF0, which means that one, two or three bytes follow. Each following byte begins
+    // with 0x80 and contains 6 bits of the character.
     if (c < 0x80) {
         text += char(c);
     } else if (c < 0x800) {

@@ -66,23 +66,32 @@ private:
 
 namespace {
 
+// Converts a text such as " 12.5 " to a number. Returns nothing if the text contains anything else than one number.
 std::optional<double> parseNumber(std::string_view text) {
+    // Remove the blanks before and after the number.
     constexpr std::string_view blanks = " \t\r\n";
     const std::size_t start = text.find_first_not_of(blanks);
     if (start == std::string_view::npos) return {};
     text = text.substr(start, text.find_last_not_of(blanks) + 1 - start);
+
+    // Remove a plus sign, because std::from_chars does not accept it. But "+-5" is not a number.
     const bool hasPlusSign = text.size() > 1 && text[0] == '+' && text[1] != '-';
-    if (hasPlusSign) text.remove_prefix(1); // std::from_chars does not accept it
+    if (hasPlusSign) text.remove_prefix(1);
+
+    // Convert the number. It must reach to the end of the text.
     double number = 0;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
     if (error != std::errc() || end != text.data() + text.size() || !std::isfinite(number)) return {};
     return number;
 }
 
+// Converts a number to text, for example to "12.5". The text has only as many digits as necessary to get the same number back.
 std::string numberText(double number) {
     if (std::isnan(number)) return "NaN";
     if (std::isinf(number)) return number < 0 ? "-Infinity" : "Infinity";
     if (number == 0) return "0"; // -0 is also written as 0
+
+    // Write very small and very large numbers with an exponent, for example "1e+21".
     const double size = std::abs(number);
     const bool needsExponent = size < 1e-6 || size >= 1e21;
     const auto format = needsExponent ? std::chars_format::scientific : std::chars_format::fixed;
@@ -157,8 +166,9 @@ std::size_t Value::size() const { return isList() ? items().size() : members().s
 
 Value Value::operator[](std::size_t index) const { return index < items().size() ? items()[index] : Value(); }
 
+// Returns the items of this list. Returns an empty list if this value is not a list.
 const Value::Items& Value::items() const {
-    static const Items none;
+    static const Items none; // static, because the function returns a reference
     const auto* list = std::get_if<std::shared_ptr<ListData>>(&data_);
     return list ? (*list)->items : none;
 }
@@ -192,9 +202,13 @@ bool Value::has(std::string_view key) const {
     return record && (*record)->find(key) != RecordData::notFound;
 }
 
+// Sets a member of this record. A record stores values under names, like a JSON object. If this value is not a record, it first
+// becomes an empty record.
 void Value::set(std::string_view key, Value value) {
     if (!isRecord()) data_ = std::make_shared<RecordData>();
     RecordData& record = *std::get<std::shared_ptr<RecordData>>(data_);
+
+    // If the member already exists, replace its value. Otherwise, add the member at the end.
     const std::size_t index = record.find(key);
     if (index == RecordData::notFound)
         record.append(key, std::move(value));
@@ -243,12 +257,20 @@ Value Value::copy() const {
 
 bool Value::isSameObject(const Value& other) const { return (isList() || isRecord()) && data_ == other.data_; }
 
+// Returns true if both values have the same type and the same contents. Lists and records are compared with everything inside
+// them.
 bool Value::operator==(const Value& other) const {
-    if (data_ == other.data_) return true; // equal simple values, or the same shared list or record
+    // Simple values, such as numbers and texts, are compared here. For a list or record, `data_` is a pointer, so this line only
+    // finds out whether both values share the same list or record.
+    if (data_ == other.data_) return true;
     if (type() != other.type()) return false;
+
+    // Compare the items of lists one by one.
     if (isList()) return items() == other.items();
-    if (!isRecord() || size() != other.size()) return false; // simple values are only equal if `data_` is equal
-    for (const auto& [key, member] : members()) {            // the order of the members does not matter
+
+    // Compare the members of records by their names. Their order does not matter.
+    if (!isRecord() || size() != other.size()) return false; // not a record: two different simple values
+    for (const auto& [key, member] : members()) {
         const std::string_view name = key;
         if (!other.has(name) || other[name] != member) return false;
     }

@@ -19,16 +19,22 @@ std::string trimmed(std::string_view text) {
     return start == std::string_view::npos ? "" : std::string(text.substr(start, text.find_last_not_of(blanks) + 1 - start));
 }
 
-// Copies `node` with all its children into `element`. Returns false if the elements are nested too deeply.
+// Copies an XML element with everything inside it from the XML library's `node` to `element`. `depth` is the number of elements
+// around this element. Returns false if the elements are nested too deeply.
 bool readElement(const pugi::xml_node& node, Element& element, int depth) {
     if (depth > maxDepth) return false;
+
+    // Copy the name and the attributes.
     element.name = node.name();
     for (const pugi::xml_attribute& attribute : node.attributes())
         element.attributes.emplace_back(attribute.name(), attribute.value());
+
+    // Copy the elements and texts inside this element. There may be several pieces of text, which are joined. Comments are left
+    // out.
     for (const pugi::xml_node& content : node) {
         if (content.type() == pugi::node_element) {
             if (!readElement(content, element.children.emplace_back(), depth + 1)) return false;
-        } else if (content.type() == pugi::node_pcdata || content.type() == pugi::node_cdata) {
+        } else if (content.type() == pugi::node_pcdata || content.type() == pugi::node_cdata) { // the two kinds of text in XML
             element.text += content.value();
         }
     }
@@ -57,11 +63,15 @@ const Element* Element::child(std::string_view name) const {
     return found == children.end() ? nullptr : &*found;
 }
 
+// Reads an XML text and returns its root element, which contains all other elements. If the text is invalid, returns nothing and
+// writes the reason to `error`, unless `error` is null.
 std::optional<Element> parse(std::string_view text, std::string* error) {
     const auto fail = [&](std::string reason) {
         if (error) *error = std::move(reason);
         return std::nullopt;
     };
+
+    // Let the XML library read the text. If it finds a mistake, report the line, for example "line 3: Start-end tags mismatch".
     pugi::xml_document document;
     const pugi::xml_parse_result result = document.load_buffer(text.data(), text.size());
     if (!result) {
@@ -69,11 +79,15 @@ std::optional<Element> parse(std::string_view text, std::string* error) {
         const auto line = std::count(text.begin(), errorPosition, '\n') + 1;
         return fail(fmt::format("line {}: {}", line, result.description()));
     }
+
+    // Copy the library's elements to our own type.
     Element root;
     if (!readElement(document.document_element(), root, 0)) return fail("nested too deeply");
     return root;
 }
 
+// Prepares a text for writing it into an XML file. Some characters have a special meaning in XML, so they are replaced. For
+// example, "<" becomes "&lt;".
 std::string escape(std::string_view text) {
     std::string result;
     result.reserve(text.size());

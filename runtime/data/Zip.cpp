@@ -20,9 +20,15 @@ struct Close {
 template <class T>
 using Handle = std::unique_ptr<T, Close>;
 
+// Returns true if a file from an archive may be saved under this name. A name such as "../file" would lead out of the folder into
+// which the archive is unpacked. A damaged or malicious archive could then overwrite any file of the player.
 bool staysInsideFolder(std::string_view name) {
+    // Reject names that begin at the root of the disk, such as "/file" or "C:file". Also reject backslashes, which separate
+    // folders on Windows.
     const bool hasDriveLetter = name.size() > 1 && name[1] == ':';
     if (name.empty() || name.front() == '/' || hasDriveLetter || name.find('\\') != name.npos) return false;
+
+    // Go through the parts between the slashes. None of them may be "..".
     for (std::size_t start = 0; start <= name.size();) {
         const std::size_t end = std::min(name.find('/', start), name.size());
         if (name.substr(start, end - start) == "..") return false;
@@ -31,16 +37,18 @@ bool staysInsideFolder(std::string_view name) {
     return true;
 }
 
-// Unpacks one file of the archive into `data`. Returns false if the file is damaged or has more than `limit` bytes.
+// Unpacks one file of the archive into `data`. `index` is the file's position in the archive. Returns false if the file is
+// damaged or has more than `limit` bytes.
 bool unpackFile(zip_t* archive, zip_uint64_t index, std::size_t limit, std::string& data) {
     const Handle<zip_file_t> file(zip_fopen_index(archive, index, 0));
     if (!file) return false;
-    // Count the unpacked bytes, because the size stated in the archive may be wrong.
+
+    // Unpack the file in blocks of 64 KB. Count the unpacked bytes, because the size stated in the archive may be wrong.
     char buffer[1 << 16];
     for (;;) {
         const zip_int64_t readBytes = zip_fread(file.get(), buffer, sizeof buffer);
         if (readBytes == 0) return true; // the end of the file; libzip has checked the checksum
-        if (readBytes < 0 || data.size() + std::size_t(readBytes) > limit) return false;
+        if (readBytes < 0 || data.size() + std::size_t(readBytes) > limit) return false; // negative: the file is damaged
         data.append(buffer, std::size_t(readBytes));
     }
 }
@@ -52,18 +60,20 @@ Handle<zip_t> openArchive(std::string_view bytes) {
     return archive;
 }
 
-// Adds a file or folder to the archive. Returns false if an error has occurred.
+// Adds a file or folder to a new archive. Returns false if an error has occurred.
 bool addEntry(zip_t* archive, const Entry& entry) {
-    zip_int64_t index = -1;
+    zip_int64_t index = -1; // the position of the new entry in the archive; negative: an error has occurred
     if (entry.isFolder) {
         index = zip_dir_add(archive, entry.name.c_str(), ZIP_FL_ENC_UTF_8);
     } else {
+        // `data` refers to the file's contents. The archive owns `data` and frees it later. Only if the call fails, free it here.
         zip_source_t* data = zip_source_buffer(archive, entry.data.data(), entry.data.size(), 0);
         index = zip_file_add(archive, entry.name.c_str(), data, ZIP_FL_ENC_UTF_8 | ZIP_FL_OVERWRITE);
-        if (index < 0) zip_source_free(data); // otherwise, the archive owns it
+        if (index < 0) zip_source_free(data);
     }
     if (index < 0) return false;
-    // All entries are dated 1 January 1980, so that the archive does not depend on the time at which it is written.
+
+    // Date all entries 1 January 1980. Then the same files always give the same archive, whenever it is written.
     constexpr zip_uint16_t midnight = 0, firstDay = 1 << 5 | 1; // years since 1980 << 9 | month << 5 | day
     zip_file_set_dostime(archive, zip_uint64_t(index), midnight, firstDay, 0);
     return true;
@@ -94,6 +104,8 @@ std::string readAll(zip_source_t* source) { // empty: an error has occurred
 
 } // namespace
 
+// Returns the names of all files and folders in a ZIP archive, without unpacking them. `bytes` is the contents of the archive.
+// Returns nothing if this is not a ZIP archive.
 std::optional<std::vector<std::string>> entryNames(std::string_view bytes) {
     const Handle<zip_t> archive = openArchive(bytes);
     if (!archive) return {};
@@ -105,6 +117,8 @@ std::optional<std::vector<std::string>> entryNames(std::string_view bytes) {
     return names;
 }
 
+// Unpacks a ZIP archive into memory, for example the pictures that the game has downloaded. `bytes` is the contents of the
+// archive. Returns nothing if the archive is damaged, or if its files have more than `limit` bytes together.
 std::optional<std::vector<Entry>> read(std::string_view bytes, std::size_t limit) {
     const Handle<zip_t> archive = openArchive(bytes);
     if (!archive) return {};
@@ -112,26 +126,35 @@ std::optional<std::vector<Entry>> read(std::string_view bytes, std::size_t limit
     std::vector<Entry> entries;
     const zip_int64_t count = zip_get_num_entries(archive.get(), 0);
     for (zip_int64_t i = 0; i < count; ++i) {
+        // Skip files that would be saved outside the target folder, such as "../file".
         const char* name = zip_get_name(archive.get(), zip_uint64_t(i), ZIP_FL_ENC_GUESS);
         if (!name || !staysInsideFolder(name)) {
             log::warn("An archive entry that leads outside the folder is left out: {}", name ? name : "(no name)");
             continue;
         }
+
+        // Unpack the file. In a ZIP archive, the name of a folder ends with a slash.
         Entry entry{.name = name, .data = {}, .isFolder = std::string_view(name).ends_with('/')};
         if (!entry.isFolder && !unpackFile(archive.get(), zip_uint64_t(i), limit, entry.data)) return {};
-        limit -= entry.data.size(); // the limit applies to all files together
+        limit -= entry.data.size(); // the number of bytes that the other files may still have
         entries.push_back(std::move(entry));
     }
     return entries;
 }
 
+// Creates a ZIP archive in memory and returns its bytes. Returns an empty text if an error has occurred.
 std::string write(const std::vector<Entry>& entries) {
-    const Handle<zip_source_t> target(zip_source_buffer_create(nullptr, 0, 0, nullptr)); // memory for the finished archive
+    // Create an empty archive. `target` is the memory into which the finished archive is written.
+    const Handle<zip_source_t> target(zip_source_buffer_create(nullptr, 0, 0, nullptr));
     if (!target) return {};
     Handle<zip_t> archive = createArchiveIn(target.get());
     if (!archive) return {};
+
+    // Add all files and folders.
     for (const Entry& entry : entries)
         if (!addEntry(archive.get(), entry)) return {};
+
+    // The library compresses the files and writes the archive only when the archive is closed.
     const bool isWritten = closeArchive(std::move(archive));
     return isWritten ? readAll(target.get()) : std::string();
 }

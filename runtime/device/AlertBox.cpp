@@ -12,6 +12,8 @@ namespace {
 
 constexpr Color boxColor = 0xfffdf6, titleColor = 0x2b2b2b, messageColor = 0x5a5a5a, buttonColor = 0x4f8f2f;
 
+// Returns a picture of a rectangle with round corners, for the message box and its buttons. `radius` is the size of the corners.
+// All sizes are in pixels.
 TexturePtr makeRoundRect(double width, double height, double radius, Color color) {
     const auto draw = [=] {
         Bitmap plate(std::max(1, int(width)), std::max(1, int(height)));
@@ -19,6 +21,8 @@ TexturePtr makeRoundRect(double width, double height, double radius, Color color
         return plate;
     };
     TexturePtr texture = Texture::fromBitmap(draw());
+
+    // The graphics card may lose the picture later. Then draw it again.
     texture->onRestore([draw](const Texture& same) { same.upload(draw()); });
     return texture;
 }
@@ -44,21 +48,27 @@ void AlertBox::onCreated() {
     build();
 }
 
+// Builds the message box: a title, a message, and the buttons below each other. Called when the box opens, and again when the
+// window's size has changed.
 void AlertBox::build() {
-    disposeChildren();
+    disposeChildren(); // removes the old parts if the size has changed
+
+    // All sizes depend on the size of the window. `unit` is about the height of a line of text.
     const double screenWidth = stage().pixelWidth(), screenHeight = stage().pixelHeight();
-    const double unit = std::min(screenWidth, screenHeight) / 24; // about the height of a line of text; all sizes depend on it
+    const double unit = std::min(screenWidth, screenHeight) / 24;
     const double width = std::min(screenWidth - 2 * unit, 21 * unit), contentWidth = width - 3 * unit;
     const double buttonHeight = 2.4 * unit;
 
+    // Darken the game behind the box.
     constexpr Color black = 0;
     auto shade = make<Quad>(screenWidth, screenHeight, black);
     shade->setAlpha(0.5);
     add(shade);
     auto box = add(make<Sprite>());
 
+    // Add the parts of the box from top to bottom. `y` is the upper edge of the next part. `gap` is the space below a part.
     double y = 1.5 * unit;
-    const auto addBelow = [&](const DisplayPtr& part, double gap) { // the gap is the space to the next part
+    const auto addBelow = [&](const DisplayPtr& part, double gap) {
         part->setPosition((width - part->width()) / 2, y);
         box->add(part);
         y += part->height() + gap;
@@ -67,15 +77,19 @@ void AlertBox::build() {
         addBelow(makeText(title_, contentWidth, {.size = 1.3 * unit, .color = titleColor, .bold = true}), 0.6 * unit);
     if (!message_.empty()) addBelow(makeText(message_, contentWidth, {.size = unit, .color = messageColor}), 1.2 * unit);
     for (std::size_t i = 0; i < buttons_.size(); ++i) {
+        // A button consists of a coloured plate and a label in its middle.
         auto button = make<Sprite>();
         button->setName(buttons_[i]);
-        button->data = int(i); // read by onPress()
+        button->data = int(i); // tells onPress() which button the player has pressed
         button->add(make<Picture>(makeRoundRect(contentWidth, buttonHeight, 0.6 * unit, buttonColor)));
         auto label = button->add(makeText(buttons_[i], contentWidth, {.size = 1.1 * unit, .color = boxColor, .bold = true}));
         label->setY((buttonHeight - label->height()) / 2);
         button->on(TOUCH, this, &AlertBox::onPress);
         addBelow(button, 0.6 * unit);
     }
+
+    // Now the height of the box is known. Add its background behind all other parts, and move the box to the middle of the
+    // window.
     box->addAt(make<Picture>(makeRoundRect(width, y + 0.9 * unit, unit, boxColor)), 0);
     box->setPosition((screenWidth - width) / 2, (screenHeight - box->height()) / 2);
 }

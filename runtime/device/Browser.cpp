@@ -17,23 +17,29 @@ namespace rt::desktop {
 
 namespace {
 
-// Starts an installed program without using a shell. Does not wait until the program ends, and discards its output.
+// Starts another program, such as the player's browser, and does not wait until it ends. `command` contains the program's name
+// and its arguments. Returns false if the program cannot be started.
 bool launchProgram(std::vector<std::string> command) {
+    // First clean up after programs that were started earlier and have ended. Without waitpid(), the system would keep them in
+    // its list of processes.
     static std::vector<pid_t> children;
-    // Remove the programs that have ended. Without waitpid(), the system would keep their entries in the process list.
     std::erase_if(children, [](pid_t child) { return waitpid(child, nullptr, WNOHANG) != 0; });
 
+    // posix_spawnp() needs the arguments as a list of pointers that ends with a null pointer.
     std::vector<char*> arguments;
     for (std::string& word : command) arguments.push_back(word.data());
     arguments.push_back(nullptr);
 
+    // Discard the program's output, so that it does not appear between the messages of the game.
     posix_spawn_file_actions_t files;
     posix_spawn_file_actions_init(&files);
     for (const int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
         posix_spawn_file_actions_addopen(&files, stream, "/dev/null", O_RDWR, 0);
+
+    // Start the program in its own session, so that the browser stays open when the game ends.
     posix_spawnattr_t attributes;
     posix_spawnattr_init(&attributes);
-    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID); // the browser stays open when the game ends
+    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);
     pid_t child = 0;
     const int error = posix_spawnp(&child, arguments[0], &files, &attributes, arguments.data(), environ);
     posix_spawnattr_destroy(&attributes);
@@ -93,12 +99,16 @@ bool openInBrowser(const std::string& url) {
     return false;
 }
 
+// Opens a new e-mail in the player's mail program. The player can change the e-mail before sending it. `attachments` are paths of
+// files. Returns false if the mail program cannot be started.
 bool openMailProgram(const std::string& to, const std::string& subject, const std::string& body,
                      const std::vector<std::string>& attachments) {
+    // xdg-email is a command that starts the mail program which the player has chosen for the desktop.
     std::vector<std::string> command = {"xdg-email", "--utf8", "--subject", subject, "--body", body};
     for (const std::string& file : attachments) command.insert(command.end(), {"--attach", file});
-    // Without the prefix "mailto:", xdg-email would read an address that begins with "-" as an option.
-    // Text after "?" or "&" would add other fields to the e-mail, so leave it out.
+
+    // Add the address. Without the prefix "mailto:", xdg-email would read an address that begins with "-" as an option. Text
+    // after "?" or "&" would add other fields to the e-mail, so leave it out.
     command.push_back("mailto:" + to.substr(0, to.find_first_of("?&")));
     return launchProgram(std::move(command));
 }

@@ -26,6 +26,8 @@ private:
     std::string name_;
 };
 
+// Returns the objects through which the game uses the features of a desktop computer. Some features exist only on phones, such as
+// push notifications and the app store. For these features, the objects only say that the feature is not supported.
 Device desktopDevice() {
     const auto none = [](const char* name) { return std::make_shared<NoNativeModule>(name); };
     return {

@@ -36,24 +36,40 @@ std::vector<std::string> SystemServices::alertButtons() const {
     return alerts.empty() ? std::vector<std::string>() : alerts.back().buttons;
 }
 
+// For tests: presses a button of the message box that is on top. `button` is the button's index. Returns false if there is no
+// such button.
 bool SystemServices::pressAlertButton(int button) {
-    if (button < 0 || button >= int(alertButtons().size())) return false;
+    if (button < 0 || button >= int(alertButtons().size())) return false; // these are the buttons of the last alert in `alerts`
+
+    // Close the message box, which is the last one in the list.
     const Alert alert = std::move(alerts.back());
     alerts.pop_back();
+
+    // Tell the game which button was pressed. With a delay of 0, this happens in the next game step. Real message boxes also
+    // answer in a later game step.
     timers().afterMilliseconds(0, permanentOwner(), [alert, button] {
         if (alert.owner && alert.onAnswered) alert.onAnswered(button);
     });
     return true;
 }
 
+// For tests: simulates that a web page opens, for example because the player has clicked on a link. Sends the same events as a
+// real web view.
 void WebView::openPage(const std::string& url) {
+    // Tell the game which page is going to open. The game can prevent this.
     Event locationChanging(LOCATION_CHANGING, url);
     dispatch(locationChanging);
     if (locationChanging.isStopped()) return;
+
+    // Open the page.
     history.push_back(url);      // for goBack()
     visitedPages.push_back(url); // for tests; this list never gets shorter
+
+    // Tell the game that the page has opened and is completely loaded. A simulated page needs no time to load.
     dispatch(LOCATION_CHANGE, url);
-    dispatch(COMPLETE); // at once, because a simulated page needs no time to load
+    dispatch(COMPLETE);
+
+    // Let the test react to the page. For example, it may simulate that the player logs in, which opens the next page.
     if (onPageOpened) onPageOpened(url);
 }
 
