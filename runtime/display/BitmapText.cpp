@@ -68,7 +68,10 @@ BitmapFont::Glyph readGlyph(const xml::Element& letter, const TexturePtr& textur
 
 } // namespace
 
+// Makes a bitmap font: a font whose letters are small pictures. `texture` is one large picture with all letters. `descriptorXml`
+// describes where each letter is on this picture. Returns null if the texture is missing or the XML is damaged.
 std::shared_ptr<BitmapFont> makeBitmapFont(TexturePtr texture, std::string_view descriptorXml) {
+    // Read the XML file, and find its main elements.
     std::string error = "no texture"; // parse() replaces this text if the XML is invalid
     const auto root = texture ? xml::parse(descriptorXml, &error) : std::nullopt;
     const xml::Element* info = root ? root->child("info") : nullptr;
@@ -78,11 +81,18 @@ std::shared_ptr<BitmapFont> makeBitmapFont(TexturePtr texture, std::string_view 
         log::warn("A bitmap font cannot be read: {}", root ? "the element info, common or chars is missing" : error);
         return {};
     }
+
+    // Read the size of the font and the height of its lines. The lengths in the XML file are in pixels. Dividing by `scale`
+    // converts them to logical units, the units in which texts are laid out.
     auto font = std::make_shared<BitmapFont>();
-    const double scale = texture->scale(); // the lengths in the XML file are in pixels, all others are in logical units
+    const double scale = texture->scale();                               // pixels per logical unit
     font->size = std::abs(info->number("size", 12)) / scale;             // some font tools write a negative size
     font->lineHeight = common->number("lineHeight", font->size) / scale; // the default is only for damaged files
+
+    // Read the letters.
     for (const auto& letter : letters->children) font->glyphs[char32_t(letter.number("id"))] = readGlyph(letter, texture);
+
+    // Read the kerning. It changes the distance between two letters, for example to move "A" and "V" closer together.
     if (const xml::Element* pairs = root->child("kernings"))
         for (const auto& pair : pairs->children)
             font->kerning[{char32_t(pair.number("first")), char32_t(pair.number("second"))}] = pair.number("amount") / scale;
@@ -223,36 +233,48 @@ void BitmapText::setFit(TextFit fit) {
     lines_.reset();
 }
 
+// Returns the letters of this text, laid out in lines. Lays them out again only if the text or its font has changed.
 const BitmapText::Lines& BitmapText::lines() const {
-    // If the font is no longer registered, keep the current font.
+    // The game can register another font under the same name. Then use the new font. If no font has this name any more, keep the
+    // current font.
     const auto registeredFont = fontNamed(font_);
     if (registeredFont && registeredFont != currentFont_) {
         currentFont_ = registeredFont;
         lines_.reset();
     }
+
+    // `lines_` is null if the text must be laid out again.
     if (!lines_) lines_ = std::make_shared<Lines>(layOutLines());
     return *lines_;
 }
 
+// Lays out the letters of this text in lines, and places the lines in the text's box. If the text is too large for the box,
+// `fit_` decides whether the letters shrink, the box grows, or the text extends beyond the box.
 BitmapText::Lines BitmapText::layOutLines() const {
     Lines lines;
     lines.font = currentFont_;
-    if (!currentFont_) return lines;
+    if (!currentFont_) return lines; // without a font, there are no letters
 
+    // Lay out the letters in the requested size. A line may be as wide as the box. If the box grows in both directions, a line
+    // may have any width.
     const std::vector<char32_t> text = utf8::decode(text_);
     const double fullScale = size_ > 0 && currentFont_->size > 0 ? size_ / currentFont_->size : 1;
     const double maxWidth = fit_ == TextFit::GrowBoth ? HUGE_VAL : width_;
     lines.arrange(text, fullScale, maxWidth);
-    if (fit_ == TextFit::Shrink) { // make the letters smaller until the text fits into the box
+
+    // Make the letters smaller, by 5 % each time, until the text fits into the box. Stop at about a fifth of the requested size.
+    if (fit_ == TextFit::Shrink) {
         constexpr double shrinkStep = 0.95, minShrinkFactor = 0.2;
         while ((lines.bounds.width > width_ || lines.bounds.height > height_) && lines.scale > fullScale * minShrinkFactor)
             lines.arrange(text, lines.scale * shrinkStep, maxWidth);
     }
 
+    // Calculate the size of the box. If the box grows, it becomes as large as the text.
     const bool boxGrows = fit_ == TextFit::GrowBoth || fit_ == TextFit::GrowHeight;
     const double boxWidth = fit_ == TextFit::GrowBoth ? lines.bounds.width : width_;
     const double boxHeight = boxGrows ? lines.bounds.height : height_;
-    // First align the whole text in its box, and then each row in the text.
+
+    // Align the whole text in its box. Then align each line within the text.
     lines.bounds.x = alignedOffset(horizontalAlign_, boxWidth - lines.bounds.width);
     lines.bounds.y = alignedOffset(verticalAlign_, boxHeight - lines.bounds.height);
     lines.alignRows(horizontalAlign_);
@@ -261,20 +283,25 @@ BitmapText::Lines BitmapText::layOutLines() const {
 
 Rect BitmapText::textBounds() const { return lines().bounds; }
 
+// Returns the text's box, in the text's own coordinates. Depending on `fit_`, the box keeps its size or adapts to the text.
 Rect BitmapText::localBounds() const {
     switch (fit_) {
     case TextFit::None:
-    case TextFit::Shrink: return {0, 0, width_, height_};
+    case TextFit::Shrink: return {0, 0, width_, height_}; // the box keeps its size
     case TextFit::GrowHeight: return {0, 0, width_, lines().bounds.height};
     case TextFit::GrowBoth: return {0, 0, lines().bounds.width, lines().bounds.height};
     }
     return {};
 }
 
+// Draws the text. Each letter is a small picture from the font's texture.
 void BitmapText::paint(Painter& painter) const {
     const Lines& text = lines();
     for (const auto& [glyph, x, y] : text.letters) {
-        if (!glyph->texture) continue;
+        if (!glyph->texture) continue; // a space has no picture
+
+        // Calculate where the letter appears in the text's box. `text.bounds` is the place of the whole text. The other lengths
+        // are for the font's own size, so `text.scale` converts them to the size of this text.
         const Rect area{text.bounds.x + (x + glyph->x) * text.scale, text.bounds.y + (y + glyph->y) * text.scale,
                         glyph->texture->width() * text.scale, glyph->texture->height() * text.scale};
         painter.drawQuad(*glyph->texture, area, color_);

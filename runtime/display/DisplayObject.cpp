@@ -22,16 +22,22 @@ struct MatrixParts {
     double skew;     // the y axis is rotated by this angle more than the x axis
 };
 
-// Splits a matrix into scales, rotation and skew. The matrix turns the x axis into the vector (a, b), and the y axis into the
-// vector (c, d).
+// Splits a matrix into the values that a display object stores: scales, rotation and skew. The matrix turns the x axis into the
+// vector (a, b), and the y axis into the vector (c, d). The length of a vector is the scale of its axis.
 MatrixParts splitMatrix(const Matrix& m) {
+    // Find out how much `m` scales and rotates each axis.
     const double scaleX = std::hypot(m.a, m.b), scaleY = std::hypot(m.c, m.d);
-    double rotationX = rotationOfXAxis({m.a, m.b}), rotationY = rotationOfYAxis({m.c, m.d}); // how far `m` rotates each axis
-    if (scaleX == 0) rotationX = rotationY; // an axis without a length has no direction, so use the other axis
+    double rotationX = rotationOfXAxis({m.a, m.b}), rotationY = rotationOfYAxis({m.c, m.d});
+
+    // An axis with the length 0 has no direction. Use the rotation of the other axis for it.
+    if (scaleX == 0) rotationX = rotationY;
     if (scaleY == 0) rotationY = rotationX;
+
+    // Usually, both axes are rotated by the same angle. The skew is the difference between the two angles.
     MatrixParts parts{scaleX, scaleY, rotationX, normalizedAngle(rotationY - rotationX)};
-    // If `m` mirrors the object, the y axis points in the opposite direction. Return this as a negative scale, not as a skew of
-    // half a turn.
+
+    // If `m` mirrors the object, the y axis points in the opposite direction, so the skew is about half a turn. Store this as a
+    // negative scale instead. The remaining skew is then small, usually 0.
     constexpr double halfTurn = std::numbers::pi;
     const bool isMirrored = std::abs(parts.skew) > halfTurn / 2;
     if (isMirrored) {
@@ -72,13 +78,17 @@ void DisplayObject::setPivot(double x, double y) {
 double DisplayObject::width() const { return bounds().width; }
 double DisplayObject::height() const { return bounds().height; }
 
+// Makes the object `width` wide, in the coordinates of its parent. For this, changes the object's scale.
 void DisplayObject::setWidth(double width) {
-    // Measure the width at scale 1. Do not call setScaleX() for this, because subclasses may override it.
+    // Measure how wide the object is with the scale 1. Change `scaleX_` directly for a moment, because subclasses may override
+    // setScaleX().
     const double oldScale = scaleX_;
     scaleX_ = 1;
     const double unscaledWidth = transformedBounds(matrix()).width;
     scaleX_ = oldScale;
-    const bool isMirrored = std::signbit(oldScale); // also true for -0, so that an object with the width 0 stays mirrored
+
+    // Set the new scale. A mirrored object has a negative scale and stays mirrored.
+    const bool isMirrored = std::signbit(oldScale); // also true for -0
     if (unscaledWidth > 0) setScaleX(isMirrored ? -width / unscaledWidth : width / unscaledWidth);
 }
 
@@ -95,8 +105,13 @@ Rect DisplayObject::transformedBounds(const Matrix& matrix) const { return matri
 Rect DisplayObject::bounds() const { return transformedBounds(matrix()); }
 Rect DisplayObject::boundsIn(const DisplayObject& space) const { return transformedBounds(matrixTo(space)); }
 
+// Returns the matrix that converts the object's own coordinates to coordinates of its parent. The matrix combines the object's
+// position, scale, rotation, skew and pivot.
 Matrix DisplayObject::matrix() const {
+    // Begin with the scale and the position.
     Matrix m{scaleX_, 0, 0, scaleY_, x_, y_};
+
+    // Rotate both axes. (a, b) is the direction of the x axis, and (c, d) is the direction of the y axis.
     if (rotation_ != 0 || skew_ != 0) {
         const double cosine = std::cos(rotation_), sine = std::sin(rotation_);
         m.a = scaleX_ * cosine;
@@ -104,24 +119,34 @@ Matrix DisplayObject::matrix() const {
         m.c = -scaleY_ * sine;
         m.d = scaleY_ * cosine;
     }
-    if (skew_ != 0) { // the y axis is rotated further than the x axis
+
+    // With a skew, the y axis is rotated further than the x axis.
+    if (skew_ != 0) {
         const double yAxisRotation = rotation_ + skew_;
         m.c = -scaleY_ * std::sin(yAxisRotation);
         m.d = scaleY_ * std::cos(yAxisRotation);
     }
+
+    // The parent shows the object's pivot at the position (x_, y_). The pivot is the point around which the object rotates. So
+    // far, the point (0, 0) of the object is there. Move the object, so that the pivot is there instead.
     m.tx -= m.a * pivotX_ + m.c * pivotY_;
     m.ty -= m.b * pivotX_ + m.d * pivotY_;
     return m;
 }
 
-// The opposite of matrix(): sets the position, scale, rotation and skew so that matrix() returns `m`. The pivot stays.
+// The opposite of matrix(): sets the position, scale, rotation and skew so that matrix() returns `m`. The pivot stays the same.
 void DisplayObject::setMatrix(const Matrix& m) {
-    // `m` can be split with a positive and with a negative scaleX. Keep the sign that the object has now.
+    // Split `m` into scales, a rotation and a skew. The skew is the angle by which the y axis is rotated further than the x axis.
+    // There are always two solutions, because a negative scale in both directions looks like a rotation by half a turn. Choose
+    // the solution in which scaleX keeps its sign.
     const MatrixParts parts = scaleX_ < 0 ? splitWithNegativeScaleX(m) : splitMatrix(m);
+
+    // Store these values.
     setScaleX(parts.scaleX);
     setScaleY(parts.scaleY);
     setRotation(parts.rotation);
     skew_ = std::abs(parts.skew) < 1e-12 ? 0 : parts.skew; // ignore rounding errors
+
     // The object's position is the point to which `m` moves the pivot.
     setPosition(m.tx + m.a * pivotX_ + m.c * pivotY_, m.ty + m.b * pivotX_ + m.d * pivotY_);
 }
@@ -132,26 +157,36 @@ Matrix DisplayObject::matrixToRoot() const {
     return m;
 }
 
-// Converts coordinates through the nearest common ancestor, not through the root. An object above this ancestor may have scale 0,
-// and then the matrix to the root has no inverse.
+// Returns the matrix that converts coordinates of this object to coordinates of another object, `space`.
+//
+// The conversion goes up to the nearest common ancestor of both objects, and from there down to `space`. It does not go up to the
+// root. An object above the common ancestor may have the scale 0, and then the way down would be impossible.
 Matrix DisplayObject::matrixTo(const DisplayObject& space) const {
+    // Go up from this object. `toAncestor` converts coordinates of this object to coordinates of `ancestor`.
     Matrix toAncestor;
     for (const DisplayObject* ancestor = this; ancestor; ancestor = ancestor->parent_) {
         if (space.isInside(*ancestor)) {
+            // This is the common ancestor. Find the matrix from `space` up to it. The inverse of this matrix leads down to
+            // `space`.
             Matrix spaceToAncestor;
             for (const DisplayObject* node = &space; node != ancestor; node = node->parent_)
                 spaceToAncestor = node->matrix() * spaceToAncestor;
             return spaceToAncestor.inverse() * toAncestor;
         }
+
         toAncestor = ancestor->matrix() * toAncestor;
     }
-    return space.matrixToRoot().inverse() * toAncestor; // no common ancestor: convert as if both roots had the same parent
+
+    // There is no common ancestor. Convert as if the topmost ancestors of both objects had the same parent.
+    return space.matrixToRoot().inverse() * toAncestor;
 }
 
 Point DisplayObject::toGlobal(Point local) const { return matrixToRoot().apply(local); }
 Point DisplayObject::toLocal(Point global) const { return matrixToRoot().inverse().apply(global); }
 Point DisplayObject::convertPoint(Point local, const DisplayObject& space) const { return matrixTo(space).apply(local); }
 
+// Returns the topmost ancestor of this object, or the object itself if it has no parent. For an object that the player can see,
+// this is the stage.
 DisplayObject* DisplayObject::root() {
     DisplayObject* top = this;
     while (top->parent_) top = top->parent_;
@@ -178,52 +213,66 @@ void DisplayObject::removeAndDispose() {
         dispose();
 }
 
+// Removes this object and everything inside it for good. They stay in memory at least until the end of the game step, because the
+// caller may still use them.
 void DisplayObject::dispose() {
     if (isDisposed() || isDisposing_) return;
     isDisposing_ = true;                   // from now on, the object cannot be added to a parent, and cannot get new children
-    releaseLater(weak_from_this().lock()); // the caller may still use this object
+    releaseLater(weak_from_this().lock()); // keeps the object in memory until the end of the game step
 
-    // First remove the object, while its listeners and children can still receive the events REMOVED and REMOVED_FROM_STAGE.
+    // First remove the object from its parent. Its listeners and children still work, so they receive the events REMOVED and
+    // REMOVED_FROM_STAGE.
     removeFromParent();
-    dispatchRemovedFromStage();
+    dispatchRemovedFromStage(); // does nothing if removeFromParent() has already sent this event
 
-    // Then dispose of the children, and end all listeners, tweens and timers of the object.
-    disposeContents();
+    // Then end everything that belongs to the object.
+    disposeContents(); // disposes of the children
     removeAllListeners();
     filter_.reset();
-    stopCallbacks();
+    stopCallbacks(); // ends the object's tweens and timers
 }
 
 DisplayObject* DisplayObject::hitTest(Point local) {
     return canBeHit() && !isClippedAway(local) && localBounds().contains(local) ? this : nullptr;
 }
 
+// Sends an event to the listeners of this object. If the event bubbles, the parent and all other ancestors receive it too.
 void DisplayObject::dispatch(Event& event) {
-    // A handler may dispatch the same event to another object. So remember the event's old target, and restore it at the end.
+    // `event.target` is the object to which the event is sent. A listener may send the same event on to another object. So
+    // remember the old target, and restore it at the end.
     Dispatcher* const oldTarget = std::exchange(event.target, this);
+
     if (!event.bubbles || !parent_) {
         callOwnListeners(event);
     } else {
-        // Collect the ancestors before the first handler runs, because a handler may remove the object from the tree.
+        // Make a list of the object and its ancestors before the first listener runs, because a listener may remove the object
+        // from its parent.
         std::vector<DisplayPtr> path;
         for (DisplayObject* node = this; node; node = node->parent_) path.push_back(node->shared_from_this());
+
+        // Send the event to each of them, from the object up to the root. A listener can stop the event.
         for (const DisplayPtr& node : path) {
             if (!node->isDisposed()) node->callOwnListeners(event);
             if (event.isStopped()) break;
         }
     }
+
     if (oldTarget) event.target = oldTarget;
 }
 
 void DisplayObject::collectSubtree(std::vector<DisplayPtr>& nodes) { nodes.push_back(shared_from_this()); }
 
+// Called when this object was added to a parent. Sends the event ADDED to the object. If the object is on the stage now, also
+// sends ADDED_TO_STAGE to it and to all objects inside it. The stage contains everything that the player sees.
 void DisplayObject::dispatchAdded() {
     if (hasListener(ADDED)) dispatch(ADDED);
     if (!isOnStage()) return;
+
+    // Make a list of the objects first, because the listeners of the event may add and remove objects.
     std::vector<DisplayPtr> nodes;
     collectSubtree(nodes);
     for (const DisplayPtr& node : nodes) {
-        // Skip nodes that have already received the event, and nodes that the listener of an earlier node has removed.
+        // Skip the object if it has already received the event, or if an earlier listener has removed it.
         if (node->knowsItIsOnStage_ || node->isDisposed() || !node->isOnStage()) continue;
         node->knowsItIsOnStage_ = true;
         if (node->hasListener(ADDED_TO_STAGE)) node->dispatch(ADDED_TO_STAGE);

@@ -31,15 +31,22 @@ Matrix Matrix::inverse() const {
     return {d / det, -b / det, -c / det, a / det, (c * ty - d * tx) / det, (b * tx - a * ty) / det};
 }
 
+// Applies this matrix to a rectangle. Returns the smallest upright rectangle that contains the result.
 Rect Matrix::transformedBounds(const Rect& r) const {
+    // If the result is upright itself, one corner and the size are enough. This is the usual case, and this way is faster.
     if (isAxisAligned()) {
         const Point corner = apply({r.x, r.y});
+        // If the matrix rotates by a quarter turn, width and height are exchanged. In each sum, one of the two products is always
+        // 0.
+        const double width = a * r.width + c * r.height, height = b * r.width + d * r.height;
+
         // If the matrix mirrors or turns the rectangle, `corner` may lie on the right or at the bottom. The width or height is
         // negative then.
-        const double width = a * r.width + c * r.height, height = b * r.width + d * r.height;
         return {width < 0 ? corner.x + width : corner.x, height < 0 ? corner.y + height : corner.y, std::abs(width),
                 std::abs(height)};
     }
+
+    // Otherwise, convert all four corners, and find the rectangle around them.
     const Point p[] = {apply({r.x, r.y}), apply({r.right(), r.y}), apply({r.x, r.bottom()}), apply({r.right(), r.bottom()})};
     const auto [x0, x1] = std::minmax({p[0].x, p[1].x, p[2].x, p[3].x});
     const auto [y0, y1] = std::minmax({p[0].y, p[1].y, p[2].y, p[3].y});

@@ -36,14 +36,17 @@ struct LetterPart {
 // coordinates in `letter`, so the caller can move a part to change the letter.
 std::vector<LetterPart> partsFromBottomToTop(cairo_path_t& letter) {
     std::vector<LetterPart> parts;
-    // The path is a list of drawing commands. Each command consists of a header and its points, and `length` counts both.
+    // Collect the points of each part. The path is a list of drawing commands. Each command consists of a header and its points,
+    // and `length` counts both.
     for (int i = 0; i < letter.num_data; i += letter.data[i].header.length) {
         cairo_path_data_t* const command = &letter.data[i];
         const bool beginsNewPart = command->header.type == CAIRO_PATH_MOVE_TO;
         if (beginsNewPart) parts.emplace_back();
         for (int k = 1; k < command->header.length; ++k) parts.back().addPoint(command[k]);
     }
-    std::ranges::sort(parts, std::greater(), &LetterPart::bottom); // y grows downwards
+
+    // Sort the parts. y grows downwards, so the lowest part has the largest y.
+    std::ranges::sort(parts, std::greater(), &LetterPart::bottom);
     return parts;
 }
 
@@ -64,59 +67,84 @@ double shiftToKeepGap(double gap, double boldStroke) {
     return std::min(minGap - gap, maxGrowth);
 }
 
-// Must be called before a stroke along the edges makes a letter bolder. The stroke would fill the gap between the stem and the
-// dot of an "i", so this function moves the dot up.
+// Called before a letter is made bolder by a line along its edges. This line would fill the gap between the stem and the dot of
+// an "i". So this function moves the dot up. `boldStroke` is the width of the line.
 void widenGapAtDot(cairo_t* cr, double boldStroke) {
+    // Get a copy of the letter's shape, and split it into parts, such as the stem and the dot. Moving a part changes the copy.
     const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
-    const std::vector<LetterPart> parts = partsFromBottomToTop(*path); // moving one of these parts changes `path`
-    // The lowest part stays in its place. Each other part moves up at least as far as the parts below it.
+    const std::vector<LetterPart> parts = partsFromBottomToTop(*path);
+
+    // Go through the parts from bottom to top. `shift` is the distance by which the current part moves up. It never becomes
+    // smaller, so each part moves at least as far as the parts below it. The lowest part stays in its place.
     double shift = 0;
     for (std::size_t i = 1; i < parts.size(); ++i) {
         const LetterPart& part = parts[i];
         const std::span lowerParts(parts.data(), i);
+
+        // If the gap below this part is too narrow, increase `shift`. The gap is measured in the original letter, before any part
+        // was moved.
         const double gap = gapBelow(part, lowerParts);
-        const bool isBesideLowerPart = gap <= 0; // like the second dot of an "ü", which moves as far as the first dot
+        const bool isBesideLowerPart = gap <= 0; // like the second dot of an "ü"
         if (!isBesideLowerPart) shift = std::max(shift, shiftToKeepGap(gap, boldStroke));
 
-        const bool isStemAboveDot = isTallerThanAll(part, lowerParts); // the letter is a "!"
+        // Move the part up. But if it is the stem of a "!", only move its lower end up, so that the letter does not become
+        // taller.
+        const bool isStemAboveDot = isTallerThanAll(part, lowerParts);
         if (isStemAboveDot)
-            part.shortenFromBelow(shift); // the top stays, so that the "!" does not become taller
+            part.shortenFromBelow(shift);
         else
             part.moveUp(shift);
     }
+
+    // Replace the letter's shape by the changed copy.
     cairo_new_path(cr);
     cairo_append_path(cr, path.get());
 }
 
-// Must be called before a letter's outline is drawn with the width `strokeWidth`. A thick outline should completely cover narrow
-// holes, such as those of an "8", but cairo would leave a gap in their middle. So this function fills them.
+// Called before a thick outline is drawn around a letter. The outline should completely cover narrow holes, such as the two holes
+// of an "8". But cairo would leave a small gap in the middle of a hole. So this function fills these holes first. `strokeWidth`
+// is the width of the outline.
 void fillNarrowHoles(cairo_t* cr, double strokeWidth) {
+    // The letter's shape consists of closed lines, the contours. For example, an "8" has an outer contour and one contour for
+    // each hole.
     const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
     int start = 0;
     while (start < path->num_data) {
-        int end = start + path->data[start].header.length; // the next contour begins with the next CAIRO_PATH_MOVE_TO
+        // Find the end of this contour. The next contour begins with CAIRO_PATH_MOVE_TO.
+        int end = start + path->data[start].header.length;
         while (end < path->num_data && path->data[end].header.type != CAIRO_PATH_MOVE_TO) end += path->data[end].header.length;
+
+        // Make this contour the only one, and measure it.
         const cairo_path_t contour{CAIRO_STATUS_SUCCESS, path->data + start, end - start};
         cairo_new_path(cr);
         cairo_append_path(cr, &contour);
         double left = 0, top = 0, right = 0, bottom = 0;
         cairo_path_extents(cr, &left, &top, &right, &bottom);
+
+        // If the contour is narrow, fill it. Without the other contours, the edge of a hole is a normal shape, so its inside is
+        // filled.
         const bool isNarrow = std::min(right - left, bottom - top) < strokeWidth;
         if (isNarrow) cairo_fill(cr); // this may also be the dot of an "i", which is filled anyway
         start = end;
     }
+
+    // Restore the complete shape of the letter.
     cairo_new_path(cr);
     cairo_append_path(cr, path.get());
 }
 
-// Returns a context that draws on `surface` with a font. `scale` is a factor for the font's size.
+// Returns a cairo context that draws letters of a font on `surface`. `scale` is a factor for the font's size.
 ink::Context contextWithFont(cairo_surface_t* surface, cairo_scaled_font_t* font, double scale) {
     ink::Context cr(cairo_create(surface));
+
+    // Select the font, in the new size.
     cairo_matrix_t matrix;
     cairo_scaled_font_get_font_matrix(font, &matrix);
     cairo_matrix_scale(&matrix, scale, scale);
     cairo_set_font_face(cr.get(), cairo_scaled_font_get_font_face(font));
     cairo_set_font_matrix(cr.get(), &matrix);
+
+    // Copy the font's options, for example how its edges are smoothed.
     const std::unique_ptr<cairo_font_options_t, ink::Release<cairo_font_options_destroy>> options(cairo_font_options_create());
     cairo_scaled_font_get_font_options(font, options.get());
     cairo_set_font_options(cr.get(), options.get());
@@ -175,16 +203,21 @@ void drawLetter(cairo_t* cr, const cairo_glyph_t& letter, const LetterStroke& st
     cairo_fill(cr);
 }
 
-// Draws a letter and the line along its edges (`stroke`) into a mask, and returns the mask.
+// Draws a letter and the line along its edges (`stroke`) into a mask, and returns the mask. A mask stores how much of each pixel
+// the letter covers.
+// - scale: factor for the font's size
+// - subpixelPosition: where the letter starts within a pixel, in quarters of a pixel
 GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter, double scale, const LetterStroke& stroke,
                                  int subpixelPosition) {
+    // Find out how large the mask must be. It has no pixels yet.
     const cairo_glyph_t glyph{letter, 0, 0};
-    // The letter starts this far to the right of a whole pixel, for example 0.25 pixels.
-    const double offsetX = double(subpixelPosition) / GlyphCache::subpixelPositions;
-    GlyphCache::Mask mask = measureLetter(font, glyph, scale, stroke, offsetX); // has no pixels yet
-    const bool isBlank = mask.width == 0;
+    const double offsetX = double(subpixelPosition) / GlyphCache::subpixelPositions; // in pixels, for example 0.25
+    GlyphCache::Mask mask = measureLetter(font, glyph, scale, stroke, offsetX);
+    const bool isBlank = mask.width == 0; // for example, a space
     if (isBlank) return mask;
-    // Cairo needs more memory for each row than the mask.
+
+    // Draw the letter. Cairo needs more memory for each row than the mask, so let it draw into separate memory (`rows`). The
+    // drawing is complete when `surface` and `cr` are destroyed at the end of the block.
     const int bytesPerRow = cairo_format_stride_for_width(CAIRO_FORMAT_A8, mask.width);
     std::vector<std::uint8_t> rows(std::size_t(bytesPerRow) * std::size_t(mask.height));
     {
@@ -195,6 +228,8 @@ GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter
         cairo_translate(cr.get(), -mask.x + offsetX, -mask.y);
         drawLetter(cr.get(), glyph, stroke);
     }
+
+    // Copy the rows to the mask, without the additional bytes.
     mask.coverage.resize(std::size_t(mask.width) * std::size_t(mask.height));
     for (int y = 0; y < mask.height; ++y)
         std::copy_n(rows.begin() + std::ptrdiff_t(y) * bytesPerRow, mask.width,
@@ -204,16 +239,22 @@ GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter
 
 } // namespace
 
+// Returns the mask of a letter. A mask stores how much of each pixel the letter covers. If the same letter was already needed in
+// the same size, takes the mask from the cache. Otherwise, draws the letter.
 const GlyphCache::Mask& GlyphCache::findOrRasterise(cairo_scaled_font_t* font, unsigned long letter, double scale,
                                                     const LetterStroke& stroke, int subpixelPosition) {
     const Key key{font, letter, float(scale), float(stroke.boldWidth), float(stroke.width), subpixelPosition};
     if (const auto cached = cache_.find(key); cached != cache_.end()) return cached->second.mask;
+
+    // If the cache has become too large, empty it.
     if (cachedBytes_ > maxCacheBytes) {
         cache_.clear();
         cachedBytes_ = 0;
     }
+
+    // Draw the letter and store it in the cache.
     Entry& entry = cache_[key];
-    entry.font.reset(cairo_scaled_font_reference(font));
+    entry.font.reset(cairo_scaled_font_reference(font)); // keeps the font alive, because the key contains its address
     entry.mask = rasteriseLetter(font, letter, scale, stroke, subpixelPosition);
     cachedBytes_ += entry.mask.coverage.size() + sizeof(Entry);
     return entry.mask;

@@ -6,6 +6,8 @@ namespace rt {
 
 Picture::Picture(TexturePtr texture) { setTextureAndSize(std::move(texture)); }
 
+// Shows another texture. The picture keeps its size and stretches the new texture. But a picture without a texture has no size,
+// so it takes the size of its first texture.
 void Picture::setTexture(TexturePtr texture) {
     const bool keepsSize = texture && texture_;
     if (keepsSize)
@@ -36,6 +38,7 @@ void Quad::setSize(double width, double height) {
 Rect Quad::localBounds() const { return {0, 0, width_, height_}; }
 void Quad::paint(Painter& painter) const { painter.drawRect({0, 0, width_, height_}, color_); }
 
+// Returns the smallest rectangle that contains all items. An item is a texture with its own position, scale and rotation.
 Rect QuadBatch::localBounds() const {
     Rect all;
     for (const Item& item : items)

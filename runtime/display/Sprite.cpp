@@ -17,39 +17,55 @@ std::vector<DisplayPtr>::const_iterator Sprite::find(const DisplayObject& child)
     return std::ranges::find_if(children_, [&](const DisplayPtr& other) { return other.get() == &child; });
 }
 
+// Adds a child to this sprite, and removes it from its old parent. A sprite draws its children in the order of their indices, so
+// a child with a higher index is in front.
 void Sprite::addAt(DisplayPtr child, int index) {
     if (!child) return;
+
+    // If the child is already in this sprite, only change its index.
     if (child->parent_ == this) {
         setIndexOf(*child, index);
         return;
     }
+
+    // An object that was disposed of cannot be used any more.
     if (child->isDisposing_ || isDisposing_) {
         log::warn("Sprite: {} \"{}\" was disposed, so \"{}\" is not shown", child->isDisposing_ ? "the child" : "the parent",
                   child->isDisposing_ ? child->name() : name(), child->name());
         return;
     }
+
     if (isInside(*child)) {
         log::error("Sprite: \"{}\" cannot contain its own ancestor", name());
         return;
     }
+
+    // Remove the child from its old parent. This calls listeners of the game. They may have added the child to another parent, or
+    // disposed of the child or this sprite. Then do not add it.
     child->removeFromParent();
-    // A handler of REMOVED may have added the child to another parent, or disposed of the child or this sprite.
     if (child->parent_ || child->isDisposing_ || isDisposing_ || isInside(*child)) return;
+
+    // Add the child, and tell its listeners.
     children_.insert(children_.begin() + std::clamp(index, 0, childCount()), child);
     child->parent_ = this;
     child->dispatchAdded();
 }
 
+// Removes a child from this sprite. If `dispose` is true, the child is removed for good. Otherwise, it can be added again later.
 void Sprite::removeChild(DisplayObject& child, bool dispose) {
     const bool hasOtherParent = child.parent_ && child.parent_ != this;
     if (hasOtherParent) return;
-    if (child.parent_) { // null if the child was removed before; then it may still have to be disposed of
+
+    // Remove the child, unless it was already removed before.
+    if (child.parent_) {
         const auto entry = find(child);
         releaseLater(*entry); // keeps the child in memory until the end of the game step, because the caller may still use it
         children_.erase(entry);
         child.parent_ = nullptr;
-        child.dispatchRemoved();
+        child.dispatchRemoved(); // tells the child's listeners
     }
+
+    // This is also possible for a child that was removed before.
     if (dispose) child.dispose();
 }
 
@@ -108,39 +124,53 @@ Rect Sprite::localBounds() const {
     return bounds;
 }
 
+// Returns the smallest upright rectangle that contains the sprite after a transformation with `matrix`.
 Rect Sprite::transformedBounds(const Matrix& matrix) const {
+    // If the sprite is not rotated, transform the rectangle around all children.
     const Rect ownBounds = localBounds();
     if (matrix.isAxisAligned()) return matrix.transformedBounds(ownBounds);
+
     // A subclass can override localBounds() to reserve space around its children. The result must include this space.
     const bool reservesSpace = ownBounds != Sprite::localBounds();
     if (reservesSpace) return matrix.transformedBounds(ownBounds);
-    // Transform each child separately, because the rotated bounds of the whole sprite would be too large.
+
+    // The sprite is rotated. Transform each child separately, because the rotated rectangle around all children would be too
+    // large.
     Rect bounds;
     for (const DisplayPtr& child : children_) bounds = bounds.united(child->transformedBounds(matrix * child->matrix()));
     return bounds;
 }
 
+// Returns the frontmost object at a point of this sprite, for example to find out what the player has touched. Returns null if
+// there is no object, or if the sprite ignores touches. `local` is the point in the sprite's own coordinates.
 DisplayObject* Sprite::hitTest(Point local) {
     if (!canBeHit() || isClippedAway(local)) return nullptr;
-    for (int i = childCount() - 1; i >= 0; --i) { // from front to back
+
+    // Ask the children, from front to back.
+    for (int i = childCount() - 1; i >= 0; --i) {
         DisplayObject& child = *children_[std::size_t(i)];
         const Matrix matrix = child.matrix();
-        if (matrix.isSingular()) continue;
+        if (matrix.isSingular()) continue; // the child has the scale 0, so it is invisible
         const Point pointInChild = matrix.inverse().apply(local);
         if (DisplayObject* hit = child.hitTest(pointInChild)) return hit;
     }
     return nullptr;
 }
 
+// Draws the sprite. Usually, this draws all children. But after cacheAsTexture(), the children are drawn only once, into a
+// texture. Each frame then shows this texture.
 void Sprite::paint(Painter& painter) const {
     if (!isCachedAsTexture_) return paintChildren(painter);
 
+    // Draw the children into the texture again if this is necessary.
     const Matrix matrix = matrixToRoot();
-    const bool isMoving = matrix != lastPaintedMatrix_; // the sprite has moved since the last frame
+    const bool isMoving = matrix != lastPaintedMatrix_; // true: the sprite has moved since the last frame
     lastPaintedMatrix_ = matrix;
     updateCachedTexture(painter, isMoving);
     if (!cachedTexture_) return; // the children show nothing
-    // Alignment with the screen's pixels keeps a resting sprite sharp, but would make a moving sprite jerky.
+
+    // Show the texture. If the sprite rests, align the texture with the screen's pixels, so that it looks sharp. A moving sprite
+    // would become jerky.
     const Rect area = isMoving ? cachedTextureArea_ : matrix.alignedToPixels(cachedTextureArea_);
     painter.drawQuad(*cachedTexture_, area);
 }
@@ -149,23 +179,31 @@ void Sprite::paintChildren(Painter& painter) const {
     for (const DisplayPtr& child : children_) painter.paint(*child);
 }
 
-// Draws the children into the cached texture if the texture is missing or blurred, or if its pixels were lost.
+// Called in each frame if the sprite shows a texture instead of its children. Draws the children into this texture again if the
+// texture is missing or blurred, or if the graphics card has lost its pixels.
 void Sprite::updateCachedTexture(Painter& painter, bool isMoving) const {
-    const double scale = painter.pixelsPerUnit();
+    // Find out whether the texture is sharp. For this, it needs as many pixels as the sprite fills on the screen. While the
+    // sprite moves, nobody notices if the texture has fewer pixels.
+    const double scale = painter.pixelsPerUnit(); // pixels of the screen per unit of the sprite
     const bool hasExactScale = std::abs(scale / cachedTextureScale_ - 1) <= 1e-6;
-    const bool isAlmostSharp = scale <= cachedTextureScale_ * 1.5; // good enough while the sprite moves
+    const bool isAlmostSharp = scale <= cachedTextureScale_ * 1.5;
     const bool isSharpEnough = isMoving ? isAlmostSharp : hasExactScale;
-    bool needsRedraw = isCachedTextureLost_;
+
+    // A lost texture is drawn again with the same number of pixels. A missing or blurred texture is drawn with the number of
+    // pixels that is needed now.
+    bool needsRedraw = isCachedTextureLost_; // true if the graphics card has lost the pixels
     if (!cachedTexture_ || !isSharpEnough) {
         cachedTextureScale_ = scale;
         needsRedraw = true;
     }
     if (!needsRedraw) return;
 
+    // Draw the children into the texture. This also sets `cachedTextureArea_`, the place of the texture in the sprite. The
+    // texture is null if the children show nothing.
     isCachedTextureLost_ = false;
     cachedTexture_ =
         painter.paintToTexture([&] { paintChildren(painter); }, cachedTextureScale_, cachedTextureArea_, cachedTexture_);
-    if (cachedTexture_) redrawCachedTextureWhenLost();
+    if (cachedTexture_) redrawCachedTextureWhenLost(); // sets `isCachedTextureLost_` when this happens
 }
 
 // If the graphics card loses the texture's pixels, the next frame draws them again.

@@ -47,24 +47,37 @@ void Stage::resize(int width, int height) {
     dispatch(RESIZE);
 }
 
+// Called in each game step, 60 times per second. Sends the event FRAME to all objects on the stage that listen to it.
 void Stage::sendFrameEvents() {
-    // Since the last step, touched objects may have left the stage. Use an index, because event handlers may change the list.
+    // First update the touches. Since the last step, touched objects may have left the stage. Their touches then continue with
+    // another object. Use an index, because listeners may change the list of fingers.
     for (std::size_t i = 0; i < fingers_.size(); ++i) retargetTouch(fingers_[i].touch.id);
-    // Collect the listeners first, because event handlers may also change the tree.
+
+    // Make a list of all objects that listen to FRAME. Do this before the first listener runs, because listeners may add and
+    // remove objects.
     std::vector<DisplayPtr> nodes;
     collectSubtree(nodes);
     std::erase_if(nodes, [](const DisplayPtr& node) { return !node->hasListener(FRAME); });
+
+    // Send the event, but not to objects that an earlier listener has removed.
     for (const DisplayPtr& node : nodes)
         if (!node->isDisposed() && node->isOnStage()) node->dispatch(FRAME);
 }
 
+// Called when the game ends. Removes all objects for good, and makes the stage as it was at the start. Tests then start the game
+// again in the same process.
 void Stage::clear() {
+    // Forget the touches.
     fingers_.clear();
     hoveredPath_.clear();
     fingerPinch_ = {};
+
+    // Remove all objects and listeners.
     disposeChildren();
     removeAllListeners();
-    releasePendingObjects();
+    releasePendingObjects(); // frees the memory of the removed objects now, not at the end of the game step
+
+    // Restore the settings of a new stage.
     backgroundColor_ = 0;
     setTouchable(true);
     setVisible(true);
@@ -92,64 +105,90 @@ void Stage::sendTouch(const Touch& touch) {
     if (DisplayObject* target = touch.target.get()) target->dispatch(event);
 }
 
+// Called when a finger or the mouse has touched the screen, has moved or was lifted. Tells the touched object about it. `id` is
+// the number of the finger; 0 is the mouse.
 void Stage::touch(int id, TouchPhase phase, Point position) {
-    if (phase == TouchPhase::Hover) return hover(position);
+    if (phase == TouchPhase::Hover) return hover(position); // the mouse has moved without a pressed button
     if (phase == TouchPhase::Began) return beginTouch(id, position);
-    retargetTouch(id); // the touched object may have left the stage
+
+    // The touch has begun earlier. If the touched object has left the stage since then, the touch continues with another object.
+    retargetTouch(id);
     Finger* const finger = findFinger(id);
     if (!finger) return;
+
+    // Store the new position.
     finger->touch.phase = phase;
     finger->touch.previousGlobalPosition = finger->touch.globalPosition;
     finger->touch.globalPosition = position;
-    const Touch touch = finger->touch; // a copy, because an event handler may change the list of fingers
+
+    // If the finger belongs to a pinch with two fingers, update the pinch. This needs both fingers, so remove a lifted finger
+    // from the list only after that.
+    const Touch touch = finger->touch; // a copy, because listeners may change the list of fingers
     updatePinch(id, phase);
     if (phase == TouchPhase::Ended) std::erase_if(fingers_, [id](const Finger& other) { return other.touch.id == id; });
+
     sendTouch(touch);
 }
 
+// Called when a finger touches the screen, or when the mouse button is pressed. Tells the object at this position about it.
 void Stage::beginTouch(int id, Point position) {
     // End an earlier touch with this id if the system has not reported its end.
     if (Finger* oldFinger = findFinger(id)) touch(id, TouchPhase::Ended, oldFinger->touch.globalPosition);
+
     // When a finger touches the screen, the system may also report that the mouse pointer hovers over an object. Tell this object
     // that the pointer has left it.
     if (id != Touch::mouseId)
         sendPointerExits(std::exchange(hoveredPath_, {}),
                          {.globalPosition = position, .previousGlobalPosition = position, .target = this});
+
+    // Remember the touched object and all its ancestors. This object also receives the later events of the touch, even if the
+    // finger moves away from it.
     DisplayObject& target = objectAt(position);
     const Touch touch{
         .id = id, .phase = TouchPhase::Began, .globalPosition = position, .previousGlobalPosition = position, .target = &target};
     fingers_.push_back({touch, pathFrom(target)});
-    startPinch();
+
+    startPinch(); // if this is the second finger
     sendTouch(touch);
 }
 
-// If the touched object has left the stage, ends the touch for this object and for all ancestors that have left the stage too.
-// The touch then continues with the nearest ancestor that is still on the stage, but no longer counts as a tap.
+// Called before a touch is used. Does nothing if the touched object is still on the stage. Otherwise, the touch continues with
+// the nearest ancestor that is still there. For example, a list keeps scrolling when the touched row is removed. The touch no
+// longer counts as a tap.
 void Stage::retargetTouch(int id) {
     Finger* const finger = findFinger(id);
     if (!finger || (finger->touch.target && finger->touch.target->isOnStage())) return;
-    finger->touch.cancelled = true;   // not a tap
-    Touch endedTouch = finger->touch; // for the objects that have left the stage
+
+    // For the removed objects, the touch ends now. Prepare the touch that tells them so at the end of this function.
+    finger->touch.cancelled = true; // not a tap
+    Touch endedTouch = finger->touch;
     endedTouch.phase = TouchPhase::Ended;
 
-    // Continue the touch with the first object in the path that is still on the stage.
+    // `finger->path` contains the touched object, then its parent, and so on up to the stage. Split this list at the first object
+    // that is still on the stage. The objects before it were removed.
     const auto firstOnStage =
         std::ranges::find_if(finger->path, [](const Weak<DisplayObject>& node) { return node && node->isOnStage(); });
     const TouchPath removedObjects(finger->path.begin(), firstOnStage);
     finger->path.erase(finger->path.begin(), firstOnStage);
+
+    // Continue the touch with the first remaining object. If there is none, continue with the stage itself.
     finger->touch.target = finger->path.empty() ? Weak<DisplayObject>(this) : finger->path.front();
 
-    // Send the events last, because their handlers may change the list of fingers.
+    // Tell the removed objects that the touch has ended. Do this last, because their listeners may change the list of fingers.
     for (const Weak<DisplayObject>& node : removedObjects) {
         if (!node) continue;
         TouchEvent event(endedTouch);
-        event.bubbles = false; // otherwise, a parent that has also left the stage would receive the event twice
+        event.bubbles = false; // each removed object receives its own event
         node->dispatch(event);
     }
 }
 
+// Called when the game loses the focus or goes to the background. Ends all touches. None of them counts as a tap.
 void Stage::cancelTouches() {
-    updatePinch(fingerPinch_.firstFingerId, TouchPhase::Ended); // a pinch ends as soon as one of its two fingers is lifted
+    // End the pinch first, because this needs both fingers. A pinch ends as soon as one of its fingers is lifted.
+    updatePinch(fingerPinch_.firstFingerId, TouchPhase::Ended);
+
+    // Tell all touched objects that their touch has ended.
     for (Finger& finger : std::exchange(fingers_, {})) {
         finger.touch.phase = TouchPhase::Ended;
         finger.touch.cancelled = true;
@@ -158,26 +197,37 @@ void Stage::cancelTouches() {
     fingerPinch_ = {};
 }
 
+// Called when the mouse has moved without a pressed button. Tells the objects that the pointer has left, and the object that is
+// now under the pointer.
 void Stage::hover(Point position) {
+    // Remember the object under the pointer with all its ancestors, and the position. Keep the old values for the next steps.
     DisplayObject& target = objectAt(position);
-    const TouchPath oldPath = std::exchange(hoveredPath_, pathFrom(target)); // the objects that were under the pointer
+    const TouchPath oldPath = std::exchange(hoveredPath_, pathFrom(target));
     const Point oldPosition = std::exchange(hoverPosition_, position);
     const bool wasHovering = !oldPath.empty();
-    // The game receives the movement of the mouse pointer as a touch with the phase Hover.
+
+    // The game receives the movement of the pointer as a touch with the phase Hover.
     const Touch hoverTouch{.phase = TouchPhase::Hover,
                            .globalPosition = position,
                            .previousGlobalPosition = wasHovering ? oldPosition : position,
                            .target = &target};
+
     sendPointerExits(oldPath, hoverTouch); // to the objects that the pointer has left
     sendTouch(hoverTouch);                 // to the object under the pointer
 }
 
-// Starts a pinch if the second finger has touched the screen, and if an object under both fingers listens to pinches.
+// Called when a finger has touched the screen. If this is the second finger, the player may want to zoom with a pinch: two
+// fingers that move apart or together. Starts the pinch if an object under both fingers listens to pinches.
 void Stage::startPinch() {
     if (fingers_.size() != 2) return;
+
+    // Find the innermost object that is under both fingers and listens to pinches. `first.path` contains the object under the
+    // first finger, then its parent, and so on.
     const Finger &first = fingers_[0], &second = fingers_[1];
     for (const Weak<DisplayObject>& node : first.path) {
         if (!node || !node->hasListener(PinchEvent::PINCH) || !second.touch.target->isInside(*node.get())) continue;
+
+        // Remember the distance between the fingers, to find out later how much it has changed.
         const double distance = std::max((first.touch.globalPosition - second.touch.globalPosition).length(), 1.0);
         fingerPinch_ = {.target = node,
                         .firstFingerId = first.touch.id,
@@ -188,22 +238,31 @@ void Stage::startPinch() {
     }
 }
 
+// Called when a finger has moved or was lifted. If the finger belongs to a pinch, tells the pinched object how the distance
+// between the two fingers has changed. The object can then zoom, like the map.
 void Stage::updatePinch(int changedFingerId, TouchPhase phase) {
     const bool belongsToPinch = changedFingerId == fingerPinch_.firstFingerId || changedFingerId == fingerPinch_.secondFingerId;
     if (!fingerPinch_.target || !belongsToPinch) return;
     Finger *first = findFinger(fingerPinch_.firstFingerId), *second = findFinger(fingerPinch_.secondFingerId);
     if (!first || !second) return;
+
+    // Measure the new distance between the fingers.
     const Point a = first->touch.globalPosition, b = second->touch.globalPosition;
     const double oldDistance = fingerPinch_.distance, distance = std::max((a - b).length(), 1.0);
     fingerPinch_.distance = distance;
+
+    // If the distance has clearly changed, the two touches no longer count as taps.
     if (std::abs(distance / fingerPinch_.startDistance - 1) > pinchThreshold)
-        first->touch.cancelled = second->touch.cancelled = true; // the two touches no longer count as taps
+        first->touch.cancelled = second->touch.cancelled = true;
+
+    // Stop here if there is nothing to tell.
     const Weak<DisplayObject> target = fingerPinch_.target;
     const bool hasEnded = phase == TouchPhase::Ended || !target->isOnStage();
     const bool hasChanged = distance != oldDistance;
     if (!hasEnded && !hasChanged) return;
 
-    // Tell the target how the distance has changed, or that the pinch has ended.
+    // Send the point between the fingers, and the change since the last event. For example, 1.1 means that the distance has grown
+    // by 10 %.
     PinchEvent event((a + b) * 0.5, distance / oldDistance);
     event.ended = hasEnded;
     if (hasEnded) fingerPinch_ = {};

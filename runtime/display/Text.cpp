@@ -185,18 +185,24 @@ bool Text::isInClipRectangle(const Painter& painter) const {
     return painter.isAreaVisible(lines.grown(margin));
 }
 
+// Called in each frame. Draws the text. The letters are drawn into a texture only when the text or its size changes. Each frame
+// then shows this texture.
 void Text::paint(Painter& painter) const {
-    const double scale = painter.pixelsPerUnit();
-    const bool isLargeEnough = scale > 1e-3; // false if `scale` is NaN
+    // Skip the text if the player cannot see it.
+    const double scale = painter.pixelsPerUnit(); // pixels of the screen per unit of the text
+    const bool isLargeEnough = scale > 1e-3;      // false if `scale` is NaN
     if (!isLargeEnough || !isInClipRectangle(painter) || textLayout().empty()) return;
 
-    RenderCache& cache = *renderCache_;   // keeps the texture with the drawn letters
-    cache.updateTexture(effects_, scale); // in most frames, the old texture can be used again
+    // Update the texture with the letters. In most frames, the old texture can be used again.
+    RenderCache& cache = *renderCache_;
+    cache.updateTexture(effects_, scale);
+
+    // Show the texture. If the text rests, align it with the screen's pixels, so that it looks sharp. A moving text would become
+    // jerky.
     const Matrix matrix = matrixToRoot();
-    const bool isMoving = matrix != cache.lastPaintedMatrix; // the text has moved since the last frame
+    const bool isMoving = matrix != cache.lastPaintedMatrix; // true: the text has moved since the last frame
     cache.lastPaintedMatrix = matrix;
     Rect area = cache.area; // where the texture is drawn, in the text's own coordinates
-    // Align a resting text with the screen's pixels, so that it looks sharp. A moving text would become jerky.
     if (!isMoving) area = matrix.alignedToPixels(area);
     painter.drawQuad(*cache.texture, area);
 }

@@ -240,7 +240,9 @@ struct TextLayout::Lines {
 
 namespace {
 
+// Sets the font of a Pango layout. Pango is the library that breaks a text into lines and places its letters.
 void setFont(PangoLayout* layout, const Font& font, double size, bool italic) {
+    // Set the font's name, weight, style and size.
     PangoFontDescription* description = pango_font_description_new();
     pango_font_description_set_family(description, font.family.c_str());
     pango_font_description_set_weight(description, PangoWeight(font.weight));
@@ -248,11 +250,14 @@ void setFont(PangoLayout* layout, const Font& font, double size, bool italic) {
     pango_font_description_set_absolute_size(description, size * PANGO_SCALE);
     pango_layout_set_font_description(layout, description);
     pango_font_description_free(description);
+
+    // Set the additional space between the letters, if the font has any.
     if (font.letterSpacing == 0) return;
     PangoAttrList* attributes = pango_attr_list_new();
     pango_attr_list_insert(attributes, pango_attr_letter_spacing_new(int(font.letterSpacing * size * PANGO_SCALE)));
-    // Turn off kerning if the letters are made bolder. Kerning is designed for the original, thinner letters. With kerning, the
-    // bolder digits of "21" would touch.
+
+    // Turn off kerning if the letters are made bolder. Kerning moves some letters closer together, and is designed for the
+    // original, thinner letters. With kerning, the bolder digits of "21" would touch.
     if (font.boldStroke != 0) pango_attr_list_insert(attributes, pango_attr_font_features_new("kern 0"));
     pango_layout_set_attributes(layout, attributes);
     pango_attr_list_unref(attributes);
@@ -388,14 +393,22 @@ PremultipliedColor premultipliedColor(Color color, double alpha) {
     return {float(color >> 16 & 255) * factor, float(color >> 8 & 255) * factor, float(color & 255) * factor, 255 * factor};
 }
 
-// Returns the colour of a gradient at a position between two stops. Outside the stops, uses the colour of the nearest stop.
+// Returns the colour of a glow or shadow at one position of its gradient. A gradient is a list of stops. Each stop has a position
+// from 0 to 1 and a colour. Between two stops, their colours are mixed.
 PremultipliedColor gradientColorAt(double position, const TextEffect& effect) {
     const auto& stops = effect.gradient;
+
+    // Before the first stop and after the last stop, use the colour of this stop.
     if (position <= stops.front().position) return premultipliedColor(stops.front().color, stops.front().alpha * effect.alpha);
     if (position > stops.back().position) return premultipliedColor(stops.back().color, stops.back().alpha * effect.alpha);
+
+    // Find the two stops around the position. `share` is the share of the second colour. For example, it is 0.5 in the middle
+    // between the two stops.
     const auto after = std::ranges::find_if(stops, [&](const auto& stop) { return stop.position >= position; });
     const auto before = after - 1;
     const double share = (position - before->position) / (after->position - before->position);
+
+    // Mix the two colours. Red, green and blue are mixed separately, and so is alpha.
     const auto mixedChannel = [&](int shift) {
         const double from = before->color >> shift & 255, to = after->color >> shift & 255;
         return Color(std::lround(from + (to - from) * share)) << shift;
@@ -417,10 +430,14 @@ std::array<PremultipliedColor, 256> glowColors(const TextEffect& effect) {
     return table;
 }
 
-// Returns how much a glow or shadow covers each pixel, from 0 to 255.
+// Returns how much a glow or shadow covers each pixel, from 0 to 255. A glow or shadow is a blurred copy of the letters that
+// `picture` shows. `scale`: pixels per unit of the text's size.
 std::vector<float> blurredShape(const Bitmap& picture, const TextEffect& effect, double scale) {
+    // A shadow is moved away from the letters by this number of pixels. For a glow, the offset is 0.
     const int width = picture.width(), height = picture.height();
     const int offsetX = int(std::lround(offsetOf(effect).x * scale)), offsetY = int(std::lround(offsetOf(effect).y * scale));
+
+    // Copy the alpha of the letters, moved by the offset.
     std::vector<float> shape(std::size_t(width) * std::size_t(height));
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x) {
@@ -430,7 +447,9 @@ std::vector<float> blurredShape(const Bitmap& picture, const TextEffect& effect,
             // An inner glow comes from everything outside the letters. The blur then extends it into the letters.
             shape[std::size_t(y) * width + x] = effect.inner ? 255 - letterAlpha : letterAlpha;
         }
-    constexpr int channels = 1;
+
+    // Blur the copy.
+    constexpr int channels = 1; // only alpha
     ink::blur(shape, width, height, channels, effect.blurX * scale, effect.blurY * scale);
     return shape;
 }
@@ -471,17 +490,26 @@ void applyGlow(Bitmap& picture, const TextEffect& effect, double scale) {
     }
 }
 
-// Fills `shape` with one colour, behind everything that has been drawn so far.
+// Fills `shape` with one colour, behind everything that `picture` already shows. `shape` stores how much of each pixel must be
+// filled, from 0 to 255.
 void fillBehind(Bitmap& picture, const CoverageMap& shape, Color color, double alpha) {
+    // All numbers range from 0 to 255, and 255 stands for 1. So `multiplied` divides the product by 255.
     const auto fullAlpha = std::uint32_t(std::lround(std::clamp(alpha, 0.0, 1.0) * 255));
     const std::uint32_t red = color >> 16 & 255, green = color >> 8 & 255, blue = color & 255;
-    const auto multiplied = [](std::uint32_t a, std::uint32_t b) { return (a * b + 127) / 255; }; // 255 counts as 1
+    const auto multiplied = [](std::uint32_t a, std::uint32_t b) { return (a * b + 127) / 255; };
+
     for (std::size_t i = 0; i < shape.pixels.size(); ++i) {
-        if (!shape.pixels[i]) continue;
+        if (!shape.pixels[i]) continue; // nothing to fill
         std::uint32_t& pixel = picture.pixels()[i];
         const std::uint32_t oldAlpha = pixel >> 24;
-        if (oldAlpha == 255) continue;
+        if (oldAlpha == 255) continue; // the old colour hides everything behind it
+
+        // The new colour is only visible where the old colour is transparent. For example, if the old colour covers 3/4 of the
+        // pixel, the new colour can fill at most 1/4.
         const std::uint32_t addedAlpha = multiplied(multiplied(shape.pixels[i], fullAlpha), 255 - oldAlpha);
+
+        // Add the visible part of the new colour. A simple sum is correct, because the pixels of a Bitmap store colours that are
+        // already multiplied by their alpha.
         pixel += addedAlpha << 24 | multiplied(red, addedAlpha) << 16 | multiplied(green, addedAlpha) << 8 |
                  multiplied(blue, addedAlpha);
     }
@@ -510,55 +538,70 @@ SubpixelPosition roundedToSubpixel(double x) {
 
 } // namespace
 
-// Returns which pixels of `picture` the letters cover if `stroke` is drawn along their edges. The top left pixel shows the point
-// `corner` of the text box.
+// Returns a map of the pixels that the letters cover if the line `stroke` is drawn along their edges. The map is as large as
+// `picture`. Its upper left pixel shows the point `corner` of the text box. `scale`: pixels per unit of the text box.
 CoverageMap TextLayout::letterShape(const Bitmap& picture, Point corner, double scale, const LetterStroke& stroke) const {
     // If the text was shrunk to fit into its box, forEachLetter() returns the new positions, but still the font in its old size.
     const double fontScale = scale * lines_->shrinkFactor;
+
+    // Add one letter after the other to the map.
     CoverageMap shape(picture.width(), picture.height());
     lines_->forEachLetter([&](cairo_scaled_font_t* font, PangoGlyph letter, Point positionInBox) {
         if (hasColouredLetters(font)) return; // drawEmoji() draws these letters
+
+        // Find the letter's position in pixels. Round x only to a quarter of a pixel, so that the distances between the letters
+        // stay even. For y, whole pixels are enough, because all letters of a line have the same baseline.
         const Point inPicture = (positionInBox - corner) * scale;
-        // Round x only to a fraction of a pixel, so that the distances between the letters stay even. For y, whole pixels are
-        // enough, because all letters of a line have the same baseline.
         const SubpixelPosition x = roundedToSubpixel(inPicture.x);
         const int y = int(std::lround(inPicture.y));
+
+        // Get the shape of the letter, and add it to the map.
         const GlyphCache::Mask& mask = fonts().glyphs().findOrRasterise(font, letter, fontScale, stroke, x.subpixel);
         shape.add(mask, x.pixel, y);
     });
     return shape;
 }
 
-// Draws the letters first, and then the effects. Outlines, shadows and outer glows are drawn behind everything that is already
-// there.
+// Draws the text into a bitmap: first the letters, and then their effects. An effect is an outline, a glow or a shadow. It is
+// drawn behind everything that is already there. Only an inner glow is drawn on the letters.
+// - corner: the point of the text box that appears in the bitmap's upper left pixel
+// - scale: pixels per unit of the text box
 void TextLayout::draw(Bitmap& into, Point corner, const std::vector<TextEffect>& effects, double scale) const {
-    // A line along the letters' edges makes the letters bolder. For an outline, only `width` grows.
+    // Draw the letters. In a bold font, a line along their edges makes them thicker. `width` is the width of this line.
+    // `boldWidth` is the part of it that makes the letters thicker, which is the whole line at first.
     const double boldWidth = lines_->boldStrokeInPixels(scale);
     LetterStroke stroke{.width = boldWidth, .boldWidth = boldWidth};
     constexpr double opaque = 1;
     fillBehind(into, letterShape(into, corner, scale, stroke), color_, opaque); // all letters except emoji
     drawEmoji(into, corner, scale);                                             // emoji have their own colours
 
+    // Draw the effects.
     for (const TextEffect& effect : effects) {
         if (effect.kind == TextEffect::Kind::Outline) {
-            // Draw the letters again with a wider line. Only the outline is visible, because it lies outside the earlier shapes.
-            const double outlineWidth = effect.blurX * scale;
-            stroke.width += 2 * outlineWidth; // half of the line lies inside the letters
+            // Draw the letters again behind the old ones, in the outline's colour and with a wider line. Only the outline remains
+            // visible. The next outline gets an even wider line, so that it surrounds this one.
+            const double outlineWidth = effect.blurX * scale; // for an outline, blurX is its width
+            stroke.width += 2 * outlineWidth;                 // twice, because half of the line lies inside the letters
             fillBehind(into, letterShape(into, corner, scale, stroke), effect.color, effect.alpha);
         } else {
-            applyGlow(into, effect, scale);
+            applyGlow(into, effect, scale); // a glow or a shadow
         }
     }
 }
 
-// Draws only the letters that have their own colours. These are emoji, for example in a player's name.
+// Draws only the emoji of the text, for example in a player's name. They have their own colours, so they are not drawn together
+// with the other letters.
 void TextLayout::drawEmoji(Bitmap& into, Point corner, double scale) const {
     lines_->forEachLetter([&](cairo_scaled_font_t* font, PangoGlyph letter, Point position) {
         if (!hasColouredLetters(font)) return;
+
+        // Move cairo's origin to the place of the letter, and set the size.
         const ink::Context cr = ink::contextOn(into);
         cairo_scale(cr.get(), scale, scale);
         cairo_translate(cr.get(), position.x - corner.x, position.y - corner.y);
-        cairo_scale(cr.get(), lines_->shrinkFactor, lines_->shrinkFactor);
+        cairo_scale(cr.get(), lines_->shrinkFactor, lines_->shrinkFactor); // below 1 if the text was shrunk to fit into its box
+
+        // Draw the letter. The colour is only used for letters of this font that have no colours of their own.
         cairo_set_scaled_font(cr.get(), font);
         ink::setColor(cr.get(), color_);
         const cairo_glyph_t glyph{letter, 0, 0};

@@ -42,19 +42,29 @@ astcenc_context* decoderFor(const Header& file, unsigned threads) {
 
 } // namespace
 
+// Reads the beginning of a compressed texture file, and finds the compressed pixels. Returns no value if the file is damaged. The
+// picture is divided into blocks, for example of 6 x 6 pixels.
 std::optional<Header> readHeader(std::string_view file) {
-    // The header consists of 4 fixed bytes, the width, height and depth of a block (1 byte each), and the width, height and depth
-    // of the picture (3 bytes each).
+    // Read the header. It consists of 4 fixed bytes, the width, height and depth of a block (1 byte each), and the width, height
+    // and depth of the picture (3 bytes each).
     if (file.size() < headerSize || !file.starts_with("\x13\xab\xa1\x5c")) return {};
     const auto byteAt = [&](std::size_t i) { return int(static_cast<unsigned char>(file[i])); };
+    // Reads a number with 3 bytes. The lowest byte comes first.
     const auto numberAt = [&](std::size_t i) { return byteAt(i) | byteAt(i + 1) << 8 | byteAt(i + 2) << 16; };
     Header header{.blockWidth = byteAt(4), .blockHeight = byteAt(5), .width = numberAt(7), .height = numberAt(10), .blocks = {}};
+
+    // Reject files with impossible sizes.
     const bool isFlat = byteAt(6) == 1 && numberAt(13) == 1; // ASTC also supports three-dimensional pictures
     const auto isBlockSide = [](int size) { return size >= 4 && size <= 12; };
     if (!isFlat || !isBlockSide(header.blockWidth) || !isBlockSide(header.blockHeight)) return {};
     if (header.width < 1 || header.height < 1 || header.width > largestSide || header.height > largestSide) return {};
+
+    // Calculate the number of blocks. It is rounded up: a picture with a width of 100 pixels has 17 columns of blocks with 6
+    // pixels.
     const std::size_t columns = std::size_t((header.width + header.blockWidth - 1) / header.blockWidth);
     const std::size_t rows = std::size_t((header.height + header.blockHeight - 1) / header.blockHeight);
+
+    // The blocks follow the header. All blocks have the same size in the file.
     if (file.size() < headerSize + columns * rows * blockSize) return {};
     header.blocks = file.substr(headerSize, columns * rows * blockSize);
     return header;

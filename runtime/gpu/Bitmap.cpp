@@ -67,21 +67,30 @@ void Bitmap::fillCircle(Point centre, double radius, Color color, double alpha) 
     cairo_fill(cr.get());
 }
 
+// Fills a rectangle with round corners. `radius` is the radius of the corners.
 void Bitmap::fillRoundRect(const Rect& area, double radius, Color color, double alpha) {
     constexpr double quarter = std::numbers::pi / 2;
-    const double r = std::clamp(radius, 0.0, std::min(area.width, area.height) / 2);
+    const double r = std::clamp(radius, 0.0, std::min(area.width, area.height) / 2); // at most half of the shorter side
     const auto cr = ink::contextOn(*this);
     ink::setColor(cr.get(), color, alpha);
+
+    // Draw a quarter of a circle at each corner, clockwise from the upper right corner. Cairo connects them with straight lines.
+    // The angles are clockwise too, and 0 points to the right.
     cairo_arc(cr.get(), area.right() - r, area.top() + r, r, -quarter, 0);
     cairo_arc(cr.get(), area.right() - r, area.bottom() - r, r, 0, quarter);
     cairo_arc(cr.get(), area.left() + r, area.bottom() - r, r, quarter, 2 * quarter);
     cairo_arc(cr.get(), area.left() + r, area.top() + r, r, 2 * quarter, 3 * quarter);
+
     cairo_close_path(cr.get());
     cairo_fill(cr.get());
 }
 
 namespace {
 
+// Draws the bitmap `source` on the bitmap `target`.
+// - place: the position, scale and rotation of `source` on `target`
+// - filter: how cairo calculates the pixels if the size changes
+// - mode: how cairo combines the new pixels with the old pixels
 void paintOn(Bitmap& target, const Bitmap& source, const Matrix& place, cairo_filter_t filter, cairo_operator_t mode) {
     if (place.isSingular()) return; // the scale is 0: nothing is visible, and cairo would report an error
     const auto cr = ink::contextOn(target);
@@ -131,12 +140,17 @@ void Bitmap::writePixels(int x, int y, int width, int height, const std::vector<
             pixels_[std::size_t(y + row) * width_ + x + column] = premultiplied(straight[std::size_t(row) * width + column]);
 }
 
+// Returns the picture as the content of a PNG file.
 std::string Bitmap::png() const {
     std::string bytes;
+
+    // Cairo calls this function for each finished piece of the file. `output` is the pointer to `bytes` that is passed to cairo
+    // below.
     const auto append = [](void* output, const unsigned char* data, unsigned length) {
         static_cast<std::string*>(output)->append(reinterpret_cast<const char*>(data), length);
         return CAIRO_STATUS_SUCCESS;
     };
+
     const auto surface = ink::surfaceOf(*this);
     cairo_surface_write_to_png_stream(surface.get(), append, &bytes);
     return bytes;
@@ -158,7 +172,8 @@ struct BlurBuffers {
     std::vector<float> values, sums;
 };
 
-// Averages each of `count` values with the values to its left and right. `step` is the distance between two values in memory.
+// Blurs one row of a picture: replaces each of its `count` values by the average of this value and its neighbours on the left and
+// right. `step` is the distance between two values in memory.
 void averageHorizontally(float* row, int count, int step, const AverageWindow& window, BlurBuffers& buffers) {
     // Copy the values and add a margin of zeros on both sides, because the window extends beyond the ends of the row.
     const int radius = window.wholeRadius, margin = radius + 1;
@@ -178,8 +193,11 @@ void averageHorizontally(float* row, int count, int step, const AverageWindow& w
     }
 }
 
-// Replaces each value by the average of a window: the values up to `window.wholeRadius` rows above and below it. Works row by
-// row, because this is faster than column by column.
+// Blurs a picture vertically: replaces each value by the average of this value and its neighbours above and below. All columns
+// are handled at the same time, row by row, because this is faster than column by column.
+//
+// The values that belong to an average are called the window. For example, with a radius of 2, the window for row 10 contains the
+// rows 8 to 12.
 void averageVertically(float* plane, int rowCount, std::ptrdiff_t rowLength, const AverageWindow& window, BlurBuffers& buffers) {
     // Read the values from a copy, because `plane` is overwritten. The copy has empty rows above and below, because the window
     // extends beyond the first and the last row.
@@ -189,12 +207,14 @@ void averageVertically(float* plane, int rowCount, std::ptrdiff_t rowLength, con
     std::copy_n(plane, rowLength * rowCount, firstRow);
     const auto rowAt = [&](int y) -> const float* { return firstRow + y * rowLength; };
 
-    // The sum of the window's values for each column, at first for the window around row 0.
+    // `sums` contains the sum of the window for each column. Begin with the window for row 0. Its rows above the picture are
+    // empty, so add only the rows from 0 to `radius`.
     buffers.sums.assign(std::size_t(rowLength), 0);
     float* const sums = buffers.sums.data();
     for (int y = 0; y <= radius && y < rowCount; ++y)
         for (std::ptrdiff_t x = 0; x < rowLength; ++x) sums[x] += rowAt(y)[x];
 
+    // Go through all rows. After each row, the window moves down by one row.
     for (int y = 0; y < rowCount; ++y) {
         const float* const topRowOfWindow = rowAt(y - radius);
         // The two rows next to the window count partly. For example, with a radius of 2.3, their weight is 0.3.
@@ -203,25 +223,32 @@ void averageVertically(float* plane, int rowCount, std::ptrdiff_t rowLength, con
         for (std::ptrdiff_t x = 0; x < rowLength; ++x) {
             const float sum = sums[x];
             averages[x] = (sum + window.edgeWeight * (rowAboveWindow[x] + rowBelowWindow[x])) * window.weight;
-            sums[x] = sum - topRowOfWindow[x] + rowBelowWindow[x]; // moves the window down by one row
+            sums[x] = sum - topRowOfWindow[x] + rowBelowWindow[x]; // the top row leaves the window, and the next row enters it
         }
     }
 }
 
 } // namespace
 
+// Blurs a picture, for example to make a shadow. `plane` contains `channels` values for each pixel. `blurX` and `blurY` are
+// roughly the number of pixels by which a shape grows on each side.
 void ink::blur(std::vector<float>& plane, int width, int height, int channels, double blurX, double blurY) {
     if (width <= 0 || height <= 0) return;
-    // Applying a moving average three times gives nearly the same result as a Gaussian blur, but takes the same time for every
-    // radius.
+
+    // The usual method is a Gaussian blur, but it is slow for a large radius. Replacing each pixel by the average of its
+    // neighbours, three times in a row, looks nearly the same and is always fast. This function calculates how many neighbours
+    // are needed on each side.
     const auto radius = [](double blur) {
         const double sigma = blur * blurToSigma; // the standard deviation of the Gaussian blur
         // Three moving averages with the radius r have the standard deviation sqrt(r * r + r). This is the r for `sigma`.
         return (std::sqrt(1 + 4 * sigma * sigma) - 1) / 2;
     };
+
     const AverageWindow windowX(radius(blurX)), windowY(radius(blurY));
     const std::ptrdiff_t rowLength = std::ptrdiff_t(width) * channels;
     BlurBuffers buffers;
+
+    // Blur the picture three times. In each pass, first blur all rows, and then all columns.
     for (int pass = 0; pass < 3; ++pass) {
         for (int y = 0; y < height && blurX > 0; ++y)
             for (int channel = 0; channel < channels; ++channel)
@@ -263,18 +290,22 @@ void throwIfTooLarge(std::uint32_t width, std::uint32_t height, int largestSide)
         throw DecodeError(fmt::format("a side is longer than {} pixels", largestSide));
 }
 
+// Decodes a PNG file. Throws a DecodeError if the file is damaged, or if a side of the picture is longer than `largestSide`
+// pixels.
 Bitmap decodePng(std::string_view data, int largestSide) {
-    // Positions in the file: the name of the first chunk, and then the picture's width and height with 4 bytes each.
+    // Read the size of the picture, and check it before the pixels are decoded. These constants are positions in the file.
     constexpr std::size_t chunkName = 12, widthPosition = 16, heightPosition = 20, headerEnd = 24;
     if (data.size() < headerEnd) throw DecodeError("it is truncated");
     if (data.substr(chunkName, 4) != "IHDR") throw DecodeError("it does not begin with the IHDR chunk");
-    const auto numberAt = [&](std::size_t position) {
+    const auto numberAt = [&](std::size_t position) { // 4 bytes, the highest first
         std::uint32_t value = 0;
         for (std::size_t i = 0; i < 4; ++i) value = value << 8 | std::uint8_t(data[position + i]);
         return value;
     };
     throwIfTooLarge(numberAt(widthPosition), numberAt(heightPosition), largestSide);
 
+    // Let cairo decode the file. Cairo calls the function `read` whenever it needs the next bytes. `input` is the pointer to
+    // `data` that is passed to cairo below.
     const auto read = [](void* input, unsigned char* output, unsigned length) {
         auto& unreadData = *static_cast<std::string_view*>(input);
         if (unreadData.size() < length) return CAIRO_STATUS_READ_ERROR;
@@ -284,18 +315,23 @@ Bitmap decodePng(std::string_view data, int largestSide) {
     };
     const ink::Surface surface(cairo_image_surface_create_from_png_stream(read, &data));
     if (const auto status = cairo_surface_status(surface.get())) throw DecodeError(cairo_status_to_string(status));
+
+    // Copy the picture to a Bitmap. Cairo may use another format for the pixels, and drawing converts them.
     Bitmap bitmap(cairo_image_surface_get_width(surface.get()), cairo_image_surface_get_height(surface.get()));
-    const ink::Context cr = ink::contextOn(bitmap); // drawing the picture converts its pixels to the format of Bitmap
+    const ink::Context cr = ink::contextOn(bitmap);
     cairo_set_source_surface(cr.get(), surface.get(), 0, 0);
-    cairo_set_operator(cr.get(), CAIRO_OPERATOR_SOURCE);
+    cairo_set_operator(cr.get(), CAIRO_OPERATOR_SOURCE); // copies the pixels without blending
     cairo_paint(cr.get());
     return bitmap;
 }
 
+// Converts a decoded JPEG picture to a Bitmap. GdkPixbuf is the library that decodes JPEG files.
 Bitmap bitmapOf(const GdkPixbuf* pixbuf) {
     Bitmap bitmap(gdk_pixbuf_get_width(pixbuf), gdk_pixbuf_get_height(pixbuf));
     const int channels = gdk_pixbuf_get_n_channels(pixbuf), bytesPerRow = gdk_pixbuf_get_rowstride(pixbuf);
     const guchar* bytes = gdk_pixbuf_read_pixels(pixbuf);
+
+    // Go through all pixels, row by row. Red, green and blue have one byte each. JPEG pictures are always opaque.
     std::uint32_t* pixel = bitmap.pixels();
     for (int y = 0; y < bitmap.height(); ++y)
         for (int x = 0; x < bitmap.width(); ++x) {
@@ -317,13 +353,17 @@ void onJpegSizeKnown(GdkPixbufLoader* loader, int width, int height, JpegSize* s
     if (isTooLarge) gdk_pixbuf_loader_set_size(loader, 0, 0); // a size of 0 makes the loader stop
 }
 
+// Decodes a JPEG file. Throws a DecodeError if the file is damaged, or if a side of the picture is longer than `largestSide`
+// pixels.
 Bitmap decodeJpeg(std::string_view data, int largestSide) {
-    // The JPEG loader accepts a truncated file and fills the missing part of the picture with grey. So check that an end marker
-    // follows the last pixel data. There can be an earlier end marker, because an embedded thumbnail has one of its own.
+    // Check that the file is complete, because the JPEG loader also accepts a truncated file. In a complete file, an end marker
+    // follows the last pixel data. An embedded thumbnail has its own end marker, but this comes earlier.
     constexpr std::string_view pixelDataMarker = "\xff\xda", endMarker = "\xff\xd9";
     const std::size_t lastPixelData = data.rfind(pixelDataMarker);
     if (data.find(endMarker, lastPixelData) == data.npos) throw DecodeError("it is truncated");
 
+    // Decode the file. As soon as the loader knows the size of the picture, it calls onJpegSizeKnown(). This function stores the
+    // size in `jpegSize`. If the picture is too large, it also stops the loader.
     GError* error = nullptr;
     const std::unique_ptr<GdkPixbufLoader, ink::Release<g_object_unref>> loader(gdk_pixbuf_loader_new_with_type("jpeg", &error));
     JpegSize jpegSize{largestSide, 0, 0};
@@ -336,8 +376,10 @@ Bitmap decodeJpeg(std::string_view data, int largestSide) {
             gdk_pixbuf_loader_close(loader.get(), &error);
         if (isDecoded) pixbuf = gdk_pixbuf_loader_get_pixbuf(loader.get());
     }
+
+    // If there is no picture, throw an error. Check the size first: if the picture is too large, this is the real reason, and not
+    // the loader's error.
     const std::unique_ptr<GError, ink::Release<g_error_free>> loaderError(error);
-    // onJpegSizeKnown() stops the loader if the picture is too large. Report this reason instead of the loader's error.
     throwIfTooLarge(std::uint32_t(jpegSize.width), std::uint32_t(jpegSize.height), largestSide);
     if (!pixbuf) throw DecodeError(loaderError ? loaderError->message : "it contains no pixels");
     return bitmapOf(pixbuf);
@@ -345,8 +387,11 @@ Bitmap decodeJpeg(std::string_view data, int largestSide) {
 
 } // namespace
 
+// Decodes a PNG or JPEG file, for example the photo of a friend. Returns no value if the file is damaged, or if a side of the
+// picture is longer than `largestSide` pixels.
 std::optional<Bitmap> decodePicture(std::string_view data, int largestSide) {
     try {
+        // The first bytes of the file show its format.
         if (data.starts_with("\x89PNG")) return decodePng(data, largestSide);
         if (data.starts_with("\xff\xd8")) return decodeJpeg(data, largestSide);
         throw DecodeError("neither PNG nor JPEG");

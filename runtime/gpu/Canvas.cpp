@@ -20,11 +20,14 @@ constexpr double veryLargeQuadPixels = 4 * largeQuadPixels;
 constexpr int offscreenSizeStep = 64, maxIdleFrames = 60;
 constexpr std::array<float, 20> identityColorMatrix{1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0};
 
-// Returns a matrix that has the same effect as applying first `inner` and then `outer`. Filter.h explains the 20 numbers.
+// A colour matrix changes the colours of an object, for example to make it grey. This function returns a matrix that has the same
+// effect as applying first `inner` and then `outer`. Each matrix has 4 rows of 5 numbers. Filter.h explains them.
 std::array<float, 20> combinedColorMatrix(const std::array<float, 20>& outer, const std::array<float, 20>& inner) {
     std::array<float, 20> combined{};
+    // Multiply the two matrices.
     for (std::size_t row = 0; row < 4; ++row) {
         for (std::size_t column = 0; column < 5; ++column) {
+            // Column 4 contains numbers that are added to the result, and not multiplied by a colour.
             float sum = column == 4 ? outer[row * 5 + 4] : 0;
             for (std::size_t k = 0; k < 4; ++k) sum += outer[row * 5 + k] * inner[k * 5 + column];
             combined[row * 5 + column] = sum;
@@ -60,6 +63,8 @@ double alphaOf(std::uint32_t vertexColor) { return double(vertexColor >> 24) / 2
 Color unpremultipliedColor(std::uint32_t vertexColor) {
     const double alpha = alphaOf(vertexColor);
     if (alpha == 0) return 0; // invisible, so the colour does not matter
+
+    // Divide red, green and blue by alpha.
     const auto channel = [&](int shift) {
         return Color(std::lround(std::min(255.0, double(vertexColor >> shift & 0xff) / alpha)));
     };
@@ -120,22 +125,27 @@ struct Placement {
     }
 };
 
-// Chooses how to read the pixels of a texture:
+// Called when a texture is drawn. Chooses how the graphics card reads the pixels of the texture:
 // - Nearest takes the nearest pixel.
 // - Smooth mixes neighbouring pixels.
 // - HalfSize and QuarterSize mix neighbouring pixels of a copy of the texture, which has 1/2 or 1/4 of the size.
+//
+// The following rules are checked one after the other. The first rule that fits decides.
 Sampling chooseSampling(Texture::Storage& storage, const Placement& placement, bool smooth) {
-    // In its original size, a texture looks the same with Nearest and Smooth, but Nearest is twice as fast. This matters only for
-    // large quads. Small quads use Smooth like the quads around them, so that they can be drawn together.
+    // A large texture in its original size: Nearest. It looks the same as Smooth here, but is twice as fast. Small textures are
+    // read like the textures around them, so that they can be drawn together.
     const bool isFasterWithNearest = placement.pixelCount >= largeQuadPixels && placement.isPixelForPixel();
     if (isFasterWithNearest) return Sampling::Nearest;
-    // If `smooth` is false, an enlarged texture shows sharp pixels.
+
+    // The caller wants sharp pixels: Nearest. But a shrunk texture still needs Smooth.
     if (!smooth) return placement.isShrunk() ? Sampling::Smooth : Sampling::Nearest;
 
-    // If a texture is drawn at less than half its size, Smooth would leave out some of its pixels.
+    // At least half of the original size: Smooth. At a smaller size, Smooth would leave out some pixels, so a smaller copy is
+    // needed. Some textures have no smaller copies.
     const bool needsSmallerCopy = placement.isBelowHalfSize() && storage.hasMipmaps();
     if (!needsSmallerCopy) return Sampling::Smooth;
-    // QuarterSize looks more blurred, so use it only at scales at which HalfSize would clearly leave out pixels.
+
+    // Choose the copy. QuarterSize looks more blurred, so use it only if HalfSize would clearly leave out pixels.
     constexpr double minHalfSizeScale = 0.21;
     const bool isTooSmallForHalfSize = std::max(placement.scaleX(), placement.scaleY()) < minHalfSizeScale;
     return isTooSmallForHalfSize ? Sampling::QuarterSize : Sampling::HalfSize;
@@ -151,9 +161,10 @@ void markOpaquePixels(Quad& quad, const Texture::Storage& storage, const Placeme
     if (hasOpaquePart) quad.opaquePart = placement.targetPixels(storage.opaqueArea);
 }
 
-// Passes a colour matrix to the shader. Filter.h explains the 20 numbers: each row ends with a number that is added to the
-// result.
+// Passes a colour matrix to the shader, which then changes the colours of everything that it draws. The matrix has 4 rows of 5
+// numbers: 4 factors, and a number that is added to the result. Filter.h explains them.
 void setColorMatrix(const ShaderProgram& program, const std::array<float, 20>& matrix) {
+    // OpenGL has no type for such a matrix. So pass the factors and the added numbers separately.
     std::array<float, 16> factors{}; // column by column, as OpenGL expects them
     std::array<float, 4> offsets{};
     for (std::size_t row = 0; row < 4; ++row) {
@@ -197,40 +208,51 @@ Canvas::~Canvas() {
     if (vertexBuffer_ && contextNumber_ == gpu_.contextNumber()) glDeleteBuffers(1, &vertexBuffer_);
 }
 
-// First records everything that `paint` draws as a list of draw calls (a Pass). Then compares this list with the last frame, and
-// draws only those rectangles of the target in which something has changed. Returns false if nothing was drawn.
+// Draws the output of `paint`, for example a frame of the game. First records everything as a list of draw calls (a Pass). Then
+// compares this list with the last frame, and draws only those rectangles of the target in which something has changed. Returns
+// false if nothing was drawn.
 bool Canvas::recordAndDraw(const Target& target, const PixelBox& part, const Background& background,
                            const std::function<void()>& paint) {
+    // Record what `paint` draws. `paint` may release textures that the recorded draw calls still need, so delay the deletion of
+    // textures until the end.
     counts_ = {};
-    gpu_.delayDeletions(); // `paint` may release textures that the recorded draw calls still need
+    gpu_.delayDeletions();
     Pass pass = recordPass({.clip = part, .isTargetOpaque = background.color.has_value()}, paint);
     pass.target = target;
     pass.targetArea = {0, 0, target.width, target.height};
     pass.background = background;
 
+    // Find out what must be drawn. `paint` may also have recorded new textures, see paintToTexture(). Later frames use them too,
+    // so they must be drawn even if the target has not changed.
     const std::vector<PixelBox> changedRectangles = changedParts(pass);
-    // `paint` may also have recorded textures, see paintToTexture(). Later frames use them too, so they must always be drawn.
     const bool hasNewTextures = !paintedTextures_.empty();
     const bool needsDrawing = !changedRectangles.empty() || hasNewTextures;
+
+    // Draw it. `texturePasses_` contains the recorded drawings into textures. They come first, because the target may show these
+    // textures.
     if (needsDrawing) {
-        // Textures come first, because the changed rectangles may show them.
         std::vector<Pass> passes = std::move(texturePasses_);
         for (const PixelBox& rectangle : changedRectangles) passes.push_back(croppedPass(pass, rectangle));
         drawPasses(passes);
     }
-    endFrame();             // discards what was recorded
-    gpu_.resumeDeletions(); // everything is drawn, so the released textures are not needed any more
+
+    // Discard what was recorded. Only now, the released textures can be deleted.
+    endFrame();
+    gpu_.resumeDeletions();
     return needsDrawing;
 }
 
-// Records everything that `paint` draws as a pass of its own. Painting starts with `state`. An outer pass may be half recorded,
-// so continues with it afterwards.
+// Records everything that `paint` draws, and returns it as a list of draw calls (a Pass). Nothing is drawn yet. `state` contains
+// the position, alpha and clip rectangle with which painting starts.
 Canvas::Pass Canvas::recordPass(const State& state, const std::function<void()>& paint) {
     Pass pass;
     pass.clip = state.clip;
+
+    // While `paint` runs, all quads are added to `pass_`. Another pass may be half recorded at this moment. So remember this pass
+    // and its state, and continue with them afterwards.
     Pass* const outerPass = std::exchange(pass_, &pass);
     const State outerState = std::exchange(state_, state);
-    runGuarded("painting", paint);
+    runGuarded("painting", paint); // catches exceptions, so that the old pass is always restored
     state_ = outerState;
     pass_ = outerPass;
     return pass;
@@ -246,15 +268,21 @@ bool Canvas::isAreaVisible(const Rect& area) const {
 
 void Canvas::paint(const DisplayObject& object) { paintAt(object, object.matrix()); }
 
+// Paints an object and everything inside it. `place` is the object's position, scale and rotation in its parent.
 void Canvas::paintAt(const DisplayObject& object, const Matrix& place) {
     if (!object.isVisible() || state_.alpha * object.alpha() < minVisibleAlpha) return;
+
+    // `state_` contains what the object inherits from its ancestors, for example their alpha. Add the settings of this object, so
+    // that its children inherit them too.
     const State outerState = state_;
     state_.matrix = outerState.matrix * place;
     state_.alpha *= object.alpha();
     if (object.blend() != Blend::Normal) state_.blend = object.blend();
 
+    // If the object has a clip rectangle, nothing outside this rectangle is visible. OpenGL cannot clip to a rotated rectangle,
+    // so paintWithFilterAndRotatedClip() handles this case.
     const std::optional<Rect>& clip = object.clip();
-    const bool isClipRotated = clip && !state_.matrix.isAxisAligned(); // OpenGL cannot clip to a rotated rectangle
+    const bool isClipRotated = clip && !state_.matrix.isAxisAligned();
     if (clip && !isClipRotated) {
         const Rect r = state_.matrix.transformedBounds(*clip);
         const auto rounded = [](double edge) {
@@ -262,23 +290,28 @@ void Canvas::paintAt(const DisplayObject& object, const Matrix& place) {
         };
         state_.clip = state_.clip.intersected({rounded(r.left()), rounded(r.top()), rounded(r.right()), rounded(r.bottom())});
     }
+
+    // Paint the object, unless its scale is 0 or its clip rectangle is empty. Then continue with the state of the parent.
     const bool isVisible = !state_.matrix.isSingular() && !state_.clip.empty();
     if (isVisible) paintWithFilterAndRotatedClip(object, isClipRotated ? clip : std::nullopt);
     state_ = outerState;
 }
 
-// Paints an object and its children with the object's filter. `rotatedClip` is the object's clip rectangle if the object is
-// rotated, otherwise none.
+// Paints an object and its children with the object's filter. A filter changes colours, and can also have a mask that hides a
+// part of the object. `rotatedClip` is the object's clip rectangle if the object is rotated, otherwise none.
 void Canvas::paintWithFilterAndRotatedClip(const DisplayObject& object, const std::optional<Rect>& rotatedClip) {
     const FilterPtr filter = object.filter();
-    if (filter) ++counts_.filters;
+    if (filter) ++counts_.filters; // only for statistics
+
     // A mask and a rotated clip rectangle apply to the object and its children as a whole.
     const bool mustPaintAsGroup = rotatedClip || (filter && filter->mask);
     if (mustPaintAsGroup) {
         paintGroup(object, filter.get(), rotatedClip);
         return;
     }
-    // The colour change ends after this function, when the caller paintAt() restores the old `state_`.
+
+    // Otherwise, the filter only changes colours. This ends after this function, when the caller paintAt() restores the old
+    // `state_`.
     if (filter) changeColorsOfNextQuads(filter->colorMatrix);
     object.paint(*this);
 }
@@ -353,32 +386,40 @@ bool Canvas::isSingleQuadWithoutEffects(const Pass& group) {
     return call.effectIndex < 0 && call.clip == group.clip && call.blend != Blend::Erase;
 }
 
-// Lets an effect mask the current object. The mask is stretched over `maskedArea`, which is in the object's coordinates.
+// Adds a mask to a shader effect. A mask is a texture that hides a part of the current object: the object is only visible where
+// the mask is opaque. The mask is stretched over `maskedArea`, which is in the object's coordinates.
 void Canvas::addMask(ShaderEffect& effect, const Texture& mask, const Rect& maskedArea) const {
+    // Get the OpenGL texture. It can also contain other pictures. `pixels` is the part with the mask.
     Texture::Storage& storage = *mask.storage();
     effect.mask = storage.glTexture();
     const auto toTextureCoordinates = [&](const Rect& part) { // from pixels; the whole texture ranges from 0 to 1
         const double pixelWidth = 1.0 / storage.width, pixelHeight = 1.0 / storage.height;
         return Rect{part.x * pixelWidth, part.y * pixelHeight, part.width * pixelWidth, part.height * pixelHeight};
     };
-    const Rect& pixels = mask.pixelArea(); // the part of the texture that contains the mask
+    const Rect& pixels = mask.pixelArea();
 
-    // For each pixel of the target, the shader first calculates its position on the texture.
+    // For each pixel that the shader draws, it must find the matching point of the mask. `maskPlace` is the matrix for this. It
+    // first converts the pixel to the object's coordinates, and then these to a position on the texture.
     const Matrix objectFromTarget = state_.matrix.inverse();
     const Matrix textureFromObject = matrixBetween(maskedArea, toTextureCoordinates(pixels));
     effect.maskPlace = textureFromObject * objectFromTarget;
-    // Then the shader moves positions outside `maskPart` to its edge. This edge lies half a pixel inside the mask. Otherwise, the
-    // shader would mix the mask with the neighbouring pixels of the texture.
+
+    // The shader must not read the neighbouring pixels of the texture, which do not belong to the mask. So it only reads
+    // positions inside `maskPart`. This area ends half a pixel before the edge of the mask, because the shader mixes neighbouring
+    // pixels.
     effect.maskPart = toTextureCoordinates({pixels.x + 0.5, pixels.y + 0.5, pixels.width - 1, pixels.height - 1});
 }
 
-// Returns the quad of a group that consists of only one quad.
+// Called when a recorded group of objects has turned out to be a single quad. Returns this quad, so that it can be drawn without
+// the group.
 Canvas::Quad Canvas::onlyQuadOf(const Pass& group) {
     Quad quad{.texture = group.calls[0].slots[0], .corners = {}};
     for (std::size_t i = 0; i < 4; ++i) {
         quad.corners[i] = {group.vertices[i].x, group.vertices[i].y};
         quad.textureCorners[i] = {group.vertices[i].u, group.vertices[i].v};
     }
+
+    // All four corners have the same colour. It was multiplied by alpha, so undo this.
     const std::uint32_t vertexColor = group.vertices[0].color;
     quad.color = unpremultipliedColor(vertexColor);
     quad.alpha = alphaOf(vertexColor);
@@ -389,6 +430,7 @@ Canvas::Quad Canvas::onlyQuadOf(const Pass& group) {
 // `corners` are the corners of this quad, in pixels of the screen. If the game is painting a texture instead of the screen, this
 // texture takes the place of the screen.
 Canvas::Quad Canvas::drawOffscreen(Pass group, const Corners& corners) {
+    // Take a texture that is large enough for the group.
     const auto [left, top, right, bottom] = group.drawnArea; // the group's place on the screen, in pixels
     const OffscreenTarget& offscreen = takeOffscreenTarget(right - left, bottom - top);
     const int width = offscreen.width, height = offscreen.height; // can be larger than the group
@@ -398,19 +440,22 @@ Canvas::Quad Canvas::drawOffscreen(Pass group, const Corners& corners) {
     group.targetArea = {left, top, left + width, top + height};
     texturePasses_.push_back(std::move(group)); // these passes are drawn before the screen
 
+    // Show the texture at the same place on the screen.
     Quad quad{.texture = {offscreen.texture, Sampling::Nearest}, .corners = corners};
     for (std::size_t i = 0; i < 4; ++i) // positions on the texture range from 0 to 1
         quad.textureCorners[i] = {(corners[i].x - left) / width, (corners[i].y - top) / height};
     return quad;
 }
 
-// Returns a texture that shows the output of `paint`, with `scale` pixels for each unit in which `paint` draws. Sets `area` to
-// the rectangle that the texture covers, in these units. Returns `oldTexture` again if it has the right size. The texture is not
-// drawn immediately, but directly before the current frame.
+// Called for a sprite with cacheAsTexture(). Returns a texture that shows the output of `paint`. The texture is not drawn
+// immediately, but directly before the current frame.
+// - scale: number of pixels for each unit in which `paint` draws
+// - area: is set to the rectangle that the texture covers, in these units
+// - oldTexture: is used again if it has the right size
 TexturePtr Canvas::paintToTexture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& oldTexture) {
     // Record what `paint` draws, and find out which pixels it fills.
     Pass pass = recordPass({.matrix = {scale, 0, 0, scale, 0, 0}}, paint);
-    const PixelBox pixels = pass.drawnArea;
+    const PixelBox pixels = pass.drawnArea; // the filled rectangle, in pixels
     if (pixels.empty()) return {};
     const int width = pixels.right - pixels.left, height = pixels.bottom - pixels.top;
     area = {pixels.left / scale, pixels.top / scale, width / scale, height / scale}; // the same rectangle in units
@@ -420,11 +465,11 @@ TexturePtr Canvas::paintToTexture(const std::function<void()>& paint, double sca
     const double shrinkFactor = std::min(1.0, maxSide / std::max(width, height));
     const TexturePtr texture = reusedOrNewTexture(oldTexture, area.width, area.height, scale * shrinkFactor);
 
-    // Let the drawing fill the whole texture.
+    // Let the drawing fill the whole texture. This also shrinks a drawing that is too large for a texture.
     const auto& storage = texture->storage();
     const GLuint framebuffer = storage->prepareFramebuffer(); // OpenGL needs it to draw into the texture
     pass.target = {framebuffer, storage->width, storage->height};
-    pass.targetArea = pixels;
+    pass.targetArea = pixels;                  // this rectangle fills the target
     paintedTextures_.push_back(storage);       // keeps the texture alive until it is drawn
     texturePasses_.push_back(std::move(pass)); // these passes are drawn before the current frame
     return texture;
@@ -447,15 +492,23 @@ void Canvas::drawQuad(const Texture& texture, const Matrix& place, Color color, 
     drawTexture(texture, state_.matrix * place, {0, 0, texture.width(), texture.height()}, color, alpha, true);
 }
 
-// Draws a texture so that it fills `area`. `place` converts the coordinates of `area` to pixels of the target.
+// Draws a texture so that it fills `area`. `place` converts the coordinates of `area` to pixels of the target, for example the
+// screen. This only records a quad, which is drawn later.
 void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect& area, Color color, double alpha, bool smooth) {
     const bool hasNoSize = texture.width() <= 0 || texture.height() <= 0;
     if (hasNoSize || !texture.storage()) return;
+
+    // Find the pixels of the texture (`source`) and the area that they fill (`destination`). The texture's transparent margins
+    // are not stored, so `destination` can be smaller than `area`.
     Texture::Storage& storage = *texture.storage(); // the OpenGL texture, which can also contain other textures
-    const Rect& source = texture.pixelArea();       // the pixels of this texture in the storage
+    const Rect& source = texture.pixelArea();
     const Rect destination = areaWithoutMargins(texture, area);
+
+    // Choose how the graphics card reads the pixels. This depends on the size in which the texture appears.
     const Placement placement{source, destination, place};
     const Sampling sampling = chooseSampling(storage, placement, smooth);
+
+    // Record the quad. Its corners are in pixels of the target. The positions on the OpenGL texture range from 0 to 1.
     Quad quad{.texture = {storage.glTexture(), sampling},
               .corners = transformedCorners(place, destination),
               .textureCorners = cornersOf({source.x / storage.width, source.y / storage.height, source.width / storage.width,
@@ -469,16 +522,20 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
 
 int Canvas::roundedDown(double edge) { return int(std::floor(std::clamp(edge, double(-maxCoordinate), double(maxCoordinate)))); }
 
-// Stores the opaque part of the quad that is going to be added, if it is the largest opaque part in this pass so far. Nothing
-// behind this part needs to be drawn.
+// Called before a quad is added that has an opaque part. Nothing behind this part needs to be drawn, which saves time. Only the
+// largest opaque part of a pass is used, so this function stores the part if it is the largest so far.
 void Canvas::noteOpaquePart(const Rect& pixels, double alpha) {
+    // The part only hides what is behind it if it is drawn without transparency and effects.
     if (state_.blend != Blend::Normal || state_.effectIndex >= 0 || state_.alpha * alpha < 1 - minVisibleAlpha) return;
+
+    // Leave out pixels that the part covers only partly, and pixels outside the clip rectangle.
     const PixelBox wholePixels{roundedUp(pixels.left()), roundedUp(pixels.top()), roundedDown(pixels.right()),
                                roundedDown(pixels.bottom())};
     const PixelBox opaqueArea = wholePixels.intersected(state_.clip);
+
     if (opaqueArea.area() <= pass_->opaqueArea.area()) return;
     pass_->opaqueArea = opaqueArea;
-    pass_->opaqueQuadIndex = pass_->vertices.size() / 4;
+    pass_->opaqueQuadIndex = pass_->vertices.size() / 4; // the index of the quad that is going to be added
 }
 
 // Records a quad with the current alpha, blend mode, clip rectangle and effect.
@@ -527,21 +584,24 @@ void Canvas::addQuad(const Quad& quad) {
     pass_->drawnArea = pass_->drawnArea.united(box.intersected(clip));
 }
 
-// Adds the next quad to the last draw call, or to a new draw call if the quad needs other settings. Returns the index of the
-// quad's texture in the draw call.
+// Called for each quad. Adds the quad to the last draw call, because one draw call with many quads is faster than many draw
+// calls. If the quad needs other settings, begins a new draw call. Returns the index of the quad's texture in the draw call.
+// `isInsideClip` is true if the quad lies completely inside its clip rectangle.
 int Canvas::addToDrawCall(const Quad& quad, Blend blend, bool isInsideClip) {
+    // Try to add the quad to the last draw call.
     if (!pass_->calls.empty()) {
         DrawCall& call = pass_->calls.back();
         // A quad that lies completely inside its clip rectangle looks the same with a larger clip rectangle.
         const bool fitsClip = isInsideClip ? call.clip.contains(state_.clip) : call.clip == state_.clip;
         const bool hasSameSettings = fitsClip && call.blend == blend && call.effectIndex == state_.effectIndex;
-        const int slot = hasSameSettings ? findOrAddSlot(call, quad) : -1;
+        const int slot = hasSameSettings ? findOrAddSlot(call, quad) : -1; // -1: impossible
         if (slot >= 0) {
             ++call.quadCount;
             return slot;
         }
     }
-    // Make the clip rectangle as large as possible, so that more quads can be added to the draw call later.
+
+    // Begin a new draw call. Make its clip rectangle as large as possible, so that more quads can be added later.
     const PixelBox& clip = isInsideClip ? pass_->clip : state_.clip;
     DrawCall call{blend, clip, state_.effectIndex, pass_->vertices.size() / 4};
     call.quadCount = 1;
@@ -551,31 +611,39 @@ int Canvas::addToDrawCall(const Quad& quad, Blend blend, bool isInsideClip) {
     return 0;
 }
 
-// Returns the index of the quad's texture in the list of textures of a draw call. Adds the texture if it is not in the list yet.
-// Returns -1 if it cannot be added, so that the quad needs a new draw call.
+// A draw call can use several textures. Returns the index of the quad's texture in the list of these textures. Adds the texture
+// if it is not in the list yet. Returns -1 if it cannot be added, so that the quad needs a new draw call.
 int Canvas::findOrAddSlot(DrawCall& call, const Quad& quad) const {
     for (int i = 0; i < call.slotCount; ++i)
         if (call.slots[std::size_t(i)] == quad.texture) return i;
-    // The list already contains at least one other texture, because each draw call begins with a quad.
+
+    // The texture is new. Check whether the draw call can use another texture. It already has at least one.
     const bool isFull = call.slotCount == Gpu::textureSlotCount;
     // A shader with a mask can use only one texture besides the mask.
     const bool hasMask = call.effectIndex >= 0 && effects_[std::size_t(call.effectIndex)].mask;
     // The shader for a single texture is faster. For a very large quad, this is worth a new draw call.
     const bool needsFastShader = quad.pixelCount >= veryLargeQuadPixels;
     if (isFull || hasMask || needsFastShader) return -1;
+
     call.slots[std::size_t(call.slotCount)] = quad.texture;
     return call.slotCount++;
 }
 
-// Returns an off-screen target that no other group uses in this frame. Creates a target if all are in use.
+// Called when a group of objects must be drawn into a texture before it appears on the screen. Returns such a texture (an
+// off-screen target) with at least this size. No other group uses it in this frame.
 Canvas::OffscreenTarget& Canvas::takeOffscreenTarget(int minWidth, int minHeight) {
+    // Round the size up to a multiple of 64 pixels, so that groups of similar size can use the same target in different frames.
     const auto roundedToStep = [](int size) { return (size + offscreenSizeStep - 1) / offscreenSizeStep * offscreenSizeStep; };
     const int width = roundedToStep(minWidth), height = roundedToStep(minHeight);
+
+    // Use an existing target if one is free.
     for (const auto& target : offscreenTargets_) {
         if (target->isInUse || target->width != width || target->height != height) continue;
         target->isInUse = true;
         return *target;
     }
+
+    // Otherwise, create a target.
     const GLuint texture = gpu_.makeTexture(width, height, nullptr);
     const OffscreenTarget newTarget{
         .texture = texture, .framebuffer = gpu_.makeFramebuffer(texture), .width = width, .height = height, .isInUse = true};
@@ -650,16 +718,18 @@ void Canvas::drawPass(const Pass& pass) {
     }
 }
 
-// Draws the quads of a draw call.
+// Draws the quads of a draw call. `call.slots` contains their textures.
 void Canvas::drawCall(const DrawCall& call, const Pass& pass) {
-    // In software rendering, use only one texture at a time. Otherwise, the software renderer would often have to compile the
-    // shader again, which takes 0.1 s.
+    // Usually, the shader uses all textures at once. In software rendering, use only one texture at a time. Otherwise, the
+    // software renderer would often have to compile the shader again, which takes 0.1 s.
     const bool usesManyTextures = call.slotCount > 1 && !gpu_.isSoftwareRenderer();
-    prepareCall(call, pass, usesManyTextures);
+    prepareCall(call, pass, usesManyTextures); // selects the shader and its settings
     if (!usesManyTextures) {
         drawWithOneTextureAtATime(call, pass);
         return;
     }
+
+    // Select all textures, and draw all quads at once.
     for (int i = 0; i < call.slotCount; ++i) {
         const TextureSlot& slot = call.slots[std::size_t(i)];
         gpu_.bindTexture(i, slot.texture, slot.sampling);
@@ -667,16 +737,20 @@ void Canvas::drawCall(const DrawCall& call, const Pass& pass) {
     gpu_.drawQuads(pass.firstQuadInBuffer + call.firstQuadInPass, call.quadCount);
 }
 
-// Draws consecutive quads with the same texture together.
+// Draws the quads of a draw call with a shader that uses only one texture. Consecutive quads with the same texture are drawn
+// together.
 void Canvas::drawWithOneTextureAtATime(const DrawCall& call, const Pass& pass) {
+    // Returns the texture of a quad.
     const auto slotOf = [&](std::size_t quadInPass) {
         const Vertex& corner = pass.vertices[quadInPass * 4]; // all four corners have the same slot
         return call.slots[std::size_t(corner.slot)];
     };
+
     const std::size_t end = call.firstQuadInPass + call.quadCount;
     std::size_t first = call.firstQuadInPass;
     while (first < end) {
         const TextureSlot slot = slotOf(first);
+        // Find the next quad that has another texture. Draw all quads before it.
         std::size_t next = first + 1;
         while (next < end && slotOf(next) == slot) ++next;
         gpu_.bindTexture(0, slot.texture, slot.sampling);
@@ -687,33 +761,42 @@ void Canvas::drawWithOneTextureAtATime(const DrawCall& call, const Pass& pass) {
 
 // Makes OpenGL draw only inside the rectangle `clip`, and never outside the clip rectangle of the whole pass.
 void Canvas::setClip(const PixelBox& clip, const Pass& pass) {
+    // Find the rectangle in which OpenGL may draw. If this is the whole target, no limit is needed.
     const PixelBox& wholeTarget = pass.targetArea; // in the same coordinates as `clip`
     const PixelBox visible = clip.intersected(pass.clip).intersected(wholeTarget);
     if (visible == wholeTarget) {
         glDisable(GL_SCISSOR_TEST);
         return;
     }
-    // The distances from the upper left corner of the target.
+
+    // Calculate the rectangle's distance from the upper left corner of the target, and its size.
     const int left = visible.left - wholeTarget.left, top = visible.top - wholeTarget.top;
     const int width = std::max(0, visible.right - visible.left), height = std::max(0, visible.bottom - visible.top);
-    // These factors are 1, unless the pass draws a sprite with cacheAsTexture() that is too large for a texture and was therefore
-    // scaled down.
+
+    // Convert these lengths to pixels of the target. Usually, the factors are 1. They are smaller only for a sprite with
+    // cacheAsTexture() that was too large for a texture and was therefore shrunk.
     const double scaleX = double(pass.target.width) / (wholeTarget.right - wholeTarget.left);
     const double scaleY = double(pass.target.height) / (wholeTarget.bottom - wholeTarget.top);
+
+    // Set the limit. OpenGL counts y from the first row of the target. This is the top row, because pictures are stored from top
+    // to bottom.
     glEnable(GL_SCISSOR_TEST);
-    // OpenGL counts y from the first row of the target. This is the top row, because pictures are stored from top to bottom.
     glScissor(int(left * scaleX), int(top * scaleY), int(width * scaleX), int(height * scaleY));
 }
 
-// Sets the clip rectangle, the blend mode and the shader for a draw call.
+// Called before the quads of a draw call are drawn. Sets the clip rectangle, the blend mode and the shader.
 void Canvas::prepareCall(const DrawCall& call, const Pass& pass, bool usesManyTextures) {
     setClip(call.clip, pass);
     setBlend(call.blend);
+
+    // Select the shader. There is a separate shader for each combination of these features.
     const ShaderEffect* const effect = call.effectIndex >= 0 ? &effects_[std::size_t(call.effectIndex)] : nullptr;
     const bool changesColors = effect && effect->colorMatrix != identityColorMatrix;
     const bool usesMask = effect && effect->mask;
     const ShaderProgram& program =
         gpu_.useProgram({.usesManyTextures = usesManyTextures, .changesColors = changesColors, .usesMask = usesMask});
+
+    // Pass the settings to the shader.
     setVisibleArea(program, pass.targetArea);
     if (changesColors) setColorMatrix(program, effect->colorMatrix);
     if (usesMask) {
@@ -722,7 +805,9 @@ void Canvas::prepareCall(const DrawCall& call, const Pass& pass, bool usesManyTe
     }
 }
 
-// The blend factors expect colours that are premultiplied by alpha.
+// Tells OpenGL how to mix the pixels of a quad with the pixels behind it. OpenGL multiplies the quad's pixel by the factor
+// `source` and the old pixel by the factor `target`, and adds the results. The factors expect colours that are already multiplied
+// by alpha.
 void Canvas::setBlend(Blend blend) {
     struct Rule {
         GLenum source, target;
@@ -736,19 +821,26 @@ void Canvas::setBlend(Blend blend) {
         {GL_ZERO, GL_ONE_MINUS_SRC_ALPHA},      // Erase
     };
     static_assert(std::size(rules) == std::size_t(Blend::Erase) + 1, "a blend mode has no rule");
+
+    // Blend::None replaces the old pixels. Switching blending off has the same effect, and is faster.
     if (blend == Blend::None) {
         glDisable(GL_BLEND);
         return;
     }
+
     const Rule& rule = rules[std::size_t(blend)];
     glEnable(GL_BLEND);
     glBlendFunc(rule.source, rule.target);
 }
 
+// Called when everything is drawn. Discards what was recorded, and prepares the next frame.
 void Canvas::endFrame() {
     texturePasses_.clear();
     effects_.clear();
     paintedTextures_.clear();
+
+    // Off-screen targets are textures for groups of objects. Keep them for the next frames. Delete only targets that were not
+    // used for a long time.
     for (const auto& target : offscreenTargets_) {
         target->idleFrames = target->isInUse ? 0 : target->idleFrames + 1;
         target->isInUse = false;
