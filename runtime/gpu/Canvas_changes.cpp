@@ -26,15 +26,21 @@ std::uint64_t combinedHash(std::uint64_t hash, float a, float b = 0) {
 }
 std::uint64_t combinedHash(std::uint64_t hash, double value) { return combinedHash(hash, std::bit_cast<std::uint64_t>(value)); }
 
-// Returns a box of whole pixels that contains all corners. The box may be one pixel larger than necessary.
+// Returns a box of whole pixels that contains a quad. `corners` are the four corners of the quad. The box may be one pixel larger
+// than necessary.
 template <class Corners>
 Canvas::PixelBox boxOf(const Corners& corners) {
+    // Find the corners that lie farthest to the left, right, top and bottom.
     const auto [left, right] = std::ranges::minmax(corners, {}, [](const auto& corner) { return corner.x; });
     const auto [top, bottom] = std::ranges::minmax(corners, {}, [](const auto& corner) { return corner.y; });
+
+    // Rounds a coordinate down to a whole pixel. Limits very large coordinates, because they do not fit into an int.
     const auto pixel = [](float edge) {
         constexpr auto limit = float(Canvas::maxCoordinate);
         return int(std::floor(std::clamp(edge, -limit, limit)));
     };
+
+    // The right and the lower edge lie behind the last pixel of the quad, so add 1.
     return {pixel(left.x), pixel(top.y), pixel(right.x) + 1, pixel(bottom.y) + 1};
 }
 
@@ -51,9 +57,11 @@ bool coversPart(const Corners& corners, const Canvas::PixelBox& part) {
 
 constexpr auto none = std::size_t(-1); // instead of an index
 
-// Finds each quad of the new frame in the old frame. Returns the quads' indices in the old frame; `none`: the quad is new.
+// Called when a new frame is compared with the last frame. Finds each quad of the new frame in the old frame. Two quads are the
+// same if they have the same hash. Returns the old index of each new quad, or `none` if the old frame does not contain the quad.
 template <class Fingerprint>
 std::vector<std::size_t> findOldIndices(std::span<const Fingerprint> oldQuads, std::span<const Fingerprint> newQuads) {
+    // Sort the quads of both frames by their hashes. Store the index of each quad too, because sorting changes the order.
     struct HashedQuad {
         std::uint64_t hash;
         std::size_t index;
@@ -66,16 +74,19 @@ std::vector<std::size_t> findOldIndices(std::span<const Fingerprint> oldQuads, s
         return sorted;
     };
     const std::vector<HashedQuad> sortedOldQuads = sortedByHash(oldQuads), sortedNewQuads = sortedByHash(newQuads);
+
+    // Go through both sorted lists at the same time, and look for equal hashes. If the hashes differ, go on to the next quad in
+    // the list with the smaller hash.
     std::vector<std::size_t> oldIndices(newQuads.size(), none);
     auto oldQuad = sortedOldQuads.begin();
     auto newQuad = sortedNewQuads.begin();
     while (oldQuad != sortedOldQuads.end() && newQuad != sortedNewQuads.end()) {
         if (oldQuad->hash < newQuad->hash) {
-            ++oldQuad;
+            ++oldQuad; // this quad is only in the old frame
         } else if (newQuad->hash < oldQuad->hash) {
-            ++newQuad;
+            ++newQuad; // this quad is only in the new frame
         } else {
-            oldIndices[newQuad->index] = oldQuad->index;
+            oldIndices[newQuad->index] = oldQuad->index; // this quad is in both frames
             ++oldQuad;
             ++newQuad;
         }
@@ -83,30 +94,37 @@ std::vector<std::size_t> findOldIndices(std::span<const Fingerprint> oldQuads, s
     return oldIndices;
 }
 
-// Selects as many quads of the new frame as possible that are still drawn in their old order. All other quads must be drawn
-// again, because they may now be in front of other quads. `oldIndices` contains the old index of each new quad; `none`: the quad
-// did not exist. Returns true for each selected quad. For example, with the old indices 2, 0, 1, the last two quads are selected.
+// Called when a new frame is compared with the last frame. Selects as many quads as possible that are still drawn in their old
+// order. All other quads must be drawn again, because they may now be in front of other quads.
+// - oldIndices: for each quad of the new frame, its index in the old frame; `none`: the quad is new
+// - result: true for each selected quad
 //
-// Uses the standard algorithm for the longest increasing subsequence.
+// For example, if the old indices are 2, 0, 1, the last two quads are selected. This is the standard algorithm for the longest
+// increasing subsequence.
 std::vector<bool> findQuadsInOldOrder(const std::vector<std::size_t>& oldIndices) {
-    // Forms sequences of quads with increasing old indices. `lastQuads` contains the last quad of a sequence of 1 quad, of 2
-    // quads, and so on. Of several sequences with the same length, keeps the one that ends with the smallest old index, because
-    // it is the easiest to continue. In the example, `lastQuads` is first {0}, then {1}, and finally {1, 2}.
+    // Form sequences of quads whose old indices increase. For each length, keep only the best sequence: the one that ends with
+    // the smallest old index, because the most quads can follow it.
+    // - lastQuads: the last quad of the best sequence with 1 quad, with 2 quads, and so on
+    // - previousQuads: for each quad, the quad before it in its sequence
     std::vector<std::size_t> lastQuads;
-    std::vector<std::size_t> previousQuads(oldIndices.size(), none); // for each quad, the quad before it in its sequence
+    std::vector<std::size_t> previousQuads(oldIndices.size(), none);
     const auto oldIndexOf = [&](std::size_t quad) { return oldIndices[quad]; };
     for (std::size_t quad = 0; quad < oldIndices.size(); ++quad) {
-        if (oldIndices[quad] == none) continue;
-        // Append the quad to the longest sequence that it can continue. The new sequence replaces the old one of the same length.
+        if (oldIndices[quad] == none) continue; // a new quad has no old order
+
+        // Find the longest sequence that this quad can continue. The old indices in `lastQuads` increase, so a binary search is
+        // possible. It finds the first quad in `lastQuads` that this quad cannot follow. The sequence before it is the right one.
         const auto replacedQuad = std::ranges::lower_bound(lastQuads, oldIndices[quad], {}, oldIndexOf);
         if (replacedQuad != lastQuads.begin()) previousQuads[quad] = *std::prev(replacedQuad);
+
+        // With this quad, the sequence is longer by one. It is now the best sequence of its new length.
         if (replacedQuad != lastQuads.end())
             *replacedQuad = quad;
         else
             lastQuads.push_back(quad); // there was no sequence of this length yet
     }
 
-    // Select the quads of the longest sequence, starting with its last quad.
+    // Select the quads of the longest sequence. Start with its last quad, and go back to its first quad.
     std::vector<bool> isSelected(oldIndices.size());
     std::size_t quad = lastQuads.empty() ? none : lastQuads.back();
     while (quad != none) {
@@ -116,7 +134,8 @@ std::vector<bool> findQuadsInOldOrder(const std::vector<std::size_t>& oldIndices
     return isSelected;
 }
 
-// Returns the boxes of all quads that were added, removed or changed, or that moved in the drawing order.
+// Compares the quads of the last frame and the new frame. Returns the boxes of all quads that were added, removed or changed, or
+// that moved in the drawing order. These boxes must be drawn again.
 template <class Fingerprint>
 std::vector<Canvas::PixelBox> changedBoxes(std::span<const Fingerprint> oldQuads, std::span<const Fingerprint> newQuads) {
     // Usually, only a few quads change. To save time, first leave out the equal quads at the beginning and at the end.
@@ -129,14 +148,17 @@ std::vector<Canvas::PixelBox> changedBoxes(std::span<const Fingerprint> oldQuads
         newQuads = newQuads.first(newQuads.size() - 1);
     }
 
-    // The index in `oldQuads` of each new quad; `none`: the quad did not exist.
+    // Find out which quads of the new frame are unchanged. An unchanged quad was already in the old frame, and is still drawn in
+    // the same order. For example, if the quads A, B, C become B, C, A, only B and C are unchanged.
     const std::vector<std::size_t> oldIndices = findOldIndices(oldQuads, newQuads);
-    // A quad also counts as changed if it was moved in front of other quads or behind them. For example, if the frame A, B, C
-    // becomes B, C, A, only B and C are unchanged.
     const std::vector<bool> isNewQuadUnchanged = findQuadsInOldOrder(oldIndices);
+
+    // Mark the same quads in the old frame.
     std::vector<bool> isOldQuadUnchanged(oldQuads.size());
     for (std::size_t i = 0; i < newQuads.size(); ++i)
         if (isNewQuadUnchanged[i]) isOldQuadUnchanged[oldIndices[i]] = true;
+
+    // Return the boxes of all other quads: where they were in the old frame, and where they are in the new frame.
     std::vector<Canvas::PixelBox> boxes;
     for (std::size_t i = 0; i < oldQuads.size(); ++i)
         if (!isOldQuadUnchanged[i]) boxes.push_back(oldQuads[i].box);
@@ -145,12 +167,17 @@ std::vector<Canvas::PixelBox> changedBoxes(std::span<const Fingerprint> oldQuads
     return boxes;
 }
 
-// Adds a box to the parts that must be drawn again. Joins two parts if this saves time, or if there are too many parts.
+// Called for each box that has changed since the last frame. Adds the box to `parts`, the parts of the screen that must be drawn
+// again. Joins two parts if this saves time, or if there are too many parts.
 void addPart(std::vector<Canvas::PixelBox>& parts, const Canvas::PixelBox& box) {
+    // Do nothing if one of the parts already contains the box.
     if (box.empty() || std::ranges::any_of(parts, [&](const Canvas::PixelBox& part) { return part.contains(box); })) return;
     parts.push_back(box);
+
+    // Join two parts at a time, until it is not worth it any more.
     while (parts.size() > 1) {
-        // Find the two parts that can be joined with the fewest extra pixels.
+        // Find the two parts that can be joined with the fewest extra pixels. Extra pixels are pixels that belong to neither
+        // part, but lie in the rectangle around both parts.
         std::size_t first = 0, second = 0;
         double fewestExtraPixels = HUGE_VAL;
         for (std::size_t i = 1; i < parts.size(); ++i) {
@@ -162,9 +189,13 @@ void addPart(std::vector<Canvas::PixelBox>& parts, const Canvas::PixelBox& box) 
                 second = i;
             }
         }
+
+        // Stop if joining them would take longer than drawing them separately. But if there are too many parts, join them anyway.
         const bool savesTime = fewestExtraPixels <= partCostInPixels;
         const bool hasTooManyParts = parts.size() > maxParts;
         if (!savesTime && !hasTooManyParts) return;
+
+        // Replace the two parts by the rectangle around both.
         parts[first] = parts[first].united(parts[second]);
         parts.erase(parts.begin() + std::ptrdiff_t(second));
     }
@@ -178,36 +209,49 @@ std::uint64_t Canvas::hashOf(GLuint texture) const {
     return gpu_.textureVersion(texture);
 }
 
+// Returns a hash of an effect. An effect changes the colours of a quad, or hides a part of it with a mask. If the hash is the
+// same as in the last frame, the effect has not changed.
 std::uint64_t Canvas::hashOf(const ShaderEffect& effect) const {
     const Matrix& m = effect.maskPlace;
     const Rect& part = effect.maskPart;
-    std::uint64_t hash = hashOf(effect.mask);
+    std::uint64_t hash = hashOf(effect.mask); // changes if the pixels of the mask change
     for (const float value : effect.colorMatrix) hash = combinedHash(hash, value);
+    // Add the place of the mask.
     for (const double value : {m.a, m.b, m.c, m.d, m.tx, m.ty, part.x, part.y, part.width, part.height})
         hash = combinedHash(hash, value);
     return hash;
 }
 
-// Calculates a hash for each quad of a pass. If a quad has the same hash in the next frame, it looks the same and need not be
-// drawn again.
+// Calculates a hash for each quad of a pass. A pass contains everything that is drawn into the same target, for example the
+// screen. If a quad has the same hash in the next frame, it looks the same and need not be drawn again.
 std::vector<Canvas::QuadFingerprint> Canvas::fingerprintsOf(const Pass& pass) const {
     std::vector<QuadFingerprint> fingerprints;
     fingerprints.reserve(pass.vertices.size() / 4);
+
+    // A draw call draws several quads that have the same settings. combinedHash() adds a value to a hash.
     for (const DrawCall& call : pass.calls) {
+        // Begin with the settings that all quads of the draw call share: the blend mode and the effect.
         std::uint64_t callHash = combinedHash(std::uint64_t(call.blend), std::uint64_t(call.effectIndex >= 0));
         if (call.effectIndex >= 0) callHash = combinedHash(callHash, hashOf(effects_[std::size_t(call.effectIndex)]));
-        // All quads with the same texture start with the same hash: of the draw call's settings and this texture.
+
+        // The quads can show different textures. For each texture, calculate a hash of the settings above, the texture's content,
+        // and the way in which the texture is read.
         std::array<std::uint64_t, Gpu::textureSlotCount> textureHashes{};
         for (std::size_t i = 0; i < std::size_t(call.slotCount); ++i) {
             textureHashes[i] = combinedHash(callHash, hashOf(call.slots[i].texture));
             textureHashes[i] = combinedHash(textureHashes[i], std::uint64_t(call.slots[i].sampling));
         }
+
+        // Each quad begins with the hash of its texture. Then add what belongs only to this quad.
         for (std::size_t quad = call.firstQuadInPass; quad < call.firstQuadInPass + call.quadCount; ++quad) {
             const std::span corners(&pass.vertices[quad * 4], 4);
-            const PixelBox box = boxOf(corners).intersected(call.clip);
-            std::uint64_t hash = textureHashes[std::size_t(corners[0].slot)];
-            // Include the edges of the quad's visible part, so that a change of the clip rectangle is noticed.
+            const PixelBox box = boxOf(corners).intersected(call.clip);       // the visible part of the quad
+            std::uint64_t hash = textureHashes[std::size_t(corners[0].slot)]; // all corners have the same slot
+
+            // Add the edges of the visible part, so that a change of the clip rectangle is noticed.
             for (const int edge : {box.left, box.top, box.right, box.bottom}) hash = combinedHash(hash, std::uint64_t(edge));
+
+            // Add the shape of the quad, the part of the texture that it shows, and its colour.
             for (const Vertex& corner : corners) {
                 hash = combinedHash(hash, corner.x, corner.y);
                 hash = combinedHash(hash, corner.u, corner.v);
@@ -225,53 +269,74 @@ Canvas::OffscreenTarget* Canvas::findOffscreenTarget(GLuint framebuffer) const {
     return nullptr;
 }
 
-// Some groups of objects are drawn into a texture, which then appears on the screen. Calculates a hash of all quads in each of
-// these textures. If the hash changes, the texture looks different and must be drawn on the screen again.
+// Some objects form a group, for example because they share a mask. A group is first drawn into a texture, and this texture is
+// then shown on the screen. Called for each frame, before it is compared with the last frame. Calculates a hash of everything in
+// each group. If the hash changes, the group must be drawn on the screen again.
 void Canvas::updateGroupHashes() {
-    // A group can contain another group. The inner group comes first, so its hash is ready when the outer group needs it.
+    // Each pass draws one texture. If a group contains another group, the inner group comes first.
     for (const Pass& pass : texturePasses_) {
+        // Skip textures that do not show a group. Gpu::noteTextureChange() is called when they change.
         OffscreenTarget* const groupTarget = findOffscreenTarget(pass.target.framebuffer);
         const bool drawsGroup = groupTarget != nullptr;
         if (!drawsGroup) continue;
+
+        // Begin with the place of the group, because the quads below are stored with their places on the screen.
         std::uint64_t hash = combinedHash(std::uint64_t(pass.targetArea.left), std::uint64_t(pass.targetArea.top));
+
+        // Add the hashes of all quads in the group. If a quad shows an inner group, the hash of the quad already contains the
+        // hash of the inner group.
         for (const QuadFingerprint& quad : fingerprintsOf(pass)) hash = combinedHash(hash, quad.hash);
         groupTarget->hash = hash;
     }
 }
 
-// Returns the parts of the target that have changed since the last frame, for example the old and the new area of a moving
-// button. `pass` contains everything that the new frame draws into the target.
+// Called before a frame is drawn. Returns the parts of the target that have changed since the last frame, for example the old and
+// the new area of a moving button. `pass` contains everything that the new frame draws into the target, which is usually the
+// screen.
 std::vector<Canvas::PixelBox> Canvas::changedParts(const Pass& pass) {
+    // These settings apply to the whole frame.
     const PixelBox drawnArea = pass.clip.intersected(pass.targetArea);
     const FrameSettings settings{pass.target, drawnArea, pass.background.color.value_or(0), pass.background.keepsOldPixels};
-    // The fingerprint of a quad changes if the quad looks different. Some quads show a texture with a group of objects. Their
-    // fingerprints contain the hash of the group, so update these hashes first.
+
+    // Calculate a hash for each quad of the new frame. It changes if the quad looks different. Some quads show a whole group of
+    // objects. Their hashes contain the hash of the group, so update the hashes of the groups first.
     updateGroupHashes();
     FrameFingerprint newFrame{settings, fingerprintsOf(pass)};
 
+    // Compare the new frame with the last frame.
     std::vector<PixelBox> parts;
     if (newFrame.settings != lastFrame_.settings) {
-        parts.push_back(drawnArea); // everything must be drawn again
+        parts.push_back(drawnArea); // a setting has changed, so everything must be drawn again
     } else {
         for (const PixelBox& box : changedBoxes<QuadFingerprint>(lastFrame_.quads, newFrame.quads))
-            addPart(parts, box.intersected(drawnArea)); // joins the box with a part that is close to it
+            addPart(parts, box.intersected(drawnArea)); // joins parts that are close together
     }
+
+    // Keep the new frame, to compare it with the next one.
     lastFrame_ = std::move(newFrame);
     return parts;
 }
 
-// Adds a draw call to a pass. If it draws a large quad, such as a background, keeps it from drawing in the area `hidden`.
+// Adds a draw call to a pass, the list of everything that is drawn into the same target. Nobody can see these quads in the area
+// `hidden`, because an opaque quad is in front of them. If the draw call draws a large quad, such as a background, leaves out
+// this area to save time.
 void Canvas::addAroundHiddenArea(const DrawCall& call, const PixelBox& hidden, Pass& pass) {
+    // Find the visible part of the first quad. The draw call and the pass both have a clip rectangle, and the quad is only
+    // visible inside both. `gap` is the part that can be left out.
     const std::span firstQuad(&pass.vertices[call.firstQuadInPass * 4], 4);
     const PixelBox box = boxOf(firstQuad).intersected(call.clip).intersected(pass.clip);
     const PixelBox gap = box.intersected(hidden);
+
+    // To leave out the gap, the quad must be drawn up to four times: once for each side of the gap. This only saves time if the
+    // gap is large. Otherwise, add the draw call as it is.
     const bool isSingleQuad = call.quadCount == 1;             // a large quad usually has its own draw call
-    const bool savesTime = gap.area() >= 4 * partCostInPixels; // instead of one draw call, there can be four
+    const bool savesTime = gap.area() >= 4 * partCostInPixels; // each additional draw call costs some time
     if (!isSingleQuad || !savesTime) {
         pass.calls.push_back(call);
         return;
     }
-    // Draw the quad once for each side of the gap.
+
+    // Draw the quad once for each side of the gap. A clip rectangle limits the quad to this side.
     const PixelBox above{box.left, box.top, box.right, gap.top}, below{box.left, gap.bottom, box.right, box.bottom},
         leftOf{box.left, gap.top, gap.left, gap.bottom}, rightOf{gap.right, gap.top, box.right, gap.bottom};
     for (const PixelBox& visiblePart : {above, below, leftOf, rightOf}) {
@@ -281,24 +346,34 @@ void Canvas::addAroundHiddenArea(const DrawCall& call, const PixelBox& hidden, P
     }
 }
 
-// Returns the index of the last opaque quad that covers the whole part. Nobody can see the quads behind it.
+// Called when a part of the screen must be drawn again. Returns the index of the last opaque quad that covers the whole part.
+// Nobody can see the quads behind it, so they need not be drawn. Returns no value if there is no such quad.
 std::optional<std::size_t> Canvas::findQuadThatFills(const PixelBox& part, const Pass& pass) {
     std::optional<std::size_t> lastFound;
     for (const DrawCall& call : pass.calls) {
+        // Skip the draw call if its quads may be transparent, or if its clip rectangle hides some of the part.
         const bool isOpaque = call.blend == Blend::None && call.effectIndex < 0;
         if (!isOpaque || !call.clip.contains(part)) continue;
+
+        // Later quads are in front of earlier quads, so keep the last one that is found.
         for (std::size_t quad = call.firstQuadInPass; quad < call.firstQuadInPass + call.quadCount; ++quad)
             if (coversPart(std::span(&pass.vertices[quad * 4], 4), part)) lastFound = quad;
     }
     return lastFound;
 }
 
-// Copies the quads of a draw call from the pass `from` to the pass `to`. Leaves out all quads before `firstQuad`, and quads that
-// lie outside the clip rectangle of `to`. Returns a draw call that draws the copied quads.
+// Called when a part of the screen must be drawn again. `from` contains the quads of the whole frame. Copies those quads of a
+// draw call that are needed for this part to `to`. Returns a draw call that draws the copied quads.
+// - firstQuad: the quads before this index are not needed, because an opaque quad hides them
 Canvas::DrawCall Canvas::copyVisibleQuads(const DrawCall& call, const Pass& from, std::size_t firstQuad, Pass& to) {
+    // The new draw call has the same settings. Its quads come after the quads that `to` already contains. Each quad has four
+    // vertices.
     DrawCall copy = call;
     copy.firstQuadInPass = to.vertices.size() / 4;
     copy.quadCount = 0;
+
+    // Copy the quads that are at least partly visible. A quad is only visible inside the clip rectangles of the draw call and of
+    // `to`.
     const std::size_t end = call.firstQuadInPass + call.quadCount;
     for (std::size_t quad = std::max(call.firstQuadInPass, firstQuad); quad < end; ++quad) {
         const std::span corners(&from.vertices[quad * 4], 4);

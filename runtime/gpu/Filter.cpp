@@ -34,18 +34,26 @@ std::shared_ptr<Filter> Filter::saturation(double amount) {
 }
 // clang-format on
 
-// Returns a filter that draws everything in shades of `color`. Dark parts stay dark. If `amount` is below 1, part of the old
-// colours remains.
+// Returns a filter that shows an object in shades of `color`. Dark parts stay dark. For example, a ray gets the colour of a
+// vegetable. If `amount` is 1, the old colours disappear. If `amount` is lower, a part of them remains.
 std::shared_ptr<Filter> Filter::tint(Color color, double amount) {
+    // The matrix has one row for each channel of the new colour: red, green, blue and alpha. Each row has 5 numbers. The first 4
+    // are multiplied by the old red, green, blue and alpha. The last number is added to the result.
     std::array<double, 20> matrix{};
+
+    // Each new channel is the brightness of the old colour, multiplied by this channel of `color`. If `amount` is below 1, add a
+    // share of the old channel.
     const double luminance[] = {redLuminance * amount, greenLuminance * amount, blueLuminance * amount};
     for (std::size_t row = 0; row < 3; ++row) { // red, green, blue
+        // This channel of `color`, from 0 to 1.
         const double channel = double(color >> (16 - 8 * row) & 0xff) / 255;
         for (std::size_t column = 0; column < 3; ++column) {
             const double oldColorShare = row == column ? 1 - amount : 0;
             matrix[row * 5 + column] = channel * luminance[column] + oldColorShare;
         }
     }
+
+    // Keep the old alpha.
     constexpr std::size_t alphaFactor = 18;
     matrix[alphaFactor] = 1;
     return filterWithColors(matrix);

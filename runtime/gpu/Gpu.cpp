@@ -27,14 +27,20 @@ std::vector<std::uint32_t> swappedRedAndBlue(const std::uint32_t* pixels, std::s
     return swapped;
 }
 
-// Returns the average colour of four pixels. Calculates two colour channels at once to save time, because large textures have
-// millions of pixels.
+// Returns the average colour of four pixels. Used to make smaller copies of a texture. A pixel has four channels with 8 bits
+// each: 0xAARRGGBB. Large textures have millions of pixels, so this function calculates two channels at once to save time.
 std::uint32_t averagePixel(std::uint32_t a, std::uint32_t b, std::uint32_t c, std::uint32_t d) {
+    // Calculates the average of red and blue if `shift` is 0, and of alpha and green if `shift` is 8.
     const auto averageTwoChannels = [&](int shift) {
-        constexpr std::uint32_t channels = 0xff00ff; // the 8 bits above each of the two channels are free for its sum
-        constexpr std::uint32_t rounding = 0x20002;  // adds 2 to each sum, because both sums are then divided by 4
+        // Take only these two channels from each pixel. The 8 bits above each channel are then 0, so there is enough room for the
+        // sum of four pixels.
+        constexpr std::uint32_t channels = 0xff00ff;
+        // Add 2 to each of the two sums, so that the division by 4 rounds to the nearest whole number.
+        constexpr std::uint32_t rounding = 0x20002;
         const std::uint32_t sums =
             (a >> shift & channels) + (b >> shift & channels) + (c >> shift & channels) + (d >> shift & channels) + rounding;
+
+        // Divide both sums by 4, remove the bits between the two results, and move the results back to their places.
         return (sums / 4 & channels) << shift;
     };
     return averageTwoChannels(8) | averageTwoChannels(0);
@@ -125,16 +131,19 @@ void main() {
 #endif
 })";
 
-// Restores all textures for which `match` returns true.
+// Called when the graphics card may have lost the pixels of textures. Writes the pixels again for all textures for which `match`
+// returns true.
 template <class Match>
 void restoreStorages(Match match) {
-    // Keep the textures alive until the end of this function, because an action set with Texture::onRestore may release textures,
-    // even its own texture.
+    // Make a list of these textures first. To restore a texture, the game's own functions are called, and they may release
+    // textures. The list keeps all textures alive until the end.
     std::vector<std::shared_ptr<Texture::Storage>> storages;
     for (Texture::Storage* storage : Gpu::allTextureStorages()) {
         if (!match(*storage)) continue;
         if (auto shared = storage->weak_from_this().lock()) storages.push_back(std::move(shared));
     }
+
+    // Restore the textures. Skip a texture if the game has released it in the meantime, so that only the list still uses it.
     for (const auto& storage : storages) {
         const bool isStillUsed = storage.use_count() > 1;
         if (isStillUsed) storage->restore();
@@ -149,11 +158,16 @@ std::string codeForReadingPicture() {
     return code + "return vec4(0.0);";
 }
 
+// Compiles a shader, a small program that runs on the graphics card. `type` is GL_VERTEX_SHADER or GL_FRAGMENT_SHADER. Logs an
+// error if the source code is wrong. makeProgram() then fails too.
 GLuint compileShader(GLenum type, const std::string& source) {
+    // Pass the source code to OpenGL and compile it.
     const GLuint shader = glCreateShader(type);
     const char* text = source.c_str();
     glShaderSource(shader, 1, &text, nullptr);
     glCompileShader(shader);
+
+    // If this has failed, log the compiler's message.
     GLint isCompiled = 0;
     glGetShaderiv(shader, GL_COMPILE_STATUS, &isCompiled);
     if (!isCompiled) {
@@ -182,10 +196,13 @@ void Gpu::setGlAttributes() {
     SDL_GL_SetAttribute(SDL_GL_STENCIL_SIZE, 0);
 }
 
+// Called when the game starts to use the graphics card. Returns false if this fails. `window`: the game's window; null: the game
+// draws without a window.
 bool Gpu::open(Renderer::Mode mode, SDL_Window* window) {
-    close();
+    close(); // does nothing if the graphics card is not in use yet
     currentGpu = new Gpu(mode, window);
     if (currentGpu->createContext()) {
+        // The game may already have created textures. Write their pixels to the graphics card now.
         currentGpu->restoreTextures();
         return true;
     }
@@ -200,7 +217,10 @@ void Gpu::close() {
     delete std::exchange(currentGpu, nullptr);
 }
 
+// Creates the OpenGL context, and everything in it that the game needs for drawing. The context connects the game to the graphics
+// card. Returns false and logs an error if the graphics card cannot be used.
 bool Gpu::createContext() {
+    // Create the context. OpenGL needs a window for it, so open a hidden window if the game has none.
     if (!window_ && !openHiddenWindow()) return false;
     glContext_ = SDL_GL_CreateContext(window_);
     if (!glContext_) {
@@ -208,26 +228,33 @@ bool Gpu::createContext() {
         return false;
     }
     contextNumber_ = ++contextsMade; // textures that were created with an older number are lost
-    readDriverProperties();
+
+    // Check that the graphics card supports textures that are large enough.
+    readDriverProperties(); // sets `maxTextureSize_`, and `supportsBgra_` for makeTexture()
     if (maxTextureSize_ < requiredTextureSize) {
         log::error("Graphics: {} does not support textures with more than {} pixels per side",
                    reinterpret_cast<const char*>(glGetString(GL_RENDERER)), maxTextureSize_);
         return false;
     }
 
-    delayedDeletions_.clear(); // these textures were already deleted together with the old context
+    // Forget the textures that were going to be deleted. They were already deleted together with the old context.
+    delayedDeletions_.clear();
 
-    // Create everything that is needed to draw quads.
+    // Create everything that is needed to draw quads. The vertex array describes the corners of the quads, and the index buffer
+    // says how to make triangles from them.
     glGenVertexArrays(1, &vertexArray_);
     glBindVertexArray(vertexArray_);
     for (GLuint i = 0; i < std::size(vertexInputs); ++i) glEnableVertexAttribArray(i);
     glGenBuffers(1, &indexBuffer_);
     indexedQuadCount_ = 0; // the index buffer is still empty; drawQuads() fills it
-    createSamplers();
-    glDisable(GL_DITHER);
+    createSamplers();      // the samplers say how to read the pixels of a texture
+    glDisable(GL_DITHER);  // OpenGL must not change colours slightly
+
+    // This texture with a single white pixel is used to draw rectangles of one colour.
     const std::uint32_t white = 0xffffffff;
     whiteTexture_ = makeTexture(1, 1, &white);
-    // Compile all shaders now, so that the game does not stop later. A mask is never combined with several textures.
+
+    // Compile all shaders now, so that the game does not stop for a moment later. A mask is never combined with several textures.
     for (const bool changesColors : {false, true}) {
         const bool hasAllPrograms = makeProgram({.changesColors = changesColors}) &&
                                     makeProgram({.usesManyTextures = true, .changesColors = changesColors}) &&
@@ -237,14 +264,19 @@ bool Gpu::createContext() {
     return true;
 }
 
-// OpenGL needs a window even if the game only draws off-screen.
+// Called if the game draws without a visible window, for example in a test. OpenGL needs a window even then, so opens a hidden
+// one. Returns false and logs an error if this fails.
 bool Gpu::openHiddenWindow() {
+    // Start SDL's video system. If it is not running yet, choose the driver "offscreen", which also works on a computer without a
+    // screen.
     if (!SDL_WasInit(SDL_INIT_VIDEO)) SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
         log::error("Graphics: {}", SDL_GetError());
         return false;
     }
-    setGlAttributes();
+
+    // Create the window. Its size does not matter, because the game draws into a texture.
+    setGlAttributes(); // must be called before the window is created
     hiddenWindow_ = SDL_CreateWindow("", 0, 0, 16, 16, SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
     if (!hiddenWindow_) {
         log::error("Graphics: OpenGL ES 3 is not available: {}", SDL_GetError());
@@ -254,38 +286,56 @@ bool Gpu::openHiddenWindow() {
     return true;
 }
 
+// Called when a new OpenGL context was created. Finds out what the graphics card and its driver can do.
 void Gpu::readDriverProperties() {
     const std::string_view renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
     const std::string_view vendor = reinterpret_cast<const char*>(glGetString(GL_VENDOR));
+
+    // These programs draw without a graphics card. The game then draws in a different way, because they are slow.
     isSoftwareRenderer_ = renderer.find("llvmpipe") != renderer.npos || renderer.find("softpipe") != renderer.npos ||
                           renderer.find("SwiftShader") != renderer.npos;
-    mayLoseRenderTargets_ = vendor.starts_with("NVIDIA"); // its driver loses them while the device sleeps
+
+    // While the device sleeps, NVIDIA's driver loses the textures into which the game has drawn.
+    mayLoseRenderTargets_ = vendor.starts_with("NVIDIA");
+
+    // Find out whether textures can store blue before red, like the game's bitmaps. If not, the game must swap red and blue.
     GLint extensionCount = 0;
     glGetIntegerv(GL_NUM_EXTENSIONS, &extensionCount);
     for (GLuint i = 0; i < GLuint(extensionCount); ++i) {
         const std::string_view extension = reinterpret_cast<const char*>(glGetStringi(GL_EXTENSIONS, i));
         if (extension == "GL_EXT_texture_format_BGRA8888") supportsBgra_ = true;
     }
+
+    // The largest width and height of a texture.
     glGetIntegerv(GL_MAX_TEXTURE_SIZE, &maxTextureSize_);
-    // The game does not request multisampling, but the driver's settings can force it.
+
+    // Find out whether the window is multisampled, which means that it stores several colours for each pixel. The game does not
+    // request this, but the driver's settings can force it.
     glGetIntegerv(GL_SAMPLE_BUFFERS, &sampleBuffers_);
 }
 
-// Creates an OpenGL sampler for each value of Sampling.
+// Called when a new OpenGL context was created. A sampler tells OpenGL how to read the pixels of a texture. Creates a sampler for
+// each value of Sampling.
 void Gpu::createSamplers() {
     glGenSamplers(GLsizei(std::size(samplers_)), samplers_);
     for (const Sampling sampling : {Sampling::Nearest, Sampling::Smooth, Sampling::HalfSize, Sampling::QuarterSize}) {
         const GLuint sampler = samplers_[int(sampling)];
+
+        // Nearest takes the nearest pixel. All others mix neighbouring pixels. HalfSize and QuarterSize read a smaller copy of
+        // the texture, which is called a mipmap level.
         const int mipmapLevel = sampling == Sampling::HalfSize ? 1 : sampling == Sampling::QuarterSize ? 2 : 0;
         const GLint filter = sampling == Sampling::Nearest ? GL_NEAREST : GL_LINEAR;
-        glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, filter);
+        glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, filter); // if the texture is enlarged
         glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER, mipmapLevel > 0 ? GL_LINEAR_MIPMAP_NEAREST : filter);
+
+        // Always read the same mipmap level. Otherwise, the driver would choose the smaller copy too early, and the picture would
+        // be blurred.
         if (mipmapLevel > 0) {
-            // Use a fixed mipmap level. Otherwise the driver would choose the smaller level too early, and the picture would be
-            // blurred.
             glSamplerParameteri(sampler, GL_TEXTURE_MIN_LOD, mipmapLevel);
             glSamplerParameteri(sampler, GL_TEXTURE_MAX_LOD, mipmapLevel);
         }
+
+        // Beyond the edge of the texture, repeat the pixels at the edge.
         glSamplerParameteri(sampler, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
         glSamplerParameteri(sampler, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
     }
@@ -311,13 +361,20 @@ std::pair<int, int> Gpu::windowSize() const {
     return {width, height};
 }
 
+// The game draws each frame into a texture. Called when the frame is finished. Copies it to the window, and stretches it to the
+// window's size. `framebuffer` is the OpenGL object from which the frame is read. Returns false if copying is impossible. The
+// caller then draws the frame on the window as a picture.
 bool Gpu::copyToWindow(GLuint framebuffer, int width, int height) {
+    // OpenGL cannot copy to a multisampled window, which stores several colours for each pixel.
     const bool isMultisampled = sampleBuffers_ > 0;
     if (isMultisampled) return false;
+
+    // Copy from the framebuffer to the window.
     const auto [windowWidth, windowHeight] = windowSize();
     glBindFramebuffer(GL_READ_FRAMEBUFFER, framebuffer);
-    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
-    glDisable(GL_SCISSOR_TEST);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0); // 0 is the window
+    glDisable(GL_SCISSOR_TEST);                // copy the whole frame, not only the last clip rectangle
+
     // Flip the frame vertically, because the window's rows start at the bottom and the framebuffer's rows start at the top.
     glBlitFramebuffer(0, 0, width, height, 0, windowHeight, windowWidth, 0, GL_COLOR_BUFFER_BIT, GL_NEAREST);
     return true;
@@ -331,23 +388,28 @@ const ShaderProgram& Gpu::useProgram(ShaderKind kind) {
     return program;
 }
 
-// Compiles a variant of the shader program. Returns false if an error has occurred.
+// Called for each variant of the shader program when the game starts. The shader program runs on the graphics card and calculates
+// the colour of each pixel. `kind` says what this variant can do. Returns false if an error has occurred.
 bool Gpu::makeProgram(ShaderKind kind) {
-    // These macros switch on the parts of the shaders' source code that this variant needs.
+    // These macros switch on the parts of the source code that this variant needs.
     std::string macros;
     if (kind.usesManyTextures) macros += "#define MANY_TEXTURES\n#define READ_PICTURE " + codeForReadingPicture() + "\n";
     if (kind.changesColors) macros += "#define CHANGES_COLORS\n";
     if (kind.usesMask) macros += "#define USES_MASK\n";
     const std::string header = "#version 300 es\n" + macros;
 
+    // Compile the two shaders: the vertex shader calculates the place of each corner, and the fragment shader calculates the
+    // colour of each pixel.
     ShaderProgram& program = programs_[kind.index()];
     program.id = glCreateProgram();
     const GLuint shaders[] = {compileShader(GL_VERTEX_SHADER, header + vertexShader),
                               compileShader(GL_FRAGMENT_SHADER, header + fragmentShader)};
+
+    // Link them to a program. First give the vertex shader's inputs their numbers, because linking makes them final.
     for (const GLuint shader : shaders) glAttachShader(program.id, shader);
     for (GLuint i = 0; i < std::size(vertexInputs); ++i) glBindAttribLocation(program.id, i, vertexInputs[i]);
     glLinkProgram(program.id);
-    for (const GLuint shader : shaders) glDeleteShader(shader);
+    for (const GLuint shader : shaders) glDeleteShader(shader); // the program does not need them any more
     GLint isLinked = 0;
     glGetProgramiv(program.id, GL_LINK_STATUS, &isLinked);
     if (!isLinked) {
@@ -376,9 +438,11 @@ void Gpu::bindTexture(int slot, GLuint texture, Sampling sampling) {
     glBindSampler(GLuint(slot), samplers_[int(sampling)]);
 }
 
+// Called when the pixels of a whole texture were written. Makes two smaller copies of the texture, with 1/2 and 1/4 of its size.
+// They are called mipmap levels. The graphics card uses them to draw the texture at a small size.
 void Gpu::makeMipmaps(GLuint texture, int width, int height, const std::uint32_t* pixels) {
     std::vector<std::uint32_t> levelPixels;
-    for (GLint level = 1; level <= mipmapLevels; ++level) {
+    for (GLint level = 1; level <= mipmapLevels; ++level) { // level 0 is the texture itself
         levelPixels = halfSizePixels(width, height, pixels);
         pixels = levelPixels.data(); // the next level is made from this level
         width = std::max(width / 2, 1);
@@ -387,31 +451,42 @@ void Gpu::makeMipmaps(GLuint texture, int width, int height, const std::uint32_t
     }
 }
 
+// Draws `count` quads, beginning with the quad number `first`. Before this call, the corners of the quads were copied to the
+// vertex buffer on the graphics card.
 void Gpu::drawQuads(std::size_t first, std::size_t count) {
-    // OpenGL ES cannot draw quads. So draw two triangles for each quad, whose corners are listed in the index buffer.
+    // OpenGL ES cannot draw quads. So draw two triangles for each quad. The index buffer lists the corners of these triangles.
     constexpr GLuint triangleCorners[] = {0, 1, 2, 0, 2, 3};
     constexpr std::size_t indicesPerQuad = std::size(triangleCorners);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indexBuffer_);
+
+    // If the index buffer is too short for these quads, fill it again. Make it longer than necessary, so that it is long enough
+    // for the next frames.
     if (first + count > indexedQuadCount_) {
-        indexedQuadCount_ = std::max<std::size_t>(first + count, 4096) * 2; // with a reserve for the next frames
+        indexedQuadCount_ = std::max<std::size_t>(first + count, 4096) * 2;
         std::vector<GLuint> indices;
         indices.reserve(indexedQuadCount_ * indicesPerQuad);
         for (GLuint quad = 0; quad < indexedQuadCount_; ++quad)
             for (const GLuint corner : triangleCorners) indices.push_back(quad * 4 + corner);
         glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(indices.size() * sizeof(GLuint)), indices.data(), GL_STATIC_DRAW);
     }
+
+    // Draw the triangles. The last argument is the place in the index buffer where the first quad begins, in bytes.
     glDrawElements(GL_TRIANGLES, GLsizei(count * indicesPerQuad), GL_UNSIGNED_INT,
                    reinterpret_cast<const void*>(first * indicesPerQuad * sizeof(GLuint)));
 }
 
+// Creates a texture on the graphics card and returns its OpenGL number. `pixels`: null makes the texture transparent.
 GLuint Gpu::makeTexture(int width, int height, const std::uint32_t* pixels) {
     GLuint texture = 0;
     glGenTextures(1, &texture);
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, texture);
-    // Set the number of mipmap levels before uploading the pixels. Otherwise a software renderer reserves memory for all possible
-    // levels and has to copy the pixels later.
+
+    // A texture can have two smaller copies, the mipmap levels. Set their number before writing the pixels. Otherwise, a software
+    // renderer reserves memory for more levels, and has to copy the pixels later.
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, mipmapLevels);
+
+    // Write the pixels. Level 0 is the texture itself.
     writeMipmapLevel(texture, 0, width, height, pixels);
     return texture;
 }
@@ -438,10 +513,15 @@ void Gpu::writeMipmapLevel(GLuint texture, GLint level, int width, int height, c
                  converted.empty() ? pixels : converted.data());
 }
 
+// Writes new pixels into a rectangle of a texture on the graphics card.
 void Gpu::writeTexture(GLuint texture, int x, int y, int width, int height, const std::uint32_t* pixels) {
-    noteTextureChange(texture);
+    noteTextureChange(texture); // everything that shows this texture must be drawn again
+
+    // The game stores blue before red in each pixel. Swap them if the graphics card does not support this.
     std::vector<std::uint32_t> converted; // empty: `pixels` can be used as they are
     if (!supportsBgra_) converted = swappedRedAndBlue(pixels, std::size_t(width) * std::size_t(height));
+
+    // Copy the pixels to the graphics card. 0 means the texture itself, not one of its smaller copies.
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, texture);
     glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, supportsBgra_ ? bgraFormat : GLenum(GL_RGBA), GL_UNSIGNED_BYTE,
@@ -476,8 +556,13 @@ Bitmap Gpu::readPixels(GLuint framebuffer, int x, int y, int width, int height) 
     return picture;
 }
 
+// Called when a texture is not needed any more.
+// - framebuffer: the OpenGL object that was used to draw into the texture; 0: none
+// - context: the number of the OpenGL context in which the texture was created
 void Gpu::deleteTexture(GLuint texture, GLuint framebuffer, unsigned context) {
     if (context != contextNumber_) return; // the texture was already deleted together with its OpenGL context
+
+    // While a frame is being recorded, its draw calls may still need the texture. resumeDeletions() deletes the texture later.
     if (deletionDelayDepth_ > 0) {
         delayedDeletions_.push_back({texture, framebuffer});
         return;

@@ -142,13 +142,23 @@ void paintOnce(const Canvas::Target& target, const Canvas::PixelBox& part, const
     canvas.recordAndDraw(target, part, background, [&] { canvas.paintAt(object, place); });
 }
 
+// Draws an object into a texture. The object need not be on the screen.
+// - background: says whether the old content of the texture is erased or kept
+// - place: the object's position, scale and rotation on the texture
 void paintOnTexture(const Texture& texture, const Canvas::Background& background, const DisplayObject& object,
                     const Matrix& place) {
-    if (!runningRenderer()) return;
+    if (!runningRenderer()) return; // the game runs without graphics, for example in a test
+
+    // A texture can be a part of a larger picture on the graphics card, the storage. `area` is this part, in pixels.
     const auto& storage = texture.storage();
     const Rect& area = texture.pixelArea();
     const double scale = storage->scale;
+
+    // The object is measured in units. This matrix converts them to pixels of the storage: `scale` is the number of pixels per
+    // unit, and (0, 0) becomes the upper left corner of the texture.
     const Matrix toPixels{scale, 0, 0, scale, area.x, area.y};
+
+    // Draw only inside the texture, because the rest of the storage belongs to other textures.
     const Canvas::PixelBox box{int(std::lround(area.left())), int(std::lround(area.top())), int(std::lround(area.right())),
                                int(std::lround(area.bottom()))};
     paintOnce({storage->prepareFramebuffer(), storage->width, storage->height}, box, background, object, toPixels * place);
@@ -186,11 +196,17 @@ void paintOver(const Texture& target, const DisplayObject& object, const Matrix&
     paintOnTexture(target, unchanged, object, place);
 }
 
+// Draws an object and returns the picture, for example for a screenshot. `place` is the object's position, scale and rotation in
+// the picture. `width` and `height` are in pixels.
 Bitmap paintBitmap(const DisplayObject& object, const Matrix& place, int width, int height) {
     Gpu* const gpu = Gpu::current();
-    if (!gpu || !runningRenderer()) return Bitmap(width, height);
+    if (!gpu || !runningRenderer()) return Bitmap(width, height); // without graphics, it is transparent
+
+    // Draw the object into a new texture. OpenGL needs a framebuffer to draw into a texture.
     const GLuint texture = gpu->makeTexture(width, height, nullptr), framebuffer = gpu->makeFramebuffer(texture);
     paintOnce({framebuffer, width, height}, {0, 0, width, height}, transparent, object, place);
+
+    // Copy the pixels from the graphics card, and delete the texture.
     Bitmap bitmap = gpu->readPixels(framebuffer, 0, 0, width, height);
     gpu->deleteTexture(texture, framebuffer, gpu->contextNumber());
     return bitmap;

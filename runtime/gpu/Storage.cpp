@@ -21,7 +21,8 @@ std::size_t wordsPerRow(int width) { return (std::size_t(width) + bitsPerWord - 
 // Returns a word in which `count` bits are 1, starting with the bit `first`.
 BitWord bitRange(int first, int count) { return count == bitsPerWord ? ~BitWord{0} : ((BitWord{1} << count) - 1) << first; }
 
-// Replaces `count` bits of a word, starting with the bit `first`, by the lowest bits of `newBits`.
+// Replaces `count` bits of a word, starting with the bit `first`. The new values are the lowest bits of `newBits`. For example,
+// if `first` is 2 and `count` is 3, the word 11111111 and the new bits 010 become 11101011.
 void replaceBits(BitWord& word, int first, int count, BitWord newBits) {
     const BitWord range = bitRange(first, count);
     word = (word & ~range) | (newBits << first & range);
@@ -74,10 +75,14 @@ void Texture::Storage::createTexture(Gpu& gpu, const std::uint32_t* pixels) {
 // Drawing into a texture does not update its mipmap levels, so they cannot be used after that.
 bool Texture::Storage::hasMipmaps() { return glTexture() && mipmapsWritten && !isRenderTarget(); }
 
+// Called each time before something is drawn into this texture. Returns the framebuffer, the OpenGL object that is needed for
+// this. Returns 0 if the game runs without graphics.
 unsigned Texture::Storage::prepareFramebuffer() {
-    // The caller is going to change the pixels, so forget which of them are opaque. Nothing is drawn behind opaque pixels.
+    // The drawing changes the pixels, so forget which pixels are opaque. Otherwise, the game would not draw what is behind them.
     opaqueBits.clear();
     opaqueArea = {};
+
+    // Create the OpenGL texture and its framebuffer, if they do not exist yet.
     Gpu* gpu = Gpu::current();
     if (!gpu) return 0;
     const unsigned texture = glTexture();
@@ -86,10 +91,14 @@ unsigned Texture::Storage::prepareFramebuffer() {
     return framebuffer;
 }
 
+// Called when a picture was loaded, or when the game changes the pixels of a texture. Writes the pixels into a rectangle of this
+// texture.
 void Texture::Storage::writePixels(int x, int y, int w, int h, const std::uint32_t* pixels) {
-    noteOpaquePixels(x, y, w, h, pixels);
+    noteOpaquePixels(x, y, w, h, pixels); // nothing needs to be drawn behind opaque pixels
     Gpu* gpu = Gpu::current();
     if (!gpu) return; // nothing can be drawn yet; when the renderer starts, restore() writes the pixels again
+
+    // Copy the pixels to the graphics card. If possible, create the texture directly with these pixels.
     const bool isWholeTexture = w == width && h == height;
     if (isWholeTexture && !hasTextureIn(*gpu)) {
         createTexture(*gpu, pixels);
@@ -97,7 +106,9 @@ void Texture::Storage::writePixels(int x, int y, int w, int h, const std::uint32
         const unsigned texture = glTexture(); // creates a transparent texture if there is none yet
         gpu->writeTexture(texture, x, y, w, h, pixels);
     }
-    // Mipmap levels are made from the pixels of the whole texture. If only a part changes, do without them.
+
+    // Mipmap levels are smaller copies of the texture, which are used to draw it at a small size. They can only be made from the
+    // pixels of the whole texture. If only a part changes, the texture has no mipmap levels from now on.
     if (isWholeTexture) gpu->makeMipmaps(textureId, width, height, pixels);
     mipmapsWritten = isWholeTexture;
 }
@@ -117,16 +128,22 @@ void Texture::Storage::restore() {
     }
 }
 
-// Updates `opaqueBits` after the pixels of a rectangle were written. `opaqueBits` contains one bit for each pixel of the texture:
-// 1 if the pixel is opaque. 64 bits are stored in one word.
+// Called after the pixels of a rectangle were written. Stores in `opaqueBits` which of them are opaque, because nothing needs to
+// be drawn behind opaque pixels. `opaqueBits` has one bit for each pixel of the texture: 1 if the pixel is opaque.
 void Texture::Storage::noteOpaquePixels(int x, int y, int w, int h, const std::uint32_t* pixels) {
+    // Make room for all bits. 64 bits are stored in one word. Each row of pixels begins with a new word.
     opaqueBits.resize(wordsPerRow(width) * std::size_t(height));
+
+    // Go through the rectangle row by row. In each row, handle all pixels together whose bits are in the same word.
     const int right = x + w, bottom = y + h;
     for (int row = y; row < bottom; ++row) {
         BitWord* const rowWords = &opaqueBits[std::size_t(row) * wordsPerRow(width)];
-        for (int column = x; column < right;) { // each iteration handles all pixels whose bits are in the same word
+        for (int column = x; column < right;) {
+            // The place of these bits in the word, and their number.
             const int firstBit = column % bitsPerWord, count = std::min(bitsPerWord - firstBit, right - column);
             replaceBits(rowWords[column / bitsPerWord], firstBit, count, opaqueBitsOf(pixels, count));
+
+            // Go on to the next pixels.
             pixels += count;
             column += count;
         }
@@ -167,19 +184,25 @@ Rect Texture::Storage::largestOpaqueArea() const {
     return largest;
 }
 
-// Returns true if all pixels in the area and all pixels next to the area are opaque. The neighbouring pixels matter, because
-// smooth sampling also reads them.
+// Called when a large part of the screen is filled with a part of this texture. Returns true if this part is opaque, so that
+// nothing needs to be drawn behind it. `pixels` is the part, in pixels of the texture.
 bool Texture::Storage::isOpaque(const Rect& pixels) const {
-    if (opaqueBits.empty()) return false;
+    if (opaqueBits.empty()) return false; // it is not known which pixels are opaque
+
+    // Also check the pixels next to this part, because the graphics card mixes neighbouring pixels. So make the part larger by
+    // one pixel on each side, but not larger than the texture.
     const int left = std::max(0, int(std::floor(pixels.left())) - 1), right = std::min(width, int(std::ceil(pixels.right())) + 1);
     const int top = std::max(0, int(std::floor(pixels.top())) - 1),
               bottom = std::min(height, int(std::ceil(pixels.bottom())) + 1);
+
+    // Check one bit for each pixel: 1 if the pixel is opaque. 64 bits are stored in one word. Check all bits together that are in
+    // the same word.
     for (int y = top; y < bottom; ++y) {
         const BitWord* const words = &opaqueBits[std::size_t(y) * wordsPerRow(width)];
-        for (int x = left; x < right;) { // each iteration checks all pixels whose bits are in the same word
+        for (int x = left; x < right;) {
             const int firstBit = x % bitsPerWord, count = std::min(bitsPerWord - firstBit, right - x);
             const BitWord range = bitRange(firstBit, count);
-            if ((words[x / bitsPerWord] & range) != range) return false;
+            if ((words[x / bitsPerWord] & range) != range) return false; // a pixel is not opaque
             x += count;
         }
     }

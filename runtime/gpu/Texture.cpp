@@ -31,15 +31,21 @@ Texture::Texture(std::shared_ptr<Storage> storage, double width, double height)
                                             .untrimmedFrame = {0, 0, width, height},
                                             .pixelArea = {0, 0, double(storage_->width), double(storage_->height)}} {}
 
+// Makes a texture from a picture in memory. `scale` is the number of pixels per unit. For example, with a scale of 2, a picture
+// that is 100 pixels wide becomes a texture that is 50 units wide.
 TexturePtr Texture::fromBitmap(const Bitmap& bitmap, double scale) {
-    const auto storage = Storage::make(bitmap.width(), bitmap.height(), scale);
+    const auto storage = Storage::make(bitmap.width(), bitmap.height(), scale); // for the pixels on the graphics card
     const TexturePtr texture(new Texture(storage, bitmap.width() / scale, bitmap.height() / scale));
     texture->upload(bitmap);
     return texture;
 }
 
+// Returns a texture that has only one colour. `width` and `height` are in units.
 TexturePtr Texture::fromColor(double width, double height, Color color, double alpha) {
+    // A single pixel is enough. It is stretched to the size of the texture.
     const TexturePtr texture(new Texture(Storage::make(1, 1, 1), width, height));
+
+    // Fill the pixel now. Fill it again whenever the graphics card has lost its textures.
     const auto fill = [color, alpha](const Texture& restored) {
         Bitmap pixel(1, 1);
         pixel.fill(color, alpha);
@@ -50,29 +56,40 @@ TexturePtr Texture::fromColor(double width, double height, Color color, double a
     return texture;
 }
 
+// Makes a texture from the content of a compressed picture file. Returns null if the data is damaged. `scale` is the number of
+// pixels per unit.
 TexturePtr Texture::fromAstc(std::string_view data, double scale) {
+    // The beginning of the data contains the size of the picture.
     const std::optional<astc::Header> header = astc::readHeader(data);
     if (!header) {
         log::error("Texture: these {} bytes are not a compressed texture", data.size());
         return {};
     }
+
+    // Decompress the pixels and copy them to the graphics card.
     const auto storage = Storage::make(header->width, header->height, scale);
     storage->writeAstc(data);
     return TexturePtr(new Texture(storage, header->width / scale, header->height / scale));
 }
 
-// Returns the rectangle `area` of the texture `parent` as a texture of its own.
-// - untrimmedFrame: the picture's original rectangle, if its transparent margins were trimmed to save space. It is relative to
-//   the upper left corner of `area`. For example, if 5 units were trimmed on each side, it begins at (-5, -5). Empty: no margins.
-// - density: with 2, the new texture is shown in half the size, so it looks sharper.
+// Returns a part of the texture `parent` as a texture of its own. Used if one large texture contains many pictures.
+// - area: the part that contains the picture
+// - untrimmedFrame: the picture with its transparent margins, which are not stored, to save space. It is relative to the first
+//   stored pixel of the picture. For example, if 5 units were trimmed on each side, it begins at (-5, -5). Empty: no margins.
+// - density: with 2, the new texture is shown in half the size, so it looks sharper
 TexturePtr Texture::region(TexturePtr parent, const Rect& area, Rect untrimmedFrame, double density) {
     if (!parent) return {};
     if (untrimmedFrame.empty()) untrimmedFrame = {0, 0, area.width, area.height};
-    const Rect areaWithPixels = area.intersected(parent->trimmedFrame()); // the parent has no pixels outside its trimmed frame
 
+    // The parent may have transparent margins that are not stored either. So use only the part of `area` that has pixels.
+    const Rect areaWithPixels = area.intersected(parent->trimmedFrame());
+
+    // Store three rectangles for the new texture.
+    // - pixelArea: where its pixels are on the graphics card
+    // - trimmedFrame: the texture without margins; it always begins at (0, 0)
+    // - untrimmedFrame: the texture with its margins
     Bounds bounds;
     bounds.pixelArea = toPixels(areaWithPixels, *parent);
-    // In the new texture's own coordinates, its pixels begin at (0, 0). The untrimmed frame also contains the margins.
     bounds.trimmedFrame = {0, 0, areaWithPixels.width / density, areaWithPixels.height / density};
     bounds.untrimmedFrame = {untrimmedFrame.x / density, untrimmedFrame.y / density, untrimmedFrame.width / density,
                              untrimmedFrame.height / density};
@@ -92,14 +109,21 @@ void Texture::onRestore(std::function<void(const Texture&)> action) const {
     if (action) actions.push_back({bounds_, std::move(action)});
 }
 
+// Writes a picture into this texture. Called when the texture is created, and again when the graphics card has lost its textures.
+// If the picture has another size, it is stretched.
 void Texture::upload(const Bitmap& bitmap) const {
+    // This texture can be a part of a larger picture on the graphics card. Find the place of this part.
     const Rect& pixels = pixelArea();
     const int x = int(std::lround(pixels.x)), y = int(std::lround(pixels.y));
     const int width = int(std::lround(pixels.width)), height = int(std::lround(pixels.height));
+
+    // If the size is right, write the pixels as they are.
     if (bitmap.width() == width && bitmap.height() == height) {
         storage_->writePixels(x, y, width, height, bitmap.pixels());
         return;
     }
+
+    // Otherwise, stretch the picture first.
     Bitmap stretched(width, height);
     stretched.draw(bitmap, {double(width) / bitmap.width(), 0, 0, double(height) / bitmap.height(), 0, 0});
     storage_->writePixels(x, y, width, height, stretched.pixels());

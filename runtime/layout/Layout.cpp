@@ -50,8 +50,11 @@ LayoutFilter::Kind filterKindOf(const svg::FilterEffect& effect) {
     return effect.keepsColors ? LayoutFilter::Kind::Blur : LayoutFilter::Kind::Glow;
 }
 
+// Called when a layout is loaded. A layout is the drawing of a dialog or panel, stored as an SVG file. Returns the effects of an
+// element in this drawing, for example a glow or a shadow.
 std::vector<LayoutFilter> layoutFilters(const svg::File& file, pugi::xml_node node) {
     std::vector<LayoutFilter> filters;
+    // The element's property "filter" contains the id of a <filter> element, which describes the effects.
     for (const svg::FilterEffect& effect : svg::readFilterEffects(file.referencedElement(svg::property(node, "filter"))))
         filters.push_back({.kind = filterKindOf(effect),
                            .blurX = effect.blurX,
@@ -70,15 +73,22 @@ struct Placement {
     double rotation; // degrees
 };
 
-// Returns the position, scale and rotation that correspond to a matrix. The position is the place to which `m` moves `origin`.
+// Called when a layout, the drawing of a dialog or panel, is loaded. The drawing stores the place of each element as a matrix,
+// but the game needs a position, a scale and a rotation. Calculates them from the matrix `m`. The position is the place to which
+// the matrix moves the point `origin`.
 Placement placementOf(const Matrix& m, Point origin = {}) {
     const Point position = m.apply(origin);
+    // (a, b) is the direction of the element's x axis, and (c, d) is the direction of its y axis. Their lengths are the scales.
+    // The angle of the x axis is the rotation.
     Placement placement{position.x, position.y, std::hypot(m.a, m.b), std::hypot(m.c, m.d),
                         std::atan2(m.b, m.a) * 180 / std::numbers::pi};
+
+    // If the element is not mirrored, this is the result.
     const bool isMirrored = m.a * m.d - m.b * m.c < 0;
     if (!isMirrored) return placement;
-    // There are two ways to mirror: negate scaleY, or negate scaleX and turn by another 180 degrees. Both look the same. Choose
-    // the way with the smaller rotation.
+
+    // Otherwise, one scale must be negative. There are two ways: negate scaleY, or negate scaleX and turn by another 180 degrees.
+    // Both look the same. Choose the way with the smaller rotation.
     if (std::abs(placement.rotation) > 90) {
         placement.scaleX = -placement.scaleX;
         placement.rotation += placement.rotation > 0 ? -180 : 180;
@@ -134,22 +144,32 @@ struct TextLines {
     std::vector<double> baselines; // the y coordinate of each line
 };
 
-// Appends the text inside `node`. If a text has several lines, each line is a <tspan> element with its own position.
+// Called when a text of a layout is loaded. Appends the text inside the element `node` to `lines`. If a text has several lines,
+// each line is a <tspan> element inside the <text> element.
 void appendLines(pugi::xml_node node, TextLines& lines) {
     for (const auto part : node.children()) {
+        // Append the text that stands directly in this element. Only a <tspan> element can contain further text.
         if (part.type() == pugi::node_pcdata || part.type() == pugi::node_cdata) lines.text += part.value();
         if (std::string_view(part.name()) != "tspan") continue;
+
+        // Find the baseline of the <tspan> element, the line on which its letters stand. "y" is its y coordinate. "dy" is its
+        // distance from the last baseline.
         const double lastBaseline = lines.baselines.back();
         const double baseline =
             part.attribute("y") ? svg::numberProperty(part, "y") : lastBaseline + svg::numberProperty(part, "dy");
-        const bool isOwnLine = part.attribute("x") || baseline != lastBaseline; // otherwise, only a few words in another style
+
+        // Start a new line if the element has its own position. Otherwise, it only shows a few words of the same line in another
+        // style.
+        const bool isOwnLine = part.attribute("x") || baseline != lastBaseline;
         const bool isFirstLine = lines.text.empty();
         if (isFirstLine) {
-            lines.baselines.back() = baseline;
+            lines.baselines.back() = baseline; // the list already contains the first line
         } else if (isOwnLine) {
             lines.text += '\n';
             lines.baselines.push_back(baseline);
         }
+
+        // Append the text of the <tspan> element.
         appendLines(part, lines);
     }
 }
@@ -415,13 +435,22 @@ std::map<std::string, LayoutPtr, std::less<>>& loadedLayouts() {
     return layouts;
 }
 
+// Returns the layout that an SVG file contains. A layout is the drawing of a dialog or panel. Each file is only read once.
+// Returns null if the layout contains itself.
 LayoutPtr layoutOf(const svg::FilePtr& file) {
-    static std::vector<const svg::File*> filesBeingRead; // to detect a layout that contains itself
+    static std::vector<const svg::File*> filesBeingRead; // their layouts are not finished yet
+
+    // If the layout was already read, return it. The class path is its name, for example "ui.clips::TabButton".
     const std::string classPath = classPathOf(file->path());
     if (const auto loaded = loadedLayouts().find(classPath); loaded != loadedLayouts().end()) return loaded->second;
+
+    // While a layout is being read, this function is also called for the layouts inside it. If the file is already being read,
+    // the layout contains itself. Reading it again would never end.
     if (std::ranges::find(filesBeingRead, file.get()) != filesBeingRead.end()) return {};
+
+    // Read the layout.
     filesBeingRead.push_back(file.get());
-    const auto layout = std::make_shared<SvgLayout>(file, file->root(), classPath); // also reads all linked files
+    const auto layout = std::make_shared<SvgLayout>(file, file->root(), classPath); // also reads the layouts inside it
     filesBeingRead.pop_back();
     loadedLayouts()[classPath] = layout;
     return layout;
@@ -477,9 +506,11 @@ private:
     int renderedCount_ = 0;
 };
 
+// Called by the asset compiler, which prepares the game's files. Opens all SVG files in the folder with the layouts and in its
+// subfolders. Leaves out damaged files.
 std::vector<svg::FilePtr> openLayoutFiles() {
     std::vector<svg::FilePtr> files;
-    std::error_code error;
+    std::error_code error; // prevents an exception if the folder does not exist
     for (const auto& entry : std::filesystem::recursive_directory_iterator(layoutFolder(), error)) {
         if (entry.path().extension() != ".svg") continue;
         if (const svg::FilePtr file = svg::File::open(entry.path().string())) files.push_back(file);
@@ -523,18 +554,24 @@ void clearLayoutCache() {
 
 void onLayoutCacheCleared(std::function<void()> action) { cacheClearedActions().push_back(std::move(action)); }
 
-// Parts of a layout with soft shadows or other SVG filters would take too long to render in the game. The asset compiler calls
-// this function to render their pictures in advance. Returns the number of rendered pictures.
+// Called by the asset compiler, which prepares the game's files. Some parts of the layouts have soft shadows or similar effects.
+// It would take too long to draw them in the game. So this function draws them in advance and saves them as pictures. Returns the
+// number of new pictures.
+// - renderAllAgain: true: also draws the pictures that already exist
 int prerenderSlowParts(bool renderAllAgain) {
-    PrerenderedPictures pictures(renderAllAgain);
+    PrerenderedPictures pictures(renderAllAgain); // the folder with these pictures
     const std::vector<svg::FilePtr> files = openLayoutFiles();
-    // Start with the drawings to which the layouts link, because the layouts then use the finished pictures of these drawings.
+
+    // A layout can show other drawings. Start with these drawings, because the layouts then use their finished pictures.
     for (const svg::FilePtr& file : files)
         forEachLinkedFile(*file, file->root(), [&](const svg::File& drawing) { pictures.addIfSlow(drawing); });
-    // Then render the slow parts of the layouts themselves.
+
+    // Then draw the slow parts of the layouts themselves.
     for (const svg::FilePtr& file : files)
         if (const auto layout = std::dynamic_pointer_cast<const SvgLayout>(layoutOf(file)))
             layout->forEachSlowPart([&](const svg::Drawing::SlowPart& part) { pictures.add(part); });
+
+    // Delete old pictures that no layout uses any more.
     pictures.removeUnneeded();
     return pictures.renderedCount();
 }

@@ -27,8 +27,13 @@ std::string trimmed(std::string_view text) {
 
 } // namespace
 
+// Reads an SVG file, for example the drawing of a dialog. Each file is only read once. If the file is missing or damaged, logs
+// this and returns null.
 std::shared_ptr<const File> File::open(const std::string& path) {
+    // If the file was already read, return it.
     if (const auto opened = openedFiles().find(path); opened != openedFiles().end()) return opened->second;
+
+    // Read the text of the file.
     const auto file = std::make_shared<File>();
     file->path_ = path;
     std::ifstream stream(path, std::ios::binary);
@@ -37,15 +42,22 @@ std::shared_ptr<const File> File::open(const std::string& path) {
         log::warn("{}: the drawing cannot be opened", path);
         return {};
     }
-    // Several files may be joined into one document. The prefix keeps their ids apart.
+
+    // Several files may be joined into one document. The prefix keeps the ids of their elements apart.
     file->idPrefix_ = "f" + md5(file->source_).substr(0, 8) + "-";
+
+    // Parse the text. The outermost element must be <svg>. The second option keeps a text that consists only of spaces.
     const auto result = file->document_.load_buffer(file->source_.data(), file->source_.size(),
                                                     pugi::parse_default | pugi::parse_ws_pcdata_single);
     if (!result || std::string_view(file->root().name()) != "svg") {
         log::error("{}: {}", file->fileAndLineAt(result.offset), result ? "this is not an SVG drawing" : result.description());
         return {};
     }
+
+    // Store all elements by their ids. This fails if the elements are nested too deeply. 0 is the depth of the outermost element.
     if (!file->indexElements(file->root(), 0)) return {};
+
+    // Keep the file for the next call.
     openedFiles()[path] = file;
     return file;
 }
@@ -126,13 +138,16 @@ std::string inheritedProperty(pugi::xml_node node, const char* name) {
     return {};
 }
 
+// Returns all numbers in a text. For example, "10, 20.5px" contains the numbers 10 and 20.5.
 std::vector<double> parseNumbers(std::string_view list) {
     std::vector<double> numbers;
-    const std::string text(list);
+    const std::string text(list); // strtod() needs a text that ends with a null byte
     const char* position = text.c_str();
+
+    // Try to read a number at each position.
     while (*position) {
         char* end = nullptr;
-        const double number = std::strtod(position, &end);
+        const double number = std::strtod(position, &end); // sets `end` to the first character after the number
         const bool hasNumber = end != position;
         if (hasNumber) numbers.push_back(number);
         position = hasNumber ? end : position + 1; // skip a separator or a letter
@@ -145,15 +160,20 @@ double numberProperty(pugi::xml_node node, const char* name, double fallback) {
     return found.empty() ? fallback : found.front();
 }
 
+// Reads a colour from a drawing, for example "#ff0000", "red" or "rgb(255, 0, 0)". Returns it as 0xRRGGBB. Returns no value if
+// the text is not a colour, for example "none".
 std::optional<Color> parseColor(std::string_view text) {
-    if (text.starts_with("rgb")) { // "rgb(255, 0, 0)" or "rgb(100%, 0%, 0%)"
+    // A colour such as "rgb(255, 0, 0)" or "rgb(100%, 0%, 0%)".
+    if (text.starts_with("rgb")) {
         const auto numbers = parseNumbers(text);
         if (numbers.size() < 3) return {};
-        const double factor = text.find('%') == std::string_view::npos ? 1 : 2.55;
+        const double factor = text.find('%') == std::string_view::npos ? 1 : 2.55; // 100 % is 255
         const auto channel = [&](std::size_t i) { return Color(std::clamp(std::lround(numbers[i] * factor), 0L, 255L)); };
         return channel(0) << 16 | channel(1) << 8 | channel(2);
     }
-    PangoColor parsed; // with 16 bits for each channel
+
+    // A name or a hexadecimal number. Pango returns 16 bits for each channel. Use only the upper 8 bits.
+    PangoColor parsed;
     if (text == "none" || !pango_color_parse(&parsed, std::string(text).c_str())) return {};
     return Color(parsed.red >> 8) << 16 | Color(parsed.green >> 8) << 8 | Color(parsed.blue >> 8);
 }
@@ -171,52 +191,75 @@ bool isHidden(pugi::xml_node node) { return property(node, "display") == "none" 
 
 namespace {
 
-// Returns `matrix` multiplied by one function of a transform attribute, such as "translate" with the numbers 10 and 20.
+// In a drawing, an element's attribute "transform" says how the element is moved, scaled and rotated. It contains functions, for
+// example "translate(10, 20) rotate(45)". Called for each of these functions. Returns `matrix` with this function added.
+// - name, numbers: for example "translate" and {10, 20}
 Matrix withTransformFunction(const Matrix& matrix, std::string_view name, const std::vector<double>& numbers) {
+    // Returns one of the numbers. The drawing may leave out the last numbers.
     const auto number = [&](std::size_t i, double defaultValue = 0) { return i < numbers.size() ? numbers[i] : defaultValue; };
-    const double angle = number(0) * std::numbers::pi / 180;
+    const double angle = number(0) * std::numbers::pi / 180; // in radians; only used by some functions
+
+    // The numbers of a Matrix are {a, b, c, d, tx, ty}. The last two move the element.
     if (name == "matrix") return matrix * Matrix{number(0), number(1), number(2), number(3), number(4), number(5)};
     if (name == "translate") return matrix * Matrix{1, 0, 0, 1, number(0), number(1)};
     if (name == "scale") {
-        const double scaleX = number(0, 1), scaleY = number(1, scaleX);
+        const double scaleX = number(0, 1), scaleY = number(1, scaleX); // a single number scales both directions
         return matrix * Matrix{scaleX, 0, 0, scaleY, 0, 0};
     }
     if (name == "rotate") {
         const Point centre{number(1), number(2)};
         const Matrix rotation{std::cos(angle), std::sin(angle), -std::sin(angle), std::cos(angle), 0, 0};
+        // Move the centre to (0, 0), rotate, and move the centre back. The last matrix is applied first.
         return matrix * Matrix{1, 0, 0, 1, centre.x, centre.y} * rotation * Matrix{1, 0, 0, 1, -centre.x, -centre.y};
     }
     if (name == "skewX") return matrix * Matrix{1, 0, std::tan(angle), 1, 0, 0};
     if (name == "skewY") return matrix * Matrix{1, std::tan(angle), 0, 1, 0, 0};
-    return matrix;
+    return matrix; // an unknown function
 }
 
 } // namespace
 
+// In a drawing, an element's attribute "transform" says how the element is moved, scaled and rotated. Returns a matrix that does
+// the same. An example of the attribute is "translate(10, 20) rotate(45)".
 Matrix parseTransform(std::string_view text) {
     Matrix matrix;
     while (true) {
+        // Find the next function. Its numbers are between the parentheses. Stop if there is no further function.
         const auto open = text.find('('), close = text.find(')');
         if (open == std::string_view::npos || close == std::string_view::npos || close < open) return matrix;
+
+        // Add this function to the matrix. Its name is before the parentheses.
         const auto nameStart = text.find_first_not_of(" \t\r\n,");
         const std::string name = trimmed(text.substr(nameStart, open - nameStart));
         matrix = withTransformFunction(matrix, name, parseNumbers(text.substr(open + 1, close - open - 1)));
+
+        // Go on with the text after this function.
         text.remove_prefix(close + 1);
     }
 }
 
+// Called when a drawing is shown inside another drawing. Returns the matrix that moves and scales it to its place.
+// - viewBox: the part of the drawing that is shown
+// - viewport: the area that it should fill
+// - preserveAspectRatio: how to fit the drawing into an area with other proportions. For example, "xMinYMid slice" aligns it to
+//   the left, and fills the whole area.
 Matrix viewportTransform(const Rect& viewBox, const Rect& viewport, std::string_view preserveAspectRatio) {
-    if (viewBox.empty() || viewport.empty()) return {1, 0, 0, 1, viewport.x, viewport.y};
-    // An example of `preserveAspectRatio` is "xMinYMid slice": align the drawing to the left, and fill the whole viewport.
+    if (viewBox.empty() || viewport.empty()) return {1, 0, 0, 1, viewport.x, viewport.y}; // only move the drawing
     const auto has = [&](std::string_view word) { return preserveAspectRatio.find(word) != std::string_view::npos; };
+
+    // Scale the drawing so that it fills the area. Unless the drawing may be distorted, use the same scale for both directions.
+    // With "slice", the drawing fills the whole area, and its edges may be cut off. Otherwise, the whole drawing is visible.
     double scaleX = viewport.width / viewBox.width, scaleY = viewport.height / viewBox.height;
     if (!has("none")) { // the drawing must not be distorted
         const bool fillsViewport = has("slice");
         scaleX = scaleY = fillsViewport ? std::max(scaleX, scaleY) : std::min(scaleX, scaleY);
     }
+
+    // Align the drawing in the area. By default, it is centred.
     const double freeWidth = viewport.width - viewBox.width * scaleX, freeHeight = viewport.height - viewBox.height * scaleY;
     const double left = has("xMin") ? 0 : has("xMax") ? freeWidth : freeWidth / 2;
     const double top = has("YMin") ? 0 : has("YMax") ? freeHeight : freeHeight / 2;
+    // Scale the drawing, and move the upper left corner of `viewBox` to this place.
     return {scaleX, 0, 0, scaleY, viewport.x + left - viewBox.x * scaleX, viewport.y + top - viewBox.y * scaleY};
 }
 
