@@ -18,9 +18,13 @@ std::string nameOf(pugi::xml_node node) {
 
 bool isFrame(pugi::xml_node node) { return std::string_view(node.attribute("inkscape:groupmode").value()) == "layer"; }
 
+// Returns the SVG elements that one frame of a layout shows, in drawing order. A layout is a drawing for the game's screens, for
+// example of a button. Its frames are alternative drawings, and the game shows one of them at a time.
 std::vector<pugi::xml_node> elementsOnFrame(pugi::xml_node layout, int frame) {
     std::vector<pugi::xml_node> elements;
-    int frameIndex = 0;
+    int frameIndex = 0; // number of frames before `node`
+
+    // An element outside all frames is visible on every frame.
     for (const auto node : layout.children()) {
         const bool belongsToAllFrames = !isFrame(node);
         if (belongsToAllFrames || frameIndex == frame) elements.push_back(node);
@@ -194,16 +198,21 @@ private:
     bool failed_ = false;
 };
 
+// Adds an ellipse to cairo's current path, so that cairo can measure it. (x, y) is the centre.
 void addEllipse(cairo_t* cr, double x, double y, double rx, double ry) {
     if (rx <= 0 || ry <= 0) return;
+
+    // Cairo can only add circles. So add a circle with the radius 1, and let cairo stretch it to the size of the ellipse.
     cairo_save(cr);
     cairo_translate(cr, x, y);
     cairo_scale(cr, rx, ry);
-    cairo_new_sub_path(cr);
+    cairo_new_sub_path(cr); // otherwise, a line would connect the ellipse to the path before it
     cairo_arc(cr, 0, 0, 1, 0, 2 * std::numbers::pi);
-    cairo_restore(cr);
+    cairo_restore(cr); // ends the stretching; the ellipse stays in the path
 }
 
+// Adds the outline of an SVG shape, such as a rectangle, to cairo's current path. Cairo can then measure the shape. Does nothing
+// if the element is not a shape.
 void addOutline(cairo_t* cr, pugi::xml_node node) {
     const std::string_view kind = node.name();
     const auto number = [&](const char* name) { return numberProperty(node, name); };
@@ -219,6 +228,8 @@ void addOutline(cairo_t* cr, pugi::xml_node node) {
         cairo_move_to(cr, number("x1"), number("y1"));
         cairo_line_to(cr, number("x2"), number("y2"));
     } else if (kind == "polygon" || kind == "polyline") {
+        // The list contains the coordinates x and y of each point in turn. The first call of cairo_line_to() only sets the start
+        // of the line.
         const auto points = parseNumbers(node.attribute("points").value());
         for (std::size_t i = 0; i + 1 < points.size(); i += 2) cairo_line_to(cr, points[i], points[i + 1]);
         if (kind == "polygon") cairo_close_path(cr);

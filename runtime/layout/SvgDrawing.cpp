@@ -33,16 +33,24 @@ Rect expandedToWholePixels(const Rect& area) { // with one more pixel on each si
     return {x, y, std::ceil(area.right()) + 1 - x, std::ceil(area.bottom()) + 1 - y};
 }
 
-// Returns a picture that the asset compiler has rendered; null: there is no such picture.
+// Returns a picture that was rendered before the game was started; null: there is no such picture. Some drawings would take too
+// long to render in the game, for example because they have soft shadows. The asset compiler, a tool of this project, saves them
+// as pictures. `name` is the picture's file name.
 std::shared_ptr<const Bitmap> findPrerenderedPicture(const std::string& name) {
+    // The pictures that are already loaded, by name.
     static std::map<std::string, std::shared_ptr<const Bitmap>> cache;
     static std::size_t cachedBytes = 0;
+
     if (name.empty() || prerenderedFolder().empty()) return {};
-    if (const auto cached = cache.find(name); cached != cache.end()) return cached->second;
+    if (const auto cached = cache.find(name); cached != cache.end()) return cached->second; // already loaded
+
+    // Load the picture from its file.
     std::ifstream stream(prerenderedFolder() + "/" + name, std::ios::binary);
     if (!stream) return {};
     auto bitmap = decodePicture(std::string(std::istreambuf_iterator<char>(stream), {}));
     if (!bitmap) return {};
+
+    // Put the picture into the cache. If the cache already contains more than 24 MB, empty it first.
     if (cachedBytes > maxPrerenderedBytes) {
         cache.clear();
         cachedBytes = 0;
@@ -392,10 +400,17 @@ bool isSlowToRender(std::string_view svg) {
     return svg.find(" filter=\"") != std::string_view::npos || svg.find("filter:url") != std::string_view::npos;
 }
 
+// Draws an SVG document into a picture. Logs an error if this fails.
+// - area: the part of the drawing that the document shows
+// - place: converts the drawing's coordinates to pixels of the picture
+// - name: the drawing's name for the error message
 void renderSvg(Bitmap& into, const std::string& svg, const Rect& area, const Matrix& place, const std::string& name) {
+    // Parse the document. If it is damaged, `handle` is null, and `error` contains the reason.
     GError* error = nullptr;
     const std::unique_ptr<RsvgHandle, ink::Release<g_object_unref>> handle(
         rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(svg.data()), svg.size(), &error));
+
+    // Draw the document. The viewport is the same as `area`, so the document is not scaled. Only `place` moves and scales it.
     if (handle) {
         const ink::Context cr = ink::contextOn(into);
         const cairo_matrix_t matrix = ink::cairoMatrix(place);
@@ -403,24 +418,36 @@ void renderSvg(Bitmap& into, const std::string& svg, const Rect& area, const Mat
         const RsvgRectangle viewport{area.x, area.y, area.width, area.height};
         rsvg_handle_render_document(handle.get(), cr.get(), &viewport, &error);
     }
+
     if (error) log::error("{} cannot be drawn: {}", name, error->message);
-    g_clear_error(&error);
+    g_clear_error(&error); // frees the error, if there is one
 }
 
 } // namespace
 
+// Draws this drawing into a picture.
+// - place: converts the drawing's coordinates to pixels of the picture
+// - name: the drawing's name for error messages
 void Drawing::render(Bitmap& into, const Matrix& place, const std::string& name) const {
-    if (place.isSingular()) return;
+    if (place.isSingular()) return; // the drawing has no width or no height
+
+    // A drawing consists of parts. Draw them from back to front.
     for (const Part& part : parts_) {
-        if (part.picture) { // the part has no SVG source, only a picture
+        // Some parts are finished pictures.
+        if (part.picture) {
             into.draw(*part.picture, place * part.pictureMatrix);
             continue;
         }
-        // If the SVG source is slow to render, the asset compiler has saved a picture of it, with a hash of the source as name.
+
+        // All other parts are SVG source. If this source is slow to render, the asset compiler has already saved a picture of it.
+        // The picture's name is a checksum of the source. At a large scale, the picture would look blurred, so do not use it
+        // then.
         const std::string svg = svgDocument(part);
         const bool canUsePicture =
             pictures_ == Pictures::Prerendered && isSlowToRender(svg) && scaleOf(place) <= maxPrerenderedScale;
         const auto picture = canUsePicture ? findPrerenderedPicture(md5(svg) + ".png") : nullptr;
+
+        // Draw the picture if there is one. Otherwise, render the SVG source now.
         if (picture)
             into.draw(*picture, place * Matrix{1, 0, 0, 1, area_.x, area_.y}); // the picture shows the rectangle `area_`
         else
@@ -450,14 +477,23 @@ Bitmap Drawing::SlowPart::render() const {
 
 void setPrerenderedFolder(std::string folder) { prerenderedFolder() = std::move(folder); }
 
+// Returns the file name of the picture that the asset compiler renders from an SVG file; empty: it does not render this file. The
+// asset compiler renders files that would take too long to render in the game.
 std::string prerenderedPictureName(const File& file) {
     const std::string_view text = file.source();
     const auto has = [&](std::string_view part) { return text.find(part) != std::string_view::npos; };
+
+    // Filters, such as soft shadows, take long to render.
     const bool isSlow = has("<filter");
-    // The name is a hash of this file only. So a change of a linked file would not lead to a new picture.
+
+    // The picture's name is a checksum of this file only. If a linked file changed, the name would stay the same, and the game
+    // would show an old picture. So do not render files with links.
     const bool linksOtherFiles = has("<image");
-    // The game may show a single frame, or the drawing without its named children. A picture always shows the whole drawing.
-    const bool hasNamedChildrenOrFrames = has("inkscape:"); // the prefix of the attributes that mark them
+
+    // The picture always shows the whole drawing. But the game may show a single frame, or may leave out the children that have a
+    // name. So do not render files with frames or named children.
+    const bool hasNamedChildrenOrFrames = has("inkscape:"); // the attributes that mark them begin with this prefix
+
     return isSlow && !linksOtherFiles && !hasNamedChildrenOrFrames ? md5(text) + ".png" : std::string();
 }
 

@@ -176,61 +176,84 @@ Rect filterRegion(pugi::xml_node filter, const Rect& area, const Matrix& place) 
 
 } // namespace
 
-// A filter puts several images on top of each other, for example the drawing itself and its shadow. The shadow is a copy of the
-// drawing that was moved and blurred, and that has another colour. Returns an effect for each such copy.
+// Converts an SVG filter to the effects that the game can draw: outlines, glows and shadows. An SVG filter puts several images on
+// top of each other, for example a drawing and its shadow. Each image that is a changed copy of the drawing becomes one effect.
 std::vector<FilterEffect> readFilterEffects(pugi::xml_node filter) {
     std::vector<FilterEffect> effects;
     for (const FilterResult& image : imagesOf(filter)) {
-        if (!image.isChangedCopy()) continue;
+        if (!image.isChangedCopy()) continue; // for example the drawing itself
+
+        // Copy the properties that all kinds of effects have.
         FilterEffect effect;
-        effect.keepsColors = !image.hasOwnColor;
+        effect.keepsColors = !image.hasOwnColor; // true if the copy has the colours of the drawing
         effect.color = image.color;
         effect.alpha = image.alpha;
         effect.strength = image.strength;
-        effect.inner = image.inner;
+        effect.inner = image.inner; // true if the effect is only visible inside the drawing
 
+        // Find the kind of the effect. A copy that was moved is a shadow. A copy that was only enlarged is an outline. Every
+        // other copy is a glow.
         const bool isMoved = image.offsetX != 0 || image.offsetY != 0, isEnlarged = image.spread > 0;
         if (isEnlarged && !isMoved) {
             effect.kind = TextEffect::Kind::Outline;
-            // The game cannot blur outlines. Instead, the outline becomes wider by the standard deviation of the blur.
+            // The game cannot blur an outline. So make a blurred outline wider instead.
             const double outlineWidth = image.spread + image.blurX;
-            effect.blurX = effect.blurY = outlineWidth; // an outline stores its width here
+            effect.blurX = effect.blurY = outlineWidth; // in an outline, these two members are its width
         } else {
             effect.kind = isMoved ? TextEffect::Kind::Shadow : TextEffect::Kind::Glow;
+            // SVG and the game use different units for a blur. A blur of 0.41 in SVG is a blur of 1 in the game.
             effect.blurX = image.blurX / ink::blurToSigma; // SVG measures a blur by its standard deviation (sigma)
             effect.blurY = image.blurY / ink::blurToSigma;
         }
+
+        // For a shadow, also calculate how far it is away from the drawing, and in which direction. The angle is in degrees: 0 is
+        // to the right, and 90 is down.
         if (isMoved) {
             effect.distance = std::hypot(image.offsetX, image.offsetY);
             effect.angle = std::atan2(image.offsetY, image.offsetX) * 180 / std::numbers::pi;
         }
+
         effects.push_back(effect);
     }
-    std::ranges::reverse(effects); // front to back
+
+    // The images are sorted from back to front, but the effects must be sorted from front to back.
+    std::ranges::reverse(effects);
     return effects;
 }
 
-// Returns the area that a drawing covers with the filter. `area` is the area that it covers without the filter. `place` converts
-// the filter's units to the units of both areas.
+// Returns the area that a drawing covers together with its filter. For example, a shadow makes this area larger.
+// - area: the area that the drawing covers without the filter
+// - place: converts the filter's coordinates to the coordinates of both areas
 Rect filterBounds(pugi::xml_node filter, const Rect& area, const Matrix& place) {
     // A filter puts several images on top of each other, for example the drawing itself and its shadow.
     const std::vector<FilterResult> images = imagesOf(filter);
+
     // Ignore filters that also paint a rectangle in one colour. The game's drawings do not use them.
     const bool paintsRectangle = std::ranges::any_of(images, &FilterResult::isRectangleOfOneColor);
     if (paintsRectangle) return area;
 
-    const double scale = std::sqrt(std::abs(place.a * place.d - place.b * place.c)); // converts lengths from the filter's units
+    // The factor by which `place` enlarges lengths. It is the square root of the factor for areas. For example, if `place`
+    // doubles the width and the height, areas become 4 times as large, and `scale` is 2.
+    const double scale = std::sqrt(std::abs(place.a * place.d - place.b * place.c));
+
+    // Find the rectangle that contains all images. Each image is a copy of the drawing. The filter may have enlarged, blurred and
+    // moved it.
     Rect bounds;
     for (const FilterResult& image : images) {
-        // Renderers replace a Gaussian blur with three box blurs. Together they extend a shape by 2.83 standard deviations.
+        // A blur makes the edges of an image wider. `blurX` and `blurY` are the standard deviations of the blur. The image grows
+        // by 2.83 times this number on each side.
         constexpr double blurReach = 2.83;
-        const double growthX = (image.blurX * blurReach + image.spread) * scale; // on each side
+        // `spread` is the length by which the filter has enlarged the image on each side.
+        const double growthX = (image.blurX * blurReach + image.spread) * scale;
         const double growthY = (image.blurY * blurReach + image.spread) * scale;
+        // How far the image was moved.
         const Point offset = place.apply({image.offsetX, image.offsetY}) - place.apply({0, 0});
         bounds = bounds.united(
             {area.x - growthX + offset.x, area.y - growthY + offset.y, area.width + 2 * growthX, area.height + 2 * growthY});
     }
-    const Rect region = filterRegion(filter, area, place); // SVG cuts off everything outside this region
+
+    // SVG cuts off everything outside the region of the filter.
+    const Rect region = filterRegion(filter, area, place);
     return bounds.intersected(region);
 }
 

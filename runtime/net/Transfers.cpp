@@ -21,7 +21,7 @@ bool startsWithIgnoringCase(std::string_view text, std::string_view start) {
     return text.size() >= start.size() && strncasecmp(text.data(), start.data(), start.size()) == 0;
 }
 
-// Percent-encodes spaces and non-ASCII characters, which are not valid in a URL.
+// Replaces characters that are not valid in a URL: spaces and all characters outside ASCII. For example, a space becomes "%20".
 std::string escapedUrl(std::string_view url) {
     std::string result;
     for (const char c : url) {
@@ -45,12 +45,18 @@ curl_socket_t openLoopbackSocket(void*, curlsocktype, curl_sockaddr* address) {
     return ::socket(address->family, address->socktype | SOCK_CLOEXEC, address->protocol);
 }
 
+// Returns the name of the server in a URL. For example, returns "example.com" for "https://example.com/page". Returns an empty
+// text if the URL is invalid.
 std::string hostOf(const std::string& url) {
     const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> parts(curl_url(), curl_url_cleanup);
+
+    // Let libcurl split the URL.
     char* host = nullptr;
     if (curl_url_set(parts.get(), CURLUPART_URL, url.c_str(), 0) != CURLUE_OK ||
         curl_url_get(parts.get(), CURLUPART_HOST, &host, 0) != CURLUE_OK)
         return {};
+
+    // Copy the name, because libcurl's text must be freed.
     const std::string name = host;
     curl_free(host);
     return name;
@@ -301,7 +307,11 @@ void Transfers::runThread() {
     }
 }
 
+// Starts and cancels HTTP transfers, as the game has requested since the last call. Runs on the thread that carries out all
+// transfers. Returns false if this thread must end.
 bool Transfers::startAndCancelTransfers() {
+    // Take the requests of the game's thread. The lock is only held for this short moment, so that the game never waits for a
+    // transfer.
     std::vector<NewTransfer> newTransfers;
     std::vector<RequestId> cancelledIds;
     {
@@ -310,6 +320,9 @@ bool Transfers::startAndCancelTransfers() {
         newTransfers.swap(newTransfers_);
         cancelledIds.swap(cancelledIds_);
     }
+
+    // Start the new transfers. A transfer is forbidden if it leads to another machine, but the game may only use this machine.
+    // Such a transfer fails immediately.
     for (NewTransfer& newTransfer : newTransfers) {
         const RequestId id = newTransfer.id;
         std::unique_ptr<Transfer>& transfer = transfers_[id];
@@ -319,39 +332,51 @@ bool Transfers::startAndCancelTransfers() {
         else
             curl_multi_add_handle(curlMulti_, transfer->curlHandle);
     }
+
+    // Cancel transfers after the new ones have started, because a new transfer may already be cancelled.
     for (const RequestId id : cancelledIds) {
         const auto transfer = transfers_.find(id);
-        if (transfer != transfers_.end()) finishWithoutResult(*transfer->second);
+        if (transfer != transfers_.end()) finishWithoutResult(*transfer->second); // it may have ended already
     }
+
     return true;
 }
 
+// Sends the results of all transfers that have just ended to the game's thread. Runs on the thread that carries out the
+// transfers.
 void Transfers::finishCompleted() {
-    int remainingMessages = 0;
+    int remainingMessages = 0; // libcurl needs this variable, but its value is not used
+    // libcurl has a message for each transfer that has ended.
     while (const CURLMsg* message = curl_multi_info_read(curlMulti_, &remainingMessages)) {
         if (message->msg != CURLMSG_DONE) continue;
+        // Find the Transfer object that belongs to the message.
         Transfer* transfer = nullptr;
         curl_easy_getinfo(message->easy_handle, CURLINFO_PRIVATE, &transfer);
         finish(*transfer, message->data.result);
     }
 }
 
+// Sends the result of a transfer to the game's thread, and deletes the transfer. `code` is libcurl's result: CURLE_OK, or the
+// reason why the transfer has failed.
 void Transfers::finish(Transfer& transfer, int code) {
+    // Get the HTTP status, for example 404 if the server has not found the page.
     long status = 0;
     curl_easy_getinfo(transfer.curlHandle, CURLINFO_RESPONSE_CODE, &status);
     if (code == CURLE_OK && status == 0) status = 200; // a "file:" URL has no HTTP status
+
+    // Collect the result. A status from 200 to 299 means success.
     HttpResult result;
     result.ok = code == CURLE_OK && status >= 200 && status < 300;
     result.status = int(status);
     result.timedOut = transfer.timedOut || code == CURLE_OPERATION_TIMEDOUT;
-    result.unsent = code != CURLE_OK && transfer.sendCount == 0;
-    result.error = transfer.errorText(code, result);
+    result.unsent = code != CURLE_OK && transfer.sendCount == 0; // true if the server has certainly not received the request
+    result.error = transfer.errorText(code, result);             // reads the members of `result` that are set above
     result.body = std::move(transfer.body);
 
-    // Let the game's thread call the listener. The message is "expected", because the game may be waiting for the result.
+    // Let the game's thread call the listener with the result. The message is "expected", because the game may be waiting for it.
     mailbox::postExpected(
         [onResult = listener_.onResult, id = transfer.id, result = std::move(result)] { onResult(id, result); });
-    remove(transfer);
+    remove(transfer); // also deletes `transfer`
 }
 
 void Transfers::finishWithoutResult(Transfer& transfer) {
@@ -365,10 +390,15 @@ void Transfers::remove(Transfer& transfer) {
     transfers_.erase(transfer.id);
 }
 
+// Ends all transfers that have sent and received nothing for too long. The game then gets a result that says "timeout". Runs on
+// the thread that carries out the transfers.
 void Transfers::endTimedOutTransfers() {
-    std::vector<Transfer*> timedOutTransfers; // finish() removes transfers from `transfers_`
+    // Find these transfers first, and end them afterwards. finish() removes them from `transfers_`, which must not change during
+    // the first loop.
+    std::vector<Transfer*> timedOutTransfers;
     for (const auto& [id, transfer] : transfers_)
         if (transfer->millisecondsUntilTimeout() <= 0) timedOutTransfers.push_back(transfer.get());
+
     for (Transfer* transfer : timedOutTransfers) {
         transfer->timedOut = true;
         finish(*transfer, CURLE_OPERATION_TIMEDOUT);
@@ -382,16 +412,21 @@ int Transfers::millisecondsUntilTimeout() const {
     return std::clamp(int(milliseconds) + 1, 1, oneMinute); // rounded up
 }
 
-// Sends the transfer's progress to the game's thread, unless an earlier progress message is still in the mailbox. That message
-// will report the latest progress anyway.
+// Tells the game's thread how much data a transfer has received. Runs on the thread that carries out the transfers. Both threads
+// may use `progress` at the same time, because its members are atomic.
 void Transfers::reportProgress(Transfer& transfer) {
     const std::shared_ptr<TransferProgress>& progress = transfer.latestProgress;
+
+    // Send nothing if there is no new data. Also send nothing if the last message has not been delivered yet. That message reads
+    // the progress when it is delivered, so it also reports the new data.
     const bool hasNewData = progress->received != 0 && progress->received != transfer.reportedBytes;
     if (!hasNewData || progress->hasMessageInMailbox) return;
+
+    // Send the message. The game's thread later runs the function that is passed to post().
     progress->hasMessageInMailbox = true;
     transfer.reportedBytes = progress->received;
     mailbox::post([onProgress = listener_.onProgress, id = transfer.id, progress] {
-        progress->hasMessageInMailbox = false;
+        progress->hasMessageInMailbox = false; // the next message may be sent
         onProgress(id, progress->received, progress->total);
     });
 }

@@ -90,24 +90,34 @@ Armature::Armature(std::shared_ptr<const Rig> rig, AtlasPtr atlas)
 
 Armature::~Armature() = default;
 
+// Creates the pictures of this figure. An armature is an animated figure that consists of bones, and each bone carries a picture.
+// Called once, directly after the armature was created. `rig_` contains the bones and animations from the figure's file. `pose_`
+// contains the bones' current positions and pictures.
 void Armature::onCreated() {
     Sprite::onCreated();
     setName(rig_->name);
     for (std::size_t i = 0; i < rig_->bones.size(); ++i) {
         const Rig::Bone& bone = rig_->bones[i];
         Pose::AnimatedBone& animatedBone = pose_->animatedBones[i];
+
+        // Create what the bone carries: another armature, or a picture from the atlas. An atlas is a large picture that contains
+        // many small ones.
         if (bone.nestedRig) {
             animatedBone.picture = make<Armature>(bone.nestedRig, atlas_);
         } else if (!bone.pictureName.empty()) {
             const auto picture = make<Picture>(atlas_ ? atlas_->find(bone.pictureName) : TexturePtr());
-            animatedBone.alignPicture(*picture, bone);
-            animatedBone.shownRegionName = bone.pictureName;
+            animatedBone.alignPicture(*picture, bone);       // puts the picture's pivot at the bone
+            animatedBone.shownRegionName = bone.pictureName; // updatePose() changes the picture if it needs another one
             animatedBone.picture = picture;
         }
-        if (!animatedBone.picture) continue;
+        if (!animatedBone.picture) continue; // the bone carries nothing
+
+        // Show the picture in front of the pictures of all earlier bones.
         animatedBone.picture->setName(bone.name);
         add(animatedBone.picture);
     }
+
+    // Move all pictures to their bones.
     updatePose();
 }
 
@@ -146,12 +156,16 @@ bool Armature::play(std::string_view stateName, int times, double fadeIn) {
     return true;
 }
 
-// Lets the nested armatures play the states that belong to the current state. By default, this is the state with the same name.
+// Called when the figure starts an animation. A bone can carry another figure, which is called a nested armature. This function
+// also starts an animation of each nested armature. A state is an animation with a name.
 void Armature::playNestedArmatures() {
-    const auto& nestedStates = pose_->state->nestedStates; // by the index of the bone that shows the nested armature
+    // The animations that the figure's file selects for the nested armatures. The key is the index of the bone.
+    const auto& nestedStates = pose_->state->nestedStates;
     for (std::size_t boneIndex = 0; boneIndex < rig_->bones.size(); ++boneIndex) {
         const ArmaturePtr nestedArmature = pose_->nestedArmature(*rig_, boneIndex);
         if (!nestedArmature) continue; // the bone shows a picture
+
+        // If the file selects no animation, play the animation that has the same name as the figure's animation.
         const auto nestedState = nestedStates.find(int(boneIndex));
         if (nestedState != nestedStates.end())
             nestedArmature->play(nestedState->second);
@@ -185,22 +199,28 @@ DisplayObject* Armature::bonePicture(std::string_view bone) const {
     return index < 0 ? nullptr : pose_->animatedBones[std::size_t(index)].picture.get();
 }
 
-// Returns where a new picture of a bone must be inserted.
+// Called when a bone gets a new picture. Returns the container into which the new picture must be inserted, and the picture's
+// place among the other objects in this container.
 Armature::PicturePlace Armature::placeForNewPicture(std::size_t bone) {
-    // Take the old picture's place. This may be in another container, because the game can call moveBonePictureTo().
+    // If the bone has a visible picture, the new picture takes its place. The old picture may be in another container than this
+    // armature, because the game can call moveBonePictureTo().
     const DisplayPtr& oldPicture = pose_->animatedBones[bone].picture;
     Sprite* const oldContainer = oldPicture ? oldPicture->parent() : nullptr;
     if (oldContainer) return {oldContainer, oldContainer->indexOf(*oldPicture)};
 
-    // Later bones are in front of this bone. Insert the picture directly behind the first of them that has a picture.
+    // Otherwise, the new picture belongs into this armature. Later bones are in front of this bone. So insert the picture
+    // directly behind the picture of the next bone that has one.
     for (std::size_t i = bone + 1; i < pose_->animatedBones.size(); ++i) {
         const DisplayPtr& pictureInFront = pose_->animatedBones[i].picture;
         if (pictureInFront && pictureInFront->parent() == this) return {this, indexOf(*pictureInFront)};
     }
-    return {this, childCount()};
+    return {this, childCount()}; // in front of all other pictures
 }
 
+// Replaces the picture of a bone. For example, the figure that marks the player's level on the map carries the player's photo.
+// `picture` can be null. The bone then shows nothing.
 void Armature::setBonePicture(std::string_view bone, DisplayPtr picture) {
+    // Find the bone by its name.
     const int boneIndex = rig_->boneIndex(bone);
     if (boneIndex < 0) {
         log::warn("The armature \"{}\" has no bone \"{}\"", rig_->name, bone);
@@ -209,16 +229,23 @@ void Armature::setBonePicture(std::string_view bone, DisplayPtr picture) {
     Pose::AnimatedBone& animatedBone = pose_->animatedBones[std::size_t(boneIndex)];
     if (animatedBone.picture == picture) return;
 
+    // Remove the old picture. Find its place first, because the new picture needs the same place.
     const PicturePlace place = placeForNewPicture(std::size_t(boneIndex));
     if (animatedBone.picture) animatedBone.picture->removeFromParent();
-    animatedBone.pictureReplaced = true; // from now on, the animation only moves the picture, but does not change what it shows
+
+    // Remember the new picture. From now on, the animation moves this picture, but does not replace it.
+    animatedBone.pictureReplaced = true;
     animatedBone.picture = std::move(picture);
     if (!animatedBone.picture) return;
-    // The new picture's own position, scale, rotation and alpha are relative to the bone.
+
+    // The game may have moved, scaled or rotated the new picture, or made it transparent. Keep these changes relative to the
+    // bone.
     animatedBone.matrixRelativeToBone = animatedBone.picture->matrix();
     animatedBone.alphaRelativeToBone = animatedBone.picture->alpha();
+
+    // Show the new picture, and move it to the bone.
     place.container->addAt(animatedBone.picture, place.childIndex);
-    updatePose(); // moves the picture to the bone
+    updatePose();
 }
 
 // Moves the picture of a bone into another container, for example to show it behind other objects. An armature is an animated
@@ -251,24 +278,38 @@ const std::vector<Armature::Rig::Keyframe>& keyframesOf(const Armature::Rig::Sta
     return track == state->tracks.end() ? none : track->second;
 }
 
-// Returns how the animation changes the bone's rest pose at this time.
+// Returns how an animation changes a bone at this time, compared with the bone's rest pose. The rest pose is the bone's position
+// without an animation. `keys` are the bone's keyframes, sorted by time. Each keyframe says how the bone is changed at a certain
+// time. Between two keyframes, the bone moves gradually.
 BonePose bonePoseAt(Ticks time, const std::vector<Armature::Rig::Keyframe>& keys) {
     BonePose pose;
-    const Armature::Rig::Keyframe* lastKey = nullptr; // the last key before `time`
+    const Armature::Rig::Keyframe* lastKey = nullptr; // the last keyframe that the bone has reached; null: none yet
+
+    // Find the two keyframes between which the bone is at this time.
     for (const auto& nextKey : keys) {
         if (nextKey.time > time) {
-            // Before the first key, the bone moves from its rest pose to that key.
-            const BoneTransform start = lastKey ? lastKey->transform : BoneTransform();
+            // The bone is on its way from `lastKey` to `nextKey`. If `nextKey` is the first keyframe, the bone comes from its
+            // rest pose.
+            const BoneTransform start = lastKey ? lastKey->transform : BoneTransform(); // BoneTransform(): rest pose
             const Ticks startTime = lastKey ? lastKey->time : 0;
+            // The part of the time between the two keyframes that has passed, from 0 to 1.
             const double share = double(time - startTime) / double(nextKey.time - startTime);
+
+            // Without an easing, the bone does not move gradually. It waits at `start`, and jumps when the time of `nextKey` has
+            // come.
             const bool jumpsToNextKey = !nextKey.ease;
             pose.transform =
                 jumpsToNextKey ? start : start.interpolatedTo(nextKey.transform, easedProgress(*nextKey.ease, share));
             return pose;
         }
+
+        // The bone has already reached this keyframe. If the keyframe has a new picture, the bone shows it until a later keyframe
+        // changes it.
         lastKey = &nextKey;
         if (!nextKey.pictureName.empty()) pose.pictureName = &nextKey.pictureName;
     }
+
+    // The bone has reached all keyframes. It stays at the last one.
     if (lastKey) pose.transform = lastKey->transform;
     return pose;
 }
@@ -289,24 +330,31 @@ BonePose Armature::Pose::updateBone(std::size_t index, const Rig::Bone& bone) {
     return {combined(bone.restTransform, animatedBone.currentChange), change.pictureName};
 }
 
-// Updates all bones and their pictures to the current time of the animation.
+// Moves all bones and their pictures to the current time of the animation. Called in every game step while the animation runs,
+// and when a picture has changed.
 void Armature::updatePose() {
-    // The position and opacity of each bone in the armature.
+    // The position and the opacity of each bone in this figure.
     std::vector<Matrix> bonesInArmature(rig_->bones.size());
     std::vector<double> opacities(rig_->bones.size(), 1);
+
+    // Begin with the parents, because each bone moves and fades together with its parent. For example, a hand moves together with
+    // its arm.
     for (const int boneIndex : rig_->parentsFirst) {
         const auto i = std::size_t(boneIndex);
         const Rig::Bone& bone = rig_->bones[i];
         const BonePose pose = pose_->updateBone(i, bone); // relative to the parent bone
         bonesInArmature[i] = pose.transform.matrix();
         opacities[i] = pose.transform.opacity;
+
+        // Up to here, the position and the opacity are relative to the parent. Add the parent's own position and opacity.
         const bool hasParent = bone.parent >= 0;
-        if (hasParent) { // the bone moves and fades together with its parent
+        if (hasParent) {
             const auto parent = std::size_t(bone.parent);
             bonesInArmature[i] = bonesInArmature[parent] * bonesInArmature[i];
             opacities[i] *= opacities[parent];
         }
 
+        // Move the bone's picture to the bone. The animation may also change which picture the bone shows.
         const DisplayPtr& picture = pose_->animatedBones[i].picture;
         const bool isPictureShown = picture && picture->parent();
         if (!isPictureShown) continue;
@@ -349,43 +397,59 @@ bool Armature::startNextRepetition() {
     return isAlive() && playing_ && !wasPlayCalled;
 }
 
+// Called in every game step. Continues the figure's animation. `time` is the time since the last step.
 void Armature::advance(Ticks time) {
     wasRemovedOrRestarted_ = false; // becomes true if a listener removes the armature from its clock
+
+    // Continue the animations of the figures that the bones carry. Their listeners may end this figure's animation.
     pose_->advanceNestedArmatures(*this, time);
     if (!isAlive() || !playing_) return;
-    if (pose_->isStateMissing) return finish(); // there is nothing to play, but the game may be waiting for COMPLETE
 
+    // If the game has asked for an animation that does not exist, report its end now, because the game may be waiting for it.
+    if (pose_->isStateMissing) return finish();
+
+    // At its start, an animation fades in: the bones move gradually from their old places into the animation.
     pose_->fadeElapsed = std::min(pose_->fadeDuration, pose_->fadeElapsed + time);
+
     const Ticks duration = pose_->state->duration;
-    // A state without a duration is a single pose. If it is repeated endlessly, only show the pose, because the following loop
-    // would never end.
+    // An animation without a duration is a single pose. If it is repeated endlessly, only show the pose. The following loop would
+    // never end.
     const bool isEndlessPose = duration == 0 && pose_->repetitionsLeft == Pose::endless;
     if (isEndlessPose) return updatePose();
 
+    // Continue the animation. If its end is reached, begin the next repetition. If this was the last repetition, stay at the end
+    // and report it.
     pose_->elapsed += time;
-    while (pose_->elapsed >= duration) { // the current repetition has ended
+    while (pose_->elapsed >= duration) {
         const bool wasLastRepetition = pose_->repetitionsLeft == 1;
         if (wasLastRepetition) {
             pose_->elapsed = duration;
             updatePose();
             return finish();
         }
+
         pose_->elapsed -= duration;
-        const bool continues = startNextRepetition(); // sends LOOP; false if a listener of this event has stopped the animation
+        const bool continues = startNextRepetition(); // sends the event LOOP; false if a listener has stopped the animation
         if (!continues || wasRemovedOrRestarted_) return;
     }
+
     updatePose();
 }
 
+// Takes the figure off the stage for good, together with all its pictures.
 void Armature::dispose() {
     playing_ = false;
-    // Replace the bones by bones without pictures before the pictures are disposed of. Listeners of the pictures may still call
-    // functions of this armature, which must not use the old pictures any more.
+
+    // Take all pictures away from the bones first. While the pictures are disposed of, their listeners may still call functions
+    // of this armature. These functions must not find the old pictures any more.
     const std::vector<Pose::AnimatedBone> oldBones =
         std::exchange(pose_->animatedBones, std::vector<Pose::AnimatedBone>(rig_->bones.size()));
-    // Sprite::dispose() only disposes of children. moveBonePictureTo() may have moved some pictures to other containers.
+
+    // Dispose of the pictures that moveBonePictureTo() has moved to other containers.
     for (const Pose::AnimatedBone& bone : oldBones)
         if (bone.picture && bone.picture->parent() != this) bone.picture->dispose();
+
+    // Dispose of this armature and of all pictures in it.
     Sprite::dispose();
 }
 

@@ -29,9 +29,10 @@ namespace {
 
 using Rig = Armature::Rig;
 
-// Returns the easing with this name. Returns no value for "step", which makes the bone jump. Common easings also have short
-// names.
+// Returns the easing with this name. An easing describes how a movement becomes faster and slower. For example, "in" starts
+// slowly. Returns no value for "step": the bone then does not move gradually, but jumps.
 std::optional<Ease> parseEase(const std::string& name) {
+    // The short names of common easings.
     struct ShortName {
         std::string_view name;
         Ease ease;
@@ -40,15 +41,20 @@ std::optional<Ease> parseEase(const std::string& name) {
         {"", Ease::Linear},         {"linear", Ease::Linear}, {"in", Ease::InQuad},        {"out", Ease::OutQuad},
         {"inout", Ease::InOutQuad}, {"back", Ease::OutBack},  {"bounce", Ease::OutBounce},
     };
+
     if (name == "step") return {};
     for (const ShortName& shortName : shortNames)
         if (shortName.name == name) return shortName.ease;
+
+    // All other easings have names such as "inQuad".
     return easeNamed(name);
 }
 
-// Reads a pose. Values that are missing in the JSON are taken from `defaults`.
+// Reads the position, rotation, size and opacity of a bone from the JSON of a figure's file. If a value is missing in the JSON,
+// takes it from `defaults`.
 BoneTransform parseTransform(const Value& json, const BoneTransform& defaults) {
-    const bool hasScale = json.has("scale"); // one factor for both directions
+    // The file can contain one factor "scale" for both directions, or the two factors "scaleX" and "scaleY".
+    const bool hasScale = json.has("scale");
     const double scale = json["scale"].number(0);
     return {json["x"].number(defaults.x),
             json["y"].number(defaults.y),
@@ -155,13 +161,18 @@ bool containsRig(const Rig& rig, const Rig& searched) {
     return false;
 }
 
-// Sets Bone::nestedRig for all bones that show an armature. `armatures` is the part of the skeleton file with all armatures.
+// An armature is an animated figure that consists of bones. Instead of a picture, a bone can carry another armature from the same
+// file. This function finds these armatures by their names. Called when all armatures of the file have been read. `armatures` is
+// the part of the file that contains them.
 void linkNestedArmatures(Skeleton& skeleton, const Value& armatures) {
     for (const auto& [name, json] : armatures.members()) {
         Rig& rig = *skeleton.armatures.at(name);
         for (std::size_t i = 0; i < rig.bones.size(); ++i) {
             const std::string nestedName = json["bones"][i]["armature"].text();
-            if (nestedName.empty()) continue;
+            if (nestedName.empty()) continue; // the bone carries no armature
+
+            // Connect the bone with the armature. Log a warning if there is no such armature, or if an armature would contain
+            // itself.
             const auto nestedRig = skeleton.armatures.find(nestedName);
             if (nestedRig == skeleton.armatures.end())
                 log::warn("{}/{}: there is no armature \"{}\"", skeleton.name, name, nestedName);
@@ -175,13 +186,18 @@ void linkNestedArmatures(Skeleton& skeleton, const Value& armatures) {
 
 } // namespace
 
+// Reads a skeleton file. It contains one or more armatures, which are animated figures that consist of bones. Returns null and
+// logs the reason if the file is damaged.
 SkeletonPtr parseSkeleton(std::string_view text) {
+    // Parse the JSON text.
     std::string error;
     const auto json = json::parse(text, &error);
     if (!json || !(*json)["armatures"].isRecord()) {
         log::error("A skeleton cannot be read: {}", json ? "it contains no armatures" : error);
         return {};
     }
+
+    // Read each armature: first its bones, and then its states, which refer to the bones. A state is an animation with a name.
     const auto skeleton = std::make_shared<Skeleton>();
     skeleton->name = (*json)["name"].text();
     for (const auto& [name, armature] : (*json)["armatures"].members()) {
@@ -192,6 +208,8 @@ SkeletonPtr parseSkeleton(std::string_view text) {
         reader.readStates(armature["states"]);
         skeleton->armatures[name] = rig;
     }
+
+    // A bone can carry another armature. Connect the armatures at the end, because the other armature may come later in the file.
     linkNestedArmatures(*skeleton, (*json)["armatures"]);
     return skeleton;
 }
@@ -227,18 +245,26 @@ void ArmatureFactory::removeAtlas(std::string_view name) {
 }
 bool ArmatureFactory::hasSkeleton(std::string_view name) const { return data_->skeletons.contains(name); }
 
+// Creates an animated figure. Returns null if there is no such figure.
+// - skeletonName: the skeleton, which is a file with one or more figures; empty: searches all skeletons
+// - atlasName: the atlas, which contains the figure's pictures; empty: the atlas with the same name as the skeleton
 ArmaturePtr ArmatureFactory::build(std::string_view armatureName, std::string_view skeletonName,
                                    std::string_view atlasName) const {
     for (const auto& [name, skeleton] : data_->skeletons) {
         const bool isSearched = skeletonName.empty() || name == skeletonName;
         if (!skeleton || !isSearched) continue;
+
+        // Look for the figure in this skeleton.
         const auto rig = skeleton->armatures.find(armatureName);
         if (rig == skeleton->armatures.end()) continue;
+
+        // Find the figure's pictures, and create the figure. Without its atlas, the figure exists, but shows no pictures.
         const auto found = data_->atlases.find(atlasName.empty() ? std::string_view(name) : atlasName);
         const AtlasPtr atlas = found == data_->atlases.end() ? nullptr : found->second;
         if (!atlas) log::warn("The armature \"{}\" is shown without pictures, because its atlas is missing", armatureName);
         return make<Armature>(rig->second, atlas);
     }
+
     log::warn("There is no armature \"{}\" in the skeleton \"{}\"", armatureName, skeletonName);
     return {};
 }

@@ -46,27 +46,40 @@ bool waitForDisk(int file, WaitFor waitFor) {
     return false;
 }
 
-// `mode` is the mode for fopen().
+// Writes data into a file. Returns an error message; empty: success.
+// - mode: "wb" replaces the file's content, and "ab" adds the data to its end
+// - waitFor: decides whether this function waits until the data is on the disk
 ErrorText writeFile(const std::string& path, std::string_view data, const char* mode, WaitFor waitFor) {
     std::error_code ignored;
     fs::create_directories(fs::path(path).parent_path(), ignored); // if this fails, opening the file reports the reason
+
+    // Returns a message with the reason of the last error. The system stores this reason in `errno`.
     const auto lastError = [&] { return fmt::format("Cannot write {}: {}", path, std::generic_category().message(errno)); };
+
     std::FILE* file = std::fopen(path.c_str(), mode);
     if (!file) return lastError();
+
+    // Write the data. Get the error message before the file is closed, because fclose() changes `errno`.
     const bool isWritten = std::fwrite(data.data(), 1, data.size(), file) == data.size() && std::fflush(file) == 0 &&
                            waitForDisk(::fileno(file), waitFor);
-    const ErrorText error = isWritten ? "" : lastError(); // before fclose() changes `errno`
+    const ErrorText error = isWritten ? "" : lastError();
+
+    // Closing the file can also fail. If there are two errors, return the first one.
     const bool isClosed = std::fclose(file) == 0;
     return isWritten && !isClosed ? lastError() : error;
 }
 
-// Writes a file. If this fails, the old file remains.
+// Writes a file. If this fails, the old file remains. Returns an error message; empty: success.
 ErrorText replaceFile(const std::string& path, std::string_view data, WaitFor waitFor = WaitFor::FileOnDisk) {
+    // Write the data into a temporary file first. When it is complete, it replaces the old file. So the old file is never
+    // damaged, even if the game is killed.
     const std::string temporaryPath = path + std::string(unfinishedExtension);
     ErrorText errorText = writeFile(temporaryPath, data, "wb", waitFor);
     std::error_code error;
     if (errorText.empty()) fs::rename(temporaryPath, path, error);
     if (error) errorText = fmt::format("Cannot replace {}: {}", path, error.message());
+
+    // If anything has failed, delete the temporary file.
     if (!errorText.empty()) fs::remove(temporaryPath, error);
     return errorText;
 }
@@ -161,11 +174,14 @@ std::string programFolder() {
     return error ? fs::current_path().string() : program.parent_path().string();
 }
 
-// Returns the user's home folder, or an empty text. Never use /tmp instead, because another user could have created the game's
-// folder there.
+// Returns the user's home folder, or an empty text if it is unknown. Never use /tmp instead, because another user could have
+// created the game's folder there.
 std::string homeFolder() {
+    // The variable HOME usually contains the folder.
     const char* const home = std::getenv("HOME");
     if (home && home[0] == '/') return home;
+
+    // Otherwise, ask the system's list of users.
     passwd user{};
     passwd* result = nullptr;              // null if the system does not know the user
     std::array<char, 16384> stringStorage; // for the texts to which `user` points
@@ -188,19 +204,28 @@ void releaseFolder() {
     }
 }
 
-// Reserves the player's folder on this computer. Returns false if another process has reserved the folder.
+// Reserves the player's folder, so that only one process of the game uses it. Returns false if another process on this computer
+// has already reserved the folder. lockStorage() calls this function when the game starts.
 bool reserveFolderBySocket(const std::string& folder) {
+    // lockStorage() has already tried to create the folder. If the folder still does not exist, no other process uses it. So
+    // there is nothing to reserve.
     struct stat status {};
-    if (::stat(folder.c_str(), &status) != 0) return true; // the folder does not exist, so no other process uses it
-    // Bind a socket to a name that only one process can use. The name begins with a null byte, so it is not a file. The device
-    // and inode numbers are the same for every path that leads to the folder.
+    if (::stat(folder.c_str(), &status) != 0) return true;
+
+    // Only one process can give its socket a certain name. So create a name for the folder. It contains the two numbers by which
+    // the system identifies the folder, because the same folder can have several paths. The name begins with a null byte, so the
+    // system creates no file for it.
     sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
     fmt::format_to_n(address.sun_path + 1, sizeof address.sun_path - 1, "player's folder {:x}:{:x}", status.st_dev,
                      status.st_ino);
+
+    // Try to give this name to a socket. The socket stays open while the game runs.
     folderSocket = ::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
     if (::bind(folderSocket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0) return true;
-    const bool isTaken = errno == EADDRINUSE;
-    releaseFolder();
+
+    // If another process has the name, the folder is reserved. If there is any other error, the game can still start.
+    const bool isTaken = errno == EADDRINUSE; // must be read before releaseFolder() changes `errno`
+    releaseFolder();                          // closes the socket
     return !isTaken;
 }
 
@@ -242,18 +267,23 @@ Files::Files(std::string root, bool writable) : root_(std::move(root)), writable
     while (root_.size() > 1 && root_.back() == '/') root_.pop_back();
 }
 
+// Returns the full path of a file. `path` is relative to the folder of this object. Paths that lead out of the folder are not
+// allowed, for example "../other". For them, logs an error and returns no value.
 std::optional<std::string> Files::resolve(std::string_view path) const {
     std::string file = root_;
-    bool staysInside = !path.starts_with('/');
+    bool staysInside = !path.starts_with('/'); // a path that starts with a slash is not relative
+
+    // Go through the names in the path, which are separated by slashes. Add each name to the full path.
     for (std::size_t start = 0; staysInside && start < path.size();) {
         const std::size_t end = std::min(path.find('/', start), path.size());
         const std::string_view name = path.substr(start, end - start);
         start = end + 1;
-        if (name.empty() || name == ".") continue;
+        if (name.empty() || name == ".") continue;             // these names do not change the path
         const bool hasNullByte = name.find('\0') != name.npos; // the system would ignore the rest of the path
         staysInside = name != ".." && !hasNullByte;
         file.append("/").append(name);
     }
+
     if (staysInside) return file;
     log::error("Rejected a path that leads outside its folder: {}", path);
     return {};
@@ -274,14 +304,20 @@ std::optional<std::string> Files::resolveAfterWrites(std::string_view path) cons
     return file;
 }
 
+// Returns the content of a file. Returns no value if there is no such file, or if it cannot be read. `path` is relative to the
+// folder of this object.
 std::optional<std::string> Files::read(std::string_view path) const {
-    const auto file = resolve(path);
+    const auto file = resolve(path); // the full path; no value if the path is not allowed
     std::error_code error;
     if (!file || !fs::is_regular_file(*file, error)) return {};
+
     std::FILE* stream = std::fopen(file->c_str(), "rb");
     if (!stream) return {};
+
+    // Read the whole file. If the file has become shorter in the meantime, also shorten the text.
     std::string data(std::size_t(std::max<std::int64_t>(size(path), 0)), '\0');
     data.resize(std::fread(data.data(), 1, data.size(), stream));
+
     const bool hasFailed = std::ferror(stream) != 0;
     std::fclose(stream);
     if (hasFailed) return {};
@@ -299,11 +335,17 @@ bool Files::write(std::string_view path, std::string_view data) {
     return file && logAnyError(replaceFile(*file, data));
 }
 
+// Writes a file on another thread, so that the game does not have to wait. Then calls `done` on the game's thread, unless `owner`
+// has ended in the meantime.
 void Files::writeLater(std::string path, std::string data, Owner* owner, std::function<void(bool written)> done, Sync sync) {
+    // The game's thread calls this function when the file was written, or when this has failed.
     const auto onWritten = [owner = refOf(owner), done = std::move(done)](const ErrorText& error) {
-        const bool isWritten = logAnyError(error);
-        if (owner && done) done(isWritten);
+        const bool isWritten = logAnyError(error); // true if there is no error
+        if (owner && done) done(isWritten);        // `owner` is false if the owner has ended
     };
+
+    // Give the work to the other thread. If the path is not allowed, only report the failure. mailbox::post() does this later, so
+    // that `done` is never called before writeLater() has returned.
     if (const auto file = resolveForChange(path))
         backgroundWriter().add(*file, std::move(data), sync, onWritten);
     else
@@ -324,9 +366,14 @@ bool Files::remove(std::string_view path) {
     return !error;
 }
 
+// Renames a file or moves it to another folder. If there already is a file `to`, replaces it. Returns false and logs the reason
+// if this fails.
 bool Files::rename(std::string_view from, std::string_view to) {
+    // Another thread may still be writing these files. Wait until it has finished.
     const auto source = resolveAfterWrites(from), target = resolveAfterWrites(to);
     if (!source || !target) return false;
+
+    // Create the new folder if it does not exist yet, and move the file.
     std::error_code error;
     fs::create_directories(fs::path(*target).parent_path(), error);
     fs::rename(*source, *target, error);
@@ -334,10 +381,13 @@ bool Files::rename(std::string_view from, std::string_view to) {
     return !error;
 }
 
+// Returns the names of all files and folders in a folder, sorted. Returns an empty list if the folder does not exist.
 std::vector<std::string> Files::list(std::string_view folder) const {
     std::vector<std::string> names;
     const auto path = resolve(folder);
     if (!path) return names;
+
+    // Leave out files that are not completely written. They have a special extension.
     std::error_code error;
     for (fs::directory_iterator entry(*path, error), end; !error && entry != end; entry.increment(error))
         if (entry->path().extension() != unfinishedExtension) names.push_back(entry->path().filename().string());
@@ -373,14 +423,20 @@ Files& programFiles() {
     return files;
 }
 
+// Called when the game starts. Reserves the player's folder, so that no other process overwrites the player's progress. Returns
+// false if another process already uses the folder.
 bool lockStorage() {
+    // Create the folder if it does not exist yet.
     const std::string& folder = storage().root();
     std::error_code error;
     fs::create_directories(folder, error);
-    // A lock also keeps out other computers if the folder is on a network drive. But some network drives do not support locks. So
-    // also reserve the folder by a socket, which works on this computer with every file system.
+
+    // Reserve the folder in two ways. A lock also works against other computers if the folder is on a network drive, but some
+    // network drives do not support locks. A socket works with every file system, but only against processes on this computer.
     const bool isReserved = reserveFolderBySocket(folder) && reserveFolderByLock(folder);
-    if (!isReserved) releaseFolder();
+    if (!isReserved) releaseFolder(); // one of the two ways may have succeeded
+
+    // Other users of this computer must not read the player's data.
     if (isReserved && usesDefaultStorageFolder()) denyAccessToOthers(folder);
     return isReserved;
 }

@@ -59,13 +59,20 @@ std::string openSession() {
     return path ? path : "";
 }
 
-// Returns the D-Bus path of the secret; empty: there is no secret with this name, or the secret is locked.
+// Finds a secret, such as the player's login, in the desktop's credential store. Returns the address (D-Bus path) by which the
+// other functions can read or delete the secret. Returns an empty text if there is no such secret, or if it is locked.
 std::string findSecretPath(std::string_view name) {
+    // Ask the credential store for all secrets with this name.
     const Handle<GVariant> answer =
         service.call(servicePath, serviceInterface, "SearchItems", g_variant_new("(@a{ss})", secretAttributes(name)));
     if (!answer) return {};
+
+    // The answer contains a list of unlocked secrets and a list of locked ones. Only look at the first list, because the player
+    // would have to enter a password for a locked secret.
     const Handle<GVariant> unlocked(g_variant_get_child_value(answer.get(), 0));
     if (g_variant_n_children(unlocked.get()) == 0) return {};
+
+    // Return the path of the first secret in the list.
     const Handle<GVariant> first(g_variant_get_child_value(unlocked.get(), 0));
     return g_variant_get_string(first.get(), nullptr);
 }
@@ -81,14 +88,20 @@ bool isUnlocked() {
 
 } // namespace
 
+// Reads a secret, such as the player's login, from the desktop's credential store. Returns an empty text if there is no such
+// secret, or if it cannot be read.
 std::string get(std::string_view name) {
+    // Find the secret, and open a session. The credential store only sends secrets in a session.
     const std::string item = findSecretPath(name);
     if (item.empty()) return {};
     const std::string session = openSession();
     if (session.empty()) return {};
+
+    // Ask for the secret.
     const Handle<GVariant> answer =
         service.call(item.c_str(), "org.freedesktop.Secret.Item", "GetSecret", g_variant_new("(o)", session.c_str()));
     if (!answer) return {};
+
     // The answer contains a tuple of four elements: session, parameters, value and content type. The secret itself is the value.
     constexpr gsize valueIndex = 2;
     const Handle<GVariant> secret(g_variant_get_child_value(answer.get(), 0));
@@ -98,12 +111,14 @@ std::string get(std::string_view name) {
     return {bytes, size};
 }
 
-// Saves a secret in the desktop's credential store. Returns false if the secret was not saved.
+// Saves a secret, such as the player's login, in the desktop's credential store. Returns false if the secret was not saved.
 bool set(std::string_view name, std::string_view secret) {
+    // If the store is locked, the player would have to enter a password. The game must not ask for it.
     if (!isUnlocked()) return false;
-    const std::string session = openSession();
+    const std::string session = openSession(); // the store only accepts secrets in a session
     if (session.empty()) return false;
 
+    // Send the secret to the store.
     constexpr gboolean replaceOldSecret = TRUE; // if there already is a secret with this name
     GVariant* const arguments =
         tuple({secretProperties(name), secretForSession(session, secret), g_variant_new_boolean(replaceOldSecret)});

@@ -17,9 +17,12 @@ namespace {
 
 constexpr const char* secretsFile = "secrets.json";
 
+// Writes all data into an open file. Returns false if this fails.
 bool writeAll(int file, std::string_view data) {
+    // The system may write only a part of the data at once. So repeat this until nothing is left.
     while (!data.empty()) {
         const ssize_t writtenBytes = ::write(file, data.data(), data.size());
+        // A signal can interrupt write() before it has written anything. This is no error, so try again.
         const bool wasInterrupted = writtenBytes < 0 && errno == EINTR;
         if (writtenBytes <= 0 && !wasInterrupted) return false;
         if (writtenBytes > 0) data.remove_prefix(std::size_t(writtenBytes));

@@ -12,8 +12,10 @@ rt::devices::NativeModule& tracker() { return *rt::device().attribution; }
 
 } // namespace
 
+// Called when the game starts. Starts the attribution service, which finds out through which advertisement a player has come to
+// the game.
 void AttributionTrackerData::start() {
-    constexpr bool buffersEvents = false;
+    constexpr bool buffersEvents = false; // send each event immediately
     if (tracker().supported())
         tracker().call("start", rt::Value::list({tokenFromSettings("app_key"), environment, LOG_LEVEL_ALL, buffersEvents}));
 }

@@ -43,71 +43,101 @@ void countEvent(const std::string& key) {
 
 } // namespace
 
+// Called while the game is loading, as soon as its configuration is known. The loading monitor tells a statistics service how far
+// the loading has come. This function switches the monitor on if the configuration contains settings for it.
 void GameLoadingMonitor::init(const rt::Value& configuration) {
+    // Without settings, the monitor stays off.
     const rt::Value metrics = configuration["loadingmetrics"];
     if (!metrics.isRecord()) return Log::add("[GameLoadingMonitor] init :: DISABLED, empty config.json");
+
+    // Use the general settings, or the special settings for this edition of the game if there are any.
     monitorSettings = metrics;
     if (metrics[buildName].isRecord()) {
         monitorSettings = metrics[buildName];
         Log::add("[GameLoadingMonitor] init :: using", buildName);
     }
+
+    // If the last run of the game has crashed, upload its log. This needs the settings from above.
     checkWasCrush();
     Log::add("[GameLoadingMonitor] init :: ENABLED");
+
+    // reportEvent() sends this id with every event.
     userId = PellSocApi::KT_network_user_id();
     Log::add("[GameLoadingMonitor] init :: ktId =", userId);
 }
 
+// Tells a statistics service about a step of loading, such as "preload_finish", or about an error. The subtypes are details about
+// the event, and may be empty.
 void GameLoadingMonitor::reportEvent(std::string_view name, std::string_view subtype1, std::string_view subtype2) {
-    if (!monitorSettings.exists()) return;
+    if (!monitorSettings.exists()) return; // the monitor is off
     auto& analytics = KontagentApiWrapperMobile::instance();
-    const std::string key = eventKey(name, subtype1, subtype2);
+    const std::string key = eventKey(name, subtype1, subtype2); // the name and the subtypes, separated by slashes
+
+    // Report every error, even if the same error was reported before, or if the setting "enabledkt" is off.
     const bool isError = std::ranges::count(errorEvents, name) > 0;
-    if (isError) { // each error is reported, even if "enabledkt" is off or the same error was reported before
+    if (isError) {
         const std::string_view description = subtype1;
         analytics.trackError(name, name, description);
-        countEvent(key);
+        countEvent(key); // also writes the event to the log
         return;
     }
+
+    // Report each step of loading only once. The setting "enabledkt" can switch these reports off.
     const bool wasReportedBefore = eventCounts.contains(key);
-    if (wasReportedBefore) return; // each step of loading is reported only once
+    if (wasReportedBefore) return;
     if (isOn("enabledkt"))
         analytics.api.trackEvent(userId, std::string(name), rt::Value::record({{"subtype1", subtype1}, {"subtype2", subtype2}}),
                                  [key] { Log::add("[GameLoadingMonitor] onKTSentOK ::", key); });
-    countEvent(key);
+    countEvent(key); // remembers that this step was reported
 }
 
 bool GameLoadingMonitor::hasSentEvent(std::string_view name, std::string_view subtype1, std::string_view subtype2) {
     return eventCounts.contains(eventKey(name, subtype1, subtype2));
 }
 
+// Called while the game is loading. If the last run of the game has crashed, uploads the log of that run.
 void GameLoadingMonitor::checkWasCrush() {
-    if (!monitorSettings.exists() || !isOn("crushlogs")) return;
+    if (!monitorSettings.exists() || !isOn("crushlogs")) return; // the settings do not ask for these logs
+
+    // If the game's main object does not exist yet, try again in 3 seconds.
     if (!Main::instance) {
         rt::timers().afterMilliseconds(crashCheckRetryDelay, rt::permanentOwner(), checkWasCrush);
         return;
     }
-    // A run that ends without a crash first goes to the background, which clears this stored flag.
+
+    // A stored flag says whether the game is in the foreground. When the game ends normally, it resets this flag. So if the flag
+    // was still set when the game started, the last run has crashed.
     const bool hasLastRunCrashed = Main::checkActivatedFlagInSO();
     if (!hasLastRunCrashed) return Log::add("[GameLoadingMonitor] no crash");
     Log::add("[GameLoadingMonitor] CRASH DETECTED");
+
+    // Upload the log of the last run.
     const std::string logOfLastRun = Log::getLoggerData()["oldLog"].text();
     constexpr int noDelay = 0;
     if (!logOfLastRun.empty()) sendLogToServer(std::string(buildName) + "_CRASH", noDelay, logOfLastRun);
 }
 
+// Uploads a log to the server, for example after an error.
+// - delay: milliseconds until the upload
+// - text: the log; no value: the log of the current run
 void GameLoadingMonitor::sendLogToServer(const std::string& title, int delay, const std::optional<std::string>& text) {
+    // If there is a delay, call this function again later. Save the log now, because the game may end during the delay.
     if (delay > 0) {
-        Log::writeBufferToFile(); // save the log now, because the game may end during the delay
+        Log::writeBufferToFile();
         rt::timers().afterMilliseconds(delay, rt::permanentOwner(), [title, text] { sendLogToServer(title, 0, text); });
         return;
     }
+
+    // Upload only one log in each run of the game. Upload nothing if the settings contain no address for it.
     rt::HttpRequest request;
     request.url = monitorSettings["autologurl"].text();
     if (request.url.empty() || hasSentLog) return;
     hasSentLog = true;
+
+    // Send the log. getLoggerData() reads it from the file, so write the latest lines into the file first.
     Log::writeBufferToFile();
     request.form = {{"ll_name", title}, {"ll_log", text ? *text : Log::getLoggerData()["log"].text()}};
-    rt::http().send(std::move(request), rt::permanentOwner(), [](const rt::HttpResult&) {});
+    rt::http().send(std::move(request), rt::permanentOwner(), [](const rt::HttpResult&) {}); // the response is not needed
 }
 
 } // namespace hollyfen

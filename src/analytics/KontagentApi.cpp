@@ -48,18 +48,25 @@ Value responseParameters(const std::string& tag, const std::string& recipient, c
     return addSubtypesAndData(parameters, options);
 }
 
-// Splits the name of an advertisement into subtypes: "kad_a_b_c" and "ad_kad_a_b_c" become "a", "b" and "c".
+// Called when the player has come to the game through an advertisement. Splits the advertisement's name into three subtypes,
+// because the statistics service groups events by subtypes. For example, "kad_a_b_c" and "ad_kad_a_b_c" become "a", "b" and "c".
 Value splitAdvertisementName(const Value& options) {
     std::string rest = options["subtype1"].text();
-    if (rest.find("kad") == rest.npos) return options;
-    const auto takeFirstPart = [&rest] { // removes the text before the first underscore from `rest` and returns it
+    if (rest.find("kad") == rest.npos) return options; // not such a name
+
+    // Removes the text before the first underscore from `rest`, and returns this text.
+    const auto takeFirstPart = [&rest] {
         const std::size_t end = rest.find('_');
         const std::string part = rest.substr(0, end);
         rest = end == rest.npos ? "" : rest.substr(end + 1);
         return part;
     };
-    if (rest.find("ad_kad") != rest.npos) takeFirstPart(); // drops "ad"
-    takeFirstPart();                                       // drops "kad"
+
+    // Remove the beginning "kad_" or "ad_kad_".
+    if (rest.find("ad_kad") != rest.npos) takeFirstPart(); // removes "ad"
+    takeFirstPart();                                       // removes "kad"
+
+    // The next two parts and the rest are the subtypes.
     Value newOptions = options.copy();
     newOptions.set("subtype1", takeFirstPart());
     newOptions.set("subtype2", takeFirstPart());
@@ -73,8 +80,11 @@ KontagentApi::KontagentApi(std::string key, std::string collector, std::string a
     : apiKey_(std::move(key)), collectorUrl_(collector.empty() || collector.ends_with('/') ? collector : collector + "/"),
       appStartUrl_(std::move(appStart)) {}
 
+// Tells the statistics service what the player has done. `name` is the name of the event. The service has chosen the short names
+// of the parameters: "s" is the player, "n" the name, "v" the value and "l" the player's level.
 void KontagentApi::trackEvent(Text userId, Text name, Options options, AcceptedCallback done) {
     Value parameters = Value::record({{"s", userId}, {"n", name}});
+    // A value of 0 is left out. But a level of 0 is sent, so the level needs another check.
     setIfGiven(parameters, "v", options["value"]);
     if (options["level"].exists()) parameters.set("l", options["level"]);
     sendMessage("evt", addSubtypesAndData(parameters, options), std::move(done));
@@ -88,17 +98,22 @@ void KontagentApi::trackPageRequest(Text userId) {
     ++pageRequestCount_;
 }
 
-// Reports that the game was installed. "u" is the tag of the friend's message that has led the player to the game, and "su" is
-// the tag of the advertisement.
+// Tells the statistics service that the player has installed the game, and what has led them to it. This can be a message from a
+// friend or an advertisement. Both are identified by a text that is called a tag. The parameter "u" is the tag of the message,
+// and "su" is the tag of the advertisement.
 void KontagentApi::trackApplicationAdded(Text userId, Options options, AcceptedCallback done) {
+    // Start with the tags that the caller has passed. There may be both, one or none.
     Value parameters = Value::record({{"s", userId}});
     setIfGiven(parameters, "u", options["uniqueTrackingTag"]);
     setIfGiven(parameters, "su", options["shortUniqueTrackingTag"]);
-    // If the player has come to the game through an advertisement or a message in this run, send its tag instead.
+
+    // If the player has opened an advertisement in this run of the game, its tag replaces "su". Otherwise, if they have opened a
+    // message, its tag replaces "u". The other parameter does not change.
     if (!sourceAdTag_.empty())
         parameters.set("su", sourceAdTag_);
     else if (!sourceMessageTag_.empty())
         parameters.set("u", sourceMessageTag_);
+
     sendMessage("apa", addEncodedData(parameters, options), std::move(done));
 }
 
@@ -127,7 +142,9 @@ void KontagentApi::trackGoalCount(Text userId, Options options) {
     sendMessage("gci", addEncodedData(parameters, options));
 }
 
-// Reports a reward that the player has got through a link. `n` and `slice` are parameters of this link, which are only passed on.
+// Tells the statistics service that the player has received a reward, because they have opened the game through a link.
+// - days: number of days for which the player had not played
+// - n, slice: parameters of the link, which are only passed on
 void KontagentApi::trackRMK(Text userId, Text rewardId, Text rewardDesc, int level, int days, Text n, Text slice) {
     sendMessage("rmk", Value::record({{"s", userId},
                                       {"reward_id", rewardId},
@@ -185,17 +202,23 @@ std::string KontagentApi::genUniqueTrackingTag() {
 
 std::string KontagentApi::genShortUniqueTrackingTag() { return genUniqueTrackingTag().substr(0, 8); }
 
+// Sends an error to the statistics service. `parameters` describe the error. `attachments` are files that belong to it.
 void KontagentApi::trackError(const Value& parameters, const std::vector<Attachment>& attachments) {
     Log::i("KT:err", parameters);
-    if (!isOn()) return;
+    if (!isOn()) return; // the game's settings contain no address for the service
+
     rt::HttpRequest request;
     request.url = messageUrl("err");
     request.neverLogFailures = true; // because the address contains a key
-    request.multipart = true;
+    request.multipart = true;        // the format for requests that can contain files
+
+    // Add the parameters, the id of this run of the game, and the files.
     for (const auto& [name, value] : parameters.members()) request.form.emplace_back(name, value.text());
     request.form.emplace_back("sid", runId());
     for (const auto& [field, fileName, type, data] : attachments)
         request.files.push_back({field, fileName, type.empty() ? "application/octet-stream" : type, data});
+
+    // Send the request. The response is not needed.
     rt::http().send(std::move(request), this, [](const rt::HttpResult&) {});
 }
 

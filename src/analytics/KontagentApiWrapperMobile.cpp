@@ -28,9 +28,10 @@ constexpr const char* screenNames[] = {"menu_screen", "map_screen", "game_screen
 
 bool isMainCreated() { return Main::instance != nullptr; }
 
-// Returns the SHA-1 digest of a MAC address. `mac`: the address in hexadecimal digits, without colons. Returns an absent value if
-// a digit is invalid.
+// Returns a checksum (SHA-1) of a MAC address, by which the statistics service recognises the device. `mac` is the address in
+// hexadecimal digits, without colons. Returns an absent value if a digit is invalid.
 Value hashedMac(const std::string& mac) {
+    // Convert each pair of digits to a byte. For example, "1f" becomes 31.
     std::string bytes;
     for (std::size_t at = 0; at + 2 <= mac.size(); at += 2) {
         const char* const digits = &mac[at];
@@ -39,6 +40,7 @@ Value hashedMac(const std::string& mac) {
         if (!areBothValid) return {};
         bytes += char(byte);
     }
+
     return rt::sha1(bytes);
 }
 
@@ -108,20 +110,27 @@ void KontagentApiWrapperMobile::trackPrf(std::string_view name, double value) {
                                 {"st1", DisplayScreenNameConverter::getScreenName(screen)}})); // for example "map_screen"
 }
 
-// Does not send the error's `category`, because the statistics service has no field for it.
+// Tells a statistics service about an error, for example a failed payment. `name` says what has failed, and `stack` contains
+// details. The service has no field for the category, so the category is not sent.
 void KontagentApiWrapperMobile::trackError(std::string_view /*category*/, std::string_view name, std::string_view stack) {
+    // The statistics service has chosen these short names. "s" is the player's id, and "l" is the player's level.
     api.trackError(Value::record({{"s", PellSocApi::KT_network_user_id()},
                                   {"st", stack},
                                   {"st1", VersionGame::getPlatform()},
-                                  {"st2", DisplayScreenNameConverter::getScreenName(screen)},
+                                  {"st2", DisplayScreenNameConverter::getScreenName(screen)}, // for example "map_screen"
                                   {"l", isMainCreated() ? Main::player.level() : 0},
                                   {"n", name},
                                   {"b", VersionGame::getVersion()}}));
 }
 
+// Tells a statistics service that the game was started. The game calls this function twice for each start: first with an empty
+// `userId`, and again when the player's id is known.
+// - install: true if this is the first start after the installation
+// - done: called when the service has accepted the message
 void KontagentApiWrapperMobile::trackAppStart(bool install, const std::string& userId, KontagentApi::AcceptedCallback done) {
     const rt::devices::DeviceInfo& device = *rt::device().info;
-    // The statistics service has chosen the names of these parameters.
+
+    // Collect data about the player, the device and the game. The statistics service has chosen the names of these parameters.
     appStartParameters = Value::record({{"install", install},
                                         {"user_id", userId},
                                         {"client_uid", MobileDevicePropertiesUtil::getIdForStartTrack()},
@@ -134,21 +143,28 @@ void KontagentApiWrapperMobile::trackAppStart(bool install, const std::string& u
                                         {"push_token", APN::token},
                                         {"tz", -rt::timeZoneMinutes() / 60}, // UTC minus local time, in hours
                                         {"oudid", MobileDevicePropertiesUtil::getOpenDeviceId()}});
+
+    // Add more data about the device. Leave out what is unknown.
     const auto setIfKnown = [this](const char* name, const Value& value) {
         if (!value.text().empty()) appStartParameters.set(name, value);
     };
     std::string mac = rt::utf8::lower(MobileDevicePropertiesUtil::getMac());
     std::erase(mac, ':');
     setIfKnown("mac", mac);
-    if (!mac.empty()) setIfKnown("odin", hashedMac(mac)); // a hash that identifies the device
-    appStartParameters.set("advertising_id", MobileDevicePropertiesUtil::getADVID());
+    if (!mac.empty()) setIfKnown("odin", hashedMac(mac));                             // a hash that identifies the device
+    appStartParameters.set("advertising_id", MobileDevicePropertiesUtil::getADVID()); // sent even if it is empty
     setIfKnown("android_imei", device.hardwareId());
     setIfKnown("device_model", device.model());
     setIfKnown("os", systemVersion());
+
+    // The second call also sends the player's id, together with the game's key at the statistics service. The first call sends
+    // neither of them.
     if (!userId.empty()) {
         appStartParameters.set("kt_key", apiKey_);
         appStartParameters.set("s", userId); // "s" is the player in all messages to this service
     }
+
+    // Send the message. The log must not contain the key, so write a copy without secrets to it.
     api.trackAppStart(appStartParameters, std::move(done));
     Log::add("[trackAppStart] =", KontagentApi::withoutSecrets(appStartParameters));
 }
@@ -165,12 +181,15 @@ void KontagentApiWrapperMobile::trackApplicationAdded(const std::string& userId)
     api.trackApplicationAdded(userId);
 }
 
+// Sets the player's id for the statistics service. The first call also starts a timer that reports the frame rate every 30
+// seconds.
 void KontagentApiWrapperMobile::setUserId(const std::string& userId) {
-    if (apiKey_.empty()) return;
+    if (apiKey_.empty()) return; // the game's settings contain no key for the service
     userId_ = userId;
     customEventsController.userId = userId;
-    // Use `rt::clock()`, which stops while the device sleeps. A timer from `rt::timers()` would send all missed reports when the
-    // device wakes up.
+
+    // Start the timer. Use rt::clock(), which stops while the device sleeps. A timer from rt::timers() would send all missed
+    // reports when the device wakes up.
     if (!sampleTimer_)
         sampleTimer_ = rt::clock().everySeconds(secondsBetweenSamples, this, [this] { trackPrf("fps", TimeoutUtil::frameRate); });
 }
