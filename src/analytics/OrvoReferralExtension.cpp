@@ -26,18 +26,24 @@ std::vector<std::pair<std::string, std::string>> splitIntoPairs(const std::strin
     return pairs;
 }
 
-// Decodes percent escapes such as "%3D". Returns an empty text if any escape is invalid. Does not convert plus signs to spaces.
+// Decodes a part of a link: "utm_source%3Dpromo" becomes "utm_source=promo". Here, "%3D" is an escape: a percent sign and two
+// hexadecimal digits, which stand for one character. Returns an empty text if an escape is invalid.
 std::string percentDecoded(const std::string& text) {
+    // Returns true if there is a hexadecimal digit at this position.
     const auto isDigit = [&](std::size_t at) { return at < text.size() && std::isxdigit(static_cast<unsigned char>(text[at])); };
+
+    // Copy the text, and check all escapes. Replace each plus sign with its escape, because urlDecode() would convert a plus sign
+    // to a space.
     std::string escaped;
     for (std::size_t at = 0; at < text.size(); ++at) {
         const bool isInvalidEscape = text[at] == '%' && !(isDigit(at + 1) && isDigit(at + 2));
         if (isInvalidEscape) return {};
         if (text[at] == '+')
-            escaped += "%2B"; // urlDecode() would convert a plus sign to a space
+            escaped += "%2B";
         else
             escaped += text[at];
     }
+
     return rt::urlDecode(escaped);
 }
 
@@ -54,8 +60,11 @@ std::string OrvoReferralExtension::getVersion() { return extension().call("getAn
 // Returns everything that the app store has told the game, for example "a=b;referrer=utm_source%3Dpromo".
 std::string OrvoReferralExtension::getAndroidStoreIntentRaw() { return extension().call("getAndroidStoreReferral").text(); }
 
-// Returns only the decoded value of "referrer", for example "utm_source=promo".
+// Returns the tag of the link through which the player has come to the app store, for example "utm_source=promo". Returns an
+// empty text if there was no such link.
 std::string OrvoReferralExtension::getAndroidStoreReferralString() {
+    // The app store has given the game a text such as "a=b;referrer=utm_source%3Dpromo". Find the value of "referrer", and decode
+    // it.
     for (const auto& [name, value] : splitIntoPairs(getAndroidStoreIntentRaw(), ';'))
         if (name.find("referrer") != name.npos) return percentDecoded(value);
     return {};

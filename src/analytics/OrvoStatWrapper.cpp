@@ -34,8 +34,11 @@ void sendMission(const char* type, int level, int completion) {
     if (isReady()) channel->sendMission(type, level, completion);
 }
 
+// Tells the statistics service that the player has bought something. `amount`: number of bought items. `abGroup`: the player's
+// test group. `item`: id of the item. `payFrom`: where the player has bought it, see PAY_FROM_SHOP.
 void sendPayment(PaidWith paidWith, int price, int amount, const std::string& abGroup, int level, int item,
                  const std::string& payFrom) {
+    // The statistics service has chosen these names. An empty Value() is left out of the event.
     send("payment", Value::record({{"price", price},
                                    {"amount", amount},
                                    {"ab_group", abGroup},
@@ -47,14 +50,22 @@ void sendPayment(PaidWith paidWith, int price, int amount, const std::string& ab
 
 } // namespace
 
+// Prepares the connection to the statistics service. Before this call, the other functions of this class send nothing.
 void OrvoStatWrapper::init(const std::string& userId, const std::string& appKey, const std::string& secret, bool production) {
+    // Create the connection.
     const Value settings = collectors::analyticsSettings();
     channel.emplace();
-    // In production, this class uses the same server as PellStatistics. For development, it has a server of its own.
+
+    // Choose the server. In production, this class uses the same server as PellStatistics. For development, it has a server of
+    // its own.
     channel->endpoint = (production ? settings["partner"]["production"] : settings["development"]).text();
+
+    // Each event contains the ids of the player and the game. The secret is needed to sign the events.
     channel->userId = userId;
     channel->appKey = appKey;
     channel->secret = secret;
+
+    // Write each request and its result to the log.
     channel->onSend = [] { SimpleLogger::i("[stat] send."); };
     channel->onResult = [](const rt::HttpResult& result) {
         if (result.ok)

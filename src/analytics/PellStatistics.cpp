@@ -18,8 +18,9 @@ constexpr int lastLevelTrackedInDetail = 10;
 
 Value partnerSettings() { return collectors::analyticsSettings()["partner"]; }
 
-// Returns the connection to the statistics service. It uses the service's test server until init() selects another server.
+// Returns the connection to the statistics service. All functions of this class send their events through this connection.
 TrackChannel& channel() {
+    // The first call creates the connection. It uses the service's test server until init() selects another server.
     static TrackChannel only = [] {
         TrackChannel created;
         created.endpoint = partnerSettings()["test"].text();
@@ -50,11 +51,14 @@ void PellStatistics::init(const std::string& applicationId, const std::string& u
 
 bool PellStatistics::isInitialized() { return !channel().appKey.empty(); }
 
+// Starts to send the event "session" to the statistics service once a minute.
 void PellStatistics::startSession() {
-    // Use the game's clock, which stops while the device sleeps. A timer would send all missed "session" events at once when the
-    // device wakes up.
+    // If this function was called before, stop the old timer.
     static std::shared_ptr<rt::DelayedCall> sessionTimer;
-    rt::clock().remove(sessionTimer); // stops the timer of an earlier call
+    rt::clock().remove(sessionTimer);
+
+    // Start a new timer. Use the game's clock, which stops while the device sleeps. A timer from `rt::timers()` would send all
+    // missed events at once when the device wakes up.
     sessionTimer = rt::clock().everySeconds(secondsBetweenSessionEvents, &channel(), [] {
         if (logIfOnline("session")) channel().send("session", {});
     });

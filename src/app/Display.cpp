@@ -58,10 +58,11 @@ void trackFrameRate() { statistics().trackPrf("fps", TimeoutUtil::frameRate); }
 
 bool isSpinnerShown() { return LevelLoadingPanel::shownWithoutCook; }
 
-// If the save on this device differs from the server's save, opens a window in which the player chooses one of them.
+// Called when the player goes to the map. If the player's progress on this device differs from the progress on the server, opens
+// a window in which the player chooses one of them. The stored progress is called the save.
 void askWhichSaveToKeep() {
-    Connection::passingToMapScreen = false; // while this is true, the window does not open
-    SyncDialog::checkRewriteFromServer();
+    Connection::passingToMapScreen = false; // the menu has set this flag, which keeps the window closed until now
+    SyncDialog::checkRewriteFromServer();   // opens the window if necessary
 }
 
 } // namespace
@@ -85,7 +86,10 @@ void Display::dispEvent(std::string_view type, rt::Value param) {
 
 void Display::switchScreen(int key, ScreenParam param) { getInstance().enterScreen(key, std::move(param)); }
 
+// Called when the game changes to another screen, for example from the menu to the map. Also called when a level is restarted.
+// `key` is the new screen, for example MAP_SCREEN.
 void Display::enterScreen(int key, ScreenParam param) {
+    // Remember which screen is shown.
     Log::n("switchScr:", key);
     previousScreen_ = currentScreen_;
     currentScreen_ = key;
@@ -95,11 +99,16 @@ void Display::enterScreen(int key, ScreenParam param) {
     // Remove these two panels without destroying them, because the next screen may show them again.
     if (Main::settingsPanelInstance) Main::settingsPanelInstance->removeFromParent();
     if (Main::socNetworkPanelInstance) Main::socNetworkPanelInstance->removeFromParent();
+
+    // Close the dialog that asks whether to leave the level, if it is open.
     LeaveLevelDialog::hideAnyOpen();
-    // When the player restarts a level, `key` stays the same, but the player has left the old level.
+
+    // Tell the dialogs that the old screen has closed. Dialogs that have not appeared yet are then destroyed. When the player
+    // restarts a level, `key` stays the same, but the player has left the old level.
     const bool hasLeftScreen = previousScreen_ != key || key == GAME_SCREEN;
     if (hasLeftScreen) Shell::get().applicationDispatcher().dispatch(Shell::SCREEN_CLOSED);
 
+    // Open the new screen.
     switch (key) {
     case MENU_SCREEN: return enterMenu();
     case MAP_SCREEN:
@@ -120,15 +129,20 @@ void Display::callLater(int frames, std::function<void()> step) {
 
 // -- menu
 
+// Opens the main menu. Called when the game starts, and when the player leaves the map.
 void Display::enterMenu() {
     Log::i("Display::switchScreen: MENU_SCREEN");
+
+    // If a dialog is open, close it.
     if (const Dialog::List queue = Dialog::queue(); !queue.empty() && queue.front()->onScreen()) {
         Log::i("Display::switchScreen: MENU_SCREEN hide dialog");
         queue.front()->hide();
     }
+
     // The menu does not need the quests. Only remember for the notifications whether there are new or finished quests.
     QuestManager::checkQuestsForLocalPush();
     QuestManager::releaseInstance();
+
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
     Root3dAsset::unloadRes_MAP(); // the large pictures of the map's locations
 
@@ -144,7 +158,8 @@ void Display::enterMenu() {
     // The menu is complete, so remove the map behind it, and let the loading screen disappear.
     hideMap();
     loadingPanel().hide();
-    // Load the map's texture atlas in advance, so that the map opens faster.
+
+    // Half a second later, load the map's pictures in advance, so that the map opens faster.
     rt::timers().afterMilliseconds(mapAtlasLoadDelay, this, [] { Root3dAsset::getAtlas(Root3dAsset::ATLAS_MAP); });
 }
 
@@ -165,10 +180,10 @@ void Display::initLayers() {
     FacebookPermissionManager::getInstance().checkStartPermission();
 }
 
-// Opens level 1 for a new player, directly from the menu.
+// Called when a new player presses "Play" in the menu. Opens level 1 directly, without the map.
 void Display::startFirstLevel() {
     // Store in the settings that this player has started to play.
-    const bool isGuest = PellSocApi::isNO();
+    const bool isGuest = PellSocApi::isNO(); // a guest is a player without a login
     const std::string playerId = isGuest ? "no" : PellSocApi::network_user_id();
     SharedManager::setSetting(SharedManager::KEY_COOKIES, playerId + "_firstRunComplete", true);
 
@@ -180,7 +195,10 @@ void Display::startFirstLevel() {
     putOnTop(loadingPanel());
     scene().add(Dialog::layer());
 
-    LevelInfoDialog::setLevelData(rt::Value::record({{"id", 1}})); // needed if the player loses and tries again
+    // Remember the level for the case that the player loses and tries again.
+    LevelInfoDialog::setLevelData(rt::Value::record({{"id", 1}}));
+
+    // Each level costs a life. Take this life, and then open the level, without any boosters ("amulets").
     LevelNavigation::spendLifeForLevel([] {
         rt::Value level = Game::getLevelById(1);
         level.set("id", 1);
@@ -190,25 +208,32 @@ void Display::startFirstLevel() {
 
 // -- map
 
-// Opens the map after a delay, and removes the menu or the level that was shown before.
+// Opens the map, and removes the menu or the level that was shown before. `delayFrames`: delay before the map appears, in units
+// of 1/30 s.
 void Display::enterMap(int delayFrames) {
     Log::i("Display::switchScreen: MAP_SCREEN");
+
+    // Prepare some data that has nothing to do with the change of screens.
     InAppPurchaseManger::getProducts();     // asks the store for the current prices, if it has not sent them yet
     QuestManager::resetFlagsForLocalPush(); // these flags for notifications about quests are only needed in the menu
     if (previousScreen_ == GAME_SCREEN) trackFrameRate();
 
-    // The loading screen covers the change of screens. showMap() starts a timer that lets the loading screen slide out.
+    // Show the map, now or after the delay. showMap() also lets the loading screen disappear a little later.
     if (delayFrames > 0)
         callLater(delayFrames, [this] { showMap(); });
     else
         showMap();
-    putOnTop(loadingPanel());
-    removeMenu();
-    hideMainGame();
 
+    // Remove the old screen. The loading screen covers this, so it must be in front of everything else.
+    putOnTop(loadingPanel());
+    removeMenu();   // does nothing if there is no menu
+    hideMainGame(); // removes the level, if there is one
+
+    // Stop the music of the level, and play the music of the map. The menu has the same music, so it is already playing there.
     SoundManager::stopSound(MSound::MUSIC_MAGAHARVESTER);
     SoundManager::stopSound(MSound::MUSIC_GAMEPLAY);
-    if (previousScreen_ != MENU_SCREEN) SoundManager::playMusic(MSound::MUSIC_LOBBY); // the menu already plays this music
+    if (previousScreen_ != MENU_SCREEN) SoundManager::playMusic(MSound::MUSIC_LOBBY);
+
     askWhichSaveToKeep(); // only if the server has a different save than this device
 }
 
@@ -244,23 +269,34 @@ void Display::showMap() {
 void Display::addMapToScene() {
     map_ = &Map::getInstance();
     Map::unlockMap(); // a locked map ignores taps, for example while the player's marker walks to the next level
+
+    // Put the map into the container that the player can zoom with two fingers. Show this container behind everything else.
     zoom_->prepare();
     zoom_->container()->add(map_->sharedPointer());
     scene().addAt(zoom_->container(), 0);
-    if (!map_->isInited) map_->init();
-    map_->initAvatars();
-    map_->onResize(Map::INSTANTLY);
-    map_->redrawTextures(); // creates the clouds again, which hideMap() has removed
+
+    // Fill the map with its content.
+    if (!map_->isInited) map_->init(); // creates the buttons of the levels; only necessary once
+    map_->initAvatars();               // creates the player's marker and the friends' pictures
+    map_->onResize(Map::INSTANTLY);    // adapts the map to the size of the screen
+    map_->redrawTextures();            // creates the clouds again, which hideMap() has removed
 }
 
+// Called when the player goes from the map to another screen. Removes the map from the screen, but keeps the object for the next
+// time.
 void Display::hideMap() {
-    if (!map_ || !map_->isInited) return;
+    if (!map_ || !map_->isInited) return; // the player has not opened the map yet
+
+    // Remove the map and its decorations.
     map_->unloadData();
     map_->removeFromParent();
     zoom_->container()->removeFromParent();
     MapAnimatorHF::deleteAllAnimation();
+
+    // Destroy the panel with the map's buttons.
     if (const auto panel = std::exchange(mapPanel_, nullptr)) panel->removeAndDispose();
-    Root3dAsset::unloadRes_MAP();
+
+    Root3dAsset::unloadRes_MAP(); // frees the memory of the map's large pictures
 }
 
 // Replaces the map by the next screen, which is created after `delayFrames`. After half of this time, the loading screen covers
@@ -273,32 +309,45 @@ void Display::replaceMapLater(int delayFrames, std::function<void()> createScree
         callLater(delayFrames / 2, [this] { hideMap(); });
 }
 
-// Updates the map. If a window or the spinner covers the map, waits until it has disappeared.
+// Called when something on the map has changed, for example because the player has reached a new level. Updates the map. If a
+// window or the spinner (a rotating wait symbol) covers the map, waits until it has disappeared.
 void Display::onUpdateMap() {
     map_ = &Map::getInstance();
     const bool isCovered = Dialog::hasAnyDialog() || isSpinnerShown();
     Log::add("updateMap: not covered by a window:", !isCovered);
+
+    // If the map is covered, call this function again when the cover has disappeared. If this call is already planned, on()
+    // changes nothing.
     constexpr const char* coverDisappeared = GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG;
     if (isCovered) {
-        // Call this function again when the cover has disappeared. If this call is already planned, on() changes nothing.
         GLOBAL_DISPATCHER().on(coverDisappeared, this, &Display::onUpdateMap);
         return;
     }
+
+    // Update the map.
     Log::add("updateMap: _map.isInited", map_->isInited);
     if (map_->isInited) map_->updateMap();
+
     // A newly loaded save can contain a won level whose results were never shown. Tell the player what they have unlocked.
     if (map_->isInited && isMap()) EndGameDialogManager::showMissedUnlocks();
-    GLOBAL_DISPATCHER().off(coverDisappeared, this, &Display::onUpdateMap); // the map is up to date, so no more calls are needed
+
+    // The map is up to date, so cancel the planned call.
+    GLOBAL_DISPATCHER().off(coverDisappeared, this, &Display::onUpdateMap);
 }
 
 // -- mini-game
 
+// Opens the minesweeper mini-game. Called by switchScreen() when the player has started this game on the map.
 void Display::enterMinesweeper(const ScreenParam& param) {
     Log::i("Display::switchScreen: GAME_MINESWEEPER");
-    putOnTop(loadingPanel());
-    const auto createMinesweeper = [callback = param.callback] { // the caller passes the function that creates the mini-game
+    putOnTop(loadingPanel()); // covers the change of screens
+
+    // The caller of switchScreen() passes the function that creates the mini-game.
+    const auto createMinesweeper = [callback = param.callback] {
         if (callback) callback();
     };
+
+    // Replace the map by the mini-game, after the delay or immediately.
     if (param.delayFrames > 0) return replaceMapLater(param.delayFrames, createMinesweeper);
     hideMap();
     createMinesweeper();
@@ -346,13 +395,19 @@ void Display::resize() {
     if (menu_) menu_->onResize();
 }
 
+// Called when a level has ended. Reports the result to the statistics services. `result` is one of the constants
+// BubbleMain::END_GAME_...
 void Display::trackEndOfLevel(int result) const {
+    // Find the number of the level.
     const auto gameState = game ? game->gameState : nullptr;
     const int level = gameState ? gameState->level : Main::player.level();
     const std::string number = std::to_string(level);
+
+    // The player has given up ("levelexit") or has lost.
     if (result == BubbleMain::END_GAME_SURRENDER) return statistics().trackEvent("levelexit/" + number);
     if (result != BubbleMain::END_GAME_WIN) return statistics().trackEvent("levellose/" + number);
 
+    // The player has won. Also report the number of the next level.
     AttributionTrackerData::track(AttributionTrackerData::levelUp);
     statistics().trackEvent("levelwin/" + number);
     statistics().trackEvent("LEVEL_UP", level + 1);

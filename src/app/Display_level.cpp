@@ -42,8 +42,8 @@ struct HiddenProgressView : LoadingProgressView {
     void setProgress(int) override {}
 };
 
-// Loads the large texture atlases before the level starts, so that the level does not stutter. Returns false if an atlas is
-// missing.
+// Called before a level starts. Loads the atlases that the level needs, so that the level does not stutter. An atlas is a large
+// picture that contains many small pictures. Returns false if an atlas is missing.
 bool loadAtlases() {
     bool areComplete = true;
     for (const char* name : {Root3dAsset::ATLAS_CRYSTALS_MAIN, Root3dAsset::ATLAS_SUPER_EFFECTS, Root3dAsset::ATLAS_ICONS,
@@ -54,20 +54,26 @@ bool loadAtlases() {
     return areComplete;
 }
 
-// Updates the assets, and then calls `onUpdated`.
+// Called if a level cannot start because an atlas is missing. Downloads the missing assets (the game's pictures), and then calls
+// `onUpdated`. `onUpdated` must not call updateAssets() again.
 void updateAssets(const std::function<void()>& onUpdated) {
     static HiddenProgressView progressView;
     static rt::Owner listener;
+
+    // Stop listening for an earlier update, which may not have finished.
     const auto stopListening = [] { AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, &listener); };
-    stopListening(); // an earlier update may not have finished
+    stopListening();
+
+    // When the new update has finished, call `onUpdated` once.
     AssetsLoader::dispatcher().on(AssetsLoader::ASSETS_LOADER_COMPLETE, &listener, [stopListening, onUpdated] {
         onUpdated();
         stopListening();
     });
+
     AssetsLoader::startUpdate(progressView);
 }
 
-// Returns the measurements of the screen that the layout of a level needs.
+// Returns the size of the screen in several units. LevelLayout calculates the position and size of the level from it.
 LevelLayout::Screen measureScreen() {
     return {.hasPortraitFormat = Dim::isPortrait(),
             .pixelWidth = Dim::pixelWidth,
@@ -78,13 +84,18 @@ LevelLayout::Screen measureScreen() {
             .pixelsPerUnit = Root3d::instance->scaleX()};
 }
 
-// Returns the measurements of the level that its layout needs. `frame`: the tiles behind the cells. `panel`: may be null
+// Returns the measurements of the level. LevelLayout calculates the position and size of the level from them. `frame`: the tiles
+// behind the cells. `panel`: the panel around the field, which shows the score; may be null
 LevelLayout::Level measureLevel(const BubbleMain& game, const rt::Sprite& frame, const GamePanel* panel) {
     LevelLayout::Level level{};
+
+    // Rows and columns at the edges of the field can be empty. LevelLayout needs their number to centre the visible cells.
     level.extraEmptyRowsAtTop = game.gameState->empty_row;     // empty rows at the top minus empty rows at the bottom
     level.extraEmptyColumnsAtLeft = game.gameState->empty_col; // empty columns at the left minus empty columns at the right
+
     level.frameWidth = frame.width();
     level.frameHeight = frame.height();
+
     // The score panel is above the field on a portrait screen, and to the left of the field on a landscape screen.
     const rt::DisplayObject* const scorePanel = panel ? panel->panelPoints.get() : nullptr;
     if (scorePanel) level.scorePanelPosition = Dim::isPortrait() ? scorePanel->y() : scorePanel->x();
@@ -104,55 +115,76 @@ void Display::startLoadingLevel() {
     scene().add(Dialog::layer());
 }
 
+// Called by switchScreen() when the player starts a level. Replaces the menu or the map by the level.
 void Display::enterGame(const ScreenParam& param) {
     Log::i("Display::switchScreen: GAME_SCREEN");
+
+    // Close the window that tells the player about a new version of the game, if it is open.
     if (UpdateDialogMobile::hasInstance()) {
         Log::e("Display::switchScreen: GAME_SCREEN hide dialog force");
         UpdateDialogMobile::hideForced();
     }
+
+    // Report the frame rate of the old screen. Until the level is shown, the statistics use the screen number LOADING_LEVEL.
     statistics().trackPrf("fps", TimeoutUtil::frameRate);
     statistics().screen = LOADING_LEVEL;
+
     InAppPurchaseManger::getProducts(); // asks the store for the current prices, if it has not sent them yet
 
-    // Behind the loading screen, replace the menu or the map by the level.
+    // Behind the loading screen, replace the menu or the map by the level. A delay gives the loading screen time to cover the
+    // map.
     scene().add(LevelLoadingPanel::getInstance().sharedPointer());
     removeMenu();
     Log::add("_param.timeout", param.delayFrames);
-    if (param.delayFrames > 0) { // gives the loading screen time to cover the map
+    if (param.delayFrames > 0) {
         replaceMapLater(param.delayFrames, [this, param] { loadGame(param); });
     } else {
         loadGame(param);
         hideMap();
     }
 
+    // Stop the music of the other screens. initGame() plays the music of the level.
     for (const char* music : {MSound::MUSIC_LOBBY, MSound::MUSIC_WIN, MSound::MUSIC_LOSE, MSound::MUSIC_LOSE_TO_BOSS})
         SoundManager::stopSound(music);
 }
 
-// Creates the level. If an atlas is missing, updates the assets first.
+// Called when the player starts a level. Loads the level's pictures, and then creates the level.
 void Display::loadGame(const ScreenParam& param) {
     const bool areAtlasesLoaded = loadAtlases();
     if (areAtlasesLoaded) return initGame(param);
+
+    // Some pictures are missing, so download them first. In the meantime, the player may go to another screen. Then do not create
+    // the level, but load the pictures anyway, because the next level needs them.
     updateAssets([this, param, previousCount = switchCount_] {
-        loadAtlases(); // even if the player has left, because the next level needs the same atlases
+        loadAtlases();
         const bool hasPlayerLeft = switchCount_ != previousCount;
         if (!hasPlayerLeft) initGame(param);
     });
 }
 
+// Called when the level's pictures are loaded. Creates the level behind the loading screen. One second later, showGame() lets the
+// level slide in.
 void Display::initGame(const ScreenParam& param) {
+    // Report the start of the level to the statistics services.
     const int number = param.level["id"].integer();
     Log::add("initGame!!!!!!!! Level", number);
     statistics().trackEvent("levelstart/" + std::to_string(number), Main::player.life);
     OrvoStatWrapper::trackMissionStarted(number);
+
     SoundManager::playMusic(MSound::MUSIC_GAMEPLAY);
     Root3dAsset::loadGameBitmapFont();
 
+    // Create the level with its field. The level does not use the value "timeout".
     game = rt::make<BubbleMain>(
         rt::Value::record({{"level", param.level}, {"amulets", param.amulets}, {"timeout", param.delayFrames}}));
+
+    // If bugs can appear in this level, load their pictures now, so that the level does not stutter later.
     const bool hasBugs = game->gameState->getSpawnManager() != nullptr;
-    if (hasBugs) Root3dAsset::getAtlas(Root3dAsset::ATLAS_BUG); // loads the atlas now, so that the level does not stutter
+    if (hasBugs) Root3dAsset::getAtlas(Root3dAsset::ATLAS_BUG);
+
+    // Create the panel around the field. This must come after the level, because the panel shows the level's data.
     gamePanel_ = rt::make<GamePanel>();
+
     // Add the parts of the screen from back to front.
     scene().add(gamePanel_);
     scene().add(game);
@@ -160,13 +192,18 @@ void Display::initGame(const ScreenParam& param) {
     scene().add(Dialog::layer());
     gamePanel_->reorgonizeSettings(); // moves the settings button in front of the level
 
+    // Calculate the final positions of the level and the panel. Then move both out of the screen, so that showGame() can slide
+    // them in.
     layOutLevel();
-    // Move the level and the panel out of the screen. showGame() slides them in.
     game->setY(game->y() - 1.5 * game->height());
     gamePanel_->setX(gamePanel_->x() - 1.5 * gamePanel_->width());
+
+    // Keep the loading screen in front of everything. Hide it after half a second, and show the level after one second.
     scene().add(LevelLoadingPanel::getInstance().sharedPointer());
     callLater(framesUntilLoadingPanelHides, [] { LevelLoadingPanel::getInstance().hide(); });
     callLater(framesUntilLevelShows, [this] { showGame(); });
+
+    // Report the start of the level to another statistics service, which only gets data about the first ten levels.
     constexpr int started = 0; // when the player has won the level, 1 is reported
     PellStatistics::trackFirstLevels(number, started);
 }
@@ -194,7 +231,9 @@ void Display::onGameShown() {
     game->canEscapeGame = true;
 }
 
+// Called when the player leaves or restarts a level. Destroys the level and the panel around its field, if a level is open.
 void Display::hideMainGame() {
+    // Destroy the panel. Its top layer is a separate object in front of the level, so destroy it too.
     if (const auto panel = std::exchange(gamePanel_, nullptr)) {
         panel->removeAndDispose();
         if (const auto topLayer = panel->topLayer) {
@@ -204,6 +243,8 @@ void Display::hideMainGame() {
             topLayer->removeAndDispose();
         }
     }
+
+    // Destroy the level, and free the memory of its pictures.
     if (const auto level = std::exchange(game, nullptr)) level->removeAndDispose();
     Root3dAsset::unloadRes_GAME();
 }
@@ -216,22 +257,30 @@ void Display::layOutLevel() {
     if (gamePanel_) gamePanel_->setPosition(0, 0);
 }
 
-// Adapts the level's position and size to the screen. The field must fit between the score panel and the boosters.
+// Called when a level opens, and when the size of the screen has changed. Adapts the level's position and size to the screen. The
+// field must fit between the score panel and the boosters.
 void Display::placeLevel() {
-    const rt::SpritePtr frame = BubbleFieldMask::returnFieldImage();
+    const rt::SpritePtr frame = BubbleFieldMask::returnFieldImage(); // the tiles behind the cells
     const bool isLevelCreated = game && game->gameState && frame;
     if (!isLevelCreated) return;
+
+    // Calculate the new position and size.
     Log::add("Dim.fitScale", Dim::fitScale);
     const LevelLayout layout = LevelLayout::of(measureScreen(), measureLevel(*game, *frame, gamePanel_.get()));
+
+    // Apply them to the level and the panel around the field.
     rt::clock().removeTweens(game.get()); // the level may still be sliding in
     game->setScale(layout.scale);
     game->setPosition(layout.x, layout.y);
     Log::add("[onResize] game.xy", layout.x, layout.y);
     if (gamePanel_) gamePanel_->setScale(layout.panelScale);
+
+    // Store two values for other functions.
     additionalScaleMob = layout.scale; // the tutorial needs this scale when it points at cells
     levelFinalY_ = layout.y;           // at its start, the level slides in from above and stops at this height
 
-    game->bgFieldMask->setPosition(0, 0); // the picture behind the level always covers the whole screen
+    // The picture behind the level always covers the whole screen. Draw it again if the size of the screen has changed.
+    game->bgFieldMask->setPosition(0, 0);
     game->redrawBubbleFieldMask();
 }
 

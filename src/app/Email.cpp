@@ -23,15 +23,19 @@ std::string encodedMailText(const std::string& text) {
     return rt::urlEncode(lines);
 }
 
-// Opens a new e-mail in the player's mail program. If the settings contain no address of the support team, the recipient stays
-// empty.
+// Opens a new e-mail to the support team in the player's mail program. The player can then send it. If the settings contain no
+// address of the support team, the recipient stays empty.
 void openSupportEmail(const std::string& subject, const std::string& body) {
+    // Each language has its own address.
     Log::add("[Email] Lang:", LangManager::language);
     const std::string address = Connection::REPORT_EMAILS_LIST[LangManager::language].text();
+
+    // Encode the address for a link, but keep the "@".
     const std::size_t at = address.find('@');
     std::string recipient;
-    if (at != std::string::npos) // encode everything except the "@"
-        recipient = rt::urlEncode(address.substr(0, at)) + "@" + rt::urlEncode(address.substr(at + 1));
+    if (at != std::string::npos) recipient = rt::urlEncode(address.substr(0, at)) + "@" + rt::urlEncode(address.substr(at + 1));
+
+    // A "mailto" link opens the mail program.
     rt::device().systemServices->openLink("mailto:" + recipient + "?subject=" + encodedMailText(subject) +
                                           "&body=" + encodedMailText(body));
 }
@@ -52,9 +56,15 @@ std::string lineIfNotEmpty(const std::string& title, const std::string& value) {
 
 } // namespace
 
+// Called when the player wants to write to the support team from the window for rating the game. Opens an e-mail that contains
+// `text`, and the ids of the player and the device.
 void Email::sendFeedback(const std::string& text) {
     Log::add("[Email] Send sendFeedback:");
+
+    // Without an internet connection, this call shows a message to the player.
     if (!NetworkChecker::getInstance().networkAvailable()) return;
+
+    // Write one line for each id that is known. A guest (a player without a login) has no id on a social network.
     const bool isGuest = PellSocApi::isNO();
     std::string body;
     if (!isGuest) body += lineIfNotEmpty("Soc UID: ", socialId());
@@ -62,9 +72,13 @@ void Email::sendFeedback(const std::string& text) {
     body += lineIfNotEmpty("Adv_id: ", Networking::adv_id);
     body += lineIfNotEmpty("Orvo_id: ", Networking::orvo_id);
     body += lineIfNotEmpty("ServiceID: ", gameServiceId());
+
+    // Add the device's model and the game's version.
     body += "Model: " + MobileDevicePropertiesUtil::model() + "\n";
     body += "Build: " + VersionGame::appVersionString() + "\n\n";
-    openSupportEmail("Из окна оценки игры", body + "\n" + text); // subject: "From the window for rating the game"
+
+    // Open the e-mail. The subject means "From the window for rating the game".
+    openSupportEmail("Из окна оценки игры", body + "\n" + text);
 }
 
 // The game can send its log files to the support team. Called when the log server has received them. Opens an e-mail to the

@@ -61,15 +61,21 @@ void HollyfenLauncher::loadingFinish() {
     fadeToGame();
 }
 
-// Replaces the startup screen with a screenshot of it, which then fades out.
+// Called when the game has loaded. The menu is already open behind the startup screen. Lets the startup screen fade out.
 void HollyfenLauncher::fadeToGame() {
+    // Take a screenshot of the startup screen. fadeInFromScreen() shows this picture in front of the menu and lets it fade out.
+    // Then it lets the player tap the menu.
     const bool canTakeScreenshot = Dim::pixelWidth <= maxScreenshotSize && Dim::pixelHeight <= maxScreenshotSize;
     if (canTakeScreenshot) {
         game_->fadeInFromScreen(rt::stage().snapshot(this));
     } else {
+        // The screen is too large for a screenshot. Use a tiny picture instead, because fadeInFromScreen() must still be called:
+        // without it, the player could not tap the menu.
         Log::add("[getScreenshot] Texture is too big", Dim::pixelWidth, Dim::pixelHeight);
-        game_->fadeInFromScreen(rt::Bitmap(1, 1)); // without a visible fade; enables the menu's touches as usual
+        game_->fadeInFromScreen(rt::Bitmap(1, 1));
     }
+
+    // The picture has replaced the startup screen, so destroy the startup screen.
     DimensionManager::dispatcher().off(DimensionManager::RESIZE, this);
     preloader_->destruct();
     preloader_ = nullptr;

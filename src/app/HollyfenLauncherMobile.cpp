@@ -45,8 +45,10 @@ constexpr double appStartTrackingDelay = 1000, finishRetryDelay = 100; // millis
 // Shortest and longest delay before damaged assets are downloaded again, in milliseconds.
 constexpr double firstRepairDelay = 1000, maxRepairDelay = 60'000;
 
-// Returns the names of the atlases, textures and fonts whose XML descriptions are loaded when the game starts.
+// Called when the game starts. Returns the names of all pictures and fonts that have an XML file. For example, the XML file of an
+// atlas describes where each small picture lies in the large picture.
 std::deque<std::string> xmlFilesToLoad() {
+    // The atlases.
     using R = Root3dAsset;
     std::deque<std::string> names{R::ATLAS_HELPER,
                                   R::ATLAS_BOSS,
@@ -64,9 +66,13 @@ std::deque<std::string> xmlFilesToLoad() {
                                   R::ATLAS_PARTICLES,
                                   R::ATLAS_MINESWEEPER,
                                   R::ATLAS_BUG};
+
+    // Each location of the map has a normal and a blurred picture, for example "map_loc1" and "map_loc1_blur".
     for (const char* ending : {"", "_blur"})
         for (int location = 1; location <= Root3dAsset::LOCATIONS_WITH_TEXTURES; ++location)
             names.push_back(R::TEXTURE_MAP_ + std::to_string(location) + ending);
+
+    // Other large pictures, and the fonts.
     for (const char* name : {R::TEXTURE_CLOUDS, R::MENU_LANDSCAPE, R::MENU_PORTRAIT, R::POPUP_BACK, R::BOSS_CELL_BACK,
                              R::WHEEL_BACK, R::EXTRA_VALUE_FONT, R::GRAY_FONT, R::MAP_FONT, R::MAP_WITE_FONT, R::BARREL_FONT})
         names.push_back(name);
@@ -104,13 +110,20 @@ void HollyfenLauncherMobile::onCreated() {
     APN::subscribe();
 }
 
+// Called when the startup screen has appeared. Starts to load the game.
 void HollyfenLauncherMobile::startGame() {
+    // Read the data files that are shipped with the game, such as the levels. Then show the player that the game is loading.
     loadEmbeddedAssets();
-    setProgress(/*percents=*/1); // shows the player that the game is loading
+    setProgress(/*percents=*/1);
+
+    // Later, the class Main sends these two events. After each step, the progress bar moves on. When the menu is ready,
+    // preloaderFinish() ends the start of the game.
     rt::stage().on(Main::PRELOADER_STEP, this, [this] { advanceProgressBar(progressPerMainStep); });
     rt::stage().on(Main::PRELOADER_END, this, &HollyfenLauncherMobile::preloaderFinish);
+
+    // Load everything else.
     startLoading();
-    SoundManager::loadPreferences();
+    SoundManager::loadPreferences(); // finds out whether the player has switched off the music or the sounds
     if (!rt::device().social->supported()) Log::add("[HollyfenLauncherMobile] There is no module for the social networks");
 }
 
@@ -142,22 +155,39 @@ void HollyfenLauncherMobile::loadEmbeddedAssets() {
     Res::mob_urls = rt::json::write(ServerConfig::settings());
 }
 
+// Called when the game starts. Checks and prepares the device. At the end, starts the update of the assets (the game's pictures).
+// After this update, preloadAssets() continues the start of the game.
 void HollyfenLauncherMobile::startLoading() {
-    isLoading_ = true;
-    SharedManager::init();
-    // If unwritableFolder() returns a folder, the game cannot start. Check this before the first save, because a failed save
-    // shows another alert, which says that the player can play.
+    isLoading_ = true;     // until the menu is visible
+    SharedManager::init(); // from now on, the settings can be saved
+
+    // If the game cannot write to one of its folders, show an alert and end the game. Check this before the first save, because a
+    // failed save shows a different alert, which says that the player can play.
     if (const std::string folder = AssetUpdate::unwritableFolder(); !folder.empty()) return alertAndExit(folder);
+
+    // Store now, and after each change, whether the game is in the foreground. The next run finds out from this whether the game
+    // has crashed.
     watchForegroundState();
+
+    // Ask the device for its advertising id.
     loadAdvertisingId();
+
+    // Find out whether the game runs on this device for the first time. In this case, no id is stored yet. Also store the time of
+    // the first start.
     const std::string uid = SharedManager::getSetting(SharedManager::KEY_UINFO, "uid").text();
     Main::isInstall = uid.empty() || uid == "-1";
     SharedManager::getOrSetSettingByDefaultVal(SharedManager::KEY_UINFO, "install_at", std::floor(rt::wallClock() * 1000));
+
+    // One second later, report the start of the game to a statistics service.
     rt::timers().afterMilliseconds(appStartTrackingDelay, this, [] {
         KontagentApiWrapperMobile::instance().trackAppStart(Main::isInstall, {});
         KontagentApiWrapperMobile::instance().trackEvent("main_menu/start_load_game");
     });
+
     updateAssets();
+
+    // The update can take long. Until the game has loaded, keep the screen on. If the player switches to another program,
+    // continue to load in the background.
     rt::app().keepScreenOn(true);
     rt::app().setRunsInBackground(true);
 }
@@ -173,12 +203,16 @@ void HollyfenLauncherMobile::watchForegroundState() {
     });
 }
 
+// Called when the game starts. Asks the device for its advertising id. The game calculates its own id of the device from it.
 void HollyfenLauncherMobile::loadAdvertisingId() {
+    // The id comes from the module for the device's game services. Some devices do not have this module.
     if (!OrvoGPGExtension::isSupported()) {
         MobileNetworkingManager::AD_ID.clear();
         return;
     }
     if (!OrvoGPGExtension::isInited()) OrvoGPGExtension::init();
+
+    // Ask for the id, and store it when it arrives.
     OrvoGPGExtension::addEventListener(OrvoGPGExtensionEvent::ADVERTISING_ID_LOADED, this,
                                        [](rt::Event& event) { MobileNetworkingManager::AD_ID = event.data.text(); });
     OrvoGPGExtension::loadAdvertisingID();
@@ -189,11 +223,18 @@ void HollyfenLauncherMobile::updateAssets() {
     AssetsLoader::startUpdate(*preloader_);
 }
 
+// Called when the update of the assets (the game's pictures) has finished. Loads the pictures that the game needs first. Then
+// creates the object of class Main, which continues the start of the game.
 void HollyfenLauncherMobile::preloadAssets() {
     AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, this, &HollyfenLauncherMobile::preloadAssets);
     preloader_->setProgressText(100); // the update of the assets is complete
-    // The download of the assets may have changed Dim::HD, because the pictures may be available in only one size.
+
+    // Choose the folder with large ("HD") or small ("SD") pictures. Do this after the update, because the update can change
+    // Dim::HD if only one size is available.
     Root3dAsset::postfixDir = Dim::HD ? "HD" : "SD";
+
+    // Load the XML files that describe the pictures, and then the first atlases (large pictures that contain many small
+    // pictures). After each file, the progress bar moves on by one percent.
     try {
         while (!xmlQueue.empty()) {
             Root3dAsset::XMLArray[xmlQueue.front()] = readDescriptor(xmlQueue.front());
@@ -211,25 +252,31 @@ void HollyfenLauncherMobile::preloadAssets() {
         return repairAssets(brokenFile, failure); // downloads all files again, and then calls preloadAssets() again
     }
     GameLoadingMonitor::reportEvent("open_atlass_complete");
+
     // These two events tell whether the game is in the foreground. From now on, the class Main handles them.
     rt::app().off(rt::App::ACTIVATE, this);
     rt::app().off(rt::App::DEACTIVATE, this);
+
+    // Create the object of class Main. It starts its work when it is added to the stage.
     game_ = rt::make<Main>();
     rt::stage().overlay().addAt(game_, 0);
 }
 
-// Called if an asset file is missing or damaged. Deletes the list of installed files, so that the next asset update downloads all
-// files again.
+// Called if an asset file (a picture of the game or its description) is missing or damaged. Downloads all asset files again.
 void HollyfenLauncherMobile::repairAssets(const std::string& brokenFile, const std::exception& failure) {
+    // Report the error.
     Log::e("[HollyfenLauncherMobile] preloadAssets ::", failure);
     KontagentApiWrapperMobile::instance().trackError("load_atlas_error", failure.what(), "");
+
+    // Delete the list of installed files. Without this list, the next update downloads all files.
     const bool exists = rt::storage().exists(AssetVersions::FILE_NAME);
     Log::add(exists ? "| Local version.xml is exist" : "| Local version.xml is't exist");
     if (exists) rt::storage().remove(AssetVersions::FILE_NAME);
     GameLoadingMonitor::reportEvent("error_open_atlas");
     preloader_->setProgressText(0);
 
-    // Double the delay after each failed attempt to repair the same file.
+    // Start the update after a delay: one second at first. If the same file is still broken after the update, the next delay is
+    // twice as long, but at most a minute.
     if (brokenFile != lastBrokenFile_) repairAttempts_ = 0;
     lastBrokenFile_ = brokenFile;
     const double delay = std::min(maxRepairDelay, firstRepairDelay * std::pow(2, repairAttempts_));
@@ -244,25 +291,39 @@ void HollyfenLauncherMobile::preloaderFinish() {
     rt::timers().afterMilliseconds(finishRetryDelay, this, [this] { preloaderFinish(); });
 }
 
+// Called when the menu is ready and the progress bar has reached 100 %. Ends the start of the game.
 void HollyfenLauncherMobile::finishStartup() {
+    // The progress bar is full, so stop listening for these events.
     rt::stage().off(Main::PRELOADER_STEP, this);
     rt::stage().off(Main::PRELOADER_END, this);
+
+    // Prepare two fonts, and the loading screen of the levels. This loading screen uses a text from the startup screen.
     Root3dAsset::loadBitmapFont();
     LevelLoadingPanel::getInstance().setLoadingTextField(preloader_->takeLoadingText());
+
+    // Report that the game has started.
     AttributionTrackerData::track(AttributionTrackerData::launch);
     GameLoadingMonitor::reportEvent("preload_finish");
+
+    // Let the startup screen disappear. This must come last, because it destroys the startup screen.
     loadingFinish();
 }
 
+// Called at the end of the start. Lets the startup screen fade out, so that the player sees the menu.
 void HollyfenLauncherMobile::loadingFinish() {
-    HollyfenLauncher::loadingFinish();
+    HollyfenLauncher::loadingFinish(); // lets the startup screen fade out
     isLoading_ = false;
     KontagentApiWrapperMobile::instance().trackEvent("main_menu/end_load_game");
+
+    // While the game was loading, the screen stayed on, and the game also ran in the background. End both now.
     rt::app().keepScreenOn(false);
     rt::app().setRunsInBackground(false);
+
+    // Tell the class Main that the startup screen has gone. Main then starts the remaining services, see Main::startMenu().
     Dispatchers::network().dispatch(NetworkEvent::PRELOADER_END);
-    // Main::onDeactivate() does not pause the game while it is loading. So if the game is in the background now, dispatch the
-    // event DEACTIVATE again.
+
+    // The player may have left the game while it was loading. Main::onDeactivate() does not pause the game during this time. So
+    // send the event DEACTIVATE again, to pause the game now.
     if (!rt::app().isInForeground()) rt::app().dispatch(rt::App::DEACTIVATE);
 }
 

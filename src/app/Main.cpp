@@ -88,16 +88,26 @@ Main::~Main() {
     if (lastMap) lastMap->dispose();
 }
 
+// Called when the launcher has loaded the first pictures and creates the object of class Main. Starts to listen for events that
+// concern the whole game.
 void Main::onCreated() {
     Log::add("[Main] Main :: Compiler constants :: debug:false");
     AttributionTrackerData::start();
+
+    // When the launcher adds this object to the stage, init() continues the start of the game.
     on(ADDED_TO_STAGE, this, &Main::init);
+
+    // LAUNCHED: the player has started the game, for example through a link. ACTIVATE: the player has returned to the game.
+    // DEACTIVATE: the player has left the game.
     rt::app().on(rt::App::LAUNCHED, this, &Main::onInvoke);
     rt::app().on(rt::App::ACTIVATE, this, &Main::onActivate);
     rt::app().on(rt::App::DEACTIVATE, this, &Main::onDeactivate);
+
+    // The player has tapped a notification.
     rt::device().notifications->on(rt::devices::Notifications::OPENED, this,
                                    [this](rt::Event& event) { onNotification(event.data); });
-    timeoutUtil_.init();
+
+    timeoutUtil_.init(); // from now on, functions can be called after a delay, see TimeoutUtil
     GameLoadingMonitor::reportEvent("created_main");
 }
 
@@ -110,21 +120,29 @@ void Main::init() {
     NetworkChecker::getInstance().startChecking(/*forced=*/true); // calls networkCheckerReady() soon, even without a connection
 }
 
-// Called when the connection was checked for the first time. Continues the start of the game, even without a connection.
+// Called when the internet connection was checked for the first time. Continues the start of the game, even without a connection.
 void Main::networkCheckerReady() {
     NetworkChecker::getInstance().off(NetworkChecker::STATUS, this, &Main::networkCheckerReady);
+
     const std::string system = rt::device().info->operatingSystem();
     Log::add("[Main] System ::", system, Dim::pixelWidth, "x", Dim::pixelHeight, "dpi", Dim::DPI);
-    rt::app().on(rt::App::KEY, this, &Main::onKeys);
-    if (rt::app().isInForeground()) onActivate(); // the event App::ACTIVATE was dispatched before Main existed
 
+    // Listen for the keys "back" and "menu". If the game is in the foreground, call onActivate() now, because the event ACTIVATE
+    // was sent before this object existed.
+    rt::app().on(rt::App::KEY, this, &Main::onKeys);
+    if (rt::app().isInForeground()) onActivate();
+
+    // Prepare the animated figures, the spelling of Russian names, and the notifications. iOS 4 and 5 get no notifications.
     SkelObject::init();
     Translit::init();
     isIOS5 = isOldIos(system);
-    if (!isIOS5) CorvidCoreMobile::instance().init(); // iOS 4 and 5 get no local notifications
+    if (!isIOS5) CorvidCoreMobile::instance().init();
 
+    // Read the start parameters from the command line. Create the panels that several screens share.
     launchParams_ = startParameters();
     createSharedPanels();
+
+    // Connect to the player's social network. When this is done, loadLanguage() continues the start.
     initSocialNetwork();
 }
 
@@ -141,11 +159,18 @@ void Main::initSocialNetwork() {
     PellSocApi::init(launchParams_);
 }
 
+// Called during the start of the game, when the player's profile and friends have loaded. Loads the game's texts in the player's
+// language. Then logIn() continues the start.
 void Main::loadLanguage() {
     Track::app_inited();
     PellSocApi::GLOBAL_DISPATCHER().off(NetworkEvent::INIT_OK, this, &Main::loadLanguage);
-    notifyLauncher(PRELOADER_STEP);
+    notifyLauncher(PRELOADER_STEP); // moves the progress bar on
+
+    // LANG_READY means that the texts are loaded. Listen for it first, because load() can send it immediately.
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::LANG_READY, this, &Main::logIn);
+
+    // Use the language that is stored in the settings. At the first start, there is none. Then use the device's language, or
+    // English if the game does not have the device's language.
     const std::string deviceLanguage = rt::device().info->language();
     const std::string defaultLanguage = LangManager::isValidLang(deviceLanguage) ? deviceLanguage : LangManager::EN;
     const rt::Value storedLanguage =
@@ -161,62 +186,92 @@ void Main::logIn() {
     Connection::auth();
 }
 
+// Called when the player's progress has loaded. Opens the menu behind the startup screen.
 void Main::initGui() {
     Track::app_authed();
     Connection::GLOBAL_DISPATCHER().off(NetworkEvent::AUTH_OK, this, &Main::initGui);
-    notifyLauncher(PRELOADER_STEP);
+    notifyLauncher(PRELOADER_STEP); // moves the progress bar on
     Log::add("Main::initGui");
-    Display::getInstance().initSplash();
+
+    Display::getInstance().initSplash(); // opens the menu
+
+    // Adapt the game to the size of the screen, now and whenever this size changes.
     DimensionManager::dispatcher().on(DimensionManager::RESIZE, this, &Main::onResize);
     onResize();
+
+    // Tell the launcher that the menu is ready. The launcher removes the startup screen, and then sends the event
+    // NetworkEvent::PRELOADER_END, which calls startMenu().
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::PRELOADER_END, this, &Main::startMenu);
-    notifyLauncher(PRELOADER_END); // the launcher removes the startup screen, and then dispatches NetworkEvent::PRELOADER_END
+    notifyLauncher(PRELOADER_END);
 }
 
-// Called when the startup screen has disappeared. The menu is already open. Starts the remaining services and restores the
-// player's last login.
+// Called when the startup screen has disappeared and the player sees the menu. This is the last step of the start.
 void Main::startMenu() {
     Connection::GLOBAL_DISPATCHER().off(NetworkEvent::PRELOADER_END, this, &Main::startMenu);
     map = &Map::getInstance(); // creates the map, but does not show it yet
     Track::app_complete();
-    MobileNetworkingManager::init();
-    AskFriendsManager::init();
+
+    // Start the remaining services.
+    MobileNetworkingManager::init(); // statistics, server addresses and the device's game services
+    AskFriendsManager::init();       // remembers on which levels the player has asked friends for help
     KontagentApiWrapperMobile::instance().api.trackPageRequest(PellSocApi::KT_network_user_id());
+
+    // If the player was logged in to a social network when the game was closed, log them in again.
     MobileNetworkingManager::tryToRestoreLastSession();
 }
 
 // -- state
 
-// Called when new data about the player has arrived. First updates `player`, and then the screen.
+// Called when new data about the player has arrived, for example from the game server. First updates `player`, and then the
+// screen.
 void Main::update_user(rt::Event& event) {
-    rt::Value user = event.data.copy(); // the original belongs to the event's sender and must not change
+    // Copy the data, because the original belongs to the event's sender and must not change.
+    rt::Value user = event.data.copy();
+
+    // Update `player`. The server may know more levels than this version of the game, so limit the player's level first.
     const int previousLevel = player.level();
     if (user["level"].integer() > MAX_LVL_AVAILABLE) user.set("level", MAX_LVL_AVAILABLE);
     player.updateFromObject(user);
+
     // Correct two values that updateFromObject() has copied from `user`:
     // - The number of lives can be too low, because the server learns later that the player has won a life back.
     // - All players get the same game, so the test group is always the same.
     if (user.has("life")) Map::updateLivesFromSave();
     player.ab_test = User::TEST_GROUP_DEFAULT;
+
+    // The player's profile on the social network also contains the level.
     if (PellSocApi::socApiUser()) PellSocApi::socApiUser()->level = player.level();
 
-    const bool hasLevelChanged = previousLevel != 0 && previousLevel != player.level(); // 0: the player's data was not loaded yet
+    // If the player has reached a new level, update the map. The previous level is 0 if the player's data was not loaded yet.
+    const bool hasLevelChanged = previousLevel != 0 && previousLevel != player.level();
     if (hasLevelChanged && Display::isMap()) Display::dispEvent(GuiEvent::UPDATE_MAP, rt::Value::record({{"updateMap", true}}));
+
+    // Update everything else that shows the player's data, for example the number of lives.
     Display::dispEvent(GuiEvent::UI_UPDATE_USER);
 }
 
-// Called when the player has logged in to a social network or logged out.
+// Called when the player has logged in to a social network or logged out. Loads the player's progress, and shows the right player
+// and friends.
 void Main::updateGameState() {
-    const bool isGuest = PellSocApi::isNO(), hasMap = map && map->isInited;
-    if (hasMap) map->loadMe(/*fromStore=*/isGuest); // loads the player's photo
-    Connection::auth();                             // loads the player's progress
-    Display::getInstance().updateSocNetworkPanelState();
+    const bool isGuest = PellSocApi::isNO(), hasMap = map && map->isInited; // a guest is a player without a login
+
+    // Load the player's photo for the map. A guest gets the photo that is stored on this device.
+    if (hasMap) map->loadMe(/*fromStore=*/isGuest);
+
+    // Load the player's progress from the game server. A guest's progress is stored on this device.
+    Connection::auth();
+
+    Display::getInstance().updateSocNetworkPanelState(); // updates the login buttons
+
+    // Show the friends on the map. If the player has not opened the map yet, the map shows them when it is created.
     if (hasMap) {
         map->onFriendsLoaded();
         Display::dispEvent(GuiEvent::UPDATE_MAP);
     } else {
         isNeedLoadFriendsOnMap = true;
     }
+
+    // The map's panel has a login button, which is only visible for guests.
     if (auto* const panel = dynamic_cast<MainPanelMobile*>(MainPanel::instance)) panel->updateSocNetworkPanel();
 }
 
@@ -229,8 +284,11 @@ const rt::Value& Main::getTopScoresByLevel(int level) const {
 void Main::setTopScoresByLevel(int level, rt::Value list) { topScores_[level] = std::move(list); }
 void Main::fadeInFromScreen(const rt::Bitmap& picture) { Root3dAsset::fadeInFromScreen(picture); }
 
+// Called when the player sends a report to the support team. Returns a long text that describes the state of the current level.
 std::string Main::getApplicationDump() const {
-    if (!Display::isGame()) return "NO GAME DUMP";
+    if (!Display::isGame()) return "NO GAME DUMP"; // no level is open
+
+    // The text consists of a title, the state of the level, the state of its field, and the running animations.
     const std::string line(58, '*');
     const BubbleMain* const level = BubbleMain::getInstance();
     const BubbleField* const field = level ? level->field() : nullptr;
@@ -240,13 +298,20 @@ std::string Main::getApplicationDump() const {
 
 // -- links and notifications
 
+// Called when the player starts the game, and when they start it again while it is running, for example through a link.
+// `event.data` is the list of command-line arguments.
 void Main::onInvoke(rt::Event& event) {
     logInvocation(event.data, "standard");
+
+    // Find a link in the arguments. Each argument is either a link or a start parameter such as "network=vkm".
     const auto& arguments = event.data.items();
     const auto isLink = [](const rt::Value& argument) { return !isStartParameter(argument.text()); };
     const auto link = std::ranges::find_if(arguments, isLink);
     if (link == arguments.end()) return;
-    Connection::invokeArguments = link->text(); // an advertising link can contain the code of a reward
+
+    // Store the link. An advertising link can contain the code of a reward for the player.
+    Connection::invokeArguments = link->text();
+
     // Soon after its start, the game checks by itself whether there is such a link. If it has already done so, check again now.
     const bool hasCheckedLink = Connection::IsSendAdLinkDataComplte;
     if (hasCheckedLink) {

@@ -35,21 +35,28 @@ struct PushListener : rt::Owner {
     }
 };
 
-// Returns the data about the player that our servers get together with the push token.
+// Returns the player's data for the server that sends push notifications. This server has chosen the names of the members.
 Value playerInfo() {
-    const bool isGuest = PellSocApi::isNO();
+    const bool isGuest = PellSocApi::isNO(); // a guest is a player without a login
     Value player = Value::record();
+
+    // Add the ids, the language and the time zone of the device.
     Connection::setIDs(player);
     player.set("ln", LangManager::getLanguageOfPriority());
     player.set("isint", 1); // the same fixed value as in the requests to the save server
     player.set("tz", int(std::floor(-rt::timeZoneMinutes() / 60.0 + 0.5))); // UTC minus local time, in full hours
+
+    // Add the player's social network, their id there, and their level.
     player.set("snname", PellSocApi::network());
     player.set("uid", isGuest ? "1" : PellSocApi::network_user_id());
     player.set("l", Main::player.level());
     player.set("device", "android");
+
+    // Add the player's name from the device's game services, if the player has signed in there.
     if (const auto& services = MobileNetworkingManager::gameService; services && services->authenticated)
         player.set("name", services->playerName);
-    // If the player's profile on the social network has loaded, add data from the profile.
+
+    // If the player's profile on the social network has loaded, add data from the profile. Its name replaces the name above.
     if (const auto& profile = Main::player.socData; !isGuest && profile && !profile->first_name.empty()) {
         player.set("name", profile->first_name);
         player.set("sex", profile->sex);
@@ -60,31 +67,42 @@ Value playerInfo() {
 
 } // namespace
 
-// Asks the device for a push token, unless the game already has one. When the token arrives, PushListener::onToken() sends it to
-// our servers.
+// Asks the device for a push token. Our servers need this token to send notifications to the device.
 //
-// `onDone`: called when the game next sends the player's data to our servers. This also happens without a new token, for example
-// after a login.
+// `onDone` is not called when this function is done. It is called once, when the game next sends the player's data with
+// sendPushToken().
 void APN::subscribe(std::function<void()> onDone) {
-    onNextSend = std::move(onDone);
+    onNextSend = std::move(onDone); // sendPushToken() calls this function
+
+    // Do nothing more if the game already has a token, or if the device has no push notifications.
     PushNotifications& push = *rt::device().pushNotifications;
     const bool hasToken = !token.empty();
     if (hasToken || !push.supported()) return;
+
+    // Listen for the device's answer, and for taps on notifications. When the token arrives, onToken() sends it to our servers.
     static PushListener listener; // a second call of subscribe() does not add these functions again
     push.on(PushNotifications::TOKEN, &listener, &PushListener::onToken);
     push.on(PushNotifications::REFUSED, &listener, &PushListener::onRefused);
     push.on(PushNotifications::OPENED, &listener, &PushListener::onNotificationOpened);
+
+    // Ask for the token.
     push.requestToken(collectors::analyticsSettings()["push_sender"].text());
 }
 
-// Sends the player's data to our servers, together with the push token if the device has already delivered it.
+// Sends the player's data to the server that sends push notifications. Called when the device's push token has arrived, and after
+// a login. The token identifies the device.
 void APN::sendPushToken() {
     if (Connection::PUSH_TOKEN_URL.empty()) return; // when the game has loaded this address, it calls this function again
+
+    // The caller of subscribe() may have passed a function. Call it now, and forget it, because it must be called only once.
     if (const auto onSend = std::exchange(onNextSend, {})) onSend();
+
+    // Send the player's data, and the token if it has already arrived.
     Value fields = playerInfo();
     if (!token.empty()) fields.set("token", token);
     rt::http().send(collectors::createRequest(Connection::PUSH_TOKEN_URL, fields), rt::permanentOwner(),
                     [sent = token](const rt::HttpResult& result) {
+                        // The server has answered, or the request has failed. Remember whether the server has the token.
                         if (!result.ok) {
                             Log::w("[APN] sendPushToken :: failed with", result.status);
                             isTokenOnServer = false;

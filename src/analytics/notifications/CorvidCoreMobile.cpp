@@ -82,26 +82,35 @@ CorvidCoreMobile& CorvidCoreMobile::instance() {
     return planner;
 }
 
+// Called when the game starts. Prepares the reminders: notifications that the device shows after the player has left the game.
 void CorvidCoreMobile::init() {
     if (inited_) return;
     inited_ = true;
+
+    // The player is back, so cancel the reminders from the last run. Then listen for taps on notifications. Catch all exceptions,
+    // because the game must start even without notifications.
     try {
         rt::devices::Notifications& module = *rt::device().notifications;
         if (module.supported()) {
             module.cancelAll();
             module.on(rt::devices::Notifications::OPENED, this, &CorvidCoreMobile::onNotificationOpened);
-            enabled_ = true;
+            enabled_ = true; // allows initAFKLocalPushes() to plan reminders
         } else {
             Log::i("[CorvidCoreMobile] init :: This device shows no notifications");
         }
-    } catch (const std::exception& failure) { // the game must start even without notifications
+    } catch (const std::exception& failure) {
         Log::e("[CorvidCoreMobile] init ::", failure);
     }
+
+    // Ask the server which notifications are allowed.
     if (NetworkChecker::isOnline()) loadConfig();
 }
 
+// Called when the game starts. Asks the server which notifications are allowed. Without an answer, all notifications are allowed.
 void CorvidCoreMobile::loadConfig() {
-    if (serverConfig_.exists() || Connection::LOCALPUSH_URL.empty()) return;
+    if (serverConfig_.exists() || Connection::LOCALPUSH_URL.empty()) return; // already loaded, or no server is set
+
+    // When the answer arrives, store it. localPush() checks it before it plans a notification.
     rt::http().get(Connection::LOCALPUSH_URL, this, [this](const rt::HttpResult& result) {
         if (const auto list = result.ok ? rt::json::parse(result.body) : std::nullopt)
             serverConfig_ = *list;
@@ -120,44 +129,62 @@ void CorvidCoreMobile::cancelAFKLocalPushes() {
     if (enabled_) rt::device().notifications->cancelAll();
 }
 
+// Called when the player leaves the game. Plans the notifications that remind the player to come back. "AFK" means "away from
+// keyboard".
 void CorvidCoreMobile::initAFKLocalPushes() {
+    // Stop if the device shows no notifications, or if the player has switched them off.
     const AllowedNotifications allowed = AllowedNotifications::fromSettings();
     if (!enabled_ || !allowed.any) return;
+
+    // Plan a notification for the moment when all lives have refilled. Example: two lives are missing, and the next life comes in
+    // 10 minutes. Each further life takes 25 minutes, so all lives have refilled in 35 minutes. This notification may also appear
+    // at night.
     const User& player = Main::player;
     const int missingLives = player.max_life - player.life;
-    // The notification about full lives does not use the ReminderPlan, so it may also appear at night.
     if (allowed.lives && missingLives > 0)
         localPush(LOCALPUSH_LIFES, (missingLives - 1) * User::DEFAULT_LIFE_REFILL_TIME + player.timeLeftForNewLife());
 
+    // Collect all other reminders in a plan. The plan makes sure that no reminder appears at night, and that there are some hours
+    // between two reminders.
     ReminderPlan plan;
     addDaytimeReminder(plan, LOCALPUSH_3DAYS, 3 * Timestamp::DAY);
     addDaytimeReminder(plan, LOCALPUSH_7DAYS, 7 * Timestamp::DAY);
     if (allowed.wheel) planWheelReminder(plan);
     if (allowed.quests) planQuestReminders(plan);
     if (allowed.purchases) planPurchaseReminders(plan);
+
+    // Pass the planned reminders to the device, which shows them at the right time.
     for (const auto& [id, seconds] : plan.reminders()) localPush(id, seconds);
 }
 
+// Plans a reminder to spin the wheel of fortune, on which the player can win prizes. The player gets one free spin each day.
 void CorvidCoreMobile::planWheelReminder(ReminderPlan& plan) const {
-    if (!WheelOfFortuneManager::canShow()) return;
+    if (!WheelOfFortuneManager::canShow()) return; // the player cannot use the wheel yet
+
     if (const std::optional<std::int64_t> secondsSinceFreeSpin = findSecondsSinceFreeSpin()) {
-        // The player gets a free spin each day. Remind them when the next one is available, but not at night.
+        // Remind the player when the next free spin is available. If this is at night, remind them in the morning.
         const std::int64_t secondsUntilFreeSpin = std::max<std::int64_t>(0, Timestamp::DAY - *secondsSinceFreeSpin);
         addDaytimeReminder(plan, LOCALPUSH_LAST_WHEEL_TURN_TIME, secondsUntilFreeSpin);
     } else {
-        // The player has never used a free spin. Remind them in 24 hours, or not at all if this is at night.
+        // The player has never used a free spin. Remind them in 24 hours. If this is at night, the plan drops the reminder.
         plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY);
     }
 }
 
+// Plans reminders about quests. A quest is a task for which the player gets a reward. There is one reminder for new quests, and
+// one for finished quests.
 void CorvidCoreMobile::planQuestReminders(ReminderPlan& plan) const {
-    // In the main menu, use the state of the quests that was stored when the player left the map.
+    // In the main menu, the quests are not loaded. Use the two flags that were stored when the player left the map.
     bool isNew = QuestManager::isQuestNew, isDone = QuestManager::isQuestDone;
+
+    // On all other screens, check the quests themselves.
     if (QuestManager::hasInstance() && !Display::isMenu()) {
         const QuestManager& quests = QuestManager::instance();
         isNew = quests.hasQuestState(QuestItem::STATE_NEW);
         isDone = quests.hasQuestState(QuestItem::STATE_DONE) || quests.hasQuestState(QuestItem::STATE_REWARD);
     }
+
+    // Remind the player three hours after they have left the game, but not at night.
     if (isNew) addDaytimeReminder(plan, LOCALPUSH_QUEST_NEW, shortReminderDelay);
     if (isDone) addDaytimeReminder(plan, LOCALPUSH_QUEST_DONE, shortReminderDelay);
 }

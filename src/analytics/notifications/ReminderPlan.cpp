@@ -22,8 +22,10 @@ std::int64_t ReminderPlan::toLocalTime(std::int64_t seconds) const { return crea
 // Adds hours to a time, as the player's clock shows it: 23:15 plus ten hours is always 9:15, even if summer time begins or ends
 // during the night. Both times are in seconds since the creation of this plan.
 std::int64_t ReminderPlan::addClockHours(std::int64_t seconds, int hours) const {
-    const std::int64_t laterTime = seconds + hours * Timestamp::HOUR;
-    // When summer time begins, the clock skips an hour. So it shows 9:15 an hour earlier than usual.
+    const std::int64_t laterTime = seconds + hours * Timestamp::HOUR; // correct on all normal days
+
+    // When summer time begins, the clock skips an hour. It then shows 9:15 after only nine hours, so subtract the skipped hour.
+    // When summer time ends, `skippedSeconds` is negative, so the result is an hour later.
     const std::int64_t skippedSeconds = timeZoneOffset(laterTime) - timeZoneOffset(seconds);
     return laterTime - skippedSeconds;
 }
@@ -42,14 +44,21 @@ void ReminderPlan::add(int id, std::int64_t seconds) {
     remindersByDay_[toLocalTime(seconds) / Timestamp::DAY].emplace(seconds, id);
 }
 
+// Returns the planned reminders. On the same day, there are at least three hours between two reminders. A reminder that would
+// therefore appear at night is dropped.
 std::vector<ReminderPlan::Reminder> ReminderPlan::reminders() const {
     std::vector<Reminder> all;
     for (const auto& [day, remindersOfDay] : remindersByDay_) { // the reminders of a day are sorted by time
-        std::int64_t earliest = remindersOfDay.begin()->first;
+        std::int64_t earliest = remindersOfDay.begin()->first;  // the next reminder must not appear before this time
         for (const auto& [plannedSeconds, id] : remindersOfDay) {
+            // If the reminder is too close to the previous one, show it later.
             const std::int64_t seconds = std::max(plannedSeconds, earliest);
+
+            // If it is night by then, drop this reminder and all later ones of this day. timeTrim() changes only times at night.
             const bool isAtNight = timeTrim(seconds) != seconds;
-            if (isAtNight) break; // drops this reminder and all later ones of this day
+            if (isAtNight) break;
+
+            // Keep the reminder. The next one can appear three hours later.
             all.push_back({id, seconds});
             earliest = seconds + INTERVAL * Timestamp::HOUR;
         }
