@@ -40,11 +40,12 @@ constexpr double keyLockTime = 750; // after a key press, further key presses ar
 void doNothing() {}
 bool isSliding(const Dialog* window) { return window && (window->isSlidingIn() || window->isSlidingOut()); }
 
+// Called when the player presses the back key in a level. Opens a dialog that asks whether to quit the level.
 void askToLeaveLevel() {
     BubbleMain* const level = Display::getInstance().game.get();
-    if (!level || !level->canEscapeGame) return;
-    if (isSliding(QuitLevelDialog::existingInstance())) return;
-    level->setPaused(true); // also opens a dialog that asks whether to quit the level
+    if (!level || !level->canEscapeGame) return;                // the level has not completely appeared yet, or has already ended
+    if (isSliding(QuitLevelDialog::existingInstance())) return; // the dialog is just opening or closing
+    level->setPaused(true);                                     // also opens the dialog
 }
 
 void leaveMap() {
@@ -61,10 +62,15 @@ bool isTutorialShown() { return HelperHF::onScreen || HelperHF::onScreenSessionH
 
 bool isBoosterSelected() { return GamePanel::instance && GamePanel::instance->boosterIslelected; }
 
-// Closes the current window, or the topmost pop-up if there is no window. At least one of them must exist.
+// Called when the player presses the back key while a window is open. Closes this window. If there is no window, closes the
+// topmost pop-up, which is a small window.
 void closeWindow() {
+    // Normal windows appear one after the other, and the first window in the queue is on the screen. Pop-ups are never in the
+    // queue.
     if (Dialog::queue().empty()) return Dialog::topmostPopup()->onBack();
     const auto window = Dialog::queue().front(); // copy the pointer, because onBack() may remove the window from the queue
+
+    // When a window has closed, the next window appears half a second later. Until then, there is nothing to close.
     const bool isVisible = window->currentState() != Dialog::WAITING;
     if (isVisible) window->onBack();
 }
@@ -112,12 +118,18 @@ constexpr BackKeyRule backKeyRules[] = {
 
 } // namespace
 
+// Called when the player presses the back key or the menu key of the device.
 void Main::onKeys(rt::KeyEvent& event) {
-    event.handled = true; // otherwise, a mobile operating system would close the game
-    event.stopImmediately();
+    // Tell the system that the game handles this key. Otherwise, a mobile operating system would close the game.
+    event.handled = true;
+    event.stopImmediately(); // no other listener gets this key
+
+    // Ignore the key if the player has pressed another key less than 0.75 seconds ago.
     const double sinceLastKey = rt::gameMilliseconds() - lastTimeKeyDown_;
     if (sinceLastKey < keyLockTime) return;
     lastTimeKeyDown_ = rt::gameMilliseconds();
+
+    // React to the key.
     if (event.name == "back") onBackKey();
     if (event.name == "menu") onMenuKey();
 }
@@ -130,10 +142,14 @@ void Main::onBackKey() {
     }
 }
 
+// Called when the player presses the menu key. Opens the settings panel, or closes the panel if it is open.
 void Main::onMenuKey() {
+    // Do nothing if there is no panel, if the panel is just opening or closing, or if the loading screen covers the game.
     if (!settingsPanelInstance || settingsPanelInstance->isSliding || LevelLoadingPanel::onScreen) return;
+
     // Do not open the settings panel behind a window or behind the tutorial. If a booster is selected, do not cover its button.
     if (Dialog::isAnyOpenOrQueued() || isTutorialShown() || isBoosterSelected()) return;
+
     if (settingsPanelInstance->panelShown)
         settingsPanelInstance->hide();
     else

@@ -73,11 +73,13 @@ rt::Rect screenSizeAtScale(double scale) { return {0, 0, Dim::pixelWidth / scale
 
 } // namespace
 
-// Returns true if the last run has crashed. While the game is in the foreground, the stored setting "activated" is "1". When the
-// game goes to the background or ends normally, the setting becomes "0".
+// Returns true if the last run of the game has crashed. The stored setting "activated" is "1" while the game is in the
+// foreground. It becomes "0" when the game goes to the background or ends normally. So if it is still "1" at the next start, the
+// game has crashed.
 bool Main::checkActivatedFlagInSO() {
+    // Read the setting only once, because the current run soon overwrites it. Later calls return the same result.
     const bool isFirstCall = !hasLastRunCrashed_.has_value();
-    if (isFirstCall) { // later, the setting describes the current run
+    if (isFirstCall) {
         const std::string activated = SharedManager::getSetting(SharedManager::KEY_COOKIES, ACTIVATED_KEY).text("0");
         hasLastRunCrashed_ = activated == "1";
     }
@@ -92,16 +94,20 @@ void Main::storeForegroundState(bool isInForeground) {
     SharedManager::flushData();
 }
 
-// Called when the game has left the foreground. If the game is still loading, it continues in the background. When it has loaded,
-// HollyfenLauncherMobile dispatches the event again.
+// Called when the player leaves the game, for example by switching to another program. Pauses the game and saves the progress.
 void Main::onDeactivate() {
-    storeForegroundState(false);
+    storeForegroundState(false); // if the system ends the game now, this is not a crash
+
+    // If the game is still loading, it continues in the background. When it has loaded, HollyfenLauncherMobile calls this
+    // function again through the event DEACTIVATE.
     const bool isLoading = HollyfenLauncherMobile::isLoading();
     Log::add("[Main] onDeactivate :: Start ==============> isLoading =", isLoading);
     if (isLoading)
         rt::app().keepScreenOn(true); // so that the device does not go to sleep before the game has loaded
     else
-        goToBackground();
+        goToBackground(); // pauses the game and saves the progress
+
+    // Write the log to the disk now, because the system may close the game at any time.
     Log::add("[Main] onDeactivate :: End");
     Log::writeBufferToFile();
 }
@@ -133,20 +139,25 @@ void Main::goToBackground() {
     Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::SAVE_PROGRESS));
 }
 
+// Called when the player returns to the game, and once while the game starts.
 void Main::onActivate() {
+    // Remember that the game is in the foreground. If it crashes, the next run can detect this.
     const bool hasLastRunCrashed = checkActivatedFlagInSO();
     storeForegroundState(true);
+
     Log::add("[Main] onActivate :: Start, the last run ended in the foreground:", hasLastRunCrashed);
+
+    // Continue the game. This is not necessary while the game is loading, because loading does not stop in the background.
     if (!HollyfenLauncherMobile::isLoading()) {
         // Use two separate blocks, because the display engine must restart even if returnToForeground() fails. Otherwise, the
         // screen would stay black.
         try {
-            returnToForeground();
+            returnToForeground(); // updates the player's lives
         } catch (const std::exception& failure) {
             Log::e("[Main] onActivate :: ERROR TRY #1:", failure);
         }
         try {
-            restartEngine();
+            restartEngine(); // starts the drawing and the sound again
         } catch (const std::exception& failure) {
             Log::e("[Main] onActivate :: ERROR TRY #2:", failure);
         }
@@ -154,15 +165,26 @@ void Main::onActivate() {
     Log::add("[Main] onActivate :: End");
 }
 
+// Called when the player returns to the game. Updates everything that has changed while the game was in the background, above all
+// the player's lives.
 void Main::returnToForeground() {
+    // Cancel the notifications that remind the player of the game, because the player is back.
     CorvidCoreMobile::instance().cancelAFKLocalPushes();
+
+    // Report changes of the internet connection again.
     NetworkChecker::getInstance().activateHandler();
+
+    // Give the player the lives that have refilled in the meantime.
     const bool wasInBackground = timeDeactivate_ > 0; // false if the game has just started
     const std::int64_t secondsAway = wasInBackground ? std::llround(rt::gameMilliseconds() - timeDeactivate_) / 1000 : 0;
     timeDeactivate_ = 0;
     updateLives(secondsAway);
-    Display::dispEvent(GuiEvent::UI_UPDATE_USER); // otherwise, the old number of lives would stay visible for a second
+    Display::dispEvent(GuiEvent::UI_UPDATE_USER); // shows the new number of lives immediately
+
+    // From now on, the rest of the game knows that it is in the foreground.
     DEACTIVATED = false;
+
+    // Send the frame rate to the statistics.
     KontagentApiWrapperMobile::instance().trackPrf("fps", TimeoutUtil::frameRate);
 }
 
@@ -187,22 +209,29 @@ void Main::updateLives(std::int64_t secondsAway) {
     if (isGuest && NetworkChecker::isOnline()) Connection::sendSaveToMobServer();
 }
 
+// Called when the player returns to the game. Starts the animations, the drawing and the sound again, which were stopped in the
+// background.
 void Main::restartEngine() {
-    rt::app().startEngine();
+    rt::app().startEngine(); // starts the animations and the drawing
     ParticleManager::isPaused = false;
     SoundManager::setPaused(false);
+
+    // In the main menu, tell the player if the game must be updated. Only the first call shows this window.
     if (Display::isMenu()) {
         Log::add("onActivate second startMainMenuWindows");
         StartDialogManagerMobile::startMainMenuWindows();
     }
+
     // Ask the servers for everything that may have changed in the meantime. Send these requests one after the other, not all at
     // once.
-    rt::clock().afterSeconds(0, this, [] { InAppPurchaseManger::restoreTransactions(); });
-    rt::clock().afterSeconds(1, this, [] { Connection::getSocialMail(); });
-    rt::clock().afterSeconds(2, this, [] { Connection::getStock(); });
+    rt::clock().afterSeconds(0, this, [] { InAppPurchaseManger::restoreTransactions(); }); // unfinished purchases
+    rt::clock().afterSeconds(1, this, [] { Connection::getSocialMail(); });                // mail from friends
+    rt::clock().afterSeconds(2, this, [] { Connection::getStock(); });                     // sales in the shop
+    // Ask whether the player gets gold back.
     rt::clock().afterSeconds(4, this, [] {
         if (MobileNetworkingManager::isInitialized) MobileNetworkingManager::checkMoneyBack();
     });
+    // Ask which friends are stuck on a level and need help.
     rt::clock().afterSeconds(5, this, [] { StuckManager::instance().updateStuckList(); });
 }
 
@@ -212,16 +241,26 @@ void Main::close() {
     rt::app().close();
 }
 
-// Adapts the whole game to the size of the screen.
+// Called when the size of the screen has changed, for example because the player has rotated the device. Adapts the whole game to
+// the new size.
 void Main::onResize() {
     Log::add("[Main] onResize :: Start", Dim::orientation, Dim::pixelWidth, "x", Dim::pixelHeight);
+
+    // Calculate the size of the screen in two units, because dialogs are drawn at another scale than the map. For example, the
+    // screen is 1520 pixels wide. If the map is drawn at scale 2, the screen is 760 units wide for the map.
     const double scale = scaleOfMapAndLevels(), dialogScale = scaleOfDialogs();
     Dim::screen = screenSizeAtScale(scale);        // for the map and the levels
     Dim::guiRect = screenSizeAtScale(dialogScale); // for dialogs and panels
-    Dim::guiScale = dialogScale / scale;           // because dialogs are inside Root3d, which already has the other scale
-    constexpr double rounding = 1e-6;              // without this, rounding errors would turn a width of 760 into 759
+
+    // Dialogs are inside Root3d, the container of the whole game, which is already drawn at the map's scale. So a dialog only
+    // needs the ratio of the two scales.
+    Dim::guiScale = dialogScale / scale;
+
+    // Store the screen's size for the map also as whole numbers.
+    constexpr double rounding = 1e-6; // without this, rounding errors would turn a width of 760 into 759
     Dim::W_S = int(Dim::screen.width + rounding);
     Dim::H_S = int(Dim::screen.height + rounding);
+
     Log::add("[Main] onResize :: Dim.W x Dim.H :", Dim::pixelWidth, "x", Dim::pixelHeight);
 
     // The measurements are complete. Now adapt everything that is visible.

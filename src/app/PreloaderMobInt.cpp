@@ -23,36 +23,48 @@ void PreloaderMobInt::onCreated() {
     showProgress();
 }
 
+// Called when the startup screen appears, and whenever the size of the screen changes. Adapts the startup screen to the size.
 void PreloaderMobInt::layOut() {
-    const std::string neededLayout = parseUIClass(); // depends on the screen's orientation
+    // There is one layout for portrait screens and one for landscape screens. If the screen was rotated, build the startup screen
+    // again from the other layout.
+    const std::string neededLayout = parseUIClass();
     if (layoutName_ != neededLayout) {
         layoutName_ = neededLayout;
         rebuild();
-        showProgress();
+        showProgress(); // the new texts and the new progress bar are still empty
     }
+
+    // Scale the picture so that it covers the whole screen. If it is larger than the screen, its upper part or both sides are cut
+    // off.
     const rt::Rect& layout = Dim::isPortrait() ? DimensionManager::sizeHDlayoutPortrait : DimensionManager::sizeHDlayoutLandscape;
     const double widthRatio = Dim::pixelWidth / layout.width, heightRatio = Dim::pixelHeight / layout.height;
-    // The picture must cover the whole screen. If it is larger than the screen, its upper part or both sides are cut off.
     const double scale = std::max(widthRatio, heightRatio);
     setScale(scale);
     setPosition((Dim::pixelWidth - layout.width * scale) / 2, Dim::pixelHeight - layout.height * scale);
+
+    // The title must not be cut off. So it gets the smaller scale, at which the whole picture would fit on the screen.
     placeTitle(std::min(widthRatio, heightRatio));
 }
 
-// Places the title in the middle of the screen's upper part, where no part of it is cut off. `fittingScale`: the scale at which
-// the whole layout would be visible
+// Places the game's title at the top of the startup screen, in the middle. The picture behind the title covers the whole screen,
+// so a part of the picture may be cut off. The title must always be completely visible. `fittingScale`: the scale at which the
+// whole picture would fit on the screen
 void PreloaderMobInt::placeTitle(double fittingScale) {
     rt::DisplayObject* const title = findChild("titleFirst");
     if (!title) return;
-    // Choose the scale of the title, and the middle of its upper edge, in pixels of the screen.
+
+    // Decide how large the title is on the screen, and where the middle of its upper edge is, in pixels. `place` contains these
+    // values for a screen that has exactly the size of the picture.
     const LevelLoadingPanel::TitlePlace place = LevelLoadingPanel::titlePlace();
     const double scaleOnScreen = fittingScale * place.scale;
     const double middleOnScreen = Dim::pixelWidth / 2.0, topOnScreen = place.top * fittingScale;
 
-    // The title is a part of this object, which is itself scaled and moved. So convert the values.
+    // The title is inside the startup screen, so it is scaled and moved together with it. Remove this effect from the values. For
+    // example, if the title must have scale 1 on the screen, and the startup screen has scale 2, the title gets scale 0.5.
     const double scale = scaleOnScreen / scaleX();
     const double middle = (middleOnScreen - x()) / scaleX(), top = (topOnScreen - y()) / scaleX();
 
+    // Apply the values.
     const rt::Rect bounds = title->localBounds(); // before it is scaled
     title->setScale(scale);
     title->setPosition(middle - bounds.centre().x * scale, top - bounds.y * scale);
@@ -84,12 +96,15 @@ void PreloaderMobInt::setProgress(int frame) {
     fill->setClip(rt::Rect{whole.x, whole.y, minFillWidth + (whole.width - minFillWidth) * frame_ / 100, whole.height});
 }
 
-// The layout of the startup screen contains a large text that only the loading screen of the levels shows. Moves this text out of
-// the startup screen, and returns it.
+// Called when the game has loaded. The layout of the startup screen also contains the large text "Loading...", which only the
+// loading screen of the levels shows. Moves this text out of the startup screen and returns it, so that the loading screen can
+// use it.
 std::shared_ptr<rt::Text> PreloaderMobInt::takeLoadingText() {
     auto* const found = findChild<rt::Text>("persent_big");
     if (!found) return nullptr;
     const auto loadingText = found->sharedPointer<rt::Text>();
+
+    // Remove the text from the startup screen, which will be destroyed soon.
     children.erase("persent_big");
     loadingText->removeFromParent();
     loadingText->setVisible(true); // the startup screen has hidden it

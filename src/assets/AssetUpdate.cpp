@@ -57,21 +57,24 @@ std::string webUrl(const std::string& address) {
 std::string mainConfigurationUrl() { return urlFromSettings(AssetsLoader::hostSettings().configAddress); }
 std::string backupConfigurationUrl() { return urlFromSettings(AssetsLoader::hostSettings().backupConfigAddress); }
 
-// Returns the address of the host from which the assets are downloaded. The main configuration and the backup configuration use
-// different names for this address.
+// Returns the address of the host, which is the server with the game's pictures. `config`: the downloaded configuration, which
+// usually contains this address.
 std::string assetHostUrl(const rt::Value& config, bool isMainConfiguration) {
+    // The main configuration and the backup configuration use different names for the address.
     const std::string host = config[isMainConfiguration ? "update" : "update_backup"].text();
+    // If the configuration contains no address, use the address from the game's settings.
     return host.empty() ? urlFromSettings(AssetsLoader::hostSettings().defaultHostAddress) : webUrl(host);
 }
 
-// Encodes the names of the folders and of the file, but not the slashes between them.
+// Encodes a path for a URL: "my pictures/map.zip" becomes "my%20pictures/map.zip". The slashes stay as they are.
 std::string encodedPath(const std::string& path) {
     std::string result;
+    // Each round encodes one name: the text from `from` to the next slash or to the end of the path.
     for (std::size_t from = 0; from <= path.size();) {
         const std::size_t slash = std::min(path.find('/', from), path.size());
         result += rt::urlEncode(std::string_view(path).substr(from, slash - from));
         if (slash < path.size()) result += "/";
-        from = slash + 1;
+        from = slash + 1; // the next name begins after the slash
     }
     return result;
 }
@@ -153,7 +156,8 @@ void AssetUpdate::closeAlert() {
     rt::device().systemServices->closeAlerts();
 }
 
-// Calls `answered` when the player closes the alert.
+// Tells the player that there is no internet connection. When the player closes this alert, calls `answered`, which usually tries
+// again.
 void AssetUpdate::showNoConnectionAlert(const char* message, std::function<void()> answered) {
     progressView_.setStatusText("Waiting for connection");
     if (isNoConnectionAlertShown_) return; // one alert is enough; its own callback continues the update
@@ -172,16 +176,21 @@ void AssetUpdate::pingConfigurations() {
     if (pings_.empty()) waitForConfiguration(); // both addresses in the settings are empty
 }
 
-// Checks for five seconds whether the address can be reached.
+// Checks for five seconds whether the address can be reached. It is the address of a configuration, a file that tells the game
+// where to download its pictures.
 void AssetUpdate::ping(const std::string& address) {
     if (address.empty()) { // the settings contain no address for this configuration
         cachedResults().isReachable[address] = false;
         return;
     }
+
+    // Start the check. If the main address answers, onPingAnswered() continues the update at once.
     pings_[address] = createMonitor(address, [this, address](bool isReachable) {
         if (isReachable) onPingAnswered(address);
     });
     pings_[address]->start();
+
+    // After five seconds, end the check and look at the result.
     rt::timers().afterMilliseconds(networkTimeout, this, [this, address] { endPing(address); });
 }
 
@@ -203,18 +212,23 @@ void AssetUpdate::endPing(const std::string& address) {
     onPingEnded(address, isReachable);
 }
 
-// After the last ping, chooses the address that can be reached.
+// Called when the check of an address has ended. The game has two addresses for its configuration, a main address and a backup
+// address, and checks both at the same time. After the last check, chooses the address that can be reached.
 void AssetUpdate::onPingEnded(const std::string& address, bool isReachable) {
     auto& isAddressReachable = cachedResults().isReachable;
     isAddressReachable[address] = isReachable;
+
+    // Do nothing if an address is already chosen, or if the other check is still running.
     const bool areOtherPingsRunning = !pings_.empty();
     if (hasChosenConfiguration_ || isFinished_ || areOtherPingsRunning) return;
+
+    // Prefer the main address.
     if (isAddressReachable[mainConfigurationUrl()])
         chooseConfiguration(mainConfigurationUrl());
     else if (isAddressReachable[backupConfigurationUrl()])
         chooseConfiguration(backupConfigurationUrl());
     else
-        waitForConfiguration();
+        waitForConfiguration(); // neither address can be reached
 }
 
 void AssetUpdate::chooseConfiguration(const std::string& address) {
@@ -224,11 +238,16 @@ void AssetUpdate::chooseConfiguration(const std::string& address) {
     checkNetwork();
 }
 
+// Called if the configuration cannot be reached, so that the game cannot download its pictures. If pictures are already
+// installed, the game starts with them. Otherwise, asks the player to connect to the internet.
 void AssetUpdate::waitForConfiguration() {
-    if (isComplete()) return finish();
+    if (isComplete()) return finish(); // starts the game with the installed pictures
+
     const auto& settings = AssetsLoader::hostSettings();
     Log::w("[AssetsLoader] The game cannot start yet, because \"assets.config\" cannot be reached ::",
            rt::withoutQuery(settings.configAddress), rt::withoutQuery(settings.backupConfigAddress));
+
+    // When the player has closed the alert, check both addresses again.
     showNoConnectionAlert("You must be connected to the internet when launching the game for the first time.", [this] {
         cachedResults().isReachable.clear();
         pingConfigurations();
@@ -238,12 +257,16 @@ void AssetUpdate::waitForConfiguration() {
 // Checks the internet connection. If there is a connection, starts or continues the update. onWatchdogTimer() calls this function
 // again every five seconds until the update has finished.
 void AssetUpdate::checkNetwork() {
-    if (isFinished_ || waitsForDiskSpace_) return;
-    stopNetworkChecks();
+    if (isFinished_ || waitsForDiskSpace_) return; // while the disk is full, the update waits for the player
+    stopNetworkChecks();                           // ends the previous check
+
+    // Try to reach a server. If it answers, onNetworkChecked() continues the update.
     networkCheckSucceeded_ = false;
     const std::string& address = cachedResults().networkCheckUrl;
     networkCheck_ = createMonitor(address, [this](bool isReachable) { onNetworkChecked(isReachable); });
     networkCheck_->start();
+
+    // After five seconds, onWatchdogTimer() looks at the result and starts the next check.
     watchdogTimer_ = rt::timers().afterMilliseconds(networkTimeout, this, [this] { onWatchdogTimer(); });
 }
 
@@ -287,19 +310,20 @@ void AssetUpdate::waitNetwork() {
 
 // -- stages
 
-// Starts or repeats the first stage that has not succeeded yet.
+// The update consists of several stages, and each stage starts the next stage. This function is called at the beginning, and
+// again after a failure. It starts or repeats the first stage that has not succeeded yet.
 void AssetUpdate::startNextStage() {
     isStageRunning_ = true;
     if (!cachedResults().config.isRecord())
-        requestConfiguration();
+        requestConfiguration(); // downloads the address of the host, the server with the pictures
     else if (!cachedResults().hostFileList)
-        requestHostFileList();
+        requestHostFileList(); // downloads the list of all archives (ZIP files with pictures) on the host
     else if (!installedFileList_)
-        readInstalledFileList();
+        readInstalledFileList(); // reads the list of the archives that are already installed
     else if (archives_.empty())
-        createUpdateList();
+        createUpdateList(); // compares both lists to find the archives that have changed
     else
-        requestArchive();
+        requestArchive(); // downloads the next of these archives
 }
 
 // The game downloads new pictures in several stages. Each stage calls this function to download a file. When the file has
@@ -336,14 +360,19 @@ void AssetUpdate::onFailed() {
     retryLater();
 }
 
-// Tries again after a failure. The first retry comes immediately, and the delay before each further retry doubles.
+// Called after a failure. Tries again after a delay. The delays are 0, 1, 2, 4, 8 seconds and so on, but never more than a
+// minute.
 void AssetUpdate::retryLater() {
+    // After two failures, start the game with the installed pictures. A broken host must not prevent the player from playing.
     ++failureCount_;
-    // After two failures, start with the installed assets. A broken host must not prevent the player from playing.
     if (failureCount_ >= 2 && isComplete()) return finish();
+
+    // Calculate the delay in milliseconds.
     const bool isFirstFailure = failureCount_ == 1;
     const double doubledDelay = firstRetryDelay * std::pow(2, failureCount_ - 2); // doubles after each further failure
     const double delay = isFirstFailure ? 0 : std::min(maxRetryDelay, doubledDelay);
+
+    // Wait, and then continue the update if there is an internet connection.
     rt::timers().cancel(retryTimer_);
     retryTimer_ = rt::timers().afterMilliseconds(delay, this, [this] {
         retryTimer_ = 0;
@@ -357,15 +386,21 @@ void AssetUpdate::requestConfiguration() {
     sendRequest(configurationUrl_ + configurationQuery(), &AssetUpdate::onConfiguration);
 }
 
-// Called with the downloaded configuration. Its most important part is the address of the host that has the assets.
+// Called with the downloaded configuration. Its most important part is the address of the host, the server with the game's
+// pictures.
 void AssetUpdate::onConfiguration(const std::string& body) {
+    // The configuration must be a JSON record.
     const rt::Value config = rt::json::parse(body).value_or(rt::Value());
     if (!config.isRecord()) {
         Log::e("[AssetsLoader] The configuration is damaged");
         return onFailed();
     }
+
+    // Keep the configuration, so that the game does not have to download it again.
     cachedResults().config = config;
-    failureCount_ = 0;
+    failureCount_ = 0; // only failures without a success between them are counted
+
+    // The configuration can contain another address for checking the internet connection.
     const std::string networkCheckAddress = config["internet_static"].text();
     if (!networkCheckAddress.empty()) cachedResults().networkCheckUrl = webUrl(networkCheckAddress);
 
@@ -373,8 +408,9 @@ void AssetUpdate::onConfiguration(const std::string& body) {
     // because an attacker could have changed it.
     const bool isTrusted = ServerConfig::isTrusted(configurationUrl_);
     Shell::get().onRemoteConfig(isTrusted ? ServerConfig::settingsUpdatedWith(config) : ServerConfig::settings());
-    Shell::get().onLoadingStep("config_json_loaded");
+    Shell::get().onLoadingStep("config_json_loaded"); // for the statistics
 
+    // Ask the host for the list of its files.
     const bool isMainConfiguration = configurationUrl_ == mainConfigurationUrl();
     cachedResults().hostUrl = assetHostUrl(config, isMainConfiguration);
     requestHostFileList();
@@ -391,13 +427,19 @@ void AssetUpdate::requestHostFileList() {
     sendRequest(assetFolderUrl() + AssetVersions::FILE_NAME + hostFileListQuery(), &AssetUpdate::onHostFileList);
 }
 
+// Called with the downloaded file list of the host, the server with the game's pictures. The list contains the current version of
+// each archive (a ZIP file with pictures).
 void AssetUpdate::onHostFileList(const std::string& body) {
     cachedResults().hostFileList = AssetVersions::parse(body);
     if (!cachedResults().hostFileList) {
         Log::e("[AssetsLoader] The host's file list is damaged");
         return onFailed();
     }
+
+    // Keep the original text too. At the end of the update, it is saved as the list of the installed files.
     cachedResults().hostFileListXml = body;
+
+    // Continue with the next stage, which compares this list with the installed files.
     failureCount_ = 0;
     readInstalledFileList();
 }
@@ -428,30 +470,42 @@ void AssetUpdate::createUpdateList() {
     requestArchive();
 }
 
-// Downloads the next archive. When it is unpacked, onUnpacked() increments `archiveIndex_` and calls this function again.
+// Downloads the next archive, a ZIP file with pictures. When it is unpacked, onUnpacked() increments `archiveIndex_` and calls
+// this function again.
 void AssetUpdate::requestArchive() {
+    // After the last archive, save the host's file list. The next update compares this list with the host's new list.
     const bool areAllInstalled = archiveIndex_ == archives_.size();
     if (areAllInstalled) {
         if (isUnpackingShown_) Shell::get().onLoadingStep("unpacking_zips_complete");
-        return saveHostFileList(); // the next update compares this list with the host's new list
+        return saveHostFileList();
     }
-    // The size of the next archive is unknown, so assume that it is as large as the previous file.
+
+    // The disk must have enough space. The size of the next archive is unknown, so assume that it is as large as the previous
+    // file.
     const bool hasSpace = GameUtils::isAvailableStorageSpace(std::int64_t(lastDownloadSize_), diskSpaceAlertCallback());
-    if (!hasSpace) return waitForDiskSpace();
-    // The URL contains the version of the assets, so that a cache does not return an archive of an older version.
+    if (!hasSpace) return waitForDiskSpace(); // an alert has already asked the player to free some space
+
+    // Download the archive. The URL contains the version of the pictures, so that a cache does not return an older archive.
     const std::string version = cachedResults().hostFileList->listVersion();
     const std::string url = assetFolderUrl() + encodedPath(archives_[archiveIndex_]) + "?" + rt::urlEncode(version);
     sendRequest(url, &AssetUpdate::onArchive, [this](double received, double total) { onProgress(received, total); });
 }
 
-// `received` and `total`: bytes of the current archive. `total` is 0 if the host does not send the size of the archive.
+// Called repeatedly while an archive is downloaded. Shows the player the progress of the whole update. `received` and `total`:
+// bytes of the current archive. `total` is 0 if the host does not send the size of the archive.
 void AssetUpdate::onProgress(double received, double total) {
+    // Calculate the progress of all archives together. For example, the first of four archives is complete, and half of the
+    // second has arrived. Then the progress is 1.5 / 4 = 37.5 %.
     const double currentArchivePart = total > 0 ? received / total : 0;
     const double percent = std::min(100.0, (double(archiveIndex_) + currentArchivePart) / double(archives_.size()) * 100);
-    isStageRunning_ = true;
+    isStageRunning_ = true; // data arrives, so the update is not waiting
+
+    // Show the progress on the startup screen.
     progressView_.setStatusText("Downloading updates");
     progressView_.setProgressText(int(std::ceil(percent)));
     progressView_.setProgress(std::max(1, int(percent)));
+
+    // Report 20 %, 40 % and so on to the statistics, each only once.
     for (const int step : trackedProgressSteps) {
         if (percent < step || reportedProgress_ >= step) continue;
         reportedProgress_ = step;
@@ -459,16 +513,20 @@ void AssetUpdate::onProgress(double received, double total) {
     }
 }
 
-// Called with a downloaded archive. Writes it to the disk and unpacks it. Then onUnpacked() requests the next archive.
+// Called with a downloaded archive, a ZIP file with pictures. Writes it to the disk and unpacks it. Then onUnpacked() requests
+// the next archive.
 void AssetUpdate::onArchive(const std::string& body) {
-    onProgress(1, 1); // shows that this archive is complete
+    // Show the player that this archive is complete. After the last archive, also show that only the unpacking is left.
+    onProgress(1, 1);
     const bool isLastArchive = archiveIndex_ + 1 == archives_.size();
     if (isLastArchive) {
         progressView_.setStatusText("Unpacking updates");
         Shell::get().onLoadingStep("unpacking_zips");
         isUnpackingShown_ = true;
     }
-    // `fileSync_` tells whether the game waits until each file has really reached the disk.
+
+    // Write the archive to the disk in the background. Then unpack it. `fileSync_` tells whether the game waits until each file
+    // has really reached the disk.
     const std::string& file = archives_[archiveIndex_];
     const auto onWritten = [this, file](bool isWritten) {
         if (isWritten) return zip_.setupZip(file, fileSync_); // starts to unpack the archive
@@ -541,14 +599,18 @@ void AssetUpdate::onDiskSpaceAlertClosed() {
     checkNetwork();
 }
 
-// Ends the update, even if it was not successful. Then the game starts with the installed assets.
+// Ends the update, even if it was not successful. Then the game starts with the installed pictures.
 void AssetUpdate::finish() {
     if (isFinished_) return;
     isFinished_ = true;
-    closeAlert();
+
+    closeAlert(); // the alert about the missing internet connection may still be open
+
     // There are pictures in two sizes. If the right size for this screen could not be downloaded, use the other size.
     const bool hasPicturesForScreen = isUpToDate_ || hasWantedPictureSize();
     if (!hasPicturesForScreen) useInstalledPictureSize();
+
+    // Show the player that the update is complete.
     progressView_.setStatusText("Load game");
     progressView_.setProgress(100);
 
@@ -561,7 +623,7 @@ void AssetUpdate::finish() {
     // Store that the installed assets belong to this version of the game. start() has deleted the assets of other versions.
     SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::VERSION_GAME, VersionGame::appVersionString());
     SharedManager::flushData();
-    rt::app().off(rt::App::ACTIVATE, this, &AssetUpdate::checkNetwork);
+    rt::app().off(rt::App::ACTIVATE, this, &AssetUpdate::checkNetwork); // was called whenever the player returned to the game
     onFinished_();
 }
 

@@ -12,6 +12,7 @@
 namespace hollyfen {
 namespace {
 
+// Reads from the game's settings where to download the assets (the game's pictures).
 AssetsLoader::HostSettings readHostSettings() {
     const rt::Value assets = ServerConfig::settings()["assets"];
     if (!assets.isRecord()) Log::e("[AssetsLoader] The record \"assets\" is missing in data/servers.json");
@@ -38,15 +39,20 @@ rt::Dispatcher& AssetsLoader::dispatcher() {
     return dispatcher;
 }
 
+// Called when the game starts, and when a picture for a level is missing. Starts to download new pictures. `picture` shows the
+// progress to the player.
 void AssetsLoader::startUpdate(LoadingProgressView& picture) {
+    // Create the update. It calls this lambda function when it has ended, and the game then continues.
     runningUpdate = std::make_shared<AssetUpdate>(picture, [] {
-        rt::releaseLater(std::move(runningUpdate)); // do not destroy the update now, because it has called this function
+        rt::releaseLater(std::move(runningUpdate)); // destroys the update soon, but not now, because its code is still running
         dispatcher().dispatch(ASSETS_LOADER_COMPLETE);
-        Shell::get().onLoadingStep("assets_complete");
+        Shell::get().onLoadingStep("assets_complete"); // for the statistics
     });
-    // End an unfinished update when the game exits. Otherwise, the update would be destroyed too late, after other static
-    // objects.
+
+    // If the player closes the game during the update, destroy the update immediately. Otherwise, it would be destroyed later
+    // than other global objects that it needs.
     rt::app().on(rt::App::EXITING, runningUpdate.get(), [] { rt::releaseLater(std::move(runningUpdate)); });
+
     runningUpdate->start();
 }
 

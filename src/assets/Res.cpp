@@ -28,12 +28,18 @@ rt::Value Res::getLevels() {
     throw std::runtime_error("The levels file is damaged: " + error);
 }
 
+// Finds out what kind of resource has this name: a layout, a sound or a data file. Throws an exception if there is no such
+// resource.
 Res::Resource Res::get(const std::string& name) {
+    // First look in the list above, then among the layouts, the sounds and the skeletons. A skeleton is a file that describes an
+    // animation.
     const auto predefined = predefinedResources().find(name);
     if (predefined != predefinedResources().end()) return predefined->second;
     if (rt::layoutExists(name)) return {Resource::Kind::Layout, name};
     if (rt::sound().exists(name)) return {Resource::Kind::Sound, name};
     if (rt::programFiles().exists(skeletonFile(name))) return {Resource::Kind::Data, skeletonFile(name)};
+
+    // Nothing was found.
     const std::string failure = "RES: " + name + " not found";
     Log::add(failure);
     throw std::runtime_error(failure);

@@ -42,11 +42,15 @@ struct AssetError : std::runtime_error { // thrown if an asset file is missing o
     using runtime_error::runtime_error;
 };
 
+// Reads a picture from a file and loads it into the memory of the graphics card. `scale`: the size of the picture compared with
+// the HD picture, for example 0.5
 rt::TexturePtr readTextureOrThrow(const std::string& file, double scale) {
     const auto data = rt::storage().read(file);
     if (!data) throw AssetError(file + " cannot be read");
     const rt::TexturePtr texture = rt::Texture::fromAstc(*data, scale);
     if (!texture) throw AssetError(file + " is not a valid texture");
+
+    // The graphics card can lose its pictures. Then this lambda function reads the file again.
     texture->onRestore([file](const rt::Texture& lost) {
         if (const auto again = rt::storage().read(file)) lost.uploadAstc(*again);
     });
@@ -82,27 +86,36 @@ bool Root3dAsset::checkMapAtlas(std::string_view name) {
 std::string Root3dAsset::getPostfixDir(std::string_view name) { return checkIfAlwaysHD(name) ? "HD" : postfixDir; }
 std::string Root3dAsset::descriptorFile(std::string_view name) { return assetFile(name, ".xml"); }
 
-// Loads the atlas if necessary. Throws an exception if its texture is missing or damaged.
+// Returns an atlas, which is one large texture that contains many pictures. Loads the atlas if it is not in memory yet. Throws an
+// exception if the texture is missing or damaged.
 rt::AtlasPtr Root3dAsset::getAtlasOrThrow(std::string_view name) {
+    // Return the atlas if it is already in memory.
     if (const auto found = loadedAtlases.find(name); found != loadedAtlases.end()) return found->second;
+
+    // Load the texture. The descriptor is an XML text that contains the place of each picture in the texture.
     const std::string key(name);
     const rt::TexturePtr texture = readTextureOrThrow(assetFile(name, ".astc"), textureScale(name));
-    const auto descriptor = XMLArray.find(name); // an XML text that contains the place of each picture in the texture
+    const auto descriptor = XMLArray.find(name);
     const std::string descriptorXml = descriptor == XMLArray.end() ? std::string() : descriptor->second;
+
+    // Create the atlas, and keep it for the next call.
     const auto atlas = std::make_shared<rt::Atlas>(key, texture, descriptorXml);
     missingAtlases.erase(key); // the atlas may have been missing before
     loadedAtlases[key] = atlas;
     return atlas;
 }
 
+// Returns an atlas, which is one large texture that contains many pictures. Loads the atlas if it is not in memory yet. Returns
+// null if it is missing or damaged.
 rt::AtlasPtr Root3dAsset::getAtlas(std::string_view name) {
     try {
         return getAtlasOrThrow(name);
     } catch (const AssetError& error) {
-        const bool isNewError = missingAtlases.insert(std::string(name)).second;
+        const bool isNewError = missingAtlases.insert(std::string(name)).second; // log each missing atlas only once
         if (isNewError) {
             Log::e("[Root3dAsset] getAtlas ::", error);
-            rt::storage().remove(AssetVersions::FILE_NAME); // without this file, the next asset update downloads all assets again
+            // Delete the list of the installed files. Without this list, the next asset update downloads all pictures again.
+            rt::storage().remove(AssetVersions::FILE_NAME);
         }
     } catch (const std::exception& error) {
         Log::e("[Root3dAsset] getAtlas ::", name, error);
@@ -123,9 +136,14 @@ void Root3dAsset::unloadRes_MAP() {
 
 void Root3dAsset::unloadRes_BLUR() { unloadLocationPictures("_blur"); }
 
+// Called when the player leaves a level. Frees the memory of the pictures and fonts that the level has used.
 void Root3dAsset::unloadRes_GAME() {
     unloadGameBitmapFont();
+
+    // Remove the dark shade behind the windows, which may still be visible. Despite its name, this function closes no windows.
     Dialog::cleanAll();
+
+    // An atlas is one large texture that contains many pictures.
     for (const char* name :
          {ATLAS_CRYSTALS_MAIN, ATLAS_SUPER_EFFECTS, ATLAS_CAULDRON, ATLAS_BUG, ATLAS_CLOUD, ATLAS_BOOSTER_HAND})
         unloadAsset(name);
@@ -159,15 +177,19 @@ void Root3dAsset::unloadMapBitmapFont() {
 void Root3dAsset::loadGameBitmapFont() { registerFont(EXTRA_VALUE_FONT, ATLAS_CRYSTALS_MAIN); }
 void Root3dAsset::unloadGameBitmapFont() { rt::unregisterBitmapFont(EXTRA_VALUE_FONT); }
 
-// `picture`: a screenshot of the startup screen, which is also called the launcher. It covers the menu and fades out.
+// Called when the game has loaded. Shows a screenshot of the startup screen in front of the main menu, and lets it fade out.
+// `picture`: the screenshot
 void Root3dAsset::fadeInFromScreen(const rt::Bitmap& picture) {
     const auto image = rt::stage().overlay().add(rt::make<rt::Picture>(rt::Texture::fromBitmap(picture)));
+
     // Hide the picture if the window is resized, because the picture no longer fits the window.
     rt::stage().on(rt::Stage::RESIZE, image.get(), [image = image.get()] { image->setVisible(false); });
+
+    // Fade out the picture. Then the player can use the menu.
     rt::clock().tween(image.get(), fadeSeconds).fadeTo(0).onComplete(rt::permanentOwner(), [image = image.get()] {
         image->removeAndDispose();
-        DimensionManager::turnOnAutoOrient();
-        Shell::get().onLauncherFaded(); // enables touches in the menu
+        DimensionManager::turnOnAutoOrient(); // from now on, the screen rotates when the player turns the device
+        Shell::get().onLauncherFaded();       // enables touches in the menu
     });
 }
 

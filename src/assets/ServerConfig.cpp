@@ -24,13 +24,13 @@ rt::Value& currentSettings() {
     return settings;
 }
 
-// Copies all values from `newer` into `settings`. This changes the caller's record, because copies of an rt::Value share their
-// data.
+// Copies all values from `newer` into `settings`. Values that are missing in `newer` stay as they are. This changes the caller's
+// record, because copies of an rt::Value share their data.
 void mergeInto(rt::Value settings, const rt::Value& newer) {
     for (const auto& [name, value] : newer.members()) {
         const bool areBothRecords = value.isRecord() && settings[name].isRecord();
         if (areBothRecords)
-            mergeInto(settings[name], value);
+            mergeInto(settings[name], value); // replaces only the values that the inner record of `newer` contains
         else
             settings.set(name, value.copy());
     }
@@ -42,16 +42,22 @@ const rt::Value& ServerConfig::settings() { return currentSettings(); }
 
 bool ServerConfig::isTrusted(const std::string& address) { return rt::ParsedUrl(address).isSecure(); }
 
-// Returns the address of the remote configuration, which can contain new server addresses. Returns an empty text if this address
-// does not use HTTPS, because an attacker could then send the game to other servers.
+// Returns the address of the remote configuration, a file on a web server that can contain new addresses of the game's servers.
+// Returns an empty text if there is no safe address.
 std::string ServerConfig::remoteConfigUrl() {
+    // Read the address from the settings.
     std::string address = settings()["remote_config"].text();
     if (address.empty()) address = settings()["assets"]["config"].text();
+
+    // Only use an address with HTTPS. Otherwise, an attacker could change the file and send the game to other servers.
     if (isTrusted(address)) return address;
-    const bool isInsecureWebAddress = rt::ParsedUrl(address).isWebPage(); // otherwise, it is empty or a local file
+
+    // Log an address that is not safe. An empty address or a local file is no reason for a warning.
+    const bool isInsecureWebAddress = rt::ParsedUrl(address).isWebPage();
     if (isInsecureWebAddress)
         Log::e("[ServerConfig] New server addresses are not loaded, because this address does not use HTTPS:",
                rt::withoutQuery(address));
+
     return {};
 }
 
@@ -85,7 +91,10 @@ void ServerConfig::useFile(const std::string& path) {
     useSettings(fileSettings); // settings that are missing in the file get their default values
 }
 
+// Called when the program starts. The player can choose a file with other server settings, with the option "--servers FILE" or
+// with the environment variable HOLLYFEN_SERVERS. Uses the settings in this file. `arguments`: the options of the program
 void ServerConfig::useFileFromOptions(std::vector<std::string>& arguments) {
+    // Without the option, use the environment variable, if it is set.
     const auto option = std::ranges::find(arguments, "--servers");
     if (option == arguments.end()) {
         const char* const path = std::getenv("HOLLYFEN_SERVERS");
@@ -93,9 +102,13 @@ void ServerConfig::useFileFromOptions(std::vector<std::string>& arguments) {
         if (isPathSet) useFile(path);
         return;
     }
+
+    // The name of the file comes after the option.
     const auto path = option + 1;
     if (path == arguments.end()) throw std::runtime_error("The option --servers needs the name of a settings file");
     useFile(*path);
+
+    // Remove the option and the file name, because the rest of the program does not know them.
     arguments.erase(option, path + 1);
 }
 

@@ -8,30 +8,43 @@
 
 namespace hollyfen {
 
+// Called for each file name in a downloaded archive, before the archive is unpacked. Returns false if the file would be written
+// outside the folder with the game's pictures. An attacker may have changed the archive.
 bool ZipManager::isAllowed(std::string_view name) {
     if (!isFile(name)) return true; // a name without a dot is treated as a folder, and folders are never written
+
     if (!name.starts_with(ASSET_FOLDER) || name.find_first_of("\\:") != name.npos) return false;
-    // Check all parts between the slashes, because ".." could lead out of the assets folder.
+
+    // Check all names between the slashes, because ".." could lead out of the folder.
     for (std::size_t from = 0; from <= name.size();) {
         const std::size_t slash = std::min(name.find('/', from), name.size());
         if (name.substr(from, slash - from) == "..") return false;
         from = slash + 1;
     }
+
     return true;
 }
 
-// Reads the archive. Then onFrame() writes its files to the disk, and `sync` says whether to wait until each file is there.
+// Called with a downloaded archive, a ZIP file with pictures. Reads the whole archive into memory. Then onFrame() writes its
+// files to the disk, one in each frame. `sync` tells whether the game waits until each file has really reached the disk.
 void ZipManager::setupZip(std::string file, rt::Files::Sync sync) {
     stop(); // an earlier archive may not be completely unpacked
+
     archiveFile_ = std::move(file);
     fileSync_ = sync;
+
+    // Check all file names first. If one of them is dangerous, the game uses nothing from this archive.
     const auto archive = rt::storage().read(archiveFile_);
     const auto names = archive ? rt::zip::entryNames(*archive) : std::nullopt;
     if (!names) return fail("this file is not a ZIP archive");
     if (!std::ranges::all_of(*names, isAllowed)) return fail("this archive contains a path outside the assets folder");
+
+    // Unpack the archive into memory.
     auto entries = rt::zip::read(*archive);
     if (!entries) return fail("this archive is damaged");
     entries_ = std::move(*entries);
+
+    // Start to write the files.
     rt::stage().on(rt::DisplayObject::FRAME, this, &ZipManager::onFrame);
 }
 
@@ -45,14 +58,18 @@ void ZipManager::onFrame() {
     finishIfDone();
 }
 
+// Writes one file of the archive to the disk. This happens in the background, so several files can be waiting at the same time.
 void ZipManager::write(rt::zip::Entry& entry) {
     ++pendingWrites_;
+
+    // Called when the file is written. After the last file, finishIfDone() reports that the archive is completely unpacked.
     const auto onWritten = [this, archive = archiveNumber_](bool isWritten) {
         if (archive != archiveNumber_) return; // this file belongs to an earlier archive
         --pendingWrites_;
         if (!isWritten) return fail("a file from this archive cannot be written", DISK_FULL);
         finishIfDone();
     };
+
     rt::storage().writeLater(entry.name, std::move(entry.data), this, onWritten, fileSync_);
 }
 

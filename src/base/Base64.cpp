@@ -19,17 +19,21 @@ constexpr std::array<int, 256> characterValues = [] {
     return table;
 }();
 
-// Converts the text to UTF-16, and returns only the low byte of each unit, because the game server expects Base64 of these bytes.
+// Converts the text to UTF-16, where each unit has two bytes. Returns only the low byte of each unit, because the game server
+// expects this. For example, "é" is 0x00e9 in UTF-16, and becomes the byte 0xe9.
 std::string lowBytesOfUtf16(std::string_view text) {
     std::string bytes;
     for (const char32_t character : rt::utf8::decode(text)) {
         char32_t lastUnit = character;
+
+        // Usually, a character is one unit. Characters above U+FFFF, such as emojis, are split into two units.
         const bool hasTwoUnits = character > 0xffff;
         if (hasTwoUnits) {
             const char32_t firstUnit = 0xd800 + ((character - 0x10000) >> 10);
             bytes += char(firstUnit & 0xff);
             lastUnit = 0xdc00 + (character & 0x3ff);
         }
+
         bytes += char(lastUnit & 0xff);
     }
     return bytes;
@@ -37,24 +41,33 @@ std::string lowBytesOfUtf16(std::string_view text) {
 
 } // namespace
 
-// Each group of three bytes becomes four characters. If the last group is shorter, "=" fills the missing characters.
+// Encodes the text as Base64 for the game server. Base64 writes any bytes with 64 harmless characters. Each group of three bytes
+// becomes four characters.
 std::string Base64::Encode(std::string_view text) {
-    const std::string bytes = lowBytesOfUtf16(text); // the game server expects this, although it damages characters above U+00FF
+    const std::string bytes = lowBytesOfUtf16(text); // this damages characters above U+00FF
+
     std::string encoded;
     int charactersInLine = 0;
     for (std::size_t start = 0; start < bytes.size(); start += 3) {
         const std::size_t byteCount = std::min<std::size_t>(3, bytes.size() - start);
-        std::uint32_t group = 0; // 24 bits
+
+        // Join the three bytes to one number with 24 bits. If the last group is shorter, zeros fill the missing bytes.
+        std::uint32_t group = 0;
         for (std::size_t i = 0; i < 3; ++i) {
             const std::uint32_t byte = i < byteCount ? static_cast<unsigned char>(bytes[start + i]) : 0;
             group = group << 8 | byte;
         }
+
+        // Split the number into four parts of six bits. Each part selects a character. In a short group, "=" replaces the
+        // characters that contain no bits of the text.
         for (std::size_t i = 0; i < 4; ++i) {
             const std::uint32_t sixBits = group >> (18 - 6 * i) & 63;
             encoded += i <= byteCount ? alphabet[sixBits] : '=';
         }
+
+        // Start a new line after 76 characters, but not after a short group.
         charactersInLine += 4;
-        if (byteCount == 3 && charactersInLine == lineLength) { // no line feed after a "="
+        if (byteCount == 3 && charactersInLine == lineLength) {
             encoded += '\n';
             charactersInLine = 0;
         }
@@ -62,15 +75,21 @@ std::string Base64::Encode(std::string_view text) {
     return encoded;
 }
 
+// Decodes a Base64 text from the game server. Each character contains six bits, and eight bits become a byte of the result.
 std::string Base64::Decode(std::string_view text) {
     std::string bytes;
-    std::uint32_t bits = 0;
-    int pendingBits = 0; // number of bits that are decoded but not yet in `bytes`
+    std::uint32_t bits = 0; // the bits of all characters, one after the other; the oldest bits drop out
+    int pendingBits = 0;    // number of bits that are decoded but not yet in `bytes`
+
     for (const char character : text) {
         const int value = characterValues[static_cast<unsigned char>(character)];
-        if (value == invalidCharacter) continue;
+        if (value == invalidCharacter) continue; // for example a line feed or "="
+
+        // Append the six bits of this character.
         bits = bits << 6 | std::uint32_t(value);
         pendingBits += 6;
+
+        // As soon as there are eight bits, move them to the result.
         if (pendingBits < 8) continue;
         pendingBits -= 8;
         bytes += char(bits >> pendingBits & 0xff);

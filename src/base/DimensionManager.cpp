@@ -73,7 +73,9 @@ void finishResize() {
     DimensionManager::dispatcher().dispatch(DimensionManager::RESIZE);
 }
 
-// Returns how the screen must be rotated, so that the game is upright on a device with the orientation `device`.
+// Returns how the screen must be rotated, so that the game is upright on a device with the orientation `device`. If the player
+// turns the device to the right, the picture must turn to the left. Returns nothing if the device lies flat, because the screen
+// then stays as it is.
 std::optional<Orientation> screenOrientationFor(Orientation device) {
     switch (device) {
     case Orientation::Upright: return Orientation::Upright;
@@ -86,6 +88,7 @@ std::optional<Orientation> screenOrientationFor(Orientation device) {
     return {};
 }
 
+// Returns the name of the orientation for the log.
 const char* nameOf(Orientation orientation) {
     switch (orientation) {
     case Orientation::Upright: return "upright";
@@ -109,20 +112,27 @@ void rotateScreen(Orientation orientation) {
 
 bool mustNotRotate() { return WebBrowser::onScreen || Shell::get().blocksRotation(); }
 
-// Called every two seconds and after each resize. If the system has asked to rotate the screen (`systemOrientOn`), two checks are
+// Rotates the screen if the player has turned the device. Called every two seconds and after each resize. Two checks are
 // necessary, so that a short movement of the device does not rotate the screen:
 // 1. The first check stores the device's new orientation in `prevOrientation`.
 // 2. The second check rotates the screen if the device still has this orientation.
 void checkOrientation() {
     ScreenWatcher& watcher = *screenWatcher;
+
+    // Do nothing if the system has not asked for a rotation, or if the screen must not rotate now, for example during an
+    // animation.
     if (!watcher.systemOrientOn || !Dim::autoOrient || mustNotRotate()) return;
     Log::add("Try Orient");
+
+    // Find out how the screen must be rotated.
     const Orientation device = rt::device().info->deviceOrientation();
     const std::optional<Orientation> wanted = screenOrientationFor(device);
     if (!wanted) { // the device lies flat, or its orientation is unknown
         watcher.systemOrientOn = false;
         return;
     }
+
+    // If the screen must change, the first check only stores the orientation. The second check rotates the screen.
     const bool needsRotation = rt::device().info->screenOrientation() != *wanted;
     if (needsRotation) {
         const bool isFirstCheck = !watcher.prevOrientation;
@@ -133,6 +143,7 @@ void checkOrientation() {
         const bool isDeviceSteady = device == watcher.prevOrientation;
         if (isDeviceSteady) rotateScreen(*wanted);
     }
+
     // The system's request is settled, even if the screen was not rotated.
     watcher.systemOrientOn = false;
     watcher.prevOrientation.reset();
@@ -153,19 +164,24 @@ rt::Dispatcher& DimensionManager::dispatcher() {
     return dispatcher;
 }
 
+// Called when the program starts, before the game shows anything. Measures the screen. From now on, the game adapts to each
+// change of the screen's size and orientation.
 void DimensionManager::init() {
     Log::add("[DimensionManager] init");
     screenWatcher = std::make_unique<ScreenWatcher>();
     ButtonsDisable = false; // the buttons work, except for a moment after each rotation of the screen
 
+    // Choose between two sizes of the game's pictures. `Dim::HD` is true if the game uses the large pictures. This does not
+    // change when the window is resized, because only one size is installed.
     const auto screen = rt::device().info->screen();
     const std::string system = rt::device().info->operatingSystem();
     Dim::DPI = screen.dpi > 0 ? screen.dpi : defaultDpi;
-    // Dim::HD does not change when the window is resized, because only one size of the pictures (HD or SD) is installed.
     const bool isOldDevice = system.find("iPod") != std::string::npos || system.find("iPad1,") != std::string::npos;
     Dim::HD = screen.width >= minWidthForHD && !isOldDevice;
 
+    // Measure the screen, and start to listen for changes of its size.
     onResize();
+
     // When the player turns the device, the game rotates the screen itself. refuseSystemRotation() stops the operating system
     // from doing it, and checkOrientation() then rotates the screen within a few seconds.
     if (rt::device().info->hasAccelerometer())
@@ -173,16 +189,24 @@ void DimensionManager::init() {
     rt::device().info->onBeforeRotation(screenWatcher.get(), refuseSystemRotation);
 }
 
+// Called when the size of the screen or of the window has changed. Measures the screen. A moment later, finishResize() adapts the
+// game to the new size. `event`: null if init() calls this function when the program starts
 void DimensionManager::onResize(const rt::Event* event) {
     Log::add("[DimensionManager] onResize ::", event ? event->type : "null");
     if (!screenWatcher) throw std::logic_error("stage is not defined. call init() first");
-    // Ignore further RESIZE events until finishResize() adds this listener again. This way, the game's layout is only calculated
-    // once, even if the size changes several times in a frame.
+
+    // Ignore further changes of the size until finishResize() listens for them again. This way, the game adapts only once, even
+    // if the size changes several times in a row.
     if (event) rt::stage().off(rt::Stage::RESIZE, screenWatcher.get());
+
     measureScreen();
-    rt::stage().setVisible(false); // the screen shows the last frame until finishResize() is called
-    // Use OnClear::Keep: if TimeoutUtil::clearQueue() dropped this call, the stage would stay invisible.
+
+    // Do not draw the game while its layout does not fit. The screen shows the last frame until finishResize() makes the game
+    // visible again. With OnClear::Keep, this call also happens if the game drops all other delayed calls.
+    rt::stage().setVisible(false);
     TimeoutUtil::callAfterFrames(screenWatcher.get(), 1, finishResize, TimeoutUtil::OnClear::Keep);
+
+    // The size may have changed because the player has turned the device.
     checkOrientation();
 }
 

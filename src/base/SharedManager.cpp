@@ -26,17 +26,27 @@ std::map<std::string, Login, std::less<>> logins;
 
 bool isLoginStore(std::string_view store) { return store == "_vkmconnect" || store == "_okmconnect"; }
 
+// Returns the player's stored login for a social network. It is read from the disk only once. `store`: the name under which it is
+// stored, for example "_vkmconnect"
 rt::Value loginRecord(std::string_view store) {
+    // Return the login if it is already in memory.
     const auto known = logins.find(store);
     if (known != logins.end()) return known->second.record;
+
+    // Read the login from the secret storage. Keep its text, so that saveLogins() can find out later whether the login has
+    // changed.
     Login login;
     login.savedText = rt::secrets().get(store);
     const auto savedRecord = rt::json::parse(login.savedText);
     if (savedRecord && savedRecord->isRecord()) login.record = *savedRecord;
+
+    // Keep the login in memory for the next call.
     logins.emplace(store, login);
     return login.record;
 }
 
+// Called whenever the game saves its settings. Writes the logins for the social networks to the secret storage, but only those
+// that have changed.
 void saveLogins() {
     for (auto& [store, login] : logins) {
         const std::string text = login.record.empty() ? std::string() : rt::json::write(login.record);
@@ -53,9 +63,11 @@ void clearStore(std::string_view store) {
     saveLogins();
 }
 
+// Converts a number of bytes to a text for the log, for example 5000 to "4 Kb".
 std::string sizeText(std::size_t bytes) {
     constexpr const char* units[] = {"bytes", "Kb", "MB", "GB"};
     std::size_t unit = 0;
+    // Use the largest unit in which the number is at least 1. Decimals are cut off.
     while (bytes >= 1024 && unit + 1 < std::size(units)) {
         bytes /= 1024;
         ++unit;
@@ -116,11 +128,15 @@ rt::Value SharedManager::getOrSetSettingByDefaultVal(std::string_view store, std
 
 bool SharedManager::hasData(std::string_view store, std::string_view key) { return getStoreData(store).has(key); }
 
+// Deletes all values of a store, which is a group of settings with a name. The name "all" means all stores that the game has used
+// since its start.
 void SharedManager::clear(std::string_view store) {
     if (rt::utf8::lower(store) == "all") {
         for (const std::string& name : openedStores) clearStore(name);
     } else {
-        getStoreData(store); // opens the store, so that a later clear("all") includes it
+        // Add the store to `openedStores`, the list for "all". The game may write new values into this store later, and "all"
+        // must then delete them too.
+        getStoreData(store);
         clearStore(store);
     }
 }

@@ -49,6 +49,8 @@ void showAlert(const Alert& alert) { showAlert(textsOf(alert), textsOf(alert).me
 
 } // namespace
 
+// Tells the player that the disk is full, and how many megabytes the game needs. When the player has freed some space and presses
+// "Refresh", calls `refresh`, which tries again.
 void StorageAlerts::showDiskFull(std::int64_t bytesNeeded, std::function<void()> refresh) {
     const Texts& texts = textsOf(fullDiskAlert);
     const std::int64_t megabytesNeeded = (bytesNeeded + megabyte - 1) / megabyte; // rounded up
