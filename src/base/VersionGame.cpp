@@ -10,18 +10,22 @@ const std::string& VersionGame::appVersionString() {
     return version;
 }
 
-// Fills each part of the version with zeros on the right, so that "1.3.60" becomes "100" + "300" + "600". The servers receive the
-// version in this format.
+// Converts the game's version to the format that the servers expect. Each part of the version gets three digits, with zeros added
+// on the right. For example, "1.3.60" becomes "100" + "300" + "600", which is "100300600".
 std::string VersionGame::toNumericVersion(const std::string& dotted) {
     constexpr std::size_t digitsPerPart = 3;
     std::string result;
     for (std::size_t from = 0; from <= dotted.size();) {
+        // Take the next part. It ends at a dot or at the end of the text.
         const std::size_t dot = std::min(dotted.find('.', from), dotted.size());
         std::string part = dotted.substr(from, dot - from);
+
+        // Add zeros until the part has three digits. An empty part stays empty.
         if (!part.empty())
             while (part.size() < digitsPerPart) part += '0';
         result += part;
-        from = dot + 1;
+
+        from = dot + 1; // the next part begins after the dot
     }
     return result;
 }

@@ -16,15 +16,22 @@ rt::Value sales = rt::Value::list();
 // For some days, new players can buy the VIP subscription at a special price.
 bool hasVipOfferForNewPlayers() { return Booster::useFirst(); }
 
-// `action` is the record of a sale.
+// Returns true if the player can see this sale now. `action` is the record of a sale, which offers one or more items at a special
+// price.
 bool canShowSale(const rt::Value& action) {
     const bool hasEnded = action["end_date"].number() <= Timestamp::serverTime();
     if (hasEnded) return false;
+
+    // The player must be able to buy at least one of the items. showInAction() returns false for an item that is still locked,
+    // and for an amulet that the player already has.
     const rt::Value items = action["boosters"];
     if (std::ranges::none_of(items.items(), &Actions::showInAction)) return false;
+
+    // New players get a special offer for the VIP subscription. While they have this offer, hide all sales that contain the VIP
+    // subscription too.
     const auto isVip = [](const rt::Value& item) { return item["id"].integer() == ShopListItems::VIP_SUBSCRIPTION; };
     const bool isVipSale = std::ranges::any_of(items.items(), isVip);
-    return !isVipSale || !hasVipOfferForNewPlayers(); // a player never sees both VIP offers
+    return !isVipSale || !hasVipOfferForNewPlayers();
 }
 
 // Creates a shop item from `item`, which is one of the items in a sale. `action` is the record of the sale. If the price or the
@@ -48,10 +55,14 @@ bool Actions::showInAction(const rt::Value& item) {
     return ShopListItems::getInstance().isBoosterUnlocked(item["id"].text());
 }
 
+// Called when the shop opens. Returns all items that the player can buy at a special price now. An "action" is a sale, which
+// can contain several items.
 std::vector<std::shared_ptr<Booster>> Actions::getActionsGoods() {
     std::vector<std::shared_ptr<Booster>> goods;
     for (const rt::Value& action : std::as_const(sales).items()) {
         if (!canShowSale(action)) continue;
+
+        // Add the items of this sale, except for locked items and for amulets that the player already has.
         const rt::Value items = action["boosters"];
         for (const rt::Value& item : items.items())
             if (showInAction(item)) goods.push_back(createSaleItem(item, action));

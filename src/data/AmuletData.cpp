@@ -45,18 +45,22 @@ int AmuletData::minutesToRecoveryAllLife() {
     return std::max(1, roundedMinutes);
 }
 
+// The New Year amulet refills all lives of the player every hour. This function is called every minute, and refills the lives
+// when the hour is over.
 void AmuletData::countDownToLivesRefill() {
     Log::i("timerRecoveryAllLiveHandler");
     secondsUntilLivesRefill -= tickSeconds;
     if (secondsUntilLivesRefill <= 0) {
-        secondsUntilLivesRefill = RECOVERY_ALL_LIVE;
-        // After the device has slept for a long time, countDownToLivesRefill() is called many times in a row. Send only one
-        // request to the server.
+        secondsUntilLivesRefill = RECOVERY_ALL_LIVE; // the next hour begins
+
+        // Exchange the player's data with the game server. After the device has slept for a long time, this function is called
+        // many times in a row. Each call replaces the timer of the previous call, so the game sends only one request.
         rt::timers().cancel(serverRequestTimer);
         serverRequestTimer = rt::timers().afterMilliseconds(0, rt::permanentOwner(), &Connection::syncPlayerData);
+
         Main::player.life = Main::player.max_life;
     }
-    MainPanel::updateHintNewYearAmulet();
+    MainPanel::updateHintNewYearAmulet(); // does nothing at present
 }
 
 } // namespace hollyfen

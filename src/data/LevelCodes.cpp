@@ -133,6 +133,8 @@ constexpr const char* vegetableIcons[] = {"Crystal_1_icon", "Crystal_2_icon", "C
 // vegetables have the codes 1 to 6, and the same vegetables as L bombs have the codes 21 to 26.
 std::vector<PieceCode> listPieces() {
     constexpr unsigned traitsOfAllVegetables = placeable | matches; // can be on the field at the start, and can be matched
+
+    // Add all six vegetables in each of their forms. For example, the second form is the L bomb.
     std::vector<PieceCode> pieces;
     for (const VegetableForm& form : vegetableForms)
         for (int vegetable = BallType::PEPPER; vegetable <= BallType::MELON; ++vegetable)
@@ -144,6 +146,8 @@ std::vector<PieceCode> listPieces() {
                               .targetCode = form.targetCode ? form.targetCode : vegetable,
                               .type = vegetable,
                               .subtype = form.subtype});
+
+    // Add everything that is not a vegetable, such as baskets and snails.
     pieces.insert(pieces.end(), std::begin(otherPieces), std::end(otherPieces));
     return pieces;
 }
@@ -165,6 +169,7 @@ std::span<const KeyCellCode> KeyCellCode::all() { return keyCells; }
 const CellTarget* CellTarget::find(int code) { return findByCode<CellTarget>(cellTargets, code); }
 std::span<const CellTarget> CellTarget::all() { return cellTargets; }
 
+// Returns the descriptions of all pieces that a level file can contain. The list is created in the first call.
 std::span<const PieceCode> PieceCode::all() {
     static const std::vector<PieceCode> pieces = listPieces();
     return pieces;

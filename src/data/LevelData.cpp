@@ -19,13 +19,22 @@ constexpr double minLastingPieceShare = 0.01; // minimum share of new pieces tha
 constexpr std::string_view levelTypes[] = {"move", "boss", "time", "ingrid"};
 constexpr int defaultCherryBombTime = 99;
 
+// The level file describes the field with several maps. Each map contains one code for each cell. These functions return true if
+// a map can contain the code.
+
+// The ground of a cell, for example soil or glass; 0: there is no cell
 bool isGroundCode(int code) { return GroundCode::find(code); }
+// The obstacle in a cell, for example a cloud; 0: no obstacle
 bool isOverlayCode(int code) { return OverlayCode::find(code); }
+// How pieces enter or leave the field through a cell; 0: they do not
 bool isKeyCellCode(int code) { return code == 0 || KeyCellCode::find(code); }
+// The piece that is in a cell when the level starts; 0: a random piece
 bool isPresetPieceCode(int code) { return code == 0 || PieceCode::hasTrait(code, PieceCode::PLACEABLE); }
+// How the lesson at the beginning of the level highlights a cell; 0: not at all
 bool isLessonCellCode(int code) { return code >= 0 && code <= maxLessonCellCode; }
 
-int parseCode(std::string_view key) { // returns 0 if `key` is not a whole number
+// Converts a code in the level file from a text to a number. Returns 0 if the text is not a whole number.
+int parseCode(std::string_view key) {
     int number = 0;
     const char* const end = key.data() + key.size();
     return std::from_chars(key.data(), end, number).ptr == end ? number : 0;
@@ -127,11 +136,17 @@ private:
     const LevelData::Report& report_;
 };
 
-// Returns true if `value` tells how many pieces of each kind a basket or cauldron collects. For a cauldron, `value` can also
-// contain the member "charges", which is the number of potions.
+// Checks the settings of a basket or cauldron in the level file. Returns true if they are valid.
+//
+// The settings say how many pieces of each kind the basket or cauldron collects. For example, `{"1": 5, "4": 5}` means 5 peppers
+// (code 1) and 5 tomatoes (code 4). For a cauldron, there is one more member, "charges". It is the number of potions that the
+// cauldron brews.
 bool areStorageNeeds(const rt::Value& value) {
+    // There can be up to three kinds of pieces.
     const std::size_t kindCount = value.size() - (value.has("charges") ? 1 : 0);
     if (!value.isRecord() || kindCount > maxKindsPerStorage) return false;
+
+    // Each kind must be a piece that can be collected in this way, and each number must be positive.
     return std::ranges::all_of(value.members(), [](const rt::Value::Member& member) {
         const auto& [key, count] = member;
         const bool isValidKey = key == "charges" || PieceCode::hasTrait(parseCode(key), PieceCode::STORABLE);
@@ -189,9 +204,11 @@ LevelData::Supply parseSupply(std::string_view key, const rt::Value& value) {
             .changedCellCount = value["cargo"].integer()};
 }
 
-// Returns false if new pieces could fall without end. This can happen if nearly all new pieces are ingredients, because
-// ingredients can leave the field immediately and make room for the next pieces.
+// Checks how often each kind of piece falls into the field. Returns false if nearly all new pieces are ingredients. Ingredients
+// can leave the field immediately and make room for the next pieces, so new pieces could fall without end.
 bool hasEnoughLastingPieces(const std::vector<LevelData::Chance>& chances) {
+    // Add up the weights of all pieces, and of the lasting pieces, which stay on the field. A piece with a higher weight falls
+    // more often.
     double lastingWeight = 0, totalWeight = 0;
     bool hasIngredients = false;
     for (const auto& [code, weight] : chances) {
@@ -201,34 +218,44 @@ bool hasEnoughLastingPieces(const std::vector<LevelData::Chance>& chances) {
         // Do not count cherry bombs, because a level has only a limited number of them.
         if (!isIngredient && !BallType::isCherryBombType(code)) lastingWeight += weight;
     }
+
+    // If there are ingredients, more than 1 % of all new pieces must be lasting pieces.
     return !hasIngredients || lastingWeight > minLastingPieceShare * totalWeight;
 }
 
-// Reads how often each kind of piece falls into the field. If the chances are invalid, returns equal chances for the six
-// vegetables.
+// Reads how often each kind of piece falls into the field during the level.
 std::vector<LevelData::Chance> readChances(const LevelReader& read, const LevelData::Report& report) {
+    // All pieces that can be on the field may also fall, except for baskets and other storages.
     const auto mayFall = [](std::string_view key) {
         const int code = parseCode(key);
-        const bool isStorage = PieceCode::hasTrait(code, PieceCode::STORAGE); // such as a basket
+        const bool isStorage = PieceCode::hasTrait(code, PieceCode::STORAGE);
         return PieceCode::hasTrait(code, PieceCode::PLACEABLE) && !isStorage;
     };
+
+    // Each entry contains the code of a piece and its weight. A piece with a higher weight falls more often.
     std::vector<LevelData::Chance> chances;
     for (const auto& [code, weight] : read.validEntries("elementsChances", mayFall, isNumber))
         chances.push_back({parseCode(code), weight.number()});
+
     // Without enough pieces that stay on the field, new pieces could fall without end.
     if (hasEnoughLastingPieces(chances)) return chances;
+
+    // Report the mistake. Let the six vegetables fall instead, all equally often.
     report("elementsChances", "needs more pieces that are neither ingredients nor cherry bombs");
     chances.clear();
     for (int vegetable = BallType::PEPPER; vegetable <= BallType::MELON; ++vegetable) chances.push_back({vegetable, 1});
     return chances;
 }
 
+// Reads the three scores that the player needs for one, two and three stars.
 std::vector<int> readScoreTargets(const rt::Value& record, const LevelData::Report& report) {
     const rt::Value list = record["scoreTargets"];
     std::vector<int> targets;
     for (const rt::Value& target : list.items()) targets.push_back(target.integer());
     const bool areValid = targets.size() == 3 && targets[0] > 0 && std::ranges::is_sorted(targets);
     if (areValid) return targets;
+
+    // Report the mistake, and use normal scores instead.
     report("scoreTargets", "must contain three increasing scores");
     return {100, 150, 200};
 }
@@ -237,12 +264,17 @@ std::vector<int> readScoreTargets(const rt::Value& record, const LevelData::Repo
 bool isStepNumber(std::string_view key) { return key.size() == 1 && key[0] >= '1' && key[0] <= '4'; }
 std::size_t stepIndex(std::string_view stepNumber) { return std::size_t(stepNumber[0] - '1'); }
 
-// Reads which parts of the level's panel each step of the lesson highlights, for example "panel_moves".
+// A level can begin with a lesson of up to four steps. This function reads which parts of the level's panel each step highlights.
+// For example, `{"1": {"panel_moves": "panel_moves"}}` means that the first step highlights the number of moves.
 void readHighlightedParts(const LevelReader& read, LevelData& level) {
+    // For each step, there must be a record with the names of the parts. The level file may contain [] instead of an empty
+    // record.
     const auto arePartNames = [](const rt::Value& names) {
-        const bool isEmptyList = names.isList() && names.empty(); // the level file may contain [] instead of an empty record
+        const bool isEmptyList = names.isList() && names.empty();
         return names.isRecord() || isEmptyList;
     };
+
+    // Store the names. stepIndex() converts the step number "1" to the index 0.
     for (const auto& [stepNumber, names] : read.validEntries("helper_elementsGUI", isStepNumber, arePartNames))
         for (const auto& [key, name] : names.members()) level.helper_elementsGUI[stepIndex(stepNumber)].push_back(name.text());
 }
@@ -254,37 +286,52 @@ void readCookCorners(const LevelReader& read, LevelData& level) {
         level.helper_cat[stepIndex(stepNumber)] = corner.integer();
 }
 
-// Reads the lesson at the beginning of the level.
+// Reads the lesson at the beginning of the level. The lesson explains something new to the player, in up to four steps.
 void readTutorial(const LevelReader& read, const rt::Value& record, LevelData& level) {
     for (std::size_t i = 0; i < LevelData::TUTORIAL_STEPS; ++i) {
         const std::size_t stepNumber = i + 1;
+
+        // Read which cells this step highlights. The map contains a code from 0 to 4 for each cell of the field. 0 means that the
+        // cell is not highlighted.
         level.helperCellMaps[i] = read.map(fmt::format("suggestCord_step{}", stepNumber).c_str(), isLessonCellCode);
+
+        // Read the key of the text that explains this step.
         const rt::Value text = record[std::string_view(fmt::format("helper_step{}_text", stepNumber))];
         if (text.isText()) level.helperTexts[i] = text.text();
     }
-    readHighlightedParts(read, level);
-    readCookCorners(read, level);
+
+    // Read the settings that contain all steps together.
+    readHighlightedParts(read, level); // which buttons and numbers beside the field each step highlights
+    readCookCorners(read, level);      // in which corner of the screen a cook stands and explains the step
 }
 
-// Removes pieces from cells that cannot contain a piece. Also removes the pieces under baskets, cauldrons and pizzas, which cover
-// two by two cells.
+// Called when a level is read. `level.crysMap` contains the pieces at the start of the level. Removes pieces from cells that
+// cannot contain a piece, and reports each of them.
 void removeMisplacedPieces(const LevelData::Report& report, LevelData& level) {
-    if (!level.crysMap) return;
+    if (!level.crysMap) return; // the level begins with random pieces
+
+    // A cell can hold a piece if the cell exists, and if no obstacle fills it, such as a flower.
     const auto canHoldPiece = [&level](int row, int column) {
         if (row >= fieldSize || column >= fieldSize || codeAt(level.groundMap, row, column) == 0) return false;
         return !OverlayCode::find(codeAt(level.cellMap, row, column))->hasTrait(OverlayCode::FILLS_CELL);
     };
+    // Empties a cell. Reports this only if the cell contains a piece.
     const auto removePiece = [&](int row, int column, const char* reason) {
         int& piece = (*level.crysMap)[std::size_t(row)][std::size_t(column)];
         if (piece != 0) report("crysMap", fmt::format("row {}, column {}: {}", row, column, reason));
         piece = 0;
     };
+
     constexpr const char* coveredByStorage = "this cell is covered by a large storage";
     for (int row = 0; row < fieldSize; ++row)
         for (int column = 0; column < fieldSize; ++column) {
             if (!canHoldPiece(row, column)) removePiece(row, column, "this cell cannot contain a piece");
+
+            // Baskets, cauldrons and pizzas are large storages. They cover two by two cells, and this cell is the upper left one.
             const bool isLargeStorage = PieceCode::hasTrait(codeAt(*level.crysMap, row, column), PieceCode::LARGE);
             if (!isLargeStorage) continue;
+
+            // If the other three cells are usable, remove the pieces from them. Otherwise, remove the storage itself.
             const bool hasRoom =
                 canHoldPiece(row, column + 1) && canHoldPiece(row + 1, column) && canHoldPiece(row + 1, column + 1);
             if (hasRoom) {
@@ -297,22 +344,30 @@ void removeMisplacedPieces(const LevelData::Report& report, LevelData& level) {
         }
 }
 
-// Reads which pieces the player must collect in each basket and in each cauldron.
+// Reads which pieces the player must collect in each basket and in each cauldron. For example, `"baskets": {"36": {"1": 5}}` in
+// the level file means: the basket in column 3 and row 6 needs 5 pieces with the code 1.
 void readBasketsAndCauldrons(const LevelReader& read, const LevelData::Report& report, LevelData& level) {
+    // Pizzas also collect pieces, but readPizzas() reads their settings.
     const auto hasBasketOrCauldron = [&level](BubblePosition cell) {
-        const int piece = level.presetPiece(cell);
+        const int piece = level.presetPiece(cell); // the piece that is in the cell when the level starts
         return PieceCode::hasTrait(piece, PieceCode::STORAGE) && piece != BallType::PIZZA;
     };
+
+    // Get the valid entries. placedObjects() reports and leaves out all others, such as entries for cells without a basket.
     const auto basketsAndCauldrons = read.placedObjects(
         {.key = "baskets", .cellOf = cellFromColumnRow, .areValidSettings = areStorageNeeds, .isObjectAt = hasBasketOrCauldron});
+
     for (const auto& [cell, settings] : basketsAndCauldrons) {
         const int potionCount = settings["charges"].integer(); // a cauldron contains potions; for a basket, this is 0
         LevelData::Storage storage{.cell = cell, .needs = parseNeeds(settings), .potionCount = potionCount};
+
+        // A mini basket collects only one kind of piece. Remove all other kinds.
         const bool isMiniBasket = level.presetPiece(cell) == BallType::MINI_BASKET;
         if (isMiniBasket && storage.needs.size() > 1) {
             report("baskets", fmt::format("the mini basket \"{}{}\" can need only one kind of piece", cell.x, cell.y));
             storage.needs.resize(1);
         }
+
         level.baskets.push_back(std::move(storage));
     }
 }
@@ -321,10 +376,12 @@ void readBasketsAndCauldrons(const LevelReader& read, const LevelData::Report& r
 // For example, `"pizza": {"32": [{"1": 5}, ...]}` in the level file means: the first sector of the pizza in column 3 and row 2
 // needs 5 pieces with the code 1.
 void readPizzas(const LevelReader& read, LevelData& level) {
+    // Get the valid entries. placedObjects() reports and leaves out all others, such as entries for cells without a pizza.
     const auto hasPizza = [&level](BubblePosition cell) { return level.presetPiece(cell) == BallType::PIZZA; };
-    // Leaves out invalid entries, and entries for cells without a pizza.
     const auto pizzas = read.placedObjects(
         {.key = "pizza", .cellOf = cellFromColumnRow, .areValidSettings = arePizzaNeeds, .isObjectAt = hasPizza});
+
+    // Store what the eight sectors of each pizza need.
     for (const auto& [cell, sectors] : pizzas) {
         LevelData::Storage pizza{.cell = cell};
         for (std::size_t i = 0; i < pizzaSectorCount; ++i) {
@@ -335,18 +392,23 @@ void readPizzas(const LevelReader& read, LevelData& level) {
     }
 }
 
-// Reads the settings of the spiders, snails and cherry bombs that are on the field when the level starts.
+// Reads the settings of the spiders, snails and cherry bombs that are on the field when the level starts. For each kind,
+// placedObjects() returns the cells and their settings. It reports and leaves out invalid settings, and settings for cells
+// without such an object.
 void readAnimalsAndBombs(const LevelReader& read, LevelData& level) {
+    // Spiders: how often and in which direction they throw webs
     const auto hasSpider = [&level](BubblePosition cell) { return level.cellMap[cell.y][cell.x] == CellType::SPIDER; };
     const auto spiders = read.placedObjects(
         {.key = "spiders", .cellOf = cellFromRowColumn, .areValidSettings = areSpiderSettings, .isObjectAt = hasSpider});
     for (const auto& [cell, settings] : spiders) level.spiders.push_back(parseSpider(cell, settings));
 
+    // Snails: how many hits remove them
     const auto hasSnail = [&level](BubblePosition cell) { return level.presetPiece(cell) == BallType::SNAIL; };
     const auto snails = read.placedObjects(
         {.key = "snails", .cellOf = cellFromRowColumn, .areValidSettings = isPositiveNumber, .isObjectAt = hasSnail});
     for (const auto& [cell, hitPoints] : snails) level.snails.push_back({cell, hitPoints.integer()});
 
+    // Cherry bombs: after how many moves they explode
     const auto hasBomb = [&level](BubblePosition cell) { return BallType::isCherryBombType(level.presetPiece(cell)); };
     const auto bombs = read.placedObjects(
         {.key = "cherryBombs", .cellOf = cellFromRowColumn, .areValidSettings = isPositiveNumber, .isObjectAt = hasBomb});
@@ -363,17 +425,24 @@ void readBugs(const LevelReader& read, const rt::Value& record, const LevelData:
     if (isEntryMissing) report("spawnConfig", "needs the entry \"91\"");
 }
 
-// Reads what the game adds during the level, and how often: ingredients, bugs, cherry bombs, snow and the sand worm.
+// Reads what the game adds to the field during the level, and how often.
 void readAdditions(const LevelReader& read, const rt::Value& record, const LevelData::Report& report, LevelData& level) {
+    // Ingredients, which the player must bring to the bottom of the field, for example pepperboxes
     const auto isIngredient = [](std::string_view key) { return PieceCode::hasTrait(parseCode(key), PieceCode::INGREDIENT); };
     for (const auto& [key, supply] : read.validEntries("ingredients", isIngredient, isSupply))
         level.ingredients.push_back(parseSupply(key, supply));
+
     readBugs(read, record, report, level);
+
+    // Cherry bombs: how many can be on the field at the same time, and after how many moves they explode
     level.cherryBombsMax = read.integer("cherryBombsMax");
     level.cherryBombTime = read.integer("cherryBombTime", defaultCherryBombTime);
+
+    // Snowballs: every how many moves they fall, and how many on average
     level.throwSnowPeriod = read.integer("throwSnowPeriod");
     level.throwSnowBalls = read.number("throwSnowBalls");
-    level.hasSandWorm = read.integer("sandWorm");
+
+    level.hasSandWorm = read.integer("sandWorm"); // 1: a worm eats vegetables and leaves holes; 0: there is no such worm
 }
 
 } // namespace
@@ -385,9 +454,13 @@ LevelData::TileMap LevelData::createTileMap(const rt::Value& rows) {
     return map;
 }
 
+// Reads a level from its record in the level file. Calls `report` for each mistake in the record. The invalid setting is then
+// left out or replaced, so that the level can still be played.
 LevelData LevelData::read(const rt::Value& record, const Report& report) {
     const LevelReader read(record, report);
     LevelData level;
+
+    // The number and the type of the level. If the type is unknown, the level gets the normal type "move".
     level.level = read.integer("id");
     level.type = record["type"].text();
     const bool isKnownType = std::ranges::find(levelTypes, level.type) != std::end(levelTypes);
@@ -395,22 +468,29 @@ LevelData LevelData::read(const rt::Value& record, const Report& report) {
         report("type", fmt::format("unknown type \"{}\"", level.type));
         level.type = levelTypes[0];
     }
+
+    // The limits, and the scores for one, two and three stars
     level.maxMoves = read.integer("moveLimit");
     level.timeLimit = read.integer("timeLimit");
     level.scoreTargets = readScoreTargets(record, report);
     level.hasHardLevelIcon = read.integer("tobrel"); // the name of this setting in the level files
 
+    // How often each kind of piece falls into the field, and what the player must collect
     level.elementsChances = readChances(read, report);
     const auto isTarget = [](const std::string& key) { return RequiredItemVO(key).isKnown(); };
     for (const auto& [key, count] : read.validEntries("questRequirements", isTarget, isPositiveNumber))
         level.questRequirements.emplace_back(key, count.integer());
 
+    // The maps of the field. Each map contains one code for each cell. Unknown codes are replaced by 0.
     if (!record["groundMap"].exists()) report("groundMap", "is missing");
-    level.groundMap = read.map("groundMap", isGroundCode).value_or(createTileMap({}));
-    level.cellMap = read.map("cellMap", isOverlayCode).value_or(createTileMap({}));
-    level.keyMap = read.map("keyMap", isKeyCellCode);
-    level.crysMap = read.map("crysMap", isPresetPieceCode);
+    level.groundMap = read.map("groundMap", isGroundCode).value_or(createTileMap({})); // for example soil or glass
+    level.cellMap = read.map("cellMap", isOverlayCode).value_or(createTileMap({}));    // obstacles, for example clouds
+    level.keyMap = read.map("keyMap", isKeyCellCode);                                  // where pieces enter and leave the field
+    level.crysMap = read.map("crysMap", isPresetPieceCode);                            // the pieces at the start of the level
     removeMisplacedPieces(report, level);
+
+    // Everything else. This must come after the maps, because for example the settings of a snail are only valid if the map
+    // contains this snail.
     readTutorial(read, record, level);
     readBasketsAndCauldrons(read, report, level);
     readPizzas(read, level);

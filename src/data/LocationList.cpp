@@ -25,14 +25,18 @@ int openingDelaySeconds = 0; // after this many seconds, the next location opens
 int secondsUntilOpening = 0; // seconds until the next location opens without the help of friends
 rt::TimerId lockTimer = 0;
 
+// The map consists of locations, each with several levels. The next location can be locked, and then opens after a waiting time.
+// This function is called every second during this time.
 void onLockTimerTick() {
     --secondsUntilOpening;
     if (secondsUntilOpening > 0) return;
-    // Do not close windows during a level. Otherwise the window that offers more moves could close, and the player would lose the
-    // level.
+
+    // The waiting time is over. Close all windows, but not during a level. There, the open window may offer more moves, and the
+    // player would lose the level without it.
     if (!Shell::get().isPlaying()) Dialog::hideAll();
+
     LocationList::stopLockTimer();
-    Connection::openLocation();
+    Connection::openLocation(); // sends the command that opens the next location
 }
 
 template <class Test>
@@ -53,12 +57,19 @@ LocationList& LocationList::getInstance() {
     return list;
 }
 
+// Called when the game starts. Fills the list of the map's locations. Each location contains several levels. `records` comes from
+// the file locations.json.
 void LocationList::initList(const rt::Value& records) {
-    if (!locations_.empty()) return;
+    if (!locations_.empty()) return; // the list is already complete
+
+    // Each record contains the location's id, its first and last level, and whether it is locked at first.
     for (const auto& [key, record] : records.members())
         locations_.push_back(
             {record["id"].integer(), record["from"].integer(), record["to"].integer(), record["lock"].boolean()});
     std::ranges::sort(locations_, {}, &Location::id);
+
+    // Remove the locations that this version of the game does not contain. The last level of the last location is now the last
+    // level of the game.
     std::erase_if(locations_, [](const Location& location) { return location.id > Main::MAX_LOC_AVAILABLE; });
     if (!locations_.empty()) maxLevel = locations_.back().lastLevel;
 }
@@ -131,13 +142,16 @@ void LocationList::stopLockTimer() {
 // In spite of its name, this function opens nothing. Returns the seconds until the lock timer opens the next location.
 int LocationList::openLockTimer() { return rt::timers().isRunning(lockTimer) ? secondsUntilOpening : 0; }
 
+// Called when the player has won a level, before the win is stored. A location is a part of the map with several levels, also
+// called an episode. If the player has now won all levels of a location, congratulates them with a window.
 void LocationList::checkEpisodeComplete(int level) {
-    const int location = locationEndingAt(level);
+    const int location = locationEndingAt(level); // 0: the level is not the last one of a location
     const bool isLastLevelOfLocation = location != 0;
-    const bool isNewestLevel = level == Main::player.level();
-    // While the next location is locked, the player can win the last level of this location several times. Only the first win
-    // completes the location.
+    const bool isNewestLevel = level == Main::player.level(); // the highest level that the player has unlocked
+
+    // The player can win the same level several times. Only the first win completes the location.
     const bool wasWonBefore = Userlevels::getLevelById(level)["score"].integer() > 0;
+
     if (isLastLevelOfLocation && isNewestLevel && !wasWonBefore) EpisodeCompletedDialog::getInstance().show();
 }
 

@@ -17,12 +17,16 @@ int parseNumberAt(const std::string& key, std::size_t start) {
 
 } // namespace
 
+// Creates a target of a level: something that the player must collect. `targetKey` says what to collect, for example "4" for
+// tomatoes or "c51" for glass. `target` is the required number.
 RequiredItemVO::RequiredItemVO(std::string targetKey, int target) : key(std::move(targetKey)), requiredCount(target) {
     const bool isCellTarget = key.starts_with('c');
     if (isCellTarget) {
+        // The player must remove glass or obstacles from the cells. The code follows after the "c".
         cellType = parseNumberAt(key, 1);
     } else {
-        // A "prime" code combines the type and the subtype of a piece. For example, 24 is a tomato that is also an L bomb.
+        // The player must collect pieces. `primeType` is the code of these pieces. `ballPrimeType` contains the type and the
+        // subtype that belong to this code. For example, the code 24 has the type "tomato" and the subtype "L bomb".
         primeType = parseNumberAt(key, 0);
         ballPrimeType = BallPrimeType::fromPrime(primeType);
     }

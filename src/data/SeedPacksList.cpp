@@ -27,15 +27,22 @@ rt::Value bankPacks, firstPurchasePacks, dayOffers;
 int offerSecondsLeft = 0;
 rt::TimerId offerTimer = 0;
 
-// Counts down the seconds until the end of the offer.
+// Some special offers for gold end at a certain time, and the offer's window shows a countdown. This function waits one second
+// and then counts down. It calls itself again until the offer has ended.
 void scheduleOfferTick(const rt::Value& offer) {
     offerTimer = rt::timers().afterMilliseconds(1000, rt::permanentOwner(), [offer] {
         // Timers are late if the device sleeps, so use the real time. But count down at least one second, so that the player
         // never sees the same number twice.
         const int realSecondsLeft = SeedPacksList::getActionTime(offer);
         offerSecondsLeft = std::max(0, std::min(realSecondsLeft, offerSecondsLeft - 1));
+
+        // Wait for the next second, unless the offer has ended.
         if (offerSecondsLeft > 0) scheduleOfferTick(offer);
+
+        // Show the new number in the offer's window.
         Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent::COINS_ACTION_TICK, offerSecondsLeft);
+
+        // If the offer has ended, close its window and update the button that opens the window.
         if (offerSecondsLeft <= 0) {
             Log::i("onTick complete");
             Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent::COINS_ACTION_COMPLETE);
@@ -64,14 +71,16 @@ void updateMapForSale(const rt::Value& sale) {
 
 } // namespace
 
-// Sorts the packs of gold into three lists:
-// - `bankPacks`: the packs in the bank window, the largest pack first
-// - `firstPurchasePacks`: the cheaper packs among them, the smallest pack first; until the player has bought a special offer, the
-//   bank window shows only these packs, if there are several
+// Called when the game starts. `data` contains all packs of gold that the player can buy with real money. Sorts them into three
+// lists:
+// - `bankPacks`: the normal packs, which the bank window shows
+// - `firstPurchasePacks`: the cheaper ones of the normal packs, for players who have never bought a special offer
 // - `dayOffers`: special offers, each of which begins a certain number of days after the player's registration
 void SeedPacksList::initList(const rt::Value& data) {
-    if (bankPacks.exists()) return;
+    if (bankPacks.exists()) return; // the lists are already complete
     Log::i("initList", rt::json::write(data));
+
+    // Find out to which lists each pack belongs.
     rt::Value::Items bank, firstPurchase, offers;
     for (const auto& [key, pack] : data.members()) {
         const bool isSpecialOffer = pack["day"].exists();
@@ -83,17 +92,20 @@ void SeedPacksList::initList(const rt::Value& data) {
             if (isForFirstPurchase) firstPurchase.push_back(pack);
         }
     }
+
+    // The earliest special offer comes first. In the bank window, the largest pack comes first. `data` begins with the smallest.
     std::ranges::stable_sort(offers, {}, [](const rt::Value& offer) { return offer["day"].number(); });
-    std::ranges::reverse(bank); // `data` begins with the smallest pack
+    std::ranges::reverse(bank);
     bankPacks = rt::Value::list(bank);
     firstPurchasePacks = rt::Value::list(firstPurchase);
     dayOffers = rt::Value::list(offers);
 
-    // The lists are complete, so today's special offer can begin.
-    SeedsSaleDialog::need_to_show = false; // the player opens the offer's window with a button
+    // Start today's special offer. This must come after the lists are complete.
+    SeedsSaleDialog::need_to_show = false; // the offer's window does not open by itself; the player opens it with a button
     checkAction();                         // starts the countdown until the offer ends
 
-    // If the server has already sent how much gold the packs contain in the player's country, use these amounts.
+    // The amount of gold in a pack depends on the player's country. If the server has sent these amounts in an earlier run of the
+    // game, write them into the packs.
     const rt::Value savedAmounts = SharedManager::getSetting(SharedManager::KEY_COOKIES, goldAmountsKey);
     if (savedAmounts.exists()) updateList(savedAmounts);
 }
@@ -129,10 +141,14 @@ rt::Value SeedPacksList::getList() {
 
 rt::Value SeedPacksList::getActionsList() { return dayOffers; }
 
+// Called when the player buys a pack of gold. Returns the pack with this id, or an absent value if there is no such pack.
 rt::Value SeedPacksList::getSeedPackById(std::string_view id) {
+    // For their first purchase, some players get cheaper packs. Search these packs first.
     const bool canBuyCheaperPacks = needActionFirstPurchase();
     rt::Value pack;
     if (canBuyCheaperPacks) pack = packWithId(firstPurchasePacks, id);
+
+    // Then search the normal packs, and at last the special offers.
     if (!pack.exists()) pack = packWithId(bankPacks, id);
     if (!pack.exists()) pack = packWithId(dayOffers, id);
     return pack;

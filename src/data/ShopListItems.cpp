@@ -54,6 +54,8 @@ const std::vector<ShopListItems::Item>& ShopListItems::getListGameBooster() {
 
 std::vector<ShopListItems::Item> ShopListItems::getListGameAmulet() const { return itemsOfType(items_, Booster::TYPE_AMULET); }
 
+// A booster is an item that the player uses during a level. Returns the boosters that the player has unlocked, but does not have
+// at the moment.
 std::vector<ShopListItems::Item> ShopListItems::getEmptyUnlockedBoosterList() {
     std::vector<Item> missing;
     for (const Item& item : getListGameBooster()) {
@@ -112,11 +114,14 @@ bool ShopListItems::isBossDamage(int id) { return id == BOSS_DAMAGE_PLUS_1 || id
 
 bool ShopListItems::isValidShopItem(int id) const { return std::ranges::find(validShopItems_, id) != validShopItems_.end(); }
 
-// In spite of its name, returns nothing. There are two VIP subscriptions, but the shop only sells one of them. This function
-// chooses it and replaces the subscription in the list of the shop's items.
+// Called when the shop opens. There are two VIP subscriptions, but the shop only sells one of them. This function puts the right
+// one into the list of the shop's items. In spite of its name, it returns nothing.
 void ShopListItems::isNeedNewVip() {
+    // Remove both subscriptions from the list.
     for (const int id : {VIP_SUBSCRIPTION, VIP_SUBSCRIPTION_NEW})
         if (std::erase(validShopItems_, id) > 0) Log::i("VALID_SHOP_ITEMS delete:", id);
+
+    // Add one of them. A setting, which comes from the server, says which one.
     const bool sellsNewVip = SharedManager::getSetting("is_new_vip", "vip").boolean();
     if (sellsNewVip) {
         validShopItems_.push_back(VIP_SUBSCRIPTION_NEW);

@@ -18,13 +18,19 @@ namespace {
 
 constexpr double maxAccountAgeSeconds = 4294967295; // the largest 32-bit number
 
-// Converts a local date such as "2014-03-05 17:08:00" to Unix time. The time of day may be missing.
+// Converts a local date such as "2014-03-05 17:08:00" to Unix time. The time of day may be missing. Returns an empty value if the
+// text is not a date.
 std::optional<double> parseLocalTime(const std::string& text) {
+    // Read the numbers. The text must contain at least the first three.
     int year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0;
     if (std::sscanf(text.c_str(), "%d-%d-%d %d:%d:%d", &year, &month, &day, &hour, &minute, &second) < 3) return {};
+
+    // Check that this day exists. For example, there is no 30 February.
     const std::chrono::year_month_day date{std::chrono::year(year), std::chrono::month(unsigned(month)),
                                            std::chrono::day(unsigned(day))};
     if (!date.ok()) return {};
+
+    // Convert the date. std::tm counts the months from 0 and the years from 1900.
     std::tm local{
         .tm_sec = second, .tm_min = minute, .tm_hour = hour, .tm_mday = day, .tm_mon = month - 1, .tm_year = year - 1900};
     local.tm_isdst = -1; // lets mktime() find out whether daylight saving time applies
@@ -33,8 +39,10 @@ std::optional<double> parseLocalTime(const std::string& text) {
 
 } // namespace
 
+// The server and the save describe the player with a record. This function returns a table that says where to store each member
+// of the record. updateFromObject() uses the table whenever new data arrives.
 std::vector<BaseData::Field> User::fields() {
-    // These functions describe one field of the record: its name, its type, and how its value is stored.
+    // Each of these functions creates one row of the table: the member's name, its type, and a function that stores its value.
     const auto integer = [](std::string_view name, int& member) {
         return Field{name, FieldType::Integer, [&member](const rt::Value& value) { member = value.integer(); }};
     };
@@ -47,6 +55,8 @@ std::vector<BaseData::Field> User::fields() {
     const auto listOrRecord = [](std::string_view name, FieldType type, rt::Value& member) { // shared with the record, not copied
         return Field{name, type, [&member](const rt::Value& value) { member = value; }};
     };
+
+    // The table itself. The names are the same as in the server's answers.
     return {
         integerWithSetter("level", &User::setLevel),
         integerWithSetter("currentLevel", &User::setCurrentLevel),
@@ -80,11 +90,12 @@ void User::updateFromObject(const rt::Value& source) {
     if (secondsUntilNewLife != 0) setTimeLeftForNewLife(secondsUntilNewLife);
 }
 
-// `value` is the date of the player's registration, or the number of seconds since then.
+// Called when new data about the player arrives. `value` tells when the player has registered. It is either the date, for example
+// "2014-03-05 17:08:00", or the number of seconds since then.
 void User::readRegistration(const rt::Value& value) {
     const bool isDate = value.isText() && value.text().find('-') != std::string::npos;
     if (isDate) {
-        const std::optional<double> registrationTime = parseLocalTime(value.text());
+        const std::optional<double> registrationTime = parseLocalTime(value.text()); // empty if the date is invalid
         if (registrationTime) setSecondsSinceRegistration(rt::wallClock() - *registrationTime);
     } else {
         setSecondsSinceRegistration(value.number());
@@ -120,13 +131,19 @@ void User::setHasBoughtOfferPack(int bought) {
 
 double User::dayAfterRegister() const { return double(secondsSinceRegistration()) / Timestamp::DAY; }
 
+// Called when the player starts a level. Counts how often the player has started each level.
 void User::addLevelToPlayed(int number) {
     if (number < 0) return;
+
+    // The index in the list `level_played` is the level's number. Make the list long enough, and then count this start.
     while (level_played.size() <= std::size_t(number)) level_played.push(0);
     rt::Value& startCount = level_played.items()[std::size_t(number)];
     startCount = startCount.integer() + 1;
+
+    // Write the list into the save, which is the player's stored progress. `save` is constant, but it refers to shared data that
+    // can be changed.
     const rt::Value save = Connection::load();
-    save["user"].set("level_played", level_played); // possible although `save` is constant, because it refers to shared data
+    save["user"].set("level_played", level_played);
     Connection::save(save);
 }
 

@@ -68,9 +68,10 @@ const rt::Value& UserBoosters::list() { return ownedItems; }
 
 bool UserBoosters::isUserHave(int id) { return findOwnedItem(id).exists(); }
 
-// Returns the number of items. For an item that expires, returns the remaining seconds instead.
+// Returns how many items of this kind the player has. For an item that expires, such as most amulets, returns the remaining
+// seconds instead. Returns -1 if the player has never had the item.
 int UserBoosters::getCountById(int id) {
-    const rt::Value entry = findOwnedItem(id);
+    const rt::Value entry = findOwnedItem(id); // stays in the list when the player has used up the item
     constexpr int neverOwned = -1;
     if (!entry.exists()) return neverOwned;
     const bool expires = ShopListItems::isBoosterIsAmuletWithTime(id);
@@ -87,7 +88,8 @@ bool UserBoosters::hasAmulet(std::string_view id) {
 
 bool UserBoosters::hasSubscription() { return hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)); }
 
-// Returns the number of seconds until the amulet expires, or a negative number if the player does not have the amulet.
+// An amulet is an item that helps the player for some days. Returns the number of seconds until the amulet expires. Returns a
+// negative number if the player does not have the amulet, or if no time is left.
 int UserBoosters::getAmuletExpire(std::string_view id) {
     for (const rt::Value& entry : ownedItems.items()) {
         const bool isThisAmulet = entry["booster_id"].integer(-1) == numericId(id);
@@ -109,17 +111,22 @@ std::string UserBoosters::getAmuletTimeDimensions(std::string_view id) {
     return left.unitText(left.amount);
 }
 
-// Gives the player `amount` items of one kind. If the item is an amulet, `record` can contain the time of its purchase and its
-// duration.
+// Adds `amount` items of one kind to the player's items. `record` can contain more data about the item: when it was bought
+// (`buyTime`), how many seconds are left (`days`), and how many seconds it lasts in total (`expiresDefault`).
 void UserBoosters::addBooster(int id, int amount, const rt::Value& record) {
     rt::Value entry = findOwnedItem(id);
+
+    // If the player has never had this item, add an entry with the count 0.
     if (!entry.exists()) {
-        int secondsUntilExpiry = ShopListItems::getInstance().getBoosterTimeById(std::to_string(id)); // 0: never expires
-        if (id == ShopListItems::BOOST_PLUS_1) secondsUntilExpiry = -1; // never expires either, but is saved with this number
+        // For an item that never expires, the entry contains 0 seconds. Only for the booster "plus one", it contains -1 instead.
+        int secondsUntilExpiry = ShopListItems::getInstance().getBoosterTimeById(std::to_string(id));
+        if (id == ShopListItems::BOOST_PLUS_1) secondsUntilExpiry = -1;
         entry = rt::Value::record(
             {{"booster_id", id}, {"user_id", Main::player.network_id}, {"count", 0}, {secondsLeftKey, secondsUntilExpiry}});
         ownedItems.push(entry);
     }
+
+    // Copy the additional data into the entry, and raise the count. `entry` is not a copy, so this changes the list.
     for (const std::string_view key : {"buyTime", secondsLeftKey, "expiresDefault"})
         if (record[key].exists()) entry.set(key, record[key]);
     entry.set("count", entry["count"].integer() + amount);
@@ -132,33 +139,40 @@ void UserBoosters::useBooster(std::string_view id) {
     }
 }
 
-// The player gets some boosters for free after a waiting time. Returns a timer for each of these boosters that the player has
-// never had. The waiting time starts now.
+// A player who has never had a certain booster gets one for free after some hours. Returns a new timer for each of these
+// boosters. The waiting time starts now.
 rt::Value UserBoosters::emptyTimersBoosters() {
     rt::Value timers = rt::Value::list();
     for (const auto& item : ShopListItems::getInstance().getListItems()) {
-        const bool isEverFree = item->hoursUntilFreeItem != 0 && item->numericId() != ShopListItems::SEEDS;
+        // Skip items that are never free, and items that the player has or has had before.
+        const bool isEverFree = item->hoursUntilFreeItem != 0 && item->numericId() != ShopListItems::SEEDS; // SEEDS is gold
         const bool wasOwnedBefore = isUserHave(item->numericId()); // also true if the player has used up the item
         if (!isEverFree || wasOwnedBefore) continue;
+
+        // A timer consists of the booster's id, the waiting time in hours, and the current time.
         timers.push(
             rt::Value::record({{"id", item->id}, {"time", item->hoursUntilFreeItem}, {"start", Timestamp::serverTime()}}));
     }
     return timers;
 }
 
-// Reduces the remaining time of all amulets and subscriptions. For items that do not expire, the time is 0 or negative and does
-// not change.
+// Called every minute. Reduces the remaining time of the player's amulets and subscriptions by one minute.
 void UserBoosters::reduceRemainingTimes() {
     bool hasAnyExpired = false;
     for (rt::Value& entry : ownedItems.items()) {
         const int seconds = secondsLeft(entry);
-        if (seconds <= 0) continue;
+        if (seconds <= 0) continue; // the item never expires, or has already expired
         entry.set(secondsLeftKey, seconds - countdownStepSeconds);
+
+        // Remember if the item has expired in this minute.
         const bool hasExpired = seconds <= countdownStepSeconds;
         if (!hasExpired) continue;
         Log::i("Amulet ended:", entry["booster_id"].text());
         hasAnyExpired = true;
     }
+
+    // If an item has expired, ask the game server for the player's items. Its answer also updates the screen. Otherwise, update
+    // the screen now: the event tells the buttons and panels to show the new times.
     if (hasAnyExpired)
         Connection::updateAmulet();
     else

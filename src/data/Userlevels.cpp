@@ -27,6 +27,8 @@ const rt::Value& Userlevels::list() { return passedLevels; }
 
 rt::Value Userlevels::getLevelById(int number) { return getLevelById(number, passedLevels); }
 
+// Searches a list for the entry of a level. An entry contains for example the player's best score. Returns an absent value if the
+// list contains no entry for this level.
 rt::Value Userlevels::getLevelById(int number, const rt::Value& list) {
     for (const rt::Value& entry : list.items())
         if (entry["level_id"].integer(-1) == number) return entry;
@@ -62,12 +64,18 @@ void Userlevels::savePackRecord(int number, const rt::Value& data) {
     entry.set("pack_data", rt::json::write(data));
 }
 
+// The save is the player's stored progress. It also contains statistics about each level. This function adds new numbers to them.
+// For example, `statistics` is {"boostersUsed": 1} when the player has used a booster.
 void Userlevels::saveLevelStats(int number, const rt::Value& statistics) {
+    // Find the statistics of this level in the save. Create them if they are missing. `levels` and `entry` are not copies, so all
+    // changes go into the save.
     rt::Value save = Connection::load();
     if (!save["levelsStats"].isList()) save.set("levelsStats", rt::Value::list());
-    rt::Value levels = save["levelsStats"]; // the list itself, not a copy, so that all changes go into the save
+    rt::Value levels = save["levelsStats"];
     rt::Value entry = getLevelById(number, levels);
     if (!entry.exists()) entry = addEntry(levels, number);
+
+    // Add each new number to the old number with the same name. A missing number counts as 0.
     for (const auto& [name, value] : statistics.members()) {
         const double oldValue = entry[std::string_view(name)].number();
         entry.set(name, oldValue + value.number());

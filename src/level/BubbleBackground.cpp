@@ -28,11 +28,15 @@ rt::Weak<BubbleBackground>& currentBackground() {
 BubbleBackground* BubbleBackground::instance() { return currentBackground().get(); }
 void BubbleBackground::onCreated() { currentBackground() = this; }
 
-// Lets each cell flash once: first the row and the column `waveCentre`, and last the corners of the field.
+// Called when the player selects a booster. Lets a wave of light run over the field, from the centre to the corners. Each cell
+// flashes once.
 void BubbleBackground::doLightAnim2() {
     for (int row = 0; row < fieldSize; ++row) {
         for (int column = 0; column < fieldSize; ++column) {
-            if (groundMap_[std::size_t(row)][std::size_t(column)] == CellGroundType::CLOSE) continue;
+            if (groundMap_[std::size_t(row)][std::size_t(column)] == CellGroundType::CLOSE) continue; // there is no cell here
+
+            // Cells far from the centre flash later. For example, a cell that is 2 columns and 3 rows away from the centre
+            // flashes after 7 * 2 * 3 = 42 milliseconds.
             const int columnDistance = std::abs(column - waveCentre), rowDistance = std::abs(row - waveCentre);
             const int delayMilliseconds = waveDelayFactor * columnDistance * rowDistance;
             rt::timers().afterMilliseconds(delayMilliseconds, this,
@@ -41,14 +45,20 @@ void BubbleBackground::doLightAnim2() {
     }
 }
 
-// The square becomes brighter, darker again, and then disappears.
+// Lets one cell flash. `x` and `y` are the position of the cell. A white square becomes brighter, darker again, and then
+// disappears.
 void BubbleBackground::addBlinkingSquare(double x, double y) {
+    // Add the square with its first brightness.
     rt::Quad* const square = add(rt::make<rt::Quad>(cellSize, cellSize)).get();
     square->setPosition(x, y);
     square->setAlpha(blinkAlphas[0]);
+
+    // Change the brightness every 70 milliseconds.
     for (std::size_t i = 1; i < std::size(blinkAlphas); ++i)
         rt::timers().afterMilliseconds(double(i) * blinkIntervalMilliseconds, square,
                                        [square, i] { square->setAlpha(blinkAlphas[i]); });
+
+    // Remove the square 70 milliseconds after the last change.
     rt::timers().afterMilliseconds(std::size(blinkAlphas) * blinkIntervalMilliseconds, square, [square] { square->dispose(); });
 }
 

@@ -89,41 +89,55 @@ rt::Clock& BubbleMain::levelClock() {
     return latestLevel() && latestLevel()->levelClock_ ? *latestLevel()->levelClock_ : rt::clock();
 }
 
+// Called when the screen of a new level is created. Creates the level's data, and then the field and everything else that the
+// player sees.
 void BubbleMain::onCreated() {
     replaceLatestLevel(sharedPointer<BubbleMain>()); // closes the previous level
 
-    // The state of the level
+    // Create a clock for the level's animations. It stops when the level ends.
     levelClock_ = std::make_shared<rt::Clock>();
     rt::clock().add(std::static_pointer_cast<rt::Animatable>(levelClock_));
+
+    // Create the level's data: its settings, and the player's moves, time and score.
     gameState = std::make_shared<Game>(startData_);
+
+    // The targets are what the player must collect. When everything is collected, onTargetsMet() is called.
     levelTargets().start(*gameState);
     levelTargets().onTargetsMet = [this] { onTargetsMet(); };
-    forgetTopFriendsOfOtherLevel(gameState->level);
-    markAsPlayed(gameState->level);
 
-    // The field and everything else that shows this state
+    forgetTopFriendsOfOtherLevel(gameState->level); // the game compares the player's score with the best friends on this level
+    markAsPlayed(gameState->level);                 // counts how often the player has started the level
+
+    // Create the field and everything else that the player sees. The field listens to some of the same events as this object, and
+    // must receive them first. So listenToEvents() comes last.
     createLayers();
     listenToEvents();
     Log::i("BubbleMain  constructor complete");
 }
 
-// Creates the layers of the level, from back to front.
+// Called when a level is created. Adds everything that the player sees in the level, from back to front.
 void BubbleMain::createLayers() {
+    // The picture of the location, and the tiles behind the cells
     createLocationAndTiles();
 
-    fieldBackground = add(rt::make<BubbleBackground>(gameState->groundMap)); // flashes when the player selects a booster
+    // A layer that flashes when the player selects a booster
+    fieldBackground = add(rt::make<BubbleBackground>(gameState->groundMap));
     fieldBackground->setTouchable(false);
     fieldBackground->setPosition(FIELD_X, FIELD_Y);
 
+    // The field with the cells and the pieces
     field_ = rt::make<BubbleField>(*gameState);
-    field_->dispatcher.on(BubbleEvent::FIN_DO_STEP, this, &BubbleMain::onStepsFinished);
+    field_->dispatcher.on(BubbleEvent::FIN_DO_STEP, this, &BubbleMain::onStepsFinished); // all steps of a turn have finished
     field_->dispatcher.on(BubbleEvent::NO_MOVES, this, &BubbleMain::onNoMoves);
     add(field_);
     field_->setPosition(FIELD_X, FIELD_Y);
 
+    // A layer for words that appear in front of the field, such as the name of a booster
     floatingWords = add(rt::make<FloatingWordsLayer>());
     floatingWords->setPosition(FIELD_X, FIELD_Y);
-    setTouchable(false); // the level ignores touches until showGameTypeMessage() is called
+
+    // Ignore touches for now. showGameTypeMessage() enables them when the level has slid into the screen.
+    setTouchable(false);
 }
 
 // Creates the picture of the location, and the tiles that lie behind the cells of the field.
@@ -143,15 +157,16 @@ void BubbleMain::listenToEvents() {
     on(REMOVED_FROM_STAGE, this, &BubbleMain::dispose);
 }
 
-// Prepares the level for the player.
+// Called one second after the level was created, before it slides into the screen. Prepares everything that depends on the
+// player's items, and the creatures of the level.
 void BubbleMain::init() {
-    // The player's moves, seconds and collected ingredients
-    applyAmulets(); // must come before initMoveOrTimeLimit(), because some amulets give the player more moves or seconds
+    // Set the number of moves or seconds. Some amulets give the player more of them, so applyAmulets() comes first.
+    applyAmulets();
     field_->dispatcher.on(BubbleEvent::DO_MOVE, this, &BubbleMain::onDoMove);
     BubbleAnimator::dispatcher().on(BubbleEvent::INGRIDIENT_FALL_COMPLETE, this, &BubbleMain::onIngredientFallComplete);
     initMoveOrTimeLimit();
 
-    // Creatures and machines that act after each move. Each function does nothing if the level does not need it.
+    // Create what acts after each move. Each function does nothing if the level does not need it.
     gameState->initSandWorm();
     gameState->initSnowballMachine();
     gameState->initSpiderManager();
@@ -159,26 +174,31 @@ void BubbleMain::init() {
 
     QuestManager::instance().clearQueues(); // discards quest progress of the previous level that was never reported
     useAmuletOfDestructionAfterTutorial();  // turns a vegetable into a super vegetable
-    LeaveLevelDialog::hideAnyOpen();        // closes the quit dialog if it is open
+    LeaveLevelDialog::hideAnyOpen();        // closes the dialog that asks whether to leave the level
 
-    // The field
+    // Prepare the field.
     BubbleAnimator::dispatcher().on(BubbleEvent::SWAMP_DESTROYED, this, &BubbleMain::onSwampDestroyed);
     SelectionCells::init(); // creates the layer on which cells are highlighted
+    // In the newest level, help players who have difficulties: useful pieces then fall more often.
     const bool isHighestLevelOfPlayer = Main::player.level() == gameState->level;
-    if (EasementData::isEnabled && isHighestLevelOfPlayer)
-        EasementManager::instance().checkStartData(*gameState); // useful pieces fall more often if the player has difficulties
-    field_->addExtraValueHerbalField();                         // vegetables on rich soil count as several vegetables
+    if (EasementData::isEnabled && isHighestLevelOfPlayer) EasementManager::instance().checkStartData(*gameState);
+    field_->addExtraValueHerbalField(); // vegetables on rich soil count as several vegetables
 
+    // Hide the loading screen as soon as the level is part of the screen.
     if (parent())
         hideLoadingPanel();
     else
         on(ADDED, this, &BubbleMain::hideLoadingPanel);
 }
 
+// Called before a level starts. An amulet is an item that helps the player in every level, usually for some days. Some amulets
+// and the VIP subscription give the player more seconds or moves. This function adds them to the level's limit.
 void BubbleMain::applyAmulets() {
+    // In a level with a time limit, the player gets more seconds.
     if (gameState->type == Game::ON_TIME) {
+        // The amulet of time gives 15 % more time. For example, 60 seconds become 69. "+ 50" rounds the result.
         if (ownsAmulet(ShopListItems::AMULET_OF_TIME)) {
-            gameState->timeLimit = (gameState->timeLimit * timeLimitPercentWithAmulet + 50) / 100; // "+ 50" rounds the result
+            gameState->timeLimit = (gameState->timeLimit * timeLimitPercentWithAmulet + 50) / 100;
             Log::i("AM_TIME activated");
         }
         if (UserBoosters::hasSubscription()) {
@@ -187,6 +207,8 @@ void BubbleMain::applyAmulets() {
         }
         return;
     }
+
+    // In all other levels, the player gets more moves.
     for (const MovesBonus& bonus : movesBonuses) {
         if (!ownsAmulet(bonus.amulet)) continue;
         gameState->maxMoves += bonus.moves;
@@ -242,17 +264,21 @@ void BubbleMain::hideLoadingPanel() {
     if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hideNow();
 }
 
-// Called when the field has slid into the screen. Lets the player begin, and shows the level's first message.
+// Called when a new level has slid into the screen. Lets the player begin, and shows the level's first message.
 void BubbleMain::showGameTypeMessage() {
-    letPlayerBegin();
+    letPlayerBegin(); // must come before the tutorial starts
+
+    // If a friend has sent extra moves, show this first. Otherwise, start the tutorial, or show the time limit. In a level with a
+    // time limit, the friend's help appears later, after the first pause.
     const bool hasFriendSentHelp = !Main::player.haveHelpOnJammedLevel.empty() && Main::player.level() == gameState->level;
-    const bool isTimed = gameState->type == Game::ON_TIME; // a timed level shows the friend's help after the first pause
+    const bool isTimed = gameState->type == Game::ON_TIME;
     if (hasFriendSentHelp && !isTimed)
         showHelpOfFriend();
     else
         startTutorialOrShowTimeLimit();
-    useAmuletUnlessTutorialIsRunning();
-    Display::dispEvent(GuiEvent::UI_UPDATE_DIALOG);
+
+    useAmuletUnlessTutorialIsRunning();             // the amulet of destruction, which changes a vegetable on the field
+    Display::dispEvent(GuiEvent::UI_UPDATE_DIALOG); // at present, nothing listens to this event
 }
 
 // Must be called before the tutorial starts. letPlayerMove() restarts the time after which an idle player sees a hint, and the
@@ -306,7 +332,9 @@ void BubbleMain::redrawBubbleFieldMask() {
     if (BubbleFieldMask::instance()) BubbleFieldMask::instance()->redrawBubbleFieldMask();
 }
 
+// Describes the state of the level as a text for error reports.
 std::string BubbleMain::getDump() const {
+    // The level's data. It is missing if the level has already been closed.
     rt::Value data;
     if (gameState) {
         data = rt::Value::record({{"level", gameState->level},
@@ -318,6 +346,8 @@ std::string BubbleMain::getDump() const {
                                   {"score", gameState->score},
                                   {"currentLevelObj", gameState->currentLevelObj}});
     }
+
+    // Add the state of this object. `_typeEndGame` tells how the level has ended; -1: it is still running.
     return fmt::format(
         "* BubbleMain: \n\n- gameData : {}\n- _paused : {}\n- _typeEndGame : {}\n- megaHarvester : {}\n- gameWithMushrooms : {}\n"
         "- isCherryBoomTime : {}\n- mushroomsInfected : {}",
@@ -325,27 +355,44 @@ std::string BubbleMain::getDump() const {
         field_ && field_->hasExpiredCherryBomb(), mushroomsInfected);
 }
 
+// Called once, when the level leaves the screen or the next level starts. Ends everything that belongs to the level.
 void BubbleMain::closeLevel() {
     Log::i("BUBLEMAIN DELETE");
+
+    // Stop the countdown of a level with a time limit.
     stopCountdown();
     timerCountdown_ = nullptr;
-    canEscapeGame = false;
+    canEscapeGame = false; // from now on, the back key does not ask whether to leave the level
+
+    // Remove the field. This must come before `gameState` is released, because the field uses `gameState`.
     field_->stopGame();
-    field_->dispose(); // must be called before `gameState` is released, because the field uses `gameState`
+    field_->dispose();
     field_ = nullptr;
+
+    // End all other objects of the level, for example the one that controls the spiders. Then release the level's data. The
+    // windows with the results may still use this data, and then keep it alive.
     LevelState::reset();
     gameState = nullptr;
+
+    // End the listeners and the animations.
     dispatcher.removeAllListeners();
     levelClock_->removeAll();
     rt::clock().remove(*levelClock_);
     levelClock_ = nullptr;
 }
 
+// Called when the level leaves the screen, or when the next level starts. Ends the level and removes it from the screen.
 void BubbleMain::dispose() {
     if (isDisposed()) return;
-    // Sprite::dispose() removes the level from the stage, which calls this function a second time. `field_` is null in that call.
+
+    // End the level. closeLevel() sets `field_` to null, so it runs only once.
     if (field_) closeLevel();
+
+    // Remove the level from the screen. This sends the event REMOVED_FROM_STAGE, which calls dispose() again. The second call
+    // does no harm, because the level has already ended.
     Sprite::dispose();
+
+    // Release the layers.
     bgFieldMask = nullptr;
     floatingWords = nullptr;
     fieldBackground = nullptr;

@@ -43,15 +43,21 @@ bool BubbleMain::isOutOfMovesOrTime() const {
 // Called after each turn. Ends the level, continues with the bonus round, or lets the player make the next move.
 // `code`: END_GAME_NO_POSSIBLES if no swap is possible, even after a shuffle; otherwise 0.
 void BubbleMain::checkEndGame(int code) {
-    if (!field_) return;
+    if (!field_) return; // the level has already been closed
+
+    // Collected pieces may still be flying to their counters. Then check again 0.2 seconds later, and do not let the player move
+    // until then. Only one such check can be planned at a time.
     rt::timers().cancel(endGameCheckTimer_);
-    if (field_->hasPendingWork()) { // for example, collected pieces are still flying to their counters, so check again later
+    if (field_->hasPendingWork()) {
         field_->lockField();
         endGameCheckTimer_ =
             rt::timers().afterMilliseconds(endGameCheckDelayMilliseconds, field_.get(), [this, code] { checkEndGame(code); });
         return;
     }
-    if (field_->isGameFinished()) return;
+
+    if (field_->isGameFinished()) return; // the level has already ended
+
+    // If no swap is possible, end the level. Otherwise, the targets and the remaining moves or time decide whether it ends.
     if (code == END_GAME_NO_POSSIBLES)
         endGame(END_GAME_NO_POSSIBLES);
     else
@@ -74,17 +80,19 @@ void BubbleMain::endLevelOrContinue() {
     }
 }
 
-// Called after each turn while the targets are met. Ends the level if no moves or time are left. Otherwise, the bonus round turns
-// the remaining moves or seconds into points. If the level has no bonus round, the player keeps playing until the time is up.
+// Called after each turn if the player has collected everything that the level asks for. The level is won, but it does not always
+// end immediately.
 void BubbleMain::finishWonLevel() {
-    EndGameDialogManager::saveWin(); // save the win again after each turn, because the score may be higher now
+    // Save the win. Do this again after each turn, because the score may be higher now.
+    EndGameDialogManager::saveWin();
+
     const bool isFirstLevel = gameState->level == 1 && gameState->type != Game::ON_TIME; // it ends immediately
     if (isOutOfMovesOrTime() || isFirstLevel)
         endGame(END_GAME_WIN);
     else if (hasBonusRound(*gameState))
-        MegaHarvest::getInstance().startOrContinue();
+        MegaHarvest::getInstance().startOrContinue(); // the bonus round turns the remaining moves or seconds into points
     else
-        startNextTurn();
+        startNextTurn(); // without a bonus round, the player keeps playing until the time is up
 }
 
 // Lets the player make the next move, unless the time of a cherry bomb is up.
@@ -131,13 +139,17 @@ void BubbleMain::endGame(int code, Celebration celebration) {
     endGameMobile(); // opens the dialogs about the lost level
 }
 
-// Lets the remaining special pieces explode. If there are none, shows a banner, and then the dialogs with the results.
+// Called when a won level ends. Lets the remaining bombs and super vegetables explode. If there are none, shows a banner, and
+// then the windows with the results. `code` tells why the level ends.
 void BubbleMain::celebrateWin(int code) {
-    // If no swap is possible, do not let the special pieces explode. New pieces would fall, and the level could continue.
+    // Let the bombs explode. When all pieces have come to rest again, checkEndGame() is called again.
+    //
+    // If the level ends because no swap is possible (END_GAME_NO_POSSIBLES), it ends immediately, without explosions.
     const bool mayExplode = code != END_GAME_NO_POSSIBLES;
-    const bool hasStartedExplosions = mayExplode && field_->explodeBombsOnField();
-    if (hasStartedExplosions) return; // checkEndGame() is called again when all pieces have come to rest
+    const bool hasStartedExplosions = mayExplode && field_->explodeBombsOnField(); // false if there are no bombs
+    if (hasStartedExplosions) return;
 
+    // End the level and show the banner.
     stopLevel(END_GAME_WIN);
     if (gameState->type == Game::ON_BOSS)
         showLevelCompleteBoss();

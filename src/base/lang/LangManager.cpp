@@ -37,11 +37,12 @@ std::size_t indexOfLanguage(std::string_view code) {
     return std::size_t(std::ranges::find(LangManager::ALL, code) - LangManager::ALL.begin());
 }
 
+// Splits a text at each bar. For example, "his|her" becomes "his" and "her".
 std::vector<std::string> splitAtBars(const std::string& text) {
-    std::vector<std::string> parts{""};
+    std::vector<std::string> parts{""}; // begins with one part, which is still empty
     for (const char character : text) {
         if (character == '|')
-            parts.emplace_back();
+            parts.emplace_back(); // begins the next part
         else
             parts.back() += character;
     }
@@ -63,14 +64,21 @@ void loadEnglishInstead(const std::string& reason) {
         LangManager::load();
 }
 
+// Called when the file of a language is available. Reads all texts of the game from this XML file.
 void parseLang(const std::string& file) {
     Log::add("parseLang");
+
+    // If the file is damaged, use English.
     std::string error;
     const auto root = rt::xml::parse(file, &error);
     if (!root) return loadEnglishInstead(error);
+
+    // Replace the texts of the old language. Each XML element is one text. Its name is the key with which the game finds the
+    // text.
     texts.clear();
     for (const auto& element : root->children) texts[element.name] = element.text;
-    announceLanguageReady();
+
+    announceLanguageReady(); // tells the rest of the game, for example the buttons, to use the new texts
 }
 
 // In Slavic languages, a noun has three forms after a number. Returns the form after `number`:
@@ -91,20 +99,30 @@ bool isLetter(char character) { return (character >= 'a' && character <= 'z') ||
 
 const std::vector<std::string> LangManager::QUEST_COMPLETE_TAGS{"ready_quest_post_1"_text, "ready_quest_post_2"_text};
 
+// Loads the game's texts in a language. Called when the game starts, and when the player chooses another language. `wanted` is
+// the code of the language, for example "de". When the texts are ready, the game receives the event LANG_READY.
 void LangManager::load(const std::string& wanted) {
-    // Accept only letters, because the language code becomes part of a URL.
+    // Accept only letters, because the code becomes part of a URL. If the code is invalid, use English.
     const bool isValidCode = !wanted.empty() && std::ranges::all_of(wanted, isLetter);
     const std::string code = isValidCode ? wanted : EN;
     Log::i("LangManager.load, lang:", code);
+
+    // Remember the language, also for the next start of the game. KEY_COOKIES is the name of the game's general settings.
     language = code;
     SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::LANG, code);
+
+    // If another language is still being downloaded, cancel this download.
     rt::http().cancel(languageRequest);
+
+    // Use the file that was installed with the game, if there is one for this language.
     Log::add("Load language", code);
     const auto installed = Res::langData.find(code);
     if (installed != Res::langData.end()) return parseLang(installed->second);
+
+    // Otherwise, download the file from a server. If this is impossible, use English.
     const std::string serverUrl = Shell::get().languageServerUrl();
     if (serverUrl.empty()) return loadEnglishInstead("No server for languages is set");
-    const std::string url = VersionGame::doAntiCache(serverUrl + code + ".xml");
+    const std::string url = VersionGame::doAntiCache(serverUrl + code + ".xml"); // adds the game's version to the URL
     languageRequest = rt::http().get(url, rt::permanentOwner(), [](const rt::HttpResult& result) {
         if (result.ok)
             parseLang(result.body);
@@ -113,14 +131,17 @@ void LangManager::load(const std::string& wanted) {
     });
 }
 
+// Returns the text with this key in the player's language. For example, the key "shop_title" stands for the title of the shop.
 std::string LangManager::get(std::string_view key) {
+    // If there is no such text, return the key in braces, for example "{shop_title}".
     const auto found = texts.find(key);
     if (found == texts.end() || found->second.empty()) {
-        if (!texts.empty()) rt::log::warn("No text named {}", key);
+        if (!texts.empty()) rt::log::warn("No text named {}", key); // no warning if the language is not loaded yet
         return "{" + std::string(key) + "}";
     }
+
+    // In the language files, a backslash and the letter "n" stand for a line break. Replace them by a real line break.
     std::string text = found->second;
-    // In the language files, a backslash and the letter "n" stand for a line break.
     std::size_t position = text.find("\\n");
     while (position != std::string::npos) {
         text.replace(position, 2, "\n");
@@ -129,40 +150,57 @@ std::string LangManager::get(std::string_view key) {
     return text;
 }
 
-// Replaces all placeholders in one pass, because an argument such as a player's name may itself contain a placeholder.
+// Replaces the placeholders {0}, {1} ... in a text by the arguments. For example, "Level {0}" becomes "Level 5" if the first
+// argument is 5.
 std::string LangManager::fillPlaceholders(const std::string& text, const std::vector<rt::Value>& arguments) {
-    const bool isSingleList = arguments.size() == 1 && arguments[0].isList(); // the list then contains the arguments
+    // The caller can also pass a single list that contains all arguments.
+    const bool isSingleList = arguments.size() == 1 && arguments[0].isList();
     const std::vector<rt::Value>& args = isSingleList ? arguments[0].items() : arguments;
+
+    // Copy the text to `filled`, from one opening brace to the next. Search for braces only in the original text. An argument,
+    // such as a player's name, may also contain braces, and these must stay.
     std::string filled;
     std::size_t done = 0; // number of characters of `text` that have been processed
     for (std::size_t open = text.find('{'); open != std::string::npos; open = text.find('{', done)) {
+        // Copy the text before the brace.
         filled += text.substr(done, open - done);
+
+        // Read the number after the brace. In a placeholder, a closing brace follows, and there is an argument with this number.
         std::size_t index = 0;
         const char* const end = text.data() + text.size();
         const auto [afterNumber, error] = std::from_chars(text.data() + open + 1, end, index);
         const bool isPlaceholder = error == std::errc() && afterNumber != end && *afterNumber == '}' && index < args.size();
+
         if (isPlaceholder) {
             filled += args[index].text();
-            done = std::size_t(afterNumber + 1 - text.data());
+            done = std::size_t(afterNumber + 1 - text.data()); // go on after the closing brace
         } else {
-            filled += "{";
+            filled += "{"; // an ordinary brace, which stays in the text
             done = open + 1;
         }
     }
+
+    // Add the rest of the text.
     return filled + text.substr(done);
 }
 
-// Replaces each group such as "[his|her]" with the form for the player's sex.
+// Returns the text with this key in the form for a man or a woman. Such a text contains groups with both forms, the male form
+// first: "[his|her]". `sex` is "2" for a man. For all other values, the result contains the second form.
 std::string LangManager::getSexText(std::string_view key, std::string_view sex) {
     static const std::regex groupPattern(R"(\[(.+?)\])"); // only matches if both brackets are in the same line
     const std::string text = get(key);
+
+    // Go through all groups in brackets.
     std::string result, textAfterLastGroup = text;
     for (std::sregex_iterator group(text.begin(), text.end(), groupPattern), end; group != end; ++group) {
         result += group->prefix().str(); // the text between the previous group and this group
+
+        // Replace the group by one of its forms.
         const std::string textInBrackets = group->str(1);
         const std::vector<std::string> forms = splitAtBars(textInBrackets);
-        const bool usesMaleForm = sex == maleSexCode || forms.size() == 1;
+        const bool usesMaleForm = sex == maleSexCode || forms.size() == 1; // a group can also contain only one form
         result += usesMaleForm ? forms[0] : forms[1];
+
         textAfterLastGroup = group->suffix().str();
     }
     return result + textAfterLastGroup;
@@ -225,16 +263,21 @@ std::string LangManager::getSimpleDateString(int seconds) {
                        seconds % Timestamp::MINUTE);
 }
 
-// Returns the player's preferred language, for the servers.
+// Returns the code of the language that the player probably prefers, for example "de". The game sends this code to the servers.
 std::string LangManager::getLanguageOfPriority() {
+    // First choice: the language of the device, if the servers support it. They use the code "jp" for Japanese.
     constexpr std::array<std::string_view, 8> supportedByServers{"fr", "de", "it", "es", "sp", "pt", "ko", "ru"};
     const std::string deviceLanguage = rt::device().info->language();
     if (deviceLanguage == "ja" || deviceLanguage == "jp") return "jp";
     if (std::ranges::find(supportedByServers, deviceLanguage) != supportedByServers.end()) return deviceLanguage;
-    // The device's language is English or not supported by the servers. Prefer the player's language in the social network.
-    const std::string networkLanguage = Shell::get().socialNetworkLanguage();
+
+    // Second choice: any language other than English that the player has chosen in the social network. It need not be in the list
+    // above.
+    const std::string networkLanguage = Shell::get().socialNetworkLanguage(); // empty if the player is not logged in
     const bool isHelpful = !networkLanguage.empty() && networkLanguage != EN;
-    const std::string& gameLanguage = language; // the language in which the game shows its texts
+
+    // Third choice: the language in which the game shows its texts.
+    const std::string& gameLanguage = language;
     return isHelpful ? networkLanguage : gameLanguage;
 }
 

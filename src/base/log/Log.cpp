@@ -35,19 +35,31 @@ Logger& logger() {
 
 } // namespace
 
+// Adds a line to the game's log. Called by e(), w(), i(), n() and add().
+// - tag: "E" for an error, "W" for a warning, "I" for information, "N" for a notice; empty: no tag
+// - parts: the words of the line; an empty first part means that there is nothing to log
 void Log::write(const char* tag, const std::vector<std::string>& parts) {
     if (parts.empty() || parts[0].empty()) return;
+
+    // Join the parts, and put the tag before them. For example, the tag "E" and the parts "Sound not found:" and "cat" become
+    // "E: Sound not found: cat".
     std::string message = fmt::format("{}", fmt::join(parts, " "));
     const bool hasTag = *tag != '\0';
-    const bool isFirstPartTag = !hasTag && rt::utf8::length(parts[0]) == 1; // a single character is a tag too
+    // Without a tag, the first part is used as the tag if it is a single character. It only needs a colon: "E text" becomes
+    // "E: text".
+    const bool isFirstPartTag = !hasTag && rt::utf8::length(parts[0]) == 1;
     if (hasTag)
         message = fmt::format("{}: {}", tag, message);
     else if (isFirstPartTag)
         message.insert(parts[0].size(), 1, ':');
 
+    // Each line in the log begins with the seconds since the start of the program.
     logger().write(fmt::format("{:.3f} {}", rt::gameMilliseconds() / 1000, message));
-    // Write errors to the file immediately, because the game may be about to crash.
+
+    // The logger collects the lines and writes them to the file later. But write errors immediately, because the game may be
+    // about to crash.
     if (message.starts_with("E:")) logger().writeBufferToFile();
+
     if (writesToTerminal) std::fprintf(stderr, "%s\n", message.c_str());
 }
 
@@ -61,14 +73,17 @@ rt::Value Log::replaceLevels(std::string_view key, const rt::Value& value) {
 
 namespace {
 
-// Returns a copy of `value` in which a short text replaces the long list of all levels.
+// Called before a server's answer is logged. Returns a copy of the answer in which a short text replaces the long list of all
+// levels. This list can be anywhere in the answer, so the function calls itself for everything inside `value`.
 rt::Value withoutLevelList(const rt::Value& value) {
     if (value.isList()) {
         rt::Value list = rt::Value::list();
         for (const rt::Value& item : value.items()) list.push(withoutLevelList(item));
         return list;
     }
-    if (!value.isRecord()) return value;
+    if (!value.isRecord()) return value; // a number, a text or another simple value
+
+    // replaceLevels() replaces the member with the name "levels" by the short text. It does not change other members.
     rt::Value record = rt::Value::record();
     for (const auto& [key, member] : value.members()) record.set(key, withoutLevelList(Log::replaceLevels(key, member)));
     return record;

@@ -40,19 +40,30 @@ void Logger::append(const std::string& line) {
     characterCount_ += rt::utf8::length(line) + 1;
 }
 
-// Appends the buffer to the log file. If this fails, keeps the lines in the buffer for the next call.
+// The logger collects new lines in a buffer. This function appends these lines to the log file and empties the buffer. If the
+// file cannot be written, the lines stay in the buffer until the next call.
 void Logger::writeBufferToFile() {
+    // Skip the call if there is hardly anything to write. Also skip it if this function is already running: it can log an error
+    // itself, and every error calls this function.
     if (characterCount_ < minCharactersToWrite || isWriting_) return;
+
+    // Take the lines out of the buffer, and append them to the file. If this fails, append() logs an error. This new error is
+    // then the only line in the buffer.
     isWriting_ = true;
     const std::string lines = std::exchange(buffer_, {});
-    const bool isWritten = rt::storage().append(FILE_NAME, lines); // if this fails, it logs an error, which goes to `buffer_`
+    const bool isWritten = rt::storage().append(FILE_NAME, lines);
     isWriting_ = false;
+
+    // After a failure, put the lines back into the buffer, and the new error after them. If several calls fail in a row, keep
+    // only the first error.
     if (!isWritten) {
         const std::string newError = buffer_;
         buffer_ = lines;
-        if (!lastWriteFailed_) buffer_ += newError; // if several calls fail in a row, log the error only once
+        if (!lastWriteFailed_) buffer_ += newError;
     }
     lastWriteFailed_ = !isWritten;
+
+    // Count the characters that are in the buffer now. After many failures, the buffer would become too long.
     characterCount_ = rt::utf8::length(buffer_);
     if (!isWritten && characterCount_ > MAX_CHARACTERS) dropOldestLines();
 }

@@ -36,24 +36,32 @@ const std::string* soundFileOf(const std::string& id) {
     return nullptr;
 }
 
-// Returns true if this sound has not been played yet in the current game step.
+// Called before each sound effect. Returns true if this effect has not been played yet in the current game step. There are 60
+// game steps per second.
 bool isFirstInThisStep(const std::string& id) {
     static rt::Ticks lastStep = -1;
     static std::set<std::string> soundsOfLastStep;
-    if (rt::gameTime() != lastStep) { // a new game step has begun
+
+    // If a new game step has begun, forget the sounds of the previous step.
+    if (rt::gameTime() != lastStep) {
         lastStep = rt::gameTime();
         soundsOfLastStep.clear();
     }
+
+    // Remember this sound. `second` is false if the set already contains it.
     const bool isNew = soundsOfLastStep.insert(id).second;
     return isNew;
 }
 
-// Stops the previous music, because only one piece of music can play at a time.
+// Replaces the current music. `id` is the name of the new music, and `times` is how often to play it. 0 means endlessly.
 void switchMusic(const std::string& id, int times) {
-    if (id == lastTrack_) return;
+    if (id == lastTrack_) return; // do not start the same music again from its beginning
     rt::sound().stopMusic();
+
+    // Remember the new music, even if the player has switched the music off. It starts when the player switches the music on.
     lastTrack_ = id;
     if (!musicEnabled) return;
+
     if (const std::string* file = soundFileOf(id))
         rt::sound().playMusic(*file, SoundManager::_MAX_MUSIC_VOLUME, times);
     else
@@ -110,27 +118,33 @@ void SoundManager::stopSound(const std::string& id) {
     if (id == lastTrack_) rt::sound().stopMusic();
 }
 
+// Called with true when the game goes to the background. Called with false when the player returns, or continues a lost level.
 void SoundManager::setPaused(bool isPaused) {
     if (isPaused) {
         rt::sound().stopMusic();
-        rt::sound().pause();
+        rt::sound().pause(); // stops all other sounds
     } else {
-        rt::sound().resume();
-        if (musicEnabled) restartMusic();
+        rt::sound().resume();             // starts the endless sounds again, such as the sound of a cauldron
+        if (musicEnabled) restartMusic(); // plays the last music from its beginning
     }
 }
 
 void SoundManager::doSilenceMusic() { rt::sound().setMusicVolume(_MIN_MUSIC_VOLUME); }
 void SoundManager::doLoudMusic() { rt::sound().setMusicVolume(_MAX_MUSIC_VOLUME); }
 
+// Plays a sound again and again until stopAmbientSound() is called. For example, a cauldron makes such a sound while it brews.
 void SoundManager::playAmbientSound(const std::string& id) {
     if (!soundEnabled) return; // if the player later switches the sounds on, this sound does not start
+
+    // Do not start the same sound twice.
     const auto channel = ambientChannels.find(id);
     const bool isAlreadyPlaying = channel != ambientChannels.end() && rt::sound().playing(channel->second);
     if (isAlreadyPlaying) return;
+
+    // Start the sound, and remember its channel, so that the sound can be stopped later.
     try {
         ambientChannels[id] = rt::sound().play(Res::get(id).name, SOUND_VOLUME, endless);
-    } catch (const std::exception&) {
+    } catch (const std::exception&) { // Res::get() has not found the sound
         Log::e("Sound not found:", id);
     }
 }
