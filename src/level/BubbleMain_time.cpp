@@ -63,17 +63,21 @@ void runAndLogErrors(const char* failure, Call&& call) {
 
 } // namespace
 
-// Called every second in a timed level.
+// Called for each second of the countdown in a timed level. When the time is up, ends the level.
 void BubbleMain::tick() {
-    // The time left can already be 0 here, because an attacking bug (see BugBall) takes all the remaining time.
+    // Take one second away. The remaining time can already be 0, because a bug that attacks takes all of it.
     gameState->setTimeLeft(std::max(0, gameState->timeLeft() - 1));
+
+    // If there is time left, the level continues. But if the player is using another program and no turn is running, stop the
+    // countdown until they touch the field again.
     if (gameState->timeLeft() > 0) {
-        // If the program has lost the focus and no turn is running, stop the countdown until the player touches the field again.
         if (!rt::app().hasFocus() && field_->waitsForPlayer()) stopCountdown();
         return;
     }
+
+    // The time is up.
     stopCountdown();
-    finishGameOnTime();
+    finishGameOnTime(); // if a turn is running, the level ends after this turn
 }
 
 void BubbleMain::startCountdown() {
@@ -93,22 +97,31 @@ void BubbleMain::finishGameOnTime() {
     if (!isTurnRunning) checkEndGame(); // every turn calls checkEndGame() when it ends
 }
 
+// `on` is true: pauses the level and opens the dialog that asks whether the player wants to leave it. This happens, for example,
+// when the player switches to another program.
+// `on` is false: continues the level. Called when this dialog closes.
 void BubbleMain::setPaused(bool on) {
     Log::i("[BubbleMain] pause :: Try to set value:", on);
+
+    // Do nothing during the tutorial, or if the level is already in the wanted state. A level cannot be paused at some moments,
+    // for example while a turn is running.
     const bool isTutorialOpen = HelperHF::onScreen || HelperHF::onScreenSessionHelper;
     if (isTutorialOpen || on == isPaused_ || !field_) return;
     if (on && !canPause(*field_)) return;
+
     isPaused_ = on;
     if (on) {
+        // Stop the time and open the dialog. A player with endless lives gets a different dialog.
         stopCountdown();
         if (SaveRecord::hasEndlessLives(UserBoosters::list()))
             QuitLevelWithAmuletDialog::getInstance().show();
         else
             QuitLevelDialog::getInstance().show();
     } else {
-        resumeCountdown();
+        resumeCountdown();  // sometimes leaves this to the player's next touch on the field
         showHelpOfFriend(); // a friend may have sent extra moves or extra time during the pause
     }
+
     Log::i("[BubbleMain] pause :: Set value:", isPaused_);
 }
 
@@ -168,22 +181,30 @@ void BubbleMain::continueLevel(int cherryBombTurns, bool couldNotMove) {
 // dialog in which the player receives the help.
 void BubbleMain::checkJammed() {
     runAndLogErrors("ERROR checkJammed", [this] {
+        // Find out whether a friend has sent help for this level. `friendId` is empty if there is no help.
         std::string& friendId = Main::player.haveHelpOnJammedLevel;
         if (!gameState || friendId.empty() || Main::player.level() != gameState->level) return;
-        // If the level has ended or is paused, do not use the friend's help yet. The player gets the help when the level
-        // continues or starts again.
+
+        // If the level has ended or is paused, do not use the help yet. The player gets it when the level continues or starts
+        // again.
         if (!field_ || field_->isGameFinished() || isPaused_) return;
+
+        // Show the dialog. The time stands still while it is open.
         HelpJammedFriend::getInstance().showHelp(gameState->type, friendId);
-        pauseTimeForHelper(true);
-        friendId.clear();
+        pauseTimeForHelper(true); // stops the countdown of a timed level
+
+        // The player gets this help only once. So forget it here, and tell the server that it was accepted.
+        friendId.clear(); // a reference, so this changes `Main::player`
         const rt::Value answer = rt::Value::record({{"action", "accept"}, {"source", "BubbleMain"}});
         Connection::accept_help_jammed_level(rt::Value::record({{"j_data", rt::json::write(answer)}}));
     });
 }
 
-// Starts the level's lesson of the tutorial, if there is one. If not, opens the first dialog of a timed level.
+// Called at the start of a level. Starts the level's lesson of the tutorial, if there is one. If not, and if the level has a time
+// limit, opens a dialog that shows this limit.
 void BubbleMain::checkHelper() {
     runAndLogErrors("ERROR INIT HELPER", [this] {
+        // Start the lesson, unless the player has already seen it. learnGame() returns false if no lesson has started.
         const int level = gameState->level;
         const bool isDebuggingTutorial = HelperHF::seeHelper(); // true: show every lesson, but do not mark it as seen
         if (isDebuggingTutorial) {
@@ -192,6 +213,8 @@ void BubbleMain::checkHelper() {
             const bool hasStarted = HelperHF::learnGame(*field_, *gameState);
             if (hasStarted && level == 1) AttributionTrackerData::track(AttributionTrackerData::tutorStart);
         }
+
+        // Without a lesson, a timed level begins with the dialog about the time limit.
         const bool isLessonRunning = HelperHF::onScreenSessionHelper;
         if (!isLessonRunning && gameState->type == Game::ON_TIME) StartLevelOnTime::getInstance().showDialog();
     });

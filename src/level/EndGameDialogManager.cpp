@@ -84,15 +84,20 @@ std::string currentPlayerId() { return PellSocApi::network() + "/" + PellSocApi:
 
 // -- A won level
 
-// Shows the dialogs about a new booster and a completed location. Must be called before the win is reported, because the report
-// raises the player's level.
+// Called when the player sees the results of a level. If this was their first win of the level, shows what they have unlocked by
+// it. Must be called before the win is reported, because the report raises the player's level.
 void announceUnlocks() {
+    // Show the dialogs only after a win, and only once.
     if (!wasLevelWon() || endedLevel.unlocksAnnounced) return;
     endedLevel.unlocksAnnounced = true;
+
+    // If the player has won this level before, it unlocks nothing new.
     const int level = endedLevel.gameData->level;
-    if (level != Main::player.level()) return; // the player had won this level before
-    BoosterUnlockedDialog::checkBoosterOpen(level);
-    LocationList::getInstance().checkEpisodeComplete(level);
+    if (level != Main::player.level()) return;
+
+    // Each of these functions opens a dialog only if there is something to announce.
+    BoosterUnlockedDialog::checkBoosterOpen(level);          // a new booster
+    LocationList::getInstance().checkEpisodeComplete(level); // the end of a location, which is a group of levels on the map
 }
 
 // Lets the results dialog announce the unlocked items and locations as soon as it has appeared.
@@ -121,14 +126,19 @@ const char* questEventOfBossWin() {
     return hadExtraDamage && !isSubscriptionSold ? QuestEvent::BOSS_HARD : QuestEvent::BOSS_ANY;
 }
 
-// Returns the quest progress that the player has made in this level. This includes quests about special wins, such as a win
-// against a boss.
+// Called when the player has won a level. Returns everything that this level adds to the player's quests, so that it can be
+// saved. A quest is a task such as "Defeat a boss".
 rt::Value questProgressOfWin(const BubbleMain& level) {
+    // Begin with the progress that was counted during the level, such as collected pieces. `progress` is a copy, so the following
+    // steps do not change the QuestManager.
     rt::Value progress = quests().queuedProgress();
+
+    // Add what the player has achieved by winning. Each entry of the list contains the event, the number of times it has happened
+    // (always 1 here), and an optional number for details.
     const auto count = [&progress](const char* key, int item = -1) { progress.push(rt::Value::list({key, 1, item})); };
     if (level.gameState->type == Game::ON_BOSS) {
         count(questEventOfBossWin());
-        count(QuestEvent::BOSS_ON_LEVEL, level.gameState->level);
+        count(QuestEvent::BOSS_ON_LEVEL, level.gameState->level); // some quests ask for the boss of a certain level
     }
     const bool hasStoppedMushrooms = level.gameWithMushrooms && !level.mushroomsInfected; // they have infected no other cell
     if (hasStoppedMushrooms) count(QuestEvent::MUSHROOM_INFECTED);
@@ -194,17 +204,25 @@ void countWinAndAskForRating() {
     RateDialogManager::checkOptions(); // asks after several wins in a row
 }
 
+// Called after a won level, while the loading screen covers the game. Returns to the map and shows the results of the level.
 void showWin() {
     const int level = endedLevel.gameData->level;
+
+    // Open the map behind the loading screen.
     Display::switchScreen(Display::MAP_SCREEN, {.delayFrames = screenDelayFrames});
+
+    // Report the win to the statistics.
     PellStatistics::trackMission(PellStatistics::MISSION_TYPE_WON, level);
     OrvoStatWrapper::trackMissionWon(level);
     constexpr int won = 1; // the value 0 is sent when a level starts
     PellStatistics::trackFirstLevels(level, won);
+
+    // Show the dialog with the results.
     if (endedLevel.gameData->type == Game::ON_BOSS)
         showBossResults();
     else
         showResults();
+
     countWinAndAskForRating();
 }
 
@@ -229,27 +247,36 @@ void onLevelFailedLastChanceDialogClosed() {
     field->explodeExpiredCherryBombs(); // the retry dialog opens after the explosion
 }
 
+// Called when the player has lost a level with a boss. Offers extra moves with which the player can continue the level.
 void showBossLoss() {
-    if (endedLevel.code == BubbleMain::END_GAME_NO_POSSIBLES) { // extra moves would not help, because no swap is possible
-        RateDialogManager::incFail();
+    if (endedLevel.code == BubbleMain::END_GAME_NO_POSSIBLES) {
+        // No swap is possible, so extra moves would not help. Only tell the player that the level is lost.
+        RateDialogManager::incFail(); // counts the loss, which helps to find a good moment to ask for a rating
         auto& window = NoMoreCombinationsBossDialog::getInstance();
-        window.onHideComplete = &EndGameDialogManager::reportLevelResult;
+        window.onHideComplete = &EndGameDialogManager::reportLevelResult; // reports the loss when the dialog has closed
         window.showResults();
     } else {
+        // Offer extra moves. If the player does not take them, the dialog calls `onHideComplete`, and the level is lost.
         auto& lastChance = BossLevelFailedLastChanceDialog::getInstance();
         lastChance.onHideComplete = &EndGameDialogManager::onBossLevelFailedLastChanceDialogClosed;
         lastChance.showResults(endedLevel.code, endedLevel.gameData);
     }
 }
 
+// Called when the player has lost a level without a boss. Offers extra moves or extra time with which the player can continue the
+// level.
 void showLoss() {
-    if (endedLevel.code == BubbleMain::END_GAME_NO_POSSIBLES) { // extra moves would not help, because no swap is possible
-        RateDialogManager::incFail();
+    if (endedLevel.code == BubbleMain::END_GAME_NO_POSSIBLES) {
+        // No swap is possible, so extra moves would not help. Report the loss to the server, and let the player try the level
+        // again.
+        RateDialogManager::incFail(); // counts the loss, which helps to find a good moment to ask for a rating
         BubbleLog::write("report {} {} {}", endedLevel.gameData->level, endedLevel.score, endedLevel.code);
         Connection::endGame(endedLevel.gameData->level, endedLevel.score, endedLevel.code);
-        RetryLevelDialog::getInstance().noPossibleMoves = true;
+        RetryLevelDialog::getInstance().noPossibleMoves = true; // the dialog then explains why the level has ended
         EndGameDialogManager::showRetryDialog();
     } else {
+        // Offer extra moves or extra time. If the player does not take them, the dialog calls `onHideComplete`, and the level is
+        // lost.
         auto& lastChance = LevelFailedLastChanceDialog::getInstance();
         lastChance.onHideComplete = &onLevelFailedLastChanceDialogClosed;
         lastChance.showResults(endedLevel.code, endedLevel.gameData);
@@ -267,18 +294,25 @@ void showDialogsOfResult() {
 
 // -- The server's response
 
-// The win has raised the player's level, which is also the player's position on the map.
+// Called after a win that has raised the player's level. This level is also the player's position on the map.
 void onLevelUp() {
     const int level = Main::player.level();
+
+    // If the player has passed a friend on the map, count this for the quests and show a dialog about it. The dialog does not
+    // appear on the first levels.
     const SocApiUsers& friends = FriendsManager::instance().appFriends();
     if (const SocApiUserPtr passedFriend = EndGameDialogManager::findFriendBehindYou(friends, endedLevel.oldPlayerLevel)) {
         CompleteCheckers::onFriendOvertaken();
         if (level > lastLevelWithoutBeatFriendDialog && Display::isMap()) BeatFriendOnMapDialog::showBeat(passedFriend);
     }
+
+    // On Facebook, publish that the player has completed the level.
     const int stars = Map::getStar(endedLevel.score, endedLevel.gameData->scoreTargets);
     if (PellSocApi::isFb()) {
         PellSocApi::fbAction(FBAction::COMPLETE_A_LEVEL,
                              rt::Value::record({{"id", endedLevel.gameData->level}, {"stars", stars}}));
+
+        // Winning a certain level unlocks the wheel of fortune. Publish this too.
         if (endedLevel.oldPlayerLevel == GameConstants::UNLOCK_WHEEL_OF_FORTUNE_LEVEL)
             PellSocApi::fbAction(FBAction::UNLOCK_A_WHEEL_OF_FORTUNE, rt::Value::record());
     }
@@ -333,17 +367,25 @@ void EndGameDialogManager::showMapTutorialAfterFirstWin(int wonLevel) {
     if (wonLevel == 1 && HelperHF::isNeedShowMapTotor()) HelperHF::onMapShowHelper();
 }
 
+// Called when a level has ended. Stores the data about this level that the following dialogs need. `code`: why the level has
+// ended, for example BubbleMain::END_GAME_WIN. `hasExpiredCherryBomb`: true if the countdown of a cherry bomb has ended.
 void EndGameDialogManager::setEndGameData(std::shared_ptr<Game> gdata, int code, bool hasExpiredCherryBomb) {
-    // The server may not have responded to the result of the previous level yet. Keep `playerId` and `oldPlayerLevel`, because
-    // endGameCallBack() needs them when the response arrives.
+    // Forget the previous level, except for the two values that endGameCallBack() needs. The server may not have responded to the
+    // result of that level yet.
     endedLevel = {.playerId = endedLevel.playerId, .oldPlayerLevel = endedLevel.oldPlayerLevel};
+
+    // Store the data of the new level.
     endedLevel.gameData = std::move(gdata);
     endedLevel.code = code;
     endedLevel.score = endedLevel.gameData->score;
     endedLevel.hasExpiredCherryBomb = hasExpiredCherryBomb;
+
+    // Remember the friend with the highest score on this level. Make a copy, because the next level changes the original.
     if (const auto& bestFriend = BubbleMain::friendMaxScoreOnCurrentLevel)
-        endedLevel.topFriend = std::make_shared<FriendData>(*bestFriend); // a copy, because the next level changes the original
-    if (wasLevelWon()) saveWin(); // save the win now, because it is reported to the server later
+        endedLevel.topFriend = std::make_shared<FriendData>(*bestFriend);
+
+    // Save a win now. It is reported to the server later, and the player may close the game before that.
+    if (wasLevelWon()) saveWin();
 }
 
 void EndGameDialogManager::endGameDialogsMobile() {
@@ -369,6 +411,7 @@ bool EndGameDialogManager::hasPendingResultsDialog() {
            isPending(BossLevelCompletedResultsDialog::existingInstance());
 }
 
+// Called when the player has lost a level. Opens the dialog in which they can try the level again.
 void EndGameDialogManager::showRetryDialog() {
     if (endedLevel.gameData->type == Game::ON_BOSS) {
         BossLooseDialog& window = BossLooseDialog::getInstance();
@@ -404,30 +447,41 @@ void EndGameDialogManager::showSpinnerUntilResponse() {
     if (endedLevel.showsSpinner) LevelLoadingPanel::getInstance().showWithoutCook();
 }
 
-// Called when the server has responded to reportLevelResult().
+// Called when the server has responded to reportLevelResult(), which reports the result of a level.
 void EndGameDialogManager::endGameCallBack() {
+    // If the player has been waiting for this response, hide the spinner.
     endedLevel.awaitsResponse = false;
     if (endedLevel.showsSpinner) {
         endedLevel.showsSpinner = false;
         LevelLoadingPanel::getInstance().hideWithoutCook();
     }
+
+    // The next steps update the map. Skip them if another player has logged in, or if the player has lost and may try the level
+    // again.
     const bool hasOtherPlayerLoggedIn = endedLevel.playerId != currentPlayerId();
-    // If the level was lost, the player stays in the level, so the map does not need the following updates.
     if (endedLevel.offersRetry || hasOtherPlayerLoggedIn) return;
-    if (endedLevel.oldPlayerLevel < Main::player.level()) onLevelUp();
-    offerWheelOfFortune();
+
+    // Show what the player has gained by the win.
+    if (endedLevel.oldPlayerLevel < Main::player.level()) onLevelUp(); // the player has reached a new level
+    offerWheelOfFortune();                                             // if the player has just unlocked the wheel
+
     // Start and complete quests that depend on the player's level.
     StartCheckers::checkPlayerLvl();
     CompleteCheckers::checkPlayerLvl();
 }
 
+// Called when a win has moved the player forward on the map. Returns a friend whom the player has just passed; null: there is
+// none. `oldLevel`: the player's position before the win.
 SocApiUserPtr EndGameDialogManager::findFriendBehindYou(const SocApiUsers& friends, int oldLevel) {
+    // The player has passed all friends who are still at the old position.
     SocApiUsers passedFriends;
     for (const SocApiUserPtr& user : friends)
         if (user->level > 0 && user->level == oldLevel) passedFriends.push_back(user);
     if (passedFriends.empty()) return nullptr;
-    if (PellSocApi::isFb()) return passedFriends.front(); // on Facebook, the friends have no priorities
-    // If several friends have the same priority, min_element returns the first of them.
+
+    // If there are several, choose one of them. Friends who have spent money and have not played for some days come first. On
+    // Facebook, take the first friend.
+    if (PellSocApi::isFb()) return passedFriends.front();
     return *std::ranges::min_element(passedFriends, {}, [](const auto& user) { return passedFriendPriority(*user); });
 }
 

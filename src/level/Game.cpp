@@ -43,15 +43,21 @@ void listMushroomLevelsForQuests(const rt::Value& levels) {
     }
 }
 
+// Called once, when the game needs a level for the first time. Reads the descriptions of all levels from the game's data.
 rt::Value parseLevels() {
     const double start = rt::wallClock();
+
+    // If the levels cannot be read, only log the error. `levels` then stays empty.
     rt::Value levels;
     try {
         levels = Res::getLevels();
     } catch (const std::exception& error) {
         Log::e(error.what());
     }
+
+    // Some quests are about levels with mushrooms, so remember which levels have them.
     listMushroomLevelsForQuests(levels);
+
     Log::i("Time parse level:", int((rt::wallClock() - start) * 1000));
     return levels;
 }
@@ -92,14 +98,21 @@ rt::Value Game::getLevelById(int number) {
     return allLevels()["2"].copy(); // a copy, because the caller stores another number in this record
 }
 
+// Called when the player starts a level. `start` is a record with two members: "level" describes the level, and "amulets" lists
+// the amulets that the player has chosen for it. An amulet is a booster that lasts for some days.
 Game::Game(const rt::Value& start)
     : LevelData(readLevel(start["level"])), currentLevelObj(start["level"]), amulets_(start["amulets"]) {
-    // LevelLayout centres the visible cells. For this, it must know on which side of the field more rows or columns are empty.
+    // The edges of the field can be empty. Compare opposite edges, so that LevelLayout can centre the visible cells. For example,
+    // `empty_row` is 2 if two more rows are empty at the top than at the bottom.
     empty_row = emptyRowsAtTop(groundMap) - emptyRowsAtBottom(groundMap);
     const LevelData::TileMap columns = transposed(groundMap); // its rows are the columns of the field
     empty_col = emptyRowsAtTop(columns) - emptyRowsAtBottom(columns);
+
+    // Remember which plain vegetables can fall into the field during this level.
     for (const Chance& chance : elementsChances)
         if (BallType::isBaseType(chance.code)) enabledBaseTypes_.push_back(chance.code);
+
+    // Create the objects that add further pieces during the level, if the level needs them.
     if (hasIngredientGeneration()) ingredientsManager_ = std::make_shared<IngredientsManager>(ingredients, questRequirements);
     if (spawnConfig) spawnBugManager_ = std::make_shared<SpawnBugManager>(*spawnConfig);
 }
@@ -126,6 +139,9 @@ void Game::setAdditionalTime(int seconds) {
 
 bool Game::hasAmulet(int id) const { return amulets_[std::string_view(std::to_string(id))].boolean(); }
 
+// Called at the start of a level and whenever the player has collected something. Stores the progress towards one target of the
+// level, for the statistics. `primeType`: code of the piece to collect. `target`: how many the player needs. `count`: how many
+// they have.
 void Game::updateElement(int primeType, int target, int count) {
     const auto known = std::ranges::find(targets_, primeType, &TargetProgress::elementId);
     if (known != targets_.end())

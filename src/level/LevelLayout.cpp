@@ -76,17 +76,21 @@ rt::Point positionOfField(const LevelLayout::Screen& screen, const LevelLayout::
 
 } // namespace
 
-// The field fills the short side of the screen. If the screen is nearly square, the field is smaller, so that the score panel and
-// the boosters fit beside it.
+// Called when a level appears or the size of the screen changes. Calculates where the level is shown, and how large.
 LevelLayout LevelLayout::of(const Screen& screen, const Level& level) {
+    // The field with its frame fills the short side of the screen. But if the screen is nearly square, the field is smaller, so
+    // that the score panel and the boosters fit beside it. For example, it fills 89 % of the short side on a 4:3 screen.
     const double shortSide = screen.hasPortraitFormat ? screen.widthInUnits : screen.heightInUnits;
-    const double sideOfFrame = screen.hasPortraitFormat ? level.frameWidth : level.frameHeight; // the frame around the field
-    const double filledShare = std::min(1.0, screen.fitScale); // less than 1 if the screen is nearly square
+    const double sideOfFrame = screen.hasPortraitFormat ? level.frameWidth : level.frameHeight;
+    const double filledShare = std::min(1.0, screen.fitScale); // `fitScale` is below 1 on such a screen
+
+    // Calculate the scale of the level, and of the panel around the field.
     LevelLayout result;
     result.scale = shortSide / sideOfFrame * filledShare;
     result.panelScale = shortSide / designedShortSide * filledShare;
 
-    // The field does not begin at the upper left corner of the level, so subtract its distance from this corner.
+    // Calculate the position of the level. The field does not begin at the upper left corner of the level, so subtract its
+    // distance from this corner.
     const rt::Point field = positionOfField(screen, level, result.scale);
     result.x = field.x - BubbleMain::FIELD_X * result.scale;
     result.y = field.y - BubbleMain::FIELD_Y * result.scale;

@@ -47,7 +47,7 @@ void LevelState::reset() {
 
 void LevelState::addPart(std::shared_ptr<LevelPart> part) { parts_.push_back(std::move(part)); }
 
-// Called when a part ends before its level.
+// Called when a part of the level ends before the level itself, for example an explosion. Removes the part from the level.
 void LevelState::releasePart(LevelPart& part) {
     const auto held = std::ranges::find(parts_, &part, &std::shared_ptr<LevelPart>::get);
     if (held == parts_.end()) return;   // the level itself is ending, and reset() releases the part

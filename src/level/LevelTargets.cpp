@@ -46,14 +46,17 @@ std::string describe(const rt::DisplayObject& object) {
     return piece ? piece->toString() : object.name();
 }
 
-// Reports a super vegetable or a bomb to the quests. Some quests count these pieces in every level, others only in won levels.
+// Called when a piece was collected. If it is a super vegetable or a bomb, counts it for the player's quests.
 void trackSpecialPiece(const BaseBall& piece) {
     const int subtype = piece.getSubType();
+
+    // Some quests count these pieces in every level, others only in won levels. So each piece is reported with two events.
     const auto track = [](const char* eventInAnyLevel, const char* eventInWonLevel) {
         quests().QueueTrackProgress(eventInAnyLevel, 1);
         quests().queueTrackProgressWinLevel(eventInWonLevel, 1);
     };
-    if (BallType::isSuperType(subtype)) track(QuestEvent::FIVE_IN_LINE, QuestEvent::COLLECT_SUPER_BALL);
+
+    if (BallType::isSuperType(subtype)) track(QuestEvent::FIVE_IN_LINE, QuestEvent::COLLECT_SUPER_BALL); // a super vegetable
     if (subtype == BallSubtype::L_BOMB) track(QuestEvent::L_BOMB, QuestEvent::COLLECT_L_BOMB);
     if (subtype == BallSubtype::T_BOMB) track(QuestEvent::T_BOMB, QuestEvent::COLLECT_T_BOMB);
 }
@@ -86,19 +89,26 @@ int LevelTargets::targetCodeOf(const BaseBall& piece) {
     return code ? code->targetCode : piece.type;
 }
 
+// Called at the start of a level. Reads from its description which items the player must collect.
 void LevelTargets::start(Game& game) {
     game_ = &game;
     isBossMode_ = game.type == Game::ON_BOSS;
+
+    // Calculate how many items the player must collect in total, and remember which kinds of pieces they need. Some targets are
+    // not pieces, but glass or obstacles that the player must remove.
     requiredItems_ = game.questRequirements;
     for (const RequiredItemVO& item : requiredItems_) {
         requiredTotal_ += item.requiredCount;
-        const bool mustCollectPieces = item.ballPrimeType.has_value(); // if not, the player must remove glass or obstacles
+        const bool mustCollectPieces = item.ballPrimeType.has_value();
         if (mustCollectPieces) addRequiredPiece(*item.ballPrimeType);
     }
-    std::ranges::stable_sort(requiredItems_, {}, &RequiredItemVO::primeType); // the screen shows the targets in this order
+
+    // Sort the targets into the order in which the screen shows them.
+    std::ranges::stable_sort(requiredItems_, {}, &RequiredItemVO::primeType);
+
+    // Tell the statistics that nothing has been collected yet.
     constexpr int collectedCount = 0;
-    for (const RequiredItemVO& item : requiredItems_)
-        game.updateElement(item.primeType, item.requiredCount, collectedCount); // for the statistics
+    for (const RequiredItemVO& item : requiredItems_) game.updateElement(item.primeType, item.requiredCount, collectedCount);
 }
 
 // Remembers that this kind of piece is a target of the level. For example, a bug on a tomato has the type "tomato" and the
@@ -120,19 +130,25 @@ void LevelTargets::flyToCounter(rt::DisplayObject& item, const std::string& key,
     flight->start(delay);
 }
 
+// Called when a collected item begins to fly to its counter or to the boss. The turn does not end until all these items have
+// arrived.
 void LevelTargets::registerFlyingToCounterElement(rt::DisplayObject& item) {
-    const rt::OwnerRef itemRef = item.ref();
+    const rt::OwnerRef itemRef = item.ref(); // tells later whether the item still exists
     const bool isAlreadyRegistered = isFlying(itemRef);
     if (isAlreadyRegistered) return Log::e("Reinclusion Flying To Counter Element:", describe(item));
-    flyingItems_.push_back(itemRef);
-    std::erase(arrivedItems_, itemRef); // the item may have arrived before, and now flies again
 
-    // An item that disappears during its flight counts as arrived. Otherwise, the turn would wait for it forever.
+    // Add the item to the list of flying items. It may have flown before, so it is no longer an arrived item.
+    flyingItems_.push_back(itemRef);
+    std::erase(arrivedItems_, itemRef);
+
+    // If the item disappears during its flight, it counts as arrived. Otherwise, the turn would wait for it forever.
     const auto endFlightIfGone = [this, &item, itemRef] {
         const bool isGone = !itemRef.isAlive() || !item.isOnStage();
         if (isGone && isFlying(itemRef)) markArrived(itemRef);
     };
-    // An item also leaves the stage for a moment when it is moved to another layer. So check a moment later.
+
+    // Check this when the item has left the stage. Wait for a moment first, because an item also leaves the stage when it is
+    // moved to another layer, but then it comes back at once.
     item.on(rt::DisplayObject::REMOVED_FROM_STAGE, this,
             [this, endFlightIfGone] { rt::timers().afterMilliseconds(0, this, endFlightIfGone); });
 }
@@ -218,17 +234,21 @@ void LevelTargets::addBrokenFlask(BaseBall& shards) {
     unregisterFlyingToCounterElement(shards); // the turn no longer waits for the shards
 }
 
-// Counts a piece that is a target of the level and has arrived at its counter.
+// Called when a collected piece has arrived at its counter. Counts the piece for the target of the level, and for the player's
+// quests. `type`: code of the target.
 void LevelTargets::addCollectedTarget(BaseBall& piece, int type) {
-    const bool isBonusRound = MegaHarvest::isActive();
-    const int amount = 1 + piece.extraValueTotal();
+    const bool isBonusRound = MegaHarvest::isActive(); // in this round, the game itself creates and collects pieces
+    const int amount = 1 + piece.extraValueTotal();    // a piece with an extra value counts as several pieces
+
+    // Count the piece for the target. Skip this for an opened box, because it was already counted when it opened.
     const auto* const box = dynamic_cast<const BoxBall*>(&piece);
     const bool wasCountedWhenOpened = box && box->wasActivated();
     if (!wasCountedWhenOpened) addCollectedCount(getQuestBallKey(type), amount);
-    unregisterFlyingToCounterElement(piece);
+    unregisterFlyingToCounterElement(piece); // the turn no longer waits for this piece
 
-    trackCollectedPiece(piece, type, amount);
-    if (!isBonusRound) trackPieceForWonLevel(type, amount); // for quests that ignore lost levels and the bonus round
+    // Count the piece for the quests. They have not counted an opened box yet, so do not skip it here.
+    trackCollectedPiece(piece, type, amount);               // for quests that count every piece, even in a lost level
+    if (!isBonusRound) trackPieceForWonLevel(type, amount); // for quests that only count won levels
 }
 
 void LevelTargets::trackCollectedPiece(const BaseBall& piece, int type, int amount) {
@@ -250,12 +270,15 @@ void LevelTargets::addCollectedIngredient(BaseBall& piece) {
     trackItem(piece.type, 1);
 }
 
-// Despite its name, this function also counts removed clouds and glass. `code`: see CellTarget
+// Called when a removed flower, cloud or glass has arrived at its counter. Counts it for the target of the level, and for the
+// player's quests. `view`: the flying picture. `code`: what was removed, see CellTarget.
 void LevelTargets::addCollectedFlower(rt::DisplayObject& view, int code) {
     addCollectedCount(getQuestCellKey(code), 1);
-    unregisterFlyingToCounterElement(view);
+    unregisterFlyingToCounterElement(view); // the turn no longer waits for the picture
+
     // Quests count ordinary flowers even if the player loses the level.
     if (code == CellTarget::FLOWER) quests().QueueTrackProgress(QuestEvent::FLOWER, 1, code);
+
     // Quests count the following items only if the player wins the level.
     if (code == CellTarget::FLOWER_RED) quests().queueTrackProgressWinLevel(QuestEvent::COLLECT_RED_FLOWER, 1);
     if (code == CellTarget::CLOUD) quests().queueTrackProgressWinLevel(QuestEvent::COLLECT_CLOUD, 1);
@@ -284,20 +307,30 @@ void LevelTargets::addCollectedSuperItem(const BaseBall& piece) {
 // Counts the shards of a broken flask ("shivers") as one collected item.
 void LevelTargets::addCollectedShivers(const FlaskBall& flask) { addCollectedCount(getQuestBallKey(flask.shiversType()), 1); }
 
+// Called when the player has collected something. If it is a target of the level, adds `amount` to its counter. `key`: name of
+// the target, for example "c51" for glass.
 void LevelTargets::addCollectedCount(const std::string& key, int amount) {
     const auto item = std::ranges::find(requiredItems_, key, &RequiredItemVO::key);
-    if (item == requiredItems_.end()) return;
-    if (isBossMode_) amount += Game::extraDamageToBoss; // the boss loses health with each item that is counted
+    if (item == requiredItems_.end()) return;           // this is not a target
+    if (isBossMode_) amount += Game::extraDamageToBoss; // the player can choose extra damage before a boss level
+
+    // Count the items, and update the score. The score depends on the number of collected items.
     const bool wereTargetsMetBefore = checkTargets();
     item->collectedCount += amount;
     collectedTotal_ += amount;
     updateScore();
-    game_->updateElement(item->primeType, item->requiredCount, item->collectedCount); // for statistics
+    game_->updateElement(item->primeType, item->requiredCount, item->collectedCount); // for the statistics
+
+    // In a boss level, each collected item hits the boss. Tell him, because he punishes a move without a hit.
     if (isBossMode_) {
-        constexpr bool wasHit = true; // after a move without a hit, the boss removes a piece from the field
+        constexpr bool wasHit = true;
         BossHitManager::hitOnBoss(wasHit);
     }
+
+    // Show the new number on the screen.
     if (view_) view_->showCount(*item);
+
+    // If the player has just met the last target, tell the level.
     if (!wereTargetsMetBefore && checkTargets() && onTargetsMet) onTargetsMet();
 }
 

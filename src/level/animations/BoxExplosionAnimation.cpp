@@ -22,13 +22,17 @@ rt::TexturePtr BoxExplosionAnimation::getProjectileTexture() const {
     return textureOf("AtlasParticles", helpsPlayer_ ? "mist/mistGreenOrange" : "smoke/bad_cloud");
 }
 
-// Lets a cloud fly to an affected cell. Its horizontal speed is constant, but its vertical speed decreases, so it flies in a
-// curve.
+// Called for each cell that an opened box affects. Lets a cloud fly from the box to this cell. `picture`: the picture of the
+// cloud.
 void BoxExplosionAnimation::throwProjectile(const rt::TexturePtr& picture, rt::Point to) {
+    // Create the cloud at the box.
     const rt::Point from = epicentre_.getCenterPoint();
     rt::DisplayObject* const cloud = fieldContainer_.add(makeCentredPicture(picture, from, cloudScale)).get();
-    if (helpsPlayer_) cloud->setBlend(rt::Blend::Screen);
-    lastCloudPositions_[cloud] = from;
+    if (helpsPlayer_) cloud->setBlend(rt::Blend::Screen); // a good box throws bright clouds, a bad box dark clouds
+    lastCloudPositions_[cloud] = from;                    // needed to turn the cloud in the direction of its flight
+
+    // Let the cloud fly in a curve: its vertical speed decreases, but its horizontal speed is constant.
+    // onProjectileMoveUpdateHandler() adds a tail to the cloud in every game step.
     animationClock().tween(cloud, FLY_TIME, rt::Ease::OutQuad).moveYTo(to.y);
     animationClock()
         .tween(cloud, FLY_TIME)

@@ -43,13 +43,14 @@ void ExplodeAnimation::defineVulnerableItems() {
     reservePiecesWhere([](const BaseBall& piece) { return piece.isPrimitive() || piece.isBug(); });
 }
 
-// Throws the surrounding pieces away from the centre, in front of all other pieces.
+// Called when a bomb or a super watermelon explodes. Throws the surrounding pieces away from the centre. `seconds`: duration of
+// their flight. `range`: how far they fly.
 void ExplodeAnimation::blastNeighboursFromEpicentre(rt::Point centre, double seconds, BlastRange range) {
-    // Each piece is moved to the front. Because of the reverse order, the pieces of the first cells end up in front.
+    // Go through the cells in reverse order. Each piece is moved to the front, so the pieces of the first cells end up in front.
     for (const BubblePosition& position : *affectedCells_ | std::views::reverse) {
         const BubbleCell& cell = fieldContainer_.getCellByPosition(position);
         const BallPtr& piece = cell.ball();
-        if (cell.isFrozen() || !piece) continue;
+        if (cell.isFrozen() || !piece) continue; // a frozen piece cannot move
         moveToFront(piece);
         if (mayMove(piece)) throwAway(*piece, centre, seconds, range); // false if, for example, another animation moves the piece
     }
@@ -59,9 +60,12 @@ void ExplodeAnimation::moveToFront(const BallPtr& piece) {
     if (piece && piece->parent()) piece->parent()->setIndexOf(*piece, piece->parent()->childCount() - 1);
 }
 
-// Lets the piece fly away from the centre. At the beginning of its flight, the piece also grows for a moment.
+// Lets a piece fly away from the centre of an explosion. `seconds`: duration of the flight. `range`: how far the piece flies.
 void ExplodeAnimation::throwAway(BaseBall& piece, rt::Point centre, double seconds, BlastRange range) {
     PivotPoint::setToPoint(piece, {cellSize / 2, cellSize / 2}); // from now on, position() is the middle of the piece
+
+    // Let the piece fly on a straight line away from the centre. With a factor of 2, for example, it ends twice as far away as
+    // before.
     const rt::Point offset = piece.position() - centre;
     const double distance = offset.length();
     if (distance > 0) { // a piece exactly at the centre does not fly, because it has no direction
@@ -69,6 +73,8 @@ void ExplodeAnimation::throwAway(BaseBall& piece, rt::Point centre, double secon
         const rt::Point target = centre + offset * factor;
         BubbleMain::levelClock().tween(&piece, seconds, rt::Ease::OutQuad).moveTo(target.x, target.y);
     }
+
+    // At the beginning of the flight, the piece also grows for a moment.
     growForMoment(piece, seconds);
 }
 

@@ -16,18 +16,25 @@ constexpr double liftSeconds = 0.3, liftScale = 1.5;
 constexpr double maxRotation = 0.3 * std::numbers::pi;
 } // namespace
 
-// The flask rises, tilts and falls back. Then it breaks.
+// Called when a flask takes effect. The flask seems to jump: it grows and tilts, and then shrinks back. Then it breaks.
 void FlaskExplosionAnimation::start() {
     if (const BallPtr& flask = epicentre_.ball()) {
+        // Let the flask turn and grow around its middle.
         PivotPoint::setToPoint(*flask, {BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0});
         rt::Clock& clock = animationClock();
         const double scale = flask->scaleX();
+
+        // Tilt the flask a little, to the left or to the right.
         clock.tween(flask.get(), 2 * liftSeconds).rotateTo(rt::visualRandom().between(-maxRotation, maxRotation));
+
+        // At the same time, let the flask grow, and then shrink to its old size.
         clock.tween(flask.get(), liftSeconds, rt::Ease::OutQuad)
             .scaleTo(scale * liftScale)
             .onComplete(
                 [&clock, flask = flask.get(), scale] { clock.tween(flask, liftSeconds, rt::Ease::InQuad).scaleTo(scale); });
     }
+
+    // Break the flask when both have ended.
     animationClock().afterSeconds(2 * liftSeconds, this, [this] { breakFlask(); });
 }
 

@@ -19,10 +19,14 @@ void resetGround(rt::Sprite& ground) {
 
 } // namespace
 
+// Called when something strong hits the field, such as an earthquake. Shakes the screen by enlarging it for a moment.
+// `epicentre`: the point that does not move, in stage pixels. `scale`: with 1.1, the screen grows by 10 %.
 void shakeGround(rt::Point epicentre, double scale) {
     if (!Root3d::instance) return;
-    rt::Sprite& ground = Root3d::instance->gameContainer();
-    resetGround(ground);
+    rt::Sprite& ground = Root3d::instance->gameContainer(); // contains everything on the screen
+    resetGround(ground);                                    // ends an earlier shake
+
+    // Enlarge the screen around the epicentre. Then let it bounce back to its normal size.
     PivotPoint::setToPoint(ground, ground.toLocal(epicentre));
     rt::clock().tween(&ground, growSeconds).scaleTo(scale).onComplete([&ground] {
         rt::clock().tween(&ground, shrinkSeconds, rt::Ease::OutBounce).scaleTo(1).onComplete([&ground] { resetGround(ground); });

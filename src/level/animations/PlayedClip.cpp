@@ -13,13 +13,17 @@ void centrePictureAt(rt::Picture& picture, rt::Point at) {
 
 } // namespace
 
+// Plays a short animation once, for example an explosion. `layer`: where it is drawn, in front of everything else there.
+// `frames`: its pictures. `at`: its centre. `clock`: the clock on which it runs.
 std::shared_ptr<rt::FrameClip> playClip(rt::Sprite& layer, const std::vector<rt::TexturePtr>& frames, double framesPerSecond,
                                         rt::Point at, rt::Clock& clock) {
     const auto clip = layer.add(rt::make<rt::FrameClip>(frames, framesPerSecond));
     centrePictureAt(*clip, at);
+
+    // Play the pictures once, and then remove the clip from the layer.
     clip->setLoop(false);
     clip->on(rt::FrameClip::COMPLETE, clip.get(), [clip = clip.get()] { clip->dispose(); });
-    clock.add(*clip);
+    clock.add(*clip); // starts the clip
     return clip;
 }
 

@@ -23,26 +23,33 @@ void PraiseWordAnimation::onCreated() {
     stars_ = add(rt::make<rt::Sprite>());
 }
 
+// Called after a great move. Shows a word of praise, such as "excellent", with a glow and some stars.
 void PraiseWordAnimation::start() {
+    // Let the word grow to its full size. Then it shrinks and fades, and this animation removes itself.
     word_->setScale(smallestScale);
     rt::clock().tween(word_.get(), growSeconds, rt::Ease::OutQuad).scaleTo(1).onComplete([this] {
         rt::clock().tween(word_.get(), fadeSeconds, rt::Ease::InQuad).scaleTo(smallestScale).alphaTo(0).onComplete([this] {
             dispose();
         });
     });
+
+    // Show a glow behind the word, and several short bursts of stars on it.
     showGlow();
     constexpr double secondsBetweenSplashes = STARS_SHOW_TIME / 1000.0 / STARS_SPLASHES;
     rt::clock().everySeconds(
         secondsBetweenSplashes, this, [this] { splashStars(); }, STARS_SPLASHES);
 }
 
-// Lets a glow appear behind the word. The glow gets wider all the time and finally fades.
+// Lets a glow appear behind a word of praise. The glow gets wider all the time and finally fades.
 void PraiseWordAnimation::showGlow() {
+    // At first, the glow is invisible. It is half as wide as the word, and twice as high.
     glow_->setBlend(rt::Blend::Screen);
     glow_->setAlpha(0);
     if (glow_->localBounds().empty()) return; // the glow's texture is missing
     glow_->setWidth(word_->localBounds().width / 2);
     glow_->setHeight(2 * word_->height());
+
+    // Let the glow appear while it becomes twice as wide as at the start. Then let it fade while it becomes three times as wide.
     const double startScaleX = glow_->scaleX();
     rt::clock()
         .tween(glow_.get(), glowRiseSeconds, rt::Ease::OutQuad)

@@ -29,19 +29,26 @@ constexpr double holeOffset = 14;
 
 } // namespace
 
-// Used when the field is shuffled: the pieces sink into the ground and come up in their new cells.
+// Called when the pieces are shuffled, because no move is possible. The pieces sink into the ground and come up in their new
+// cells.
 void RemixGroundAnimation::start() {
     Log::w("RemixGroundAnimation start");
+
+    // Create two layers for the sand and the holes. Both are behind the pieces, and the holes are also behind the sand.
     BubbleField& field = *BubbleField::getInstance();
     sand_ = rt::make<rt::Sprite>();
     sand_->setTouchable(false);
     holes_ = rt::make<rt::Sprite>();
     field.addAt(sand_, 0);
-    field.addAt(holes_, 0); // behind everything else on the field
+    field.addAt(holes_, 0);
+
+    // Let all pieces sink. They tremble meanwhile, because shakePieces() moves them a little again and again.
     for (const BallPtr& piece : pieces_) sinkPiece(piece);
     constexpr int shakeCount = int(sinkSeconds / secondsBetweenShakes);
     rt::clock().everySeconds(
         secondsBetweenShakes, this, [this] { shakePieces(); }, shakeCount);
+
+    // When the pieces have sunk, hidePieces() continues the animation.
     rt::clock().afterSeconds(pieces_.empty() ? 0 : sinkSeconds, this, [this] { hidePieces(); });
 }
 
@@ -88,14 +95,17 @@ void RemixGroundAnimation::raisePieces() {
     rt::clock().afterSeconds(longest, this, [this] { finish(); });
 }
 
+// Called when the shuffled pieces have come up in their new cells. Ends the animation.
 void RemixGroundAnimation::finish() {
+    // Put each piece exactly into its cell, in its normal size.
     for (const BallPtr& piece : pieces_) {
-        rt::clock().removeTweens(piece.get());
+        rt::clock().removeTweens(piece.get()); // the piece may still be growing
         piece->correctPosition();
     }
+
     removeSandAndHoles();
     Log::w("RemixGroundAnimation complete");
-    sendCompleteAndRelease();
+    sendCompleteAndRelease(); // lets the player make the next move
 }
 
 void RemixGroundAnimation::removeSandAndHoles() {

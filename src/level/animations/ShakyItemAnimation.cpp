@@ -11,6 +11,8 @@ constexpr double shakeSeconds = 1, turnTimeShare = 0.1;
 constexpr double shakeAngle = -std::numbers::pi / 6;
 } // namespace
 
+// Lets an item wobble once, for example a piece that the player should notice. The item quickly tilts by 30 degrees, and then
+// swings back like a spring.
 void ShakyItemAnimation::start() {
     if (!item_) return;
     rt::clock().tween(item_.get(), shakeSeconds * turnTimeShare).rotateTo(shakeAngle).onComplete(this, [this] {
@@ -18,6 +20,7 @@ void ShakyItemAnimation::start() {
             .tween(item_.get(), shakeSeconds * (1 - turnTimeShare), rt::Ease::OutElastic)
             .rotateTo(0)
             .onComplete(this, [this] {
+                // The item has come to rest.
                 resetItem();
                 dispatch(COMPLETE);
             });

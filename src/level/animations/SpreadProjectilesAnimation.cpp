@@ -25,16 +25,19 @@ void SpreadProjectilesAnimation::throwProjectilesLater() {
     rt::timers().afterMilliseconds(throwDelayMilliseconds, this, [this] { throwAllProjectiles(); });
 }
 
-// Throws a projectile at each affected cell. The turn continues after the flight time. This object ends when the last projectile
-// has landed, too.
+// Called when a flask has broken or a box has opened. Throws projectiles at all affected cells, for example drops of a potion.
 void SpreadProjectilesAnimation::throwAllProjectiles() {
     const rt::TexturePtr picture = getProjectileTexture();
     for (const BubblePosition& target : *affectedCells_)
         throwProjectile(picture, fieldContainer_.getCellByPosition(target).getCenterPoint());
-    emitParticles(fieldContainer_, getEpicentreBoomPresetID(), epicentre_.getCenterPoint());
-    flyingProjectileCount_ = int(affectedCells_->size()); // each projectile reduces this number when it lands
+    emitParticles(fieldContainer_, getEpicentreBoomPresetID(), epicentre_.getCenterPoint()); // a small explosion at the start
+
+    // Wait until the projectiles have landed. Each of them reduces this number when it lands.
+    flyingProjectileCount_ = int(affectedCells_->size());
+
+    // After the flight time, let the turn continue. This object ends when the last projectile has landed, too.
     rt::timers().afterMilliseconds(FLY_TIME * 1000, this, [this] {
-        sendComplete(); // continues the turn
+        sendComplete(); // lets the turn continue
         endIfDone();
     });
 }
@@ -45,15 +48,20 @@ void SpreadProjectilesAnimation::endIfDone() {
     if (isComplete() && flyingProjectileCount_ == 0) stopAndRelease();
 }
 
-// Lets a projectile fly in an arc. It grows until it reaches the top of the arc, and then shrinks again.
+// Lets a projectile fly in an arc to a cell, for example a drop from a broken flask.
 void SpreadProjectilesAnimation::throwProjectile(const rt::TexturePtr& picture, rt::Point to) {
     const rt::Point from = epicentre_.getCenterPoint();
     rt::DisplayObject* const projectile = fieldContainer_.add(makeCentredPicture(picture, from, startScale)).get();
+
+    // Let the projectile fly to the cell, turn a little and leave a trail.
     rt::Clock& clock = animationClock();
     clock.tween(projectile, FLY_TIME, rt::Ease::OutQuad)
         .moveTo(to.x, to.y)
         .rotateTo(rt::visualRandom().between(-maxRotation, maxRotation))
         .onUpdate(callUnlessEnded([this, projectile] { onProjectileMoveUpdateHandler(*projectile); }));
+
+    // At the same time, let it grow during the first half of the flight, and shrink during the second half. This looks like an
+    // arc towards the player. When the projectile has landed, onProjectileFallCompleteHandler() removes it.
     clock.tween(projectile, FLY_TIME / 2, rt::Ease::OutQuad)
         .scaleTo(scaleAtTopOfArc((to - from).length()))
         .onComplete(this, [this, &clock, projectile] {

@@ -51,12 +51,15 @@ void ThrowSnowballAnimation::start() {
         .onComplete([this] { land(); });
 }
 
+// Called when a snowball has reached its cell. Covers the cell with snow, and lets the snowball burst.
 void ThrowSnowballAnimation::land() {
-    target_.applySnowball();
+    target_.applySnowball(); // also freezes the piece in this cell
     ParticleManager::createParticles(*parent(), ParticlesPreset::SNOWBALL_SPARKS, x(), y());
+
+    // Let the snowball grow and fade quickly. Then it removes itself.
     rt::clock().tween(this, burstSeconds, rt::Ease::OutQuad).scaleTo(enlargedScale).alphaTo(0).onComplete([this] {
         const rt::DisplayPtr self = sharedPointer(); // keeps this object alive: a listener of COMPLETE may release it
-        dispatch(COMPLETE);
+        dispatch(COMPLETE);                          // lets the next snowball fly
         dispose();
     });
 }

@@ -31,29 +31,42 @@ void infect(BubbleField& field, BubbleCell& cell) {
 
 } // namespace
 
+// Called when a mushroom is ripe. The mushroom bursts and shoots spores at up to three other cells. A new mushroom grows in each
+// of these cells.
 void MushroomInfectionAnimation::start() {
+    // Show that the mushroom bursts.
     playBlast<MushroomBlastCloud>(fieldContainer_, epicentre_, 0);                             // behind the pieces
     playBlast<MushroomBlastSpores>(fieldContainer_, epicentre_, fieldContainer_.childCount()); // in front of the pieces
-    int spurtID = 1; // number of the jet's picture. There are three pictures, because a mushroom infects at most three cells.
+
+    // Shoot a jet of spores at each cell. The jets have different pictures, with the numbers 1 to 3.
+    int spurtID = 1;
     for (const BubblePosition& position : *affectedCells_) {
         shootSpores(spurtID, fieldContainer_.getCellByPosition(position));
         ++spurtID;
     }
+
+    // When the spores have arrived, end this animation.
     rt::timers().afterMilliseconds(FLY_TIME * 1000, this, [this] { sendCompleteAndRelease(); });
 }
 
-// Shoots a jet of spores at a cell. When it has arrived, the cell is infected.
+// Shoots a jet of spores from a ripe mushroom at another cell. When the jet has arrived, a new mushroom grows there. `spurtID`:
+// number of the jet's picture.
 void MushroomInfectionAnimation::shootSpores(int spurtID, BubbleCell& target) {
     target.isReserved = true; // keeps other effects away until infect() is called
+
+    // Create the jet at the mushroom, and turn it towards the cell.
     const rt::Point from = epicentre_.getCenterPoint(), way = target.getCenterPoint() - from;
     const auto jet = fieldContainer_.add(rt::make<MushroomSpurtSpores>(spurtID, way.length()));
     jet->setPosition(from.x, from.y);
     jet->setRotation(std::atan2(way.y, way.x));
+
+    // When the jet has arrived, create the new mushroom. The level must not end before that.
     jet->on(MushroomSpurtSpores::COMPLETE, &target, [&field = fieldContainer_, &target, &jet = *jet] {
         infect(field, target);
         field.removePendingWork(jet);
     });
-    fieldContainer_.addPendingWork(*jet); // the level must not end before the spores have arrived
+    fieldContainer_.addPendingWork(*jet); // the level waits for the jet until removePendingWork() is called
+
     jet->start();
 }
 

@@ -47,9 +47,13 @@ private:
     }
 };
 
+// Called when lightning has struck a piece. Shows sparks on the piece until it is collected.
 void addChargeSparks(BaseBall& piece) {
+    // Only plain vegetables get sparks, and each of them only once. The name "charge" marks the picture of the sparks.
     const rt::TexturePtr texture = effectTexture("spark");
     if (!texture || !piece.isPrimitive() || piece.childNamed("charge")) return;
+
+    // Add the picture to the piece. It is as wide as the piece and a little less high.
     const auto picture = rt::make<ChargeSparks>(texture);
     picture->setName("charge");
     picture->setPivot(texture->width() / 2, texture->height() / 2);
@@ -62,10 +66,13 @@ void addChargeSparks(BaseBall& piece) {
 
 } // namespace
 
-// The lightning spreads from the emitter to the targets, nearest target first. It jumps to each target from the nearest cell that
-// it has already reached.
+// Called when a super aubergine takes effect. Plans the way of its lightning to the cells in `targets`. `emitter`: the cell of
+// the aubergine. strike() then shows the lightning.
 Lightning::Lightning(BubblePosition emitter, std::vector<BubblePosition> targets) {
+    // The lightning reaches the nearest targets first.
     std::ranges::stable_sort(targets, {}, [&](BubblePosition at) { return distance(emitter, at); });
+
+    // It jumps to each target from the nearest cell that it has already reached. Store each jump in `links_`.
     std::vector<BubblePosition> reached{emitter};
     for (const BubblePosition target : targets) {
         const auto nearest = std::ranges::min_element(reached, {}, [&](BubblePosition at) { return distance(at, target); });
@@ -74,21 +81,29 @@ Lightning::Lightning(BubblePosition emitter, std::vector<BubblePosition> targets
     }
 }
 
+// Shows lightning that jumps from cell to cell, and lets it disappear after a moment.
 void Lightning::strike(BubbleField& field) {
     setTouchable(false);
+
+    // Draw each jump, and leave sparks on the piece that was struck. A frozen piece gets no sparks.
     for (const Link& link : links_) {
         drawSpark(link);
         const BubbleCell& struck = field.getCellByPosition(link.to);
         if (struck.ball() && !struck.isFrozen()) addChargeSparks(*struck.ball());
     }
+
+    // Show the lightning in front of the pieces. It flickers in every game step until it disappears.
     field.add(sharedPointer());
     on(FRAME, this, &Lightning::flicker);
     rt::timers().afterMilliseconds(LIFE_TIME, this, [this] { dispose(); });
 }
 
-// Draws a spark between two cells, and a splash of light in the struck cell. Both are removed together with this object.
+// Draws one jump of the lightning: a long spark from one cell to the next, and a splash of light in the cell that was struck.
+// `link`: the two cells.
 void Lightning::drawSpark(const Link& link) {
     const rt::Point from = cellCentre(link.from), to = cellCentre(link.to), way = to - from;
+
+    // Draw the splash behind the sparks. It grows, and then shrinks and fades.
     if (const rt::TexturePtr texture = effectTexture("splash")) {
         const auto splash = makeCentredPicture(texture, to, splashStartScale);
         addAt(splash, 0);
@@ -97,12 +112,14 @@ void Lightning::drawSpark(const Link& link) {
             .scaleTo(0.5 + 0.5 * rt::visualRandom().fraction())
             .onComplete([splash = splash.get()] { rt::clock().tween(splash, splashSeconds).scaleTo(splashEndScale).alphaTo(0); });
     }
+
+    // Draw the spark halfway between the two cells. Stretch and turn it, so that it connects them.
     if (const rt::TexturePtr texture = effectTexture("spark")) {
         const auto spark = add(makeCentredPicture(texture, from + way * 0.5));
         spark->setScaleX(way.length() / texture->width());
         spark->setScaleY(sparkScaleY);
         spark->setRotation(std::atan2(way.y, way.x));
-        sparks_.push_back(spark); // flicker() mirrors the sparks, but not the splashes
+        sparks_.push_back(spark); // flicker() changes all sparks in this list
     }
 }
 

@@ -27,16 +27,21 @@ rt::Color rayColor(int vegetable) {
 
 rt::FilterPtr RayLBomb::getMatrixFilter(int vegetable) { return rt::Filter::tint(rayColor(vegetable), tintStrength); }
 
-// Shoots a ray in the colour of the vegetable, and a bright light in front of it, which reaches one cell farther.
+// Called when an L bomb explodes. Lets one of its rays grow over the cells that the bomb hits. The ray consists of two pictures.
 void RayLBomb::spread() {
+    // The first picture has the colour of the bomb.
     const auto body = rt::make<rt::Picture>(textureNamed("L-Bomb/L_ray"));
     body->setAlpha(bodyAlpha);
     body->setFilter(getMatrixFilter(vegetable_));
     growAndFade(body, lengthInCells_, GROW_TIME, bodyFadeSeconds);
+
+    // The second picture is a bright light in front of the first. It reaches one cell farther.
     const auto front = rt::make<rt::Picture>(textureNamed("L-Bomb/ray_front"));
     front->setAlpha(frontAlpha);
     front->setBlend(rt::Blend::Screen);
     growAndFade(front, lengthInCells_ + 1, frontGrowSeconds, frontFadeSeconds);
+
+    // When the ray has faded, it removes itself.
     rt::clock().afterSeconds(GROW_TIME + bodyFadeSeconds, this, [this] { dispose(); });
 }
 

@@ -20,25 +20,34 @@ SoulAbsorbAnimation::SoulAbsorbAnimation(BubbleCell& epicentre, std::vector<Ball
     std::erase(absorbedPieces_, nullptr);
 }
 
-// Lets the absorbed pieces fly into the special piece. The turn continues when they have arrived.
+// Called when a match creates a special piece, for example a bomb. Lets the other pieces of the match fly into the special piece.
 void SoulAbsorbAnimation::start() {
     for (const BallPtr& piece : absorbedPieces_) absorbPiece(piece);
+
+    // Move the special piece to a layer in front of the flying pieces. cleanUpAfter() moves it back later.
     const BallPtr specialPiece = epicentre_.ball();
-    if (specialPiece) fieldContainer_.layerTop().add(specialPiece); // in front of the pieces that fly into it
-    cleanUpAfter(effectMilliseconds, specialPiece);                 // later, moves the special piece back to its old layer
+    if (specialPiece) fieldContainer_.layerTop().add(specialPiece);
+    cleanUpAfter(effectMilliseconds, specialPiece);
+
+    // Let stars fly from the special piece.
     const rt::Point centre = epicentre_.getCenterPoint();
     ParticleManager::createParticles(fieldContainer_, starsPreset, centre.x, centre.y);
+
+    // When the other pieces have arrived, hide them and let the turn continue.
     animationClock().afterSeconds(absorbedPieces_.empty() ? 0 : absorbSeconds_, this, [this] {
         for (const BallPtr& piece : absorbedPieces_) piece->setVisible(false);
         sendComplete(); // lets the turn continue
     });
 }
 
-// Enlarges the piece for a moment, and then lets it fly into the special piece.
+// Called for each piece that becomes part of a special piece. Lets the piece fly into the special piece.
 void SoulAbsorbAnimation::absorbPiece(const BallPtr& piece) {
-    PivotPoint::setToPoint(*piece, {BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0});
+    // Move the piece to a layer in front of the field, and let stars fly from it.
+    PivotPoint::setToPoint(*piece, {BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0}); // the piece grows around its middle
     fieldContainer_.layerTop().add(piece);
     ParticleManager::createParticles(fieldContainer_, starsPreset, piece->x(), piece->y());
+
+    // Let the piece grow for a moment. Then it flies to the special piece and shrinks to its normal size.
     animationClock()
         .tween(piece.get(), popTimeShare * absorbSeconds_, rt::Ease::OutQuad)
         .scaleTo(popScale)

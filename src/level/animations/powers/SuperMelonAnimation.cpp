@@ -29,8 +29,12 @@ void SuperMelonAnimation::defineVulnerableItems() {
     reservePiecesWhere([](const BaseBall& piece) { return piece.isPrimitive() || piece.isCherryBomb() || piece.isBug(); });
 }
 
+// Called when a super melon takes effect. It causes an earthquake with four strikes. Each strike reaches farther than the one
+// before.
 void SuperMelonAnimation::start() {
-    sortCellsIntoRings();
+    sortCellsIntoRings(); // the cells that each strike reaches
+
+    // Create the pictures of a crack in the ground and of dust. They are invisible until the first strike.
     const auto makeHiddenPicture = [this](const char* name) {
         auto picture = makeCentredPicture(textureOf(Root3dAsset::ATLAS_SUPER_EFFECTS, name), epicentre_.getCenterPoint());
         picture->setAlpha(0);
@@ -39,6 +43,8 @@ void SuperMelonAnimation::start() {
     crack_ = makeHiddenPicture("crack");
     fieldContainer_.addAt(crack_, 0); // behind the pieces
     dust_ = fieldContainer_.add(makeHiddenPicture("dust"));
+
+    // Let the earthquake strike every half second.
     const auto strikeOnce = [this] {
         strike(strikesDone_);
         ++strikesDone_;
@@ -46,31 +52,43 @@ void SuperMelonAnimation::start() {
     animationClock().everySeconds(secondsBetweenStrikes, this, strikeOnce, strikeCount);
 }
 
-// Divides the affected cells into rings around the melon. Each strike of the earthquake reaches one more ring.
+// A super melon causes an earthquake with several strikes. Divides the affected cells into rings around the melon. Each strike
+// reaches one more ring.
 void SuperMelonAnimation::sortCellsIntoRings() {
     const auto distance = [this](const BubblePosition& at) {
         return rt::Point{double(at.x) - epicentre_.x, double(at.y) - epicentre_.y}.length();
     };
-    double farthest = 0; // becomes at least 1, because the melon's own cell is not one of the affected cells
+
+    // Find the distance of the farthest cell. It is at least 1, because the melon's own cell is not one of the affected cells.
+    double farthest = 0;
     for (const BubblePosition& at : *affectedCells_) farthest = std::max(farthest, distance(at));
+
+    // Put each cell into its ring, from 0 to 3. If the farthest cell is 6 cells away, for example, ring 0 contains the cells that
+    // are less than 2 cells away. Ring 1 reaches up to 4 cells, ring 2 up to 6 cells, and ring 3 contains only the farthest
+    // cells.
     for (const BubblePosition& at : *affectedCells_) {
-        const double ring = (strikeCount - 1) * distance(at) / farthest; // 0 to strikeCount - 1
+        const double ring = (strikeCount - 1) * distance(at) / farthest; // the next line rounds it down
         rings_[std::size_t(ring)].push_back(at);
     }
 }
 
-// `number`: 0 for the first strike.
+// Called for each strike of the earthquake that a super melon causes. `number`: 0 for the first strike.
 void SuperMelonAnimation::strike(int number) {
     const bool isFirst = number == 0, isLast = number == strikeCount - 1;
     if (isFirst) SoundManager::addPostSound(MSound::USE_SUPER_MELON);
+
+    // Throw the pieces into the air, shake the screen and let the ground crack. Each strike is stronger than the one before.
     const bool anyPieceJumps = throwPiecesUp(number);
     shakeGround(fieldContainer_.toGlobal(epicentre_.getCenterPoint()), firstShakeScale + shakeScaleStep * number);
     crackGround(number);
+
     if (!isLast) return;
-    // When the pieces have risen into the air, the turn continues and collects them.
+
+    // After the last strike, wait until the pieces have risen into the air. Then let the turn continue, which collects them.
     const double riseMilliseconds = anyPieceJumps ? jumpSeconds * 1000 : 0;
-    rt::timers().afterMilliseconds(riseMilliseconds + 1, this, [this] { sendComplete(); });
-    // When the crack and the dust have faded, this animation ends.
+    rt::timers().afterMilliseconds(riseMilliseconds + 1, this, [this] { sendComplete(); }); // + 1: just after the rise
+
+    // The crack and the dust need more time to fade. Then this animation ends.
     rt::timers().afterMilliseconds(millisecondsAfterLastStrike, this, [this] {
         crack_->dispose();
         dust_->dispose();
@@ -78,17 +96,21 @@ void SuperMelonAnimation::strike(int number) {
     });
 }
 
-// Throws all pieces within reach of the strike into the air. After the last strike, the pieces stay in the air until they are
-// collected.
+// Called for each strike of the earthquake that a super melon causes. Throws all pieces within reach into the air. Returns true
+// if there are any.
 bool SuperMelonAnimation::throwPiecesUp(int strikeNumber) {
     const bool isLastStrike = strikeNumber == strikeCount - 1;
     bool anyPieceJumps = false;
+
+    // The first strike (number 0) only reaches the nearest ring of cells. Each further strike reaches one more ring.
     for (int ring = 0; ring <= strikeNumber; ++ring) {
         for (const BubblePosition& at : rings_[std::size_t(ring)]) {
             const BubbleCell& cell = fieldContainer_.getCellByPosition(at);
             const BallPtr& piece = cell.ball();
-            if (!piece || cell.isFrozen() || !mayMove(piece)) continue;
-            piece->addContusion(); // stars circle around the dizzy vegetable
+            if (!piece || cell.isFrozen() || !mayMove(piece)) continue; // the piece cannot jump
+            piece->addContusion();                                      // stars circle around the dizzy vegetable
+
+            // Let the piece jump up and fall back. After the last strike, it stays in the air until it is collected.
             rt::Tween& jump = animationClock().tween(piece.get(), jumpSeconds, rt::Ease::OutQuad);
             jump.moveYTo(piece->y() - jumpHeight).scaleTo(piece->scaleX() * jumpScale);
             if (!isLastStrike) jump.repeat(2).alternateDirection(); // 2: up and down again
@@ -98,12 +120,17 @@ bool SuperMelonAnimation::throwPiecesUp(int strikeNumber) {
     return anyPieceJumps;
 }
 
-// Lets a crack appear behind the pieces, and dust in front of them. Each strike raises a larger cloud of dust.
+// Called for each strike of the earthquake that a super melon causes. Shows a crack in the ground behind the pieces, and dust in
+// front of them.
 void SuperMelonAnimation::crackGround(int strikeNumber) {
     rt::Clock& clock = animationClock();
-    clock.removeTweens(crack_.get());
+
+    // Show the crack at once, and let it fade.
+    clock.removeTweens(crack_.get()); // the crack of the previous strike may still be fading
     crack_->setAlpha(1);
     clock.tween(crack_.get(), crackFadeSeconds).alphaTo(0);
+
+    // Let the dust appear quickly. Then it spreads and fades. Each strike raises a larger cloud of dust.
     clock.removeTweens(dust_.get());
     dust_->setScale(1);
     const int dustScale = firstDustScale + strikeNumber;
