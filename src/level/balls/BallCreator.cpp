@@ -63,13 +63,18 @@ bool hasAura(int subtype) {
 
 } // namespace
 
-// `pieceCode` stands for a type and a subtype. For example, the code 24 means a tomato that is also an L bomb.
+// Creates a new piece, for example a tomato. `pieceCode` stands for a type and a subtype. For example, the code 24 means a tomato
+// (the type) that is also an L bomb (the subtype).
 BallPtr BallCreator::createBall(int pieceCode) {
+    // Create an object of the right class, for example a SnailBall for a snail.
     const BallPrimeType kind = BallPrimeType::fromPrime(pieceCode); // looks up the type and the subtype in a table
     BallPtr ball = makeBallOfKind(kind);
     ball->type = kind.type;
+
+    // Set the subtype. Bombs and super vegetables have an aura, a glow around them. They get the subtype and the aura later, when
+    // they are first shown.
     if (hasAura(kind.subtype))
-        ball->doLateTransform(kind.subtype); // sets the subtype and adds the aura when the piece is first shown
+        ball->doLateTransform(kind.subtype);
     else
         ball->setSubType(kind.subtype);
     return ball;

@@ -54,8 +54,8 @@ constexpr PieceClip pieceClips[] = {
 
 bool isSandWorm(int type) { return type == BallType::SAND_WORM_ATTACK || type == BallType::SAND_WORM_HOLE; }
 
-// Returns true if pieces of this subtype are shown with the still picture of their type. An L bomb made of a tomato, for example,
-// looks like a plain tomato with an aura.
+// A piece has a type, for example "tomato", and a subtype, for example "L bomb". Returns true if pieces of this subtype look like
+// the plain vegetable, apart from the glow around them. The last line of the condition stands for all super vegetables.
 bool usesPictureOfType(int subtype) {
     return subtype == BallSubtype::DEFAULT || subtype == BallSubtype::SUPERBOMB || subtype == BallSubtype::L_BOMB ||
            subtype == BallSubtype::T_BOMB || subtype == BallSubtype::WORM_TRANFORM_1 ||
@@ -101,7 +101,7 @@ std::string BallImage::getClassName(int type) {
 BallImage::BallImage(int type, int subtype, std::string animation, BaseBall* piece)
     : animationType(std::move(animation)), subType(subtype), type_(type), piece_(piece) {}
 
-// Shows the picture or the clip of a piece that lies still.
+// Called when the image of a piece is created. Shows the "idle image": the picture or animation of the piece while it lies still.
 void BallImage::onCreated() {
     idleImage_ = makeIdleImage();
     mcCurrent_ = idleImage_; // the visible image; while a bug flies, this is another clip
@@ -109,29 +109,39 @@ void BallImage::onCreated() {
         // If the textures are missing, add an invisible placeholder, so that the piece still has its normal size. For example,
         // the piece's size decides how far the player must swipe.
         if (idleImage_->localBounds().empty()) add(rt::make<rt::MinSizeSprite>(BaseBall::SIZE, BaseBall::SIZE));
+
+        // Show the image in the middle of the cell.
         centreInCell(*idleImage_);
         add(idleImage_);
     } else {
+        // There is no image for this kind of piece. Only write this to the log.
         const bool isAnimated = animationType != ANIMATION_IDLE;
         Log::e(fmt::format("Element not found: {},{},{},{},{} class {}", type_, subType, animationType, isAnimated,
                            piece_ ? piece_->toString() : "null", getClassName(type_)));
     }
 }
 
-// Returns the picture or the clip of the piece; null: there is none.
+// Creates the picture or animation that shows the piece while it lies still. Returns null if there is none for this kind of
+// piece.
 std::shared_ptr<rt::DisplayObject> BallImage::makeIdleImage() {
     const auto makePicture = [](const std::string& name) { return rt::make<rt::Picture>(pictures.texture(name)); };
+
+    // A box has a picture for each number of cracks. `state` is 1 for a box without cracks.
     if (BallType::isBoxType(type_)) {
-        const int state = piece_ ? piece_->currentState : BallType::DEFAULT_STATE_BALL; // determines the number of cracks
+        const int state = piece_ ? piece_->currentState : BallType::DEFAULT_STATE_BALL;
         return makePicture(BallTextureName::BOX + std::to_string(state));
     }
+
+    // A cherry bomb has a picture for each type of vegetable.
     if (subType == BallSubtype::CHERRY_BOMB) return makePicture(BallTextureName::CHERRY_BOMB + std::to_string(type_));
 
-    if (const auto clip = makeIdleClip(type_, subType)) { // for example for a flask or a bug
+    // Some pieces are animated, for example flasks and bugs. Start their animation.
+    if (const auto clip = makeIdleClip(type_, subType)) {
         rt::clock().add(*clip);
         return clip;
     }
-    // Special vegetables, such as bombs, have the same picture as the plain vegetable.
+
+    // All other pieces have the picture of their type. For example, an L bomb made of a tomato has the picture of a tomato.
     const std::string textureName = getClassName(type_);
     return usesPictureOfType(subType) && !textureName.empty() ? makePicture(textureName) : nullptr;
 }
@@ -149,8 +159,10 @@ void BallImage::startAnimation(const std::string& animation) {
     animationType = animation;
 }
 
-// Ends the current clip, for example of a flying bug, and shows the idle image again.
+// Called when a movement of the piece ends, and before a new one begins. Shows the piece as it looks while it lies still.
 void BallImage::stopMcCurrent() {
+    // If the current clip is still playing, stop and remove it. A bug's clip that has played to its end is already removed, see
+    // onTransformBugComplete().
     const auto clip = std::dynamic_pointer_cast<rt::FrameClip>(mcCurrent_);
     if (clip && clip->playing()) {
         clip->off(rt::FrameClip::COMPLETE);
@@ -158,6 +170,8 @@ void BallImage::stopMcCurrent() {
         rt::clock().remove(*clip);
         clip->removeFromParent();
     }
+
+    // Show the idle image. It may be the clip that was just removed. Then this adds it again.
     if (idleImage_) {
         addAt(idleImage_, 0); // index 0: behind the flame of a cherry bomb
         idleImage_->setVisible(true);
@@ -178,12 +192,17 @@ void BallImage::stopAnimation() {
 // Marks the piece as dying, so that it no longer shakes as a hint. There are no images for this animation.
 void BallImage::animateCollect() { animationType = ANIMATION_DIE; }
 
+// Called when a box gets a crack, and when a bug unfolds its wings, flies or folds its wings. Shows this change. `state`: for a
+// box, 1 plus the number of cracks; for a bug, one of the constants below.
 void BallImage::updateIdleImage(int type, int subtype, int state) {
     if (BallType::isBoxType(type)) return showCrack(type, subtype, state);
-    if (subtype != BallSubtype::BUG_BALL) return;
+    if (subtype != BallSubtype::BUG_BALL) return; // all other pieces keep their image
     switch (state) {
+    // The bug unfolds its wings.
     case BugBall::TRANSFORM_STATE: return showBugClip(framesOfUnfoldingWings(type), ClipPlayback::Once);
+    // The bug flies. This clip is repeated until the bug lands.
     case BugBall::FLY_STATE: return showBugClip(bugPictures.frames(bugFramePrefix(type, "fly")), ClipPlayback::Loop);
+    // The bug folds its wings. This is the clip of the unfolding wings, played backwards.
     case BugBall::TRANSFORM_STATE_TO_IDLE: {
         std::vector<rt::TexturePtr> foldingWings = framesOfUnfoldingWings(type);
         std::ranges::reverse(foldingWings);

@@ -30,7 +30,8 @@ constexpr int transformReportDelay = 50; // milliseconds from the start of a tra
 // Shortest length of a swipe: 1/3 of the piece's size while the finger is moving, and 1/4 when the finger is lifted.
 constexpr double swipeDivisorWhileMoving = 3, swipeDivisorAtRelease = 4;
 
-// Returns the subtype of the super vegetable that this vegetable becomes.
+// Called when a vegetable becomes a super vegetable, for example because five of them form a line. Returns its new subtype. For
+// example, a tomato becomes a super tomato.
 int superSubtypeOf(int type) {
     switch (type) {
     case BallType::PUMPKIN: return BaseBall::SUPERBOMB_PUMPKIN;
@@ -39,7 +40,7 @@ int superSubtypeOf(int type) {
     case BallType::TOMATO: return BaseBall::SUPERBOMB_TOMATO;
     case BallType::PEPPER: return BaseBall::SUPERBOMB_PEPPER;
     case BallType::AUBERGINE: return BaseBall::SUPERBOMB_AUBERGINE;
-    default: return BaseBall::SUPERBOMB;
+    default: return BaseBall::SUPERBOMB; // not a vegetable
     }
 }
 
@@ -90,11 +91,12 @@ void BaseBall::setPos(int x, int y) { pos_ = BubblePosition{x, y}; }
 void BaseBall::updateView() { setPosition(double(SIZE) * pos_->x, double(SIZE) * pos_->y); }
 bool BaseBall::isPositionCorrect() const { return x() == double(SIZE) * pos_->x && y() == double(SIZE) * pos_->y; }
 
+// Called after an effect that may have moved or enlarged the piece. Puts the piece back into its cell, in its normal size.
 void BaseBall::correctPosition() {
     if (isPositionCorrect()) return;
-    setPivot(0, 0);
+    setPivot(0, 0); // the position is the upper left corner again; an effect may have changed this to the middle
     setScale(1);
-    updateView();
+    updateView(); // moves the piece to its cell
 }
 
 void BaseBall::tweenToPosition(double seconds) {
@@ -105,29 +107,45 @@ void BaseBall::tweenToPosition(double seconds) {
 
 // -- Actions
 
+// Called when the piece is swapped or falls, and when a new piece drops into the field. Moves the piece to the cell in column `x`
+// and row `y`, with an animation.
+// - speedFactor: 2 is twice as fast as normal
+// - action: ADD for a new piece, otherwise MOVE
 void BaseBall::moveTo(int x, int y, double speedFactor, BubbleAction action) {
-    runningMove_ = action;
+    runningMove_ = action; // the turn now waits until the piece reports the end of this action
     rt::Tween& tween = rt::clock().tween(this, moveSeconds / speedFactor, rt::Ease::InQuad);
+
+    // A new piece is already in its cell. Let it start one cell higher, and become visible while it falls.
     const bool isNewPiece = action == BubbleAction::ADD && pos_ == BubblePosition{x, y};
-    if (isNewPiece) { // falls in from the cell above
+    if (isNewPiece) {
         setAlpha(0);
         setY(this->y() - SIZE);
         tween.alphaTo(1);
     }
+
+    // Move the piece on the screen. At the end, report that the action has ended.
     if (pos_->x != x) tween.moveXTo(SIZE * x);
     tween.moveYTo(SIZE * y).onComplete([this, action] { onActionTweenComplete(action); });
+
+    // Store the new cell already now. This must come last, because the lines above need the old cell.
     setPos(x, y);
 }
 
-// Lets the piece bounce after a fall.
+// Called when the piece has fallen and landed. Lets it bounce a little. The turn waits until finalizeBubbleAction() reports the
+// end of this jump.
 void BaseBall::jump() {
     runningMove_ = BubbleAction::JUMP;
+
+    // An ingredient, for example a flask, leaves the field when it reaches an exit. Then it flies to its counter and does not
+    // bounce.
     auto* const ingredient = dynamic_cast<IngredientBall*>(this);
     const bool isAtExit = ingredient && ingredient->isFallen;
-    if (isAtExit) { // the ingredient does not bounce, but leaves the field
-        ingredient->finishFalling();
+    if (isAtExit) {
+        ingredient->finishFalling(); // starts the flight
         return finalizeBubbleAction(BubbleAction::JUMP);
     }
+
+    // Move the piece up, and then down again.
     constexpr double halfTime = moveSeconds / 2;
     rt::clock().tween(this, halfTime, rt::Ease::OutQuad).moveYTo(y() - jumpHeight).onComplete([this] {
         rt::clock().tween(this, halfTime, rt::Ease::InQuad).moveYTo(y() + jumpHeight).onComplete([this] {
@@ -150,17 +168,24 @@ void BaseBall::finalizeBubbleAction(BubbleAction action) {
         BubbleActionCompleteEvent(field_, *pos_, sharedPointer<BaseBall>(), action, "finalizeBubbleAction : " + toString()));
 }
 
-// Called when the piece is removed. The turn waits until each moving piece has reported the end of its move. So if this piece was
-// still moving, this function sends the report.
+// Called when the piece is removed. During a turn, the class BubbleAnimator waits until each moving piece has reported the end of
+// its move. So if this piece was still moving, this function sends the report.
 void BaseBall::reportInterruptedMove() {
-    const std::optional<BubbleAction> move = std::exchange(runningMove_, std::nullopt); // so that it is reported only once
-    if (!move) return;
+    // Forget the move, so that it is reported only once.
+    const std::optional<BubbleAction> move = std::exchange(runningMove_, std::nullopt);
+    if (!move) return; // the piece was not moving
+
+    // If the level has ended, nobody waits for the report.
     BubbleField* const currentField = BubbleField::getInstance();
-    const bool hasLevelEnded = !currentField || currentField->ref() != field_; // then no turn waits for the report
+    const bool hasLevelEnded = !currentField || currentField->ref() != field_;
     if (hasLevelEnded) return;
-    const BallPtr noPiece; // no piece has arrived in the cell
+
+    // The report names the cell, and the piece that has arrived there. This piece will never arrive, so the report contains no
+    // piece. The text is only for the log.
+    const BallPtr noPiece;
     BubbleActionCompleteEvent report(field_, *pos_, noPiece, *move, "freed on the way");
-    // The report can start the next moves. So send it later, when the field has finished removing this piece.
+
+    // The report can start the next moves. So send it a moment later, when the field has finished removing this piece.
     rt::timers().afterMilliseconds(0, currentField, [report]() mutable { BubbleAnimator::dispatcher().dispatch(report); });
 }
 
@@ -176,18 +201,24 @@ void BaseBall::reportTransformEndAfter(int delay) {
                                    [self = sharedPointer<BaseBall>()] { self->onActionTweenComplete(BubbleAction::TRANSFORM); });
 }
 
-// Changes the subtype of the piece, for example from a plain tomato to an L bomb. If the turn has to wait for the change,
-// call doTransform() instead.
+// Changes the subtype of the piece, for example from a plain tomato to an L bomb. The turn does not wait for this change. If it
+// has to wait, call doTransform() instead.
 void BaseBall::transformWithoutReport(int subtype) {
-    affectedBySuperPower = false; // from now on, other effects can hit the piece, even if it keeps its subtype
+    // While an effect is changing a piece, other effects leave it alone. This ends now, even if the piece keeps its subtype.
+    affectedBySuperPower = false;
     const bool keepsSubtype = subtype == BallType::INHERIT || subtype == subtype_;
     if (keepsSubtype) return;
+
+    // Change the subtype and the look of the piece.
     const int oldSubtype = std::exchange(subtype_, subtype);
     returnToCell(); // an effect may have moved or enlarged the piece
-    hideHint();
+    hideHint();     // the piece no longer shakes
     showNewSubtype(oldSubtype);
+
+    // A bug that has become a bomb counts as collected. This is a rule of the game. It does not apply if the player has changed
+    // the bug with a potion from a cauldron.
     const bool hasBugBecomeBomb = oldSubtype == BUG_BALL && isSuper();
-    if (hasBugBecomeBomb && !transformedByCauldron) levelTargets().addCollectedBug(); // a cauldron's potion collects no bugs
+    if (hasBugBecomeBomb && !transformedByCauldron) levelTargets().addCollectedBug();
 }
 
 // Moves the piece back to its cell, in its normal size.
@@ -200,10 +231,10 @@ void BaseBall::returnToCell() {
         correctPosition();
 }
 
-// Adapts the look of the piece to its new subtype.
+// Called when the subtype of the piece has changed, for example from a plain tomato to an L bomb. Changes the look of the piece.
 void BaseBall::showNewSubtype(int oldSubtype) {
-    // Bombs and super vegetables have the image of the plain vegetable, and an aura around it. So only a former cherry bomb or
-    // bug needs a new image to become one of them.
+    // A bomb or a super vegetable looks like the plain vegetable with a glow around it. So a plain vegetable keeps its image and
+    // only gets the glow. But cherry bombs and bugs look different, so they also need the image of the plain vegetable.
     const bool needsNewImage = oldSubtype == CHERRY_BOMB || oldSubtype == BUG_BALL;
     switch (subtype_) {
     case SUPERBOMB: return becomeSuperVegetable(needsNewImage);
@@ -238,14 +269,21 @@ void BaseBall::drawTimerBomb() {
     if (currentImage) currentImage->animateCollect(); // from now on, the piece never shakes as a hint for a move
 }
 
+// Called when the piece becomes a super vegetable, for example because five vegetables form a line. `needsNewImage`: true if the
+// piece does not look like a plain vegetable yet.
 void BaseBall::becomeSuperVegetable(bool needsNewImage) {
-    subtype_ = superSubtypeOf(type); // for example, SUPERBOMB_TOMATO for a tomato
+    // Set the exact subtype. For example, a tomato becomes a super tomato.
+    subtype_ = superSubtypeOf(type);
+
+    // Show the vegetable with a glow around it.
     if (needsNewImage) draw(BallImage::ANIMATION_IDLE);
     SoundManager::addPostSound(MSound::TRANSFORM_TO_SUPERBOMB);
     addSuperAura();
-    if (MegaHarvest::isActive()) return; // the bonus round does not count for quests
-    QuestManager::instance().QueueTrackProgress(QuestEvent::FIVE_IN_LINE, 1);
-    QuestManager::instance().queueTrackProgressWinLevel(QuestEvent::COLLECT_SUPER_BALL, 1);
+
+    // Count the super vegetable for the player's quests. The bonus round at the end of a level does not count.
+    if (MegaHarvest::isActive()) return;
+    QuestManager::instance().QueueTrackProgress(QuestEvent::FIVE_IN_LINE, 1); // counts even if the player loses the level
+    QuestManager::instance().queueTrackProgressWinLevel(QuestEvent::COLLECT_SUPER_BALL, 1); // counts only if the player wins
 }
 
 // -- Display
@@ -257,13 +295,19 @@ void BaseBall::onFirstDisplay() {
     if (hasLateTransform) transformWithoutReport(subtypeWhenFirstShown_);
 }
 
+// Called when the piece is first shown, and when its look changes. Creates a new image of the piece, and removes the old one.
+// `subtype`: by default (INHERIT), the piece's own subtype.
 std::shared_ptr<BallImage> BaseBall::draw(const std::string& animation, int subtype) {
+    // Replace the old image.
     const int shownSubtype = subtype == BallType::INHERIT ? subtype_ : subtype;
     const auto image = rt::make<BallImage>(type, shownSubtype, animation, this);
     if (currentImage) currentImage->destroy();
     currentImage = image;
+
+    // Add the image to the piece. It rotates and grows around its middle. The front part of the glow around a bomb stays in front
+    // of the image.
     PivotPoint::center(*image);
-    addAt(image, frontAura_ ? indexOf(*frontAura_) : childCount()); // the front aura must stay in front of the image
+    addAt(image, frontAura_ ? indexOf(*frontAura_) : childCount());
     return image;
 }
 

@@ -37,30 +37,41 @@ void BaseBall::collect() {
                                    [self = sharedPointer<BaseBall>()] { self->finalizeBubbleAction(BubbleAction::COLLECT); });
 }
 
-// A target of the level flies to its counter, and is counted when it arrives. Any other piece shrinks in its cell, and is counted
-// now.
+// Called when the player has collected the piece, for example by a match. If the piece is a target of the level, it flies to the
+// target's counter, and is counted there. Any other piece shrinks in its cell.
 void BaseBall::finalizeBaseBallCollect() {
+    // Find out whether the piece is a target of the level.
     const int targetCode = LevelTargets::targetCodeOf(*this);
     const std::string targetKey = LevelTargets::getQuestBallKey(targetCode);
     const bool isTarget = levelTargets().checkKeyRequiredForQuest(targetKey);
+
     const bool isDisplayed = parent() != nullptr; // otherwise, the piece cannot fly
     if (isTarget && isDisplayed) {
         flyToTargetCounter(targetKey);
     } else {
-        playDestroy();
-        const int amount = 1 + extraValueTotal(); // a piece with an extra value counts as several pieces
+        playDestroy(); // lets the piece shrink
+        // Count the piece for the player's quests. A piece with an extra value counts as several pieces.
+        const int amount = 1 + extraValueTotal();
         LevelTargets::trackCollectedPiece(*this, targetCode, amount);
     }
 }
 
-// Lets the piece fly to the counter of its target. In a timed level, the piece can also give extra time.
+// Called when the player has collected a piece that is a target of the level. Lets the piece fly to the counter of this target.
+// `targetKey`: the name of the target.
 void BaseBall::flyToTargetCounter(const std::string& targetKey) {
-    cleanAura();
-    // The top layer has the same origin as the field, so the piece keeps its coordinates.
+    cleanAura(); // removes the glow of a bomb or super vegetable
+
+    // Move the piece to the top layer, so that it flies in front of everything else. This layer has the same origin as the field,
+    // so the piece keeps its coordinates.
     rt::Sprite& top = BubbleField::getInstance()->layerTop();
     if (parent() != &top) top.add(sharedPointer());
+
+    // Start the flight after `collectDelay` milliseconds. When the piece arrives, onCollectCompleteHandler() counts and removes
+    // it.
     const auto onArrival = [this] { onCollectCompleteHandler(); };
     levelTargets().flyToCounter(*this, targetKey, onArrival, int(collectDelay));
+
+    // In a level with a time limit, a piece with an extra value also gives the player extra seconds.
     const bool givesExtraTime = extraValueTotal() > 0 && BubbleMain::getInstance()->isAvailableForExtraTime();
     if (givesExtraTime) collectExtraTime();
 }
@@ -96,20 +107,29 @@ void BaseBall::remove() {
     dispose();
 }
 
-// Adds the extra value of the piece to the remaining seconds of a timed level. A copy of the piece's badge flies to the clock.
+// Called in a level with a time limit when the player has collected a piece with an extra value. A badge on the piece shows this
+// value, for example "+3". The player then gets 3 extra seconds. To show this, a copy of the badge flies to the clock.
 void BaseBall::collectExtraTime() {
     updateExtraValueView(); // creates the piece's badge if it does not exist yet
+
+    // Create the copy at the same place on the screen.
     const auto badge = rt::make<ExtraValueCounter>();
     badge->setValue(extraValueTotal());
     const rt::Point place = convertPoint(extraValueBadge_->position(), *parent());
     badge->setPosition(place.x, place.y);
     parent()->add(badge);
+
+    // Prepare the flight to the clock. When the copy arrives, the player gets the extra seconds.
     const rt::Point clockPosition = GamePanel::instance ? GamePanel::instance->getClockPosition() : rt::Point();
     const auto flight = makeLevelPart<CollectItemAnimation>(badge, clockPosition);
     flight->on(CollectItemAnimation::COMPLETE, BubbleField::getInstance(),
                [badge] { BubbleMain::getInstance()->addExtraTime(badge->value()); });
     BubbleField::getInstance()->addPendingWork(*flight); // the level must not end before the player gets the extra seconds
+
+    // The piece itself starts to fly after `collectDelay` milliseconds. The copy follows a moment later.
     flight->start(int(collectDelay) + badgeFlightDelay);
+
+    // Until then, the copy grows. It is also brighter than the badge.
     badge->setBlend(rt::Blend::Screen);
     rt::clock().tween(badge.get(), badgeGrowSeconds, rt::Ease::OutQuad).scaleTo(badgeScale);
 }

@@ -125,15 +125,23 @@ void BaseBall::addContusion() {
 
 // -- Hint
 
-// Lets the piece shake every few seconds.
+// Called to draw the player's attention to this piece, for example to show a possible move. Lets the piece shake every few
+// seconds, until hideHint() is called.
 void BaseBall::showHint() {
     if (isHintShown_ || !currentImage) return;
+
+    // Ignore a piece that is being collected or is already shaking.
     const std::string& animation = currentImage->animationType;
     const bool isBusy = animation == BallImage::ANIMATION_DIE || animation == BallImage::ANIMATION_COLLECT ||
                         animation == BallImage::ANIMATION_HINT;
     if (isBusy) return;
+
+    // Shake for the first time.
     isHintShown_ = true;
     shake();
+
+    // Shake again every few seconds. Each time, wait for a short random time before, so that the pieces of a hint do not all
+    // shake at the same moment.
     hintRepeatTimer_ = rt::clock().everySeconds(secondsBetweenShakes, this, [this] {
         rt::timers().cancel(shakeDelayTimer_);
         shakeDelayTimer_ =
@@ -148,17 +156,21 @@ void BaseBall::hideHint() {
     isHintShown_ = false;
 }
 
+// Called every few seconds while the piece is part of a hint for the player. Shakes the piece once.
 void BaseBall::shake() {
     if (!currentImage) return;
+
+    // Create the animation. It can be used again, until the piece gets a new image.
     const bool canReuseAnimation = shakeAnimation_ && shakeAnimation_->item() == currentImage;
     if (!canReuseAnimation) {
         shakeAnimation_ = std::make_shared<ShakyItemAnimation>(currentImage);
         shakeAnimation_->on(ShakyItemAnimation::COMPLETE, this, [this] {
-            if (currentImage) currentImage->stopAnimation();
+            if (currentImage) currentImage->stopAnimation(); // the image is no longer marked as shaking
         });
     }
+
     shakeAnimation_->start();
-    currentImage->startAnimation(BallImage::ANIMATION_HINT);
+    currentImage->startAnimation(BallImage::ANIMATION_HINT); // only marks the image as shaking
 }
 
 void BaseBall::stopShaking() {
@@ -172,29 +184,34 @@ void BaseBall::stopShaking() {
 void BaseBall::setExtraValue(int value) { changeExtraValue(extraValue_, value); }
 void BaseBall::setExtraValuePermanent(int value) { changeExtraValue(extraValuePermanent_, value); }
 
-// The extra value makes the piece count as several pieces when it is collected. `storedValue`: either extraValue_, which the
-// player's next match resets, or extraValuePermanent_, which the piece keeps.
+// The extra value makes the piece count as several pieces when it is collected. Sets this value and shows it. `storedValue`:
+// either extraValue_, which the player's next match resets, or extraValuePermanent_, which the piece keeps.
 void BaseBall::changeExtraValue(int& storedValue, int newValue) {
     if (newValue == storedValue) return;
     const int oldValue = std::exchange(storedValue, std::max(0, newValue));
     if (storedValue > oldValue)
-        animateExtraValueGrow();
+        animateExtraValueGrow(); // the piece grows for a moment, and then shows the new value
     else
-        updateExtraValueView();
+        updateExtraValueView(); // shows the new value at once
 }
 
-// Shows the extra value in a badge, for example "+2".
+// Called when the extra value of the piece has changed. Shows it in a badge on the piece. For example, "+2" means that the piece
+// counts as three pieces.
 void BaseBall::updateExtraValueView() {
+    // Without an extra value, there is no badge.
     if (extraValueTotal() == 0) {
         if (extraValueBadge_) extraValueBadge_->removeFromParent();
         return;
     }
+
+    // Create the badge when it is needed for the first time.
     if (!extraValueBadge_) {
         extraValueBadge_ = rt::make<ExtraValueCounter>();
         extraValueBadge_->setPosition(badgePosition.x, badgePosition.y);
     }
+
     extraValueBadge_->setValue(extraValueTotal());
-    add(extraValueBadge_);
+    add(extraValueBadge_); // also moves the badge in front of everything else on the piece
 }
 
 // Lets the piece's image grow and shrink again. When the image is largest, the badge shows the new extra value.
@@ -208,11 +225,14 @@ void BaseBall::animateExtraValueGrow() {
 
 // -- Flash
 
-// Shows a flash, for example when a snail eats the piece. The flash must outlive the piece, so it is not a child of the piece.
+// Called when a piece disappears in a special way, for example when a snail eats it. Shows a flash at its place.
 void BaseBall::addEffectPreciousCollect() {
+    // The flash must outlive the piece. So add it to the piece's parent, not to the piece.
     if (!parent()) return;
     const rt::Point centre = convertPoint({halfCell, halfCell}, *parent());
     ParticleManager::createParticles(*parent(), "setParamsDestroyBall", centre.x, centre.y);
+
+    // Create the flash in the middle of the piece: small, bright and rotated by a random angle.
     const auto flash = rt::make<rt::Picture>(pictures.texture("ball_destroy"));
     flash->setPivot(flash->localBounds().centre().x, flash->localBounds().centre().y);
     flash->setPosition(centre.x, centre.y);
@@ -221,6 +241,8 @@ void BaseBall::addEffectPreciousCollect() {
     flash->setBlend(rt::Blend::Screen);
     flash->setTouchable(false);
     parent()->add(flash);
+
+    // Let the flash grow. Then it makes half a turn and fades, and is removed.
     BubbleMain::levelClock()
         .tween(flash.get(), flashGrowSeconds, rt::Ease::OutQuad)
         .scaleTo(flashPeakScale)

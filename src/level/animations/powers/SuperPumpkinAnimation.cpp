@@ -45,13 +45,19 @@ constexpr Spell defaultSpell{0, "spellworddefault"_text, 0x000000};
 
 bool canGetBonus(int type) { return levelTargets().checkTypeForExtraValue(type); }
 
-// Creates the spell for a type of vegetable: an icon of the vegetable, and a magic word to the right of it.
+// When a super pumpkin takes effect, a "spell" appears for each type of vegetable. Creates this spell: a picture of the
+// vegetable, and a magic word to the right of it.
 rt::SpritePtr makeSpellView(int type) {
+    // Find the magic word and its colour.
     const auto found = std::ranges::find(spells, type, &Spell::type);
     const Spell& spell = found == std::end(spells) ? defaultSpell : *found;
+
+    // Add the picture of the vegetable.
     const auto view = rt::make<rt::Sprite>();
     const auto icon = view->add(rt::make<BallImage>(type, BaseBall::DEFAULT, BallImage::ANIMATION_IDLE));
     icon->setScale(iconSize / BaseBall::SIZE);
+
+    // Add the magic word in white letters with a coloured glow. A long word gets smaller letters.
     const auto word =
         view->add(rt::make<TextFieldUni>(textWidth, textHeight, LangManager::get(spell.textKey), "", textSize, 0xffffff));
     word->setPosition(iconSize, (iconSize - textHeight) / 2);
@@ -60,6 +66,8 @@ rt::SpritePtr makeSpellView(int type) {
     word->setFormat(format);
     word->setFit(rt::TextFit::Shrink);
     word->setEffects({{.kind = rt::TextEffect::Kind::Glow, .color = spell.glowColor, .blurX = 5, .blurY = 5, .strength = 100}});
+
+    // The spell will grow around its middle.
     view->setPivot((iconSize + textWidth) / 2, iconSize / 2);
     return view;
 }
@@ -70,17 +78,22 @@ void SuperPumpkinAnimation::defineVulnerableItems() {
     reservePiecesWhere([](const BaseBall& piece) { return piece.isPrimitive() && canGetBonus(piece.type); });
 }
 
-// For one type of vegetable after another, shows a "spell" (an icon with a magic word) and then gives the "blessing": it raises
-// the extra value of all vegetables of this type, so that each of them counts as several vegetables.
+// Called when a super pumpkin takes effect. Handles one type of vegetable after another. First, a "spell" appears: an icon with a
+// magic word. Then comes the "blessing": from now on, each vegetable of this type counts as several vegetables.
 void SuperPumpkinAnimation::start() {
+    // Find the vegetables that get the blessing, and store them in `cellsToBlessByType_`.
     sortAffectedTargetsByType();
+
+    // If there are none, end the animation after a short pause.
     if (cellsToBlessByType_.empty()) {
         rt::timers().afterMilliseconds(noTargetsDelayMilliseconds, this, [this] { sendCompleteAndRelease(); });
         return;
     }
+
+    // Plan the spell and the blessing for each type. The blessing comes shortly after the spell has appeared.
     SoundManager::addPostSound(MSound::USE_SUPER_PUMPKIN);
-    remainingSpellCount_ = int(cellsToBlessByType_.size());
-    int spellDelay = 0;
+    remainingSpellCount_ = int(cellsToBlessByType_.size()); // the animation ends when all spells have disappeared
+    int spellDelay = 0;                                     // milliseconds from now
     for (const auto& [type, cells] : cellsToBlessByType_) {
         rt::timers().afterMilliseconds(spellDelay, this, [this, type = type] { showSpellForType(type); });
         rt::timers().afterMilliseconds(spellDelay + blessingDelayMilliseconds, this,
@@ -99,20 +112,29 @@ void SuperPumpkinAnimation::sortAffectedTargetsByType() {
     }
 }
 
-// Shows the spell for one type of vegetable. The spell rises, stays visible for a moment and fades.
+// Called when a super pumpkin takes effect, once for each type of vegetable. Shows a spell: an icon of the vegetable with a magic
+// word. The spell rises above the pumpkin, stays there for a moment and fades.
 void SuperPumpkinAnimation::showSpellForType(int type) {
+    // Create an invisible holder at the pumpkin, slightly tilted. Keep it away from the edge of the field, so that the whole
+    // spell is visible.
     const auto holder = fieldContainer_.add(rt::make<rt::Sprite>());
     holder->setTouchable(false);
     const rt::Point pumpkin = epicentre_.getCenterPoint();
     holder->setPosition(std::clamp(pumpkin.x, minSpellX, maxSpellX), std::max(pumpkin.y, minSpellY));
     holder->setRotation(rt::visualRandom().between(-maxRotation, maxRotation));
+
+    // Put the small spell into the holder.
     rt::Sprite* const spell = holder->add(makeSpellView(type)).get();
     spell->setScale(startScale);
+
+    // Let the spell grow to its normal size and rise. After a pause, it grows again and fades.
     rt::Clock& clock = animationClock();
     clock.tween(spell, riseSeconds, rt::Ease::OutQuad)
         .scaleTo(1)
         .moveYTo(-minRiseHeight - riseHeightRange * rt::visualRandom().fraction())
         .onComplete([&clock, spell] { clock.tween(spell, fadeSeconds).delay(staySeconds).scaleTo(endScale).alphaTo(endAlpha); });
+
+    // Then remove the spell.
     const double secondsUntilFaded = riseSeconds + staySeconds + fadeSeconds;
     clock.afterSeconds(secondsUntilFaded, this, [this, holder] {
         holder->dispose();

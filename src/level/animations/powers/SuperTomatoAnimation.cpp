@@ -34,37 +34,55 @@ Direction waveDirection(int dx, int dy) {
 
 } // namespace
 
+// Called when a super tomato explodes. Shows the explosion, and waves that fly away from it to the other cells that the tomato
+// hits.
 void SuperTomatoAnimation::start() {
+    // Show the explosion. It covers the tomato and the cells around it.
     const auto blast = playClip(fieldContainer_, framesOf(Root3dAsset::ATLAS_SUPER_EFFECTS, "TomatoBlast"), blastFrameRate,
                                 epicentre_.getCenterPoint());
-    // Waves reach the cells around the blast. The more cells a wave reaches, the farther it travels.
+
+    // Count the other cells in each of the four directions.
     std::map<Direction, int> cellCounts;
     for (const BubblePosition& at : *affectedCells_) {
         const int dx = at.x - epicentre_.x, dy = at.y - epicentre_.y;
         const bool isCoveredByBlast = std::abs(dx) <= 1 && std::abs(dy) <= 1;
         if (!isCoveredByBlast) ++cellCounts[waveDirection(dx, dy)];
     }
+
+    // Send a wave in each of these directions. The more cells there are, the farther the wave flies.
     for (const auto& [direction, cellCount] : cellCounts) sendWave(waveAngles[int(direction)], cellCount);
     SoundManager::addPostSound(MSound::USE_SUPER_TOMATO);
+
+    // The turn goes on after the explosion. It does not wait for the waves.
     const double seconds = blast->frameCount() > 0 ? blast->totalSeconds() : blastSeconds;
     animationClock().afterSeconds(seconds, this, [this] { sendCompleteAndRelease(); });
 }
 
-// Sends a wave over a number of cells. The wave grows on its way and finally fades.
+// Called when a super tomato explodes. Sends a wave from the tomato in one direction.
+// - angle: the direction in radians
+// - cells: how far the wave flies, in cells
 void SuperTomatoAnimation::sendWave(double angle, int cells) {
     const rt::TexturePtr texture = textureOf(Root3dAsset::ATLAS_SUPER_EFFECTS, "TomatoWave");
     if (!texture) return;
+
+    // Create an invisible line, which starts at the tomato and is rotated in the wave's direction.
     const auto line = fieldContainer_.add(rt::make<rt::Sprite>());
     line->setTouchable(false);
     line->setPosition(epicentre_.getCenterPoint().x, epicentre_.getCenterPoint().y);
     line->setRotation(angle);
+
+    // Put a small wave at the start of the line.
     const auto wave = line->add(rt::make<rt::Picture>(texture));
     wave->setPivot(0, texture->height() / 2);
     wave->setScale(waveStartScale);
+
+    // Move the wave along the line. At the end, remove both.
     rt::Clock& clock = animationClock();
     clock.tween(wave.get(), waveSeconds).moveXTo(cells * FieldMeasures::CELL_SIZE).onComplete([line = line.get()] {
         line->dispose();
     });
+
+    // At the same time, the wave first grows quickly. Then it slowly gets wider and fades.
     clock.tween(wave.get(), waveGrowthSeconds, rt::Ease::OutQuad).scaleTo(waveScale).onComplete([&clock, wave = wave.get()] {
         clock.tween(wave, waveSeconds - waveGrowthSeconds, rt::Ease::InQuad).scaleYTo(waveEndScale).alphaTo(0);
     });

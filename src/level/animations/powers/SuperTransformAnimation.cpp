@@ -26,16 +26,23 @@ void moveFlashBehindPiece(rt::DisplayObject& flash, const BaseBall& piece) {
 
 } // namespace
 
-// `parts`: the pieces of the match that creates the super vegetable. The flash lies along this match.
+// Called when a match turns `piece` into a super vegetable. Shows a flash behind the piece, along the line of the match. `parts`:
+// the other pieces of the match.
 void SuperTransformAnimation::transformToSuper(BaseBall& piece, const std::vector<BallPtr>& parts) {
+    // Two other pieces are needed to find out the direction of the line.
     const std::vector<rt::TexturePtr>& frames = pictures.frames("merger/merge");
     if (parts.size() < 2 || !piece.parent() || frames.empty()) return;
+
+    // Play the flash in the middle of the piece. At the end, the flash removes itself.
     rt::Sprite& layer = *piece.parent();
     const rt::Point centre = piece.convertPoint({BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0}, layer);
     const auto flash = playClip(layer, frames, frameRate, centre, BubbleMain::levelClock());
     flash->setScale(flashWidth / frames.front()->width());
+
+    // The flash is horizontal. Rotate it if the line is vertical.
     const bool isMatchVertical = parts[0]->pos()->x == parts[1]->pos()->x;
     if (isMatchVertical) flash->setRotation(std::numbers::pi / 2);
+
     moveFlashBehindPiece(*flash, piece);
 }
 

@@ -46,33 +46,43 @@ void SuperWaterwelonAnimation::start(std::string_view phase) {
         explode();
 }
 
-// Pulls the surrounding pieces towards the watermelon, which swells.
+// Called when a super watermelon takes effect. The watermelon swells, and a whirl pulls the surrounding pieces towards it. Later,
+// explode() throws these pieces out again.
 void SuperWaterwelonAnimation::absorb() {
     SoundManager::addPostSound(MSound::USE_SUPER_WATERMELON_1);
-    startWhirl();
-    // Each piece is moved to the front. Because of the reverse order, the pieces of the first cells end up in front.
+    startWhirl(); // when the whirl has shrunk, the turn goes on
+
+    // Pull the surrounding pieces, in front of all others. Each piece is moved to the front. Because of the reverse order, the
+    // pieces of the first cells end up in front.
     for (const BubblePosition& position : *affectedCells_ | std::views::reverse) {
         const BubbleCell& cell = fieldContainer_.getCellByPosition(position);
         if (cell.isFrozen() || !cell.ball()) continue;
         moveToFront(cell.ball());
         if (mayMove(cell.ball())) pull(cell.ball()); // false if, for example, another animation is moving the piece
     }
+
+    // Let the watermelon grow around its middle. It is in front of the pulled pieces.
     if (const BallPtr& watermelon = epicentre_.ball()) {
         PivotPoint::setToPoint(*watermelon, {cellSize / 2, cellSize / 2});
         animationClock().tween(watermelon.get(), phaseSeconds).scaleTo(watermelon->scaleX() * watermelonScale);
         moveToFront(watermelon);
     }
+
+    // From now on, move the pulled pieces together with the whirl in every game step.
     fieldContainer_.on(rt::DisplayObject::FRAME, this, &SuperWaterwelonAnimation::placePulledPieces);
 }
 
-// Shows a rotating whirl. When the whirl has appeared, it begins to shrink.
+// Called when a super watermelon begins to pull in the surrounding pieces. Shows a rotating whirl around the watermelon.
 void SuperWaterwelonAnimation::startWhirl() {
+    // Create the whirl at the watermelon. At first, it is transparent.
     whirl_ = fieldContainer_.add(rt::make<rt::Sprite>());
     whirl_->setTouchable(false);
     whirl_->setPosition(epicentre_.getCenterPoint().x, epicentre_.getCenterPoint().y);
     whirl_->setAlpha(0);
     if (const rt::TexturePtr wind = textureOf(Root3dAsset::ATLAS_SUPER_EFFECTS, "whirlwind"))
         whirl_->add(makeCentredPicture(wind, {0, 0}, whirlSize / wind->width()));
+
+    // The whirl makes half a turn. Meanwhile, it quickly becomes visible, and then begins to shrink.
     animationClock().tween(whirl_.get(), 2 * phaseSeconds).rotateTo(std::numbers::pi);
     animationClock().tween(whirl_.get(), whirlAppearSeconds).alphaTo(1).onComplete(this, [this] { shrinkWhirl(); });
 }
@@ -91,14 +101,20 @@ void SuperWaterwelonAnimation::endPull() {
     sendCompleteAndRelease();
 }
 
-// Lets the piece rotate with the whirl and move towards the whirl's middle. For this purpose, the piece follows a guide: an
-// invisible child of the whirl. placePulledPieces() moves the piece to its guide in every game step.
+// Called when a super watermelon begins to pull in the surrounding pieces. Lets one of these pieces circle with the whirl, and
+// come closer to the whirl's middle. For this purpose, the piece follows a guide: an invisible object inside the whirl.
+// placePulledPieces() moves the piece to its guide in every game step.
 void SuperWaterwelonAnimation::pull(const BallPtr& piece) {
+    // From now on, the position of the piece is the position of its middle.
     PivotPoint::setToPoint(*piece, {cellSize / 2, cellSize / 2});
+
+    // Create the guide at the place of the piece. The guide turns with the whirl, because it is inside it.
     const rt::Point start = fieldContainer_.convertPoint(piece->position(), *whirl_);
     const auto guide = whirl_->add(rt::make<rt::Sprite>());
     guide->setPosition(start.x, start.y);
     pulledPieces_.push_back({piece, guide});
+
+    // Move the guide straight towards the whirl's middle. It stops half a cell away from it.
     const double distance = start.length(); // from the whirl's middle
     if (distance == 0) return;
     const rt::Point end = start * (distanceAfterPull / distance);
@@ -114,11 +130,15 @@ void SuperWaterwelonAnimation::placePulledPieces() {
     }
 }
 
-// Shows a wave that spreads over the whole field. The wave's picture is small, but can be enlarged because it has no sharp edges.
+// Called when a super watermelon explodes. Shows a ring-shaped wave that spreads over the whole field.
 void SuperWaterwelonAnimation::sendWave(rt::Point centre) {
     const rt::TexturePtr& ring = pictures.texture("watermelon/wave");
     if (!ring) return;
+
+    // At first, the wave is as large as one cell.
     const auto wave = fieldContainer_.add(makeCentredPicture(ring, centre, cellSize / ring->width()));
+
+    // Let the wave grow. In the second half of this time, it also fades. Then remove it.
     rt::Clock& clock = animationClock();
     clock.tween(wave.get(), waveSeconds, rt::Ease::OutQuad).scaleTo(waveSize / ring->width());
     clock.tween(wave.get(), waveSeconds / 2, rt::Ease::InQuad).delay(waveSeconds / 2).alphaTo(0).onComplete([wave = wave.get()] {
@@ -126,30 +146,42 @@ void SuperWaterwelonAnimation::sendWave(rt::Point centre) {
     });
 }
 
-// Shows an explosion from which splinters of the watermelon fly in all directions.
+// Called when a super watermelon explodes. Shows the explosion, from which splinters of the watermelon fly in all directions.
 void SuperWaterwelonAnimation::showBlast(rt::Point centre) {
     const auto& frames = pictures.frames("T-Bomb/boom");
     if (frames.empty()) return;
+
+    // Play the explosion. At the end, it removes itself.
     const auto blast = playClip(fieldContainer_, frames, blastFrameRate, centre);
     blast->setScale(blastSize / frames.front()->width());
+
+    // Meanwhile, the explosion turns and grows a little.
     animationClock()
         .tween(blast.get(), phaseSeconds, rt::Ease::OutQuad)
         .rotateTo(blastRotation)
         .scaleTo(blast->scaleX() * blastGrownScale);
+
     for (int i = 0; i < splinterCount; ++i) throwSplinter(centre, i);
 }
 
-// `number`: 0 to splinterCount - 1; determines the splinter's picture and roughly its direction.
+// Called for each splinter when a super watermelon explodes. Lets the splinter fly away from the watermelon. `number`: 0 for the
+// first splinter, splinterCount - 1 for the last one.
 void SuperWaterwelonAnimation::throwSplinter(rt::Point centre, int number) {
+    // Choose a random direction, duration and distance. Each of the 36 splinters has its own range of directions: 0 to 10 degrees
+    // for the first splinter, 10 to 20 degrees for the second one, and so on.
     rt::Random& random = rt::visualRandom();
     const double angle = 2 * std::numbers::pi * (number + random.fraction()) / splinterCount;
     const double seconds = random.between(minSplinterSeconds, phaseSeconds);
     const double distance = random.between(minSplinterDistance, maxSplinterDistance);
     const rt::Point end = centre + rt::Point{std::cos(angle), std::sin(angle)} * distance;
+
+    // Create the splinter in the middle of the watermelon.
     const char* const texture = splinterTextures[std::size_t(number) % std::size(splinterTextures)];
     const auto splinter = makeCentredPicture(pictures.texture(texture), centre, splinterStartScale);
     splinter->setRotation(angle);
     fieldContainer_.addChildOnTop(splinter);
+
+    // Let the splinter fly and grow. In the second half of the flight, it also fades. Then remove it.
     const double endScale = random.between(minSplinterScale, maxSplinterScale);
     rt::Clock& clock = animationClock();
     clock.tween(splinter.get(), seconds, rt::Ease::OutQuad).moveTo(end.x, end.y).scaleTo(endScale);
@@ -158,16 +190,26 @@ void SuperWaterwelonAnimation::throwSplinter(rt::Point centre, int number) {
     });
 }
 
-// Lets the watermelon burst. The explosion throws the surrounding pieces away.
+// Called when a super watermelon explodes, after absorb() has pulled in the surrounding pieces. The explosion throws these pieces
+// away.
 void SuperWaterwelonAnimation::explode() {
     SoundManager::addPostSound(MSound::USE_SUPER_WATERMELON_2);
+
+    // Hide the watermelon, because it has burst.
     const rt::Point centre = epicentre_.getCenterPoint();
-    if (const BallPtr& watermelon = epicentre_.ball()) watermelon->setVisible(false); // the watermelon has burst
+    if (const BallPtr& watermelon = epicentre_.ball()) watermelon->setVisible(false);
+
+    // Each explosion plays two of these animations: one for the watermelon's own cell, and one for the cells around it. Only the
+    // second one shows the wave.
     const bool affectsOtherCells = affectedCells_ != Positions{epicentre_.pos()};
     if (affectsOtherCells) sendWave(centre);
+
+    // Show the explosion, shake the screen and throw the pieces away. All this happens at the same time.
     showBlast(centre);
     shakeGround(fieldContainer_.toGlobal(epicentre_.getZeroPoint()), shakeScale);
     blastNeighboursFromEpicentre(centre, phaseSeconds, BLAST_COEF);
+
+    // Then let the turn go on.
     rt::timers().afterMilliseconds(phaseSeconds * 1000, this, [this] { sendCompleteAndRelease(); });
 }
 

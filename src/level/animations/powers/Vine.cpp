@@ -35,51 +35,72 @@ constexpr double leafFrameRate = 18, minLeafScale = 0.6, maxRotation = std::numb
 
 rt::TexturePtr Vine::textureNamed(std::string_view name) { return pictures.texture(name); }
 
-// Adds the picture with the small size that it has before it begins to grow.
+// Called before the picture of a vine begins to grow. Adds the picture in its small starting size.
 void Vine::addShortPicture(const rt::PicturePtr& picture) {
-    picture->setPivot(0, picture->localBounds().height / 2);
+    picture->setPivot(0, picture->localBounds().height / 2); // the left end stays in its place when the picture grows
     picture->setScaleX(initialScaleX);
     picture->setScaleY(initialScaleY);
     add(picture);
 }
 
-// Lets the vine grow to its full length. Then it throws leaves, shrinks and disappears.
+// Lets a vine grow over a line of cells. When it has reached its full length, it throws leaves, shrinks and disappears.
 void Vine::spread() {
+    // There is one picture for short vines and one for long vines. Both are very short at first.
     const bool isLong = lengthInCells_ > maxShortVineLength;
     const auto body = rt::make<rt::Picture>(textureNamed(isLong ? "L-Bomb/vine_long" : "L-Bomb/vine_short"));
     addShortPicture(body);
+
+    // Let the picture grow to the length of the vine.
     rt::clock()
         .tween(body.get(), growSeconds)
         .scaleXTo(lengthInCells_ * scaleOfOneCell(*body))
         .onComplete(this, [this, body = body.get()] {
+            // The vine has its full length. Let it shrink and throw leaves at the same time.
             rt::clock().tween(body, shrinkSeconds, rt::Ease::InQuad).scaleXTo(initialScaleX).onComplete([body] {
                 body->dispose();
             });
             const double leafSeconds = throwLeaves();
+
+            // Remove the vine when both have ended.
             rt::clock().afterSeconds(std::max(shrinkSeconds, leafSeconds), this, [this] { dispose(); });
+
+            // Already now, tell the listeners that the vine has reached its full length.
             dispatch(COMPLETE);
         });
 }
 
-// Lets leaves fly away from each cell of the vine. Returns the duration of this animation in seconds.
+// Called when a vine has reached its full length. Lets leaves fly away from each cell of the vine. Returns how long this takes,
+// in seconds.
 double Vine::throwLeaves() {
     const auto leaves = add(rt::make<rt::Sprite>());
     double longestSeconds = 0;
     for (int i = 0; i < lengthInCells_; ++i) {
+        // Play the animation of a leaf in this cell. The size, the angle and the height are random.
         const auto leaf = playClip(*leaves, pictures.frames("L-Bomb/leaves/"), leafFrameRate, {});
         leaf->setPivot(0, leaf->height() / 2);
         leaf->setScale(rt::visualRandom().between(minLeafScale, 1));
         leaf->setRotation(rt::visualRandom().between(-maxRotation, maxRotation));
         leaf->setPosition(i * cellSize, rt::visualRandom().between(-maxLeafShift, maxLeafShift));
+
+        // Add some splinters of wood.
         ParticleManager::createParticles(*leaves, ParticlesPreset::VINE_WOOD_SLIVER, leaf->x(), leaf->y());
         longestSeconds = std::max(longestSeconds, leaf->totalSeconds());
     }
+
+    // Meanwhile, all leaves together slide along the vine by one cell.
     rt::clock().tween(leaves.get(), slideSeconds, rt::Ease::OutBack).moveXTo(cellSize);
     return longestSeconds;
 }
 
+// Called for each picture of a ray, which an L bomb shoots when it explodes. Lets the picture grow, then fade and disappear.
+// - cells: the length to which the picture grows, in cells
+// - seconds: duration of this growth
+// - fadeSeconds: duration of the fading
 void Vine::growAndFade(const rt::PicturePtr& picture, int cells, double seconds, double fadeSeconds) {
-    addShortPicture(picture);
+    addShortPicture(picture); // at first, the picture is very short
+
+    // Let the picture grow to its length. While it fades, it goes on growing by one more cell, so that the ray does not stop
+    // suddenly.
     const double oneCell = scaleOfOneCell(*picture);
     rt::clock()
         .tween(picture.get(), seconds)

@@ -33,9 +33,12 @@ BubbleField& field() { return *BubbleField::getInstance(); }
 
 } // namespace
 
+// Called when the bug is removed from the field, even if it is still climbing or attacking.
 void BugBall::onDispose() {
+    // While a bug is climbing or attacking, `actionManager_` is set, and the turn waits for the bug. So report the end now.
     constexpr int delay = 0;
-    if (actionManager_) endAction(delay); // otherwise, the turn would wait for this bug forever
+    if (actionManager_) endAction(delay);
+
     targetCell_ = nullptr;
     onAttackComplete_ = nullptr;
     BaseBall::onDispose();
@@ -48,18 +51,24 @@ void BugBall::createVisualEffectSpawn() {
 
 // -- Turn
 
-// The bug climbs one cell. If it was already in the top cell after the previous move, it attacks instead. If it can do neither,
-// it stays where it is, and the turn does not wait for it. `onAttackComplete` is only called after an attack.
+// Called after each move of the player. The bug climbs one cell. If it was already in the top cell after the previous move, it
+// attacks instead: it flies to the counter of the remaining moves or time. When it arrives there, it calls `onAttackComplete`,
+// which takes all of them from the player.
 void BugBall::climbOrAttack(std::function<void()> onAttackComplete) {
+    // A new bug rests in its first turn.
     const bool isNew = age_ == 0;
     const bool isActing = actionManager_.get() != nullptr; // this pointer is only set during a climb or an attack
     if (isNew || isActing) return;
+
+    // Attack if the bug has stayed in the top cell since the previous move.
     const bool staysOnTop = wasInTopCell_ && isInTopCell();
     wasInTopCell_ = isInTopCell();
     if (staysOnTop) {
         onAttackComplete_ = std::move(onAttackComplete);
         return attack();
     }
+
+    // Climb if the bug can change places with the piece above it. If not, it stays where it is.
     targetCell_ = cellAbove();
     if (targetCell_ && BubbleCell::isVulnerableToBugMove(*targetCell_)) moveUp();
 }
@@ -111,21 +120,27 @@ void BugBall::moveUp() {
     moveWings(TRANSFORM_STATE, &BugBall::flyUp);
 }
 
-// The bug changes places with the piece above it.
+// Called when the bug has unfolded its wings to climb one cell. It changes places with the piece above it.
 void BugBall::flyUp() {
     showAnimationState(FLY_STATE);
     SoundManager::addPostSound(MSound::BUG_MOVE);
+
+    // Exchange the two pieces in the cells. This does not move them on the screen yet.
     BubbleCell& oldCell = field().getCellByPosition(*pos());
     const BallPtr thisBug = sharedPointer<BaseBall>();
     const BallPtr ballAbove = targetCell_->ball();
     targetCell_->setBall(thisBug);
     oldCell.setBall(ballAbove);
     setPos(targetCell_->x, targetCell_->y);
+
+    // Move the other piece down on the screen.
     if (ballAbove) {
         ballAbove->setPos(oldCell.x, oldCell.y);
         ballAbove->tweenToPosition();
     }
-    field().add(thisBug); // moves the bug in front of all other pieces
+
+    // Move the bug up, in front of all other pieces. On its way, it grows and shrinks again.
+    field().add(thisBug);
     PivotPoint::center(*this);
     rt::clock().tween(this, climbSeconds / 2, rt::Ease::OutQuad).scaleTo(grownScale * scaleX()).repeat(2).alternateDirection();
     rt::clock().tween(this, climbSeconds, rt::Ease::InQuad).moveYTo(y() - SIZE).onComplete([this] { land(); });
@@ -159,16 +174,24 @@ void BugBall::takeOff() {
     setTouchable(false);
 }
 
+// Called when the bug attacks and has unfolded its wings. It flies to the counter of the player's remaining moves or time.
 void BugBall::startFlyAttack() {
+    // Find the point where the bug hits the counter.
     rt::Sprite& layer = field().layerTop();
     const rt::Point clockOnStage = GamePanel::instance ? GamePanel::instance->getClockPosition() : rt::Point{};
     const rt::Point target = layer.toLocal(clockOnStage) + offsetFromClock;
+
+    // Move the bug to the top layer, so that it flies in front of everything else.
     PivotPoint::center(*this);
     field().putChildToLayer(*this, layer);
     setVisible(true);
     shadow_->setVisible(false); // otherwise, the shadow would rotate with the bug
     lastPosition_ = position();
+
+    // A longer flight takes more time. For example, a flight over 400 pixels takes about one second.
     const double seconds = (minFlightSeconds + (target - position()).length() * secondsPerPixel) * flightSlowdown;
+
+    // During the flight, the bug grows: first quickly, then slowly.
     const double scale = scaleX();
     rt::clock()
         .tween(this, seconds * growTimeShare, rt::Ease::OutQuad)
@@ -176,7 +199,9 @@ void BugBall::startFlyAttack() {
         .onComplete([this, seconds, scale] {
             rt::clock().tween(this, seconds * (1 - growTimeShare), rt::Ease::InQuad).scaleTo(scale * scaleAtClock);
         });
-    // Only the horizontal movement is eased, so the bug flies along a curve.
+
+    // Start the flight. The bug flies along a curve, because only its horizontal movement starts slowly. updateFlight() turns the
+    // bug in the direction of its flight.
     rt::clock().tween(this, seconds, rt::Ease::InQuad).moveXTo(target.x);
     rt::clock().tween(this, seconds).moveYTo(target.y).onUpdate([this] { updateFlight(); }).onComplete([this] { hitClock(); });
 }
@@ -189,15 +214,23 @@ void BugBall::updateFlight() {
     if (rt::visualRandom().chance(trailChance)) ParticleManager::createParticles(*parent(), ParticlesPreset::BAD_CLOUD, x(), y());
 }
 
-// Called when the bug has reached the counter of the remaining moves or time.
+// Called when an attacking bug has reached the counter of the player's remaining moves or time. The bug takes all of them, and
+// bursts.
 void BugBall::hitClock() {
+    // Show how the bug bursts.
     Log::i("Bug complete attack", pos()->toString());
     SoundManager::addPostSound(MSound::BUG_HIT_COUNTER);
     for (const char* preset :
          {ParticlesPreset::FLASH_RED, ParticlesPreset::BUG_DESTROY_LEG, ParticlesPreset::BUG_DESTROY_WINGLET})
         ParticleManager::createParticles(*parent(), preset, x(), y());
+
+    // The bug's cell is now empty.
     field().getCellByPosition(*pos()).setBall(nullptr);
+
+    // Take the remaining moves or time from the player.
     if (const auto onAttackComplete = std::exchange(onAttackComplete_, nullptr)) onAttackComplete();
+
+    // Let the turn go on after a short pause. This must come before dispose(), which would let it go on without the pause.
     endAction(delayAfterAttack);
     dispose();
 }

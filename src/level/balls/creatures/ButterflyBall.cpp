@@ -23,12 +23,16 @@ void ButterflyBall::doTransform(int subtype) {
     reportTransformEndAfter(hatchDelay);
 }
 
+// Called when the piece is collected. A butterfly then flaps its wings while it flies away.
 void ButterflyBall::collect() {
     BaseBall::collect();
     const bool isButterfly = type == BallType::WORM; // despite its name, WORM is the code of a butterfly
     if (!isButterfly) return;
+
+    // Count the butterfly for the player's quests.
     QuestManager::instance().QueueTrackProgress(QuestEvent::BUTTER_FLY, 1, BallType::WORM);
-    // The chrysalis may still be opening. Then the butterfly flaps its wings later.
+
+    // The butterfly comes out of a chrysalis. If the chrysalis is still opening, wait until it is open.
     const auto openingClip = currentImage ? std::dynamic_pointer_cast<rt::FrameClip>(currentImage->mcCurrent_) : nullptr;
     if (openingClip && openingClip->playing())
         openingClip->on(rt::FrameClip::COMPLETE, this, &ButterflyBall::flapWings);
@@ -36,15 +40,17 @@ void ButterflyBall::collect() {
         flapWings();
 }
 
-// Replaces the image by the clip of a flying butterfly.
+// Called when the butterfly has left its chrysalis. Replaces the image by the animation of a flying butterfly.
 void ButterflyBall::flapWings() {
     if (const auto oldImage = std::exchange(currentImage, nullptr)) oldImage->destroy();
+
+    // Show the animation in the middle of the cell.
     const auto wings = add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "fly"), flyFrameRate));
     const rt::Point middle = wings->localBounds().centre();
     wings->setPivot(middle.x, middle.y);
     wings->setScale(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN);
     wings->setPosition(SIZE / 2.0, SIZE / 2.0);
-    rt::clock().add(*wings);
+    rt::clock().add(*wings); // starts the animation
 }
 
 } // namespace hollyfen

@@ -26,6 +26,8 @@ struct CreatedBombs : LevelPart {
 // by the sand worm. The level limits this number.
 int& CherryBombBall::createdCount() { return levelPart<CreatedBombs>().count; }
 
+// Called when a cherry bomb is created. A cherry bomb is a vegetable with a countdown and a burning fuse. Creates these two
+// parts. draw() shows them together with the vegetable.
 void CherryBombBall::onCreated() {
     BaseBall::onCreated();
     timer_ = rt::make<CherryBombTimer>();

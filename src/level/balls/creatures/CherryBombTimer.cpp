@@ -21,10 +21,15 @@ constexpr double blinkSeconds = 0.3, blinkAlpha = 0.4;
 
 } // namespace
 
+// Creates the badge that shows the countdown of a cherry bomb: a picture with a number. setValue() sets the number later.
 void CherryBombTimer::onCreated() {
     setTouchable(false);
+
+    // Add the background picture.
     add(makeCentredPicture(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "CherryBomb_timer"), {},
                            1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN));
+
+    // Add the text for the number in the middle of the badge. It is yellow with a dark red edge.
     const auto text = add(rt::make<TextFieldUni>(textBoxSize, textBoxSize));
     text->setFormat(
         {.size = textSize, .color = textColor, .align = rt::Align::Center, .verticalAlign = rt::Align::Center, .wrap = false});

@@ -49,14 +49,17 @@ void SnailBall::onCreated() {
     });
 }
 
+// Called when the level starts. Gives the snail its hit points: the number of hits until it is removed. A sticker on its shell
+// shows this number.
 void SnailBall::init(int hitPoints) {
+    // Create the sticker. Normally, it shows a vegetable and a number. Here, a plate replaces the vegetable, so PUMPKIN only
+    // determines the colour of the number.
     hitPointsSticker_ = add(rt::make<StorageSticker>(BallType::PUMPKIN));
-    // The sticker shows the snail's hit points on a plate. The type PUMPKIN only determines the colour of this number, because
-    // the plate replaces the picture of the pumpkin.
     hitPointsSticker_->setPlate(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "snailPlate"));
     hitPointsSticker_->setPosition(stickerPosition.x, stickerPosition.y);
     hitPointsSticker_->setAlpha(stickerAlpha);
-    setHitPoints(hitPoints);
+
+    setHitPoints(hitPoints); // also shows the number
 }
 
 void SnailBall::setHitPoints(int points) {
@@ -66,12 +69,15 @@ void SnailBall::setHitPoints(int points) {
     if (hitPoints_ > 0) hitPointsSticker_->setCount(hitPoints_);
 }
 
-// Replaces the snail by a clip in which it withdraws into its shell.
+// Called when the snail has lost its last hit point. It withdraws into its shell and leaves the field.
 void SnailBall::collect() {
     if (clip_) {
+        // Show how the snail withdraws. It still faces in the same direction.
         const auto withdrawal = add(makeOneShotClip("snailWrap", wrapFrameRate));
         withdrawal->setX(clip_->x());
-        withdrawal->setScaleX(clip_->scaleX()); // the same direction
+        withdrawal->setScaleX(clip_->scaleX()); // negative if the snail faces right
+
+        // Remove the normal picture of the snail, and the sticker with the hit points.
         std::exchange(clip_, nullptr)->dispose();
         if (const auto sticker = std::exchange(hitPointsSticker_, nullptr)) sticker->dispose();
     }
@@ -92,14 +98,20 @@ void SnailBall::moveRight(ArrivalCallback onDone, BubbleCell& cell) {
     awaitArrival(std::move(onDone), cell);
 }
 
+// The snails move after each move of the player. Lets this snail hop up into the next cell, and then calls `onDone`.
 void SnailBall::moveUp(ArrivalCallback onDone, BubbleCell& cell) {
+    // Keep the snail's foot in its place while the snail changes its shape.
     PivotPoint::setToPoint(*this, footPoint);
+
+    // The four parts of the hop: the snail crouches, jumps a little higher than the cell, lands in the cell, and gets its normal
+    // shape again.
     const double landingY = cell.getZeroPoint().y + footPoint.y;
     hop({{.seconds = 0.05, .ease = rt::Ease::Linear, .scaleX = 1.2, .scaleY = 0.8, .y = y()},
          {.seconds = 0.2, .ease = rt::Ease::OutQuad, .scaleX = 0.85, .scaleY = 1.5, .y = landingY - 0.3 * cellSize},
          {.seconds = 0.2, .ease = rt::Ease::InQuad, .scaleX = 1.2, .scaleY = 0.8, .y = landingY},
          {.seconds = 0.05, .ease = rt::Ease::Linear, .scaleX = 1, .scaleY = 1, .y = landingY}});
-    awaitArrival(std::move(onDone), cell);
+
+    awaitArrival(std::move(onDone), cell); // calls `onDone` after the hop
 }
 
 // The snails move after each move of the player. Lets this snail hop down into the next cell, and then calls `onDone`.
@@ -133,8 +145,10 @@ void SnailBall::crawl(rt::Point tail, rt::Point head) {
     });
 }
 
-// Brings the snail into these poses one after the other.
+// Called when the snail hops into the cell above or below. A pose describes the snail's shape and height at the end of one part
+// of the hop. Brings the snail into these poses one after the other.
 void SnailBall::hop(std::initializer_list<Pose> poses) {
+    // Create the animations of all parts now. Each one starts when the previous one has ended.
     double startSeconds = 0;
     for (const Pose& pose : poses) {
         rt::clock()

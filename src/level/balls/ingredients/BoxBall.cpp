@@ -22,12 +22,16 @@ std::shared_ptr<BallImage> BoxBall::draw(const std::string& animation, int subty
     return image;
 }
 
+// Called when a piece beside the box is matched. Adds a crack to the box. After three cracks, the box opens.
 void BoxBall::addCrack() {
-    ++currentState;
+    ++currentState; // 1 plus the number of cracks
+
+    // Show flying splinters and dust.
     emitParticles({ParticlesPreset::WOOD_SLIVER_BIG, ParticlesPreset::WOOD_SLIVER_SMALL});
     raiseDust();
-    // One match can crack the box twice, so `currentState` can be higher than OPEN_STATE. No texture and no sound exist for such
-    // a value.
+
+    // Show the new crack and play its sound. One match can crack the box twice, so the box can get more than three cracks. There
+    // is no picture and no sound for the additional cracks.
     if (currentState > OPEN_STATE) return;
     redraw();
     SoundManager::addPostSound(MSound::BOX_BROKEN + std::to_string(currentState - 1));

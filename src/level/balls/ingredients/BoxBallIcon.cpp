@@ -28,11 +28,16 @@ constexpr Place iconPlaces[] = {{0.5, 0.606, 0}, {0.535, 0.6126, -10}, {0.58, 0.
 
 } // namespace
 
+// Creates the icon on a box. The icon shows which vegetable the box contains. On some boxes, it is a question mark.
 void BoxBallIcon::onCreated() {
     setTouchable(false);
+
+    // Find the name of the picture.
     const int content = BallType::getPrimitiveTypeBox(boxType_); // for example TOMATO for BOX_TOMATO
     const bool showsVegetable = BallType::isBaseType(content);   // otherwise, the icon is a question mark
     const std::string name = showsVegetable ? BallImage::getClassName(content) : questionMarkTexture;
+
+    // Add the picture. If it is missing, add a red square instead.
     rt::DisplayPtr image;
     if (auto texture = textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, name)) {
         image = add(rt::make<rt::Picture>(std::move(texture)));
@@ -40,6 +45,8 @@ void BoxBallIcon::onCreated() {
         Log::e("BoxBallIcon texture null", boxType_, name);
         image = add(rt::make<rt::Quad>(vegetableHeight, vegetableHeight, 0xff0000));
     }
+
+    // Give the icon its size. It rotates around its middle when the box cracks.
     image->setScale((showsVegetable ? vegetableHeight : questionMarkHeight) / image->height());
     PivotPoint::center(*this);
 }

@@ -54,19 +54,23 @@ BasketBall::Layout BasketBall::layout() const {
             .starsPosition = {cellSize, 0}};
 }
 
+// Called when a basket is created. A basket collects vegetables that are matched beside it. Creates everything that the player
+// sees of the basket.
 void BasketBall::onCreated() {
     StorageBall::onCreated();
-    const Layout places = layout();
+    const Layout places = layout(); // large and small baskets have different pictures and positions
     const auto addLayer = [this](const rt::SpritePtr& layer, rt::Point position) {
         layer->setPosition(position.x, position.y);
         layer->setTouchable(false); // the layer reaches into the cells above and must not intercept touches there
         return view_->add(layer);
     };
+
+    // Add the parts from back to front. The stars and the vegetables are between the back and the front of the basket.
     view_->add(makeAtlasPicture(places.backTexture));
     starLayer_ = addLayer(rt::make<rt::Sprite>(), places.starsPosition);
-    basketItems_ = addLayer(rt::make<rt::Sprite>(), places.itemsPosition);
+    basketItems_ = addLayer(rt::make<rt::Sprite>(), places.itemsPosition); // the collected vegetables
     view_->add(makeAtlasPicture(places.frontTexture));
-    addLayer(stickerLayer_, places.stickersPosition);
+    addLayer(stickerLayer_, places.stickersPosition); // the stickers show how many vegetables are missing
 }
 
 void BasketBall::init(const std::string& key, const LevelData::Storage& config) {
@@ -74,28 +78,37 @@ void BasketBall::init(const std::string& key, const LevelData::Storage& config) 
     on(FRAME, this, &BasketBall::emitStars);
 }
 
-// Lets falling stars show the colours of the vegetables that are still missing. Called in every frame.
+// Called in every game step. Now and then, lets a star fall into the basket for each kind of vegetable that is still missing. The
+// star has the colour of this vegetable.
 void BasketBall::emitStars() {
     for (std::size_t i = 0; i < items().size(); ++i) {
+        // Create a star only in some steps, chosen at random.
         const StorageListItem& item = items()[i];
         const bool isMissingVegetable = item.requiredLeft > 0 && BallType::isBaseType(item.ballType);
         if (!isMissingVegetable || !rt::visualRandom().chance(starChance)) continue;
+
+        // The star appears above the place of this vegetable in the basket, a little to the left or right.
         const ItemPlace& place = placesInBasket(items().size())[i];
         const double x = place.x + rt::visualRandom().between(-cellSize / 4, cellSize / 4);
         ParticleManager::createParticles(*starLayer_, STAR_COLORS[item.ballType - 1], x, 0);
     }
 }
 
-// Lets a collected vegetable drop into the basket. `item`: its index in items().
+// Called when the basket has collected a vegetable. Lets the vegetable drop into the basket. A basket collects up to three kinds
+// of vegetables. `item`: the index of this kind in items().
 void BasketBall::putItemToStorage(std::size_t item) {
+    // Create the picture of the vegetable above the basket. Each kind has its own place in the basket.
     const ItemPlace& place = placesInBasket(items().size())[item];
     const auto vegetable = makeAtlasPicture(BallImage::getClassName(items()[item].ballType), place.size);
     PivotPoint::center(*vegetable);
     vegetable->setPosition(place.x, 0);
     vegetable->setAlpha(dropStartAlpha);
+
     // If the basket collects three kinds, the middle vegetable lies in front of the two others.
     const bool isMiddleOfThree = items().size() == 3 && item == 1;
     basketItems_->addAt(vegetable, isMiddleOfThree ? basketItems_->childCount() : 0);
+
+    // Let the vegetable drop and bounce. Meanwhile, it tilts and becomes fully visible.
     rt::clock()
         .tween(vegetable.get(), dropSeconds, rt::Ease::OutBounce)
         .moveYTo(cellSize)

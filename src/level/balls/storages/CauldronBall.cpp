@@ -50,12 +50,22 @@ void CauldronBall::onDispose() {
     StorageBall::onDispose();
 }
 
+// Called when the level starts. A cauldron collects vegetables and brews potions from them. Tells the cauldron which vegetables
+// it needs, and how many potions it brews. `config`: these settings from the level's file.
 void CauldronBall::init(const std::string& key, const LevelData::Storage& config) {
+    // This must come first. It reads the list of vegetables, and creates all stickers.
     StorageBall::init(key, config);
+
+    // The "charges" are the potions that the cauldron still has to brew. It brews at least one.
     setCharges(std::max(1, config.potionCount));
+
+    // The kinds of vegetables determine the potion. For example, a potion from watermelons (2) and tomatoes (4) has the key
+    // "2+4".
     std::vector<int> kinds;
     for (const StorageListItem& item : items()) kinds.push_back(item.ballType);
     potionType_ = CauldronRecipe::getRecipeUID(kinds);
+
+    // Show the empty cauldron in the colour of the potion.
     cauldronClip_->setPotionType(potionType_);
     cauldronClip_->setState(SkelCauldron::STATE_INACTIVE);
 }
@@ -85,12 +95,15 @@ void CauldronBall::fadeStickersTo(double alpha) {
 bool CauldronBall::isBoiling() const { return cauldronClip_->state() == SkelCauldron::STATE_BOIL; }
 bool CauldronBall::isReadyToUse() const { return cauldronClip_->state() == SkelCauldron::STATE_READY; }
 
+// Called when a piece beside the cauldron is collected. If the cauldron needs the piece for its potion, the cauldron takes it,
+// and this function returns true. `from`: the cell of the piece.
 bool CauldronBall::collectItem(int ballType, BubblePosition from) {
-    if (!StorageBall::collectItem(ballType, from)) return false;
+    if (!StorageBall::collectItem(ballType, from)) return false; // the cauldron does not need the piece
     SoundManager::addPostSound(MSound::CAULDRON_ADD_ITEM);
     if (isFull()) {
-        finishBrewing();
+        finishBrewing(); // the potion is ready
     } else if (!isBoiling()) {
+        // This is the first vegetable, so the cauldron begins to boil.
         cauldronClip_->setState(SkelCauldron::STATE_BOIL);
         SoundManager::playAmbientSound(MSound::CAULDRON_BREWS);
     }
@@ -132,48 +145,64 @@ bool CauldronBall::hasCellToPourOn() const {
     return !BubbleField::getInstance()->getEffectTargetCandidates(BubbleCell::isVulnerableToCauldronPotion).empty();
 }
 
-// Takes the jug out of the cauldron. The jug then follows the mouse pointer until the player pours the potion.
+// Called when the player taps a cauldron whose potion is ready. Takes the jug with the potion out of the cauldron. The jug then
+// follows the mouse pointer until the player pours the potion onto a piece.
 void CauldronBall::beginUsePhase() {
-    BubbleField::getInstance()->isCauldronJugActive = true;
+    BubbleField::getInstance()->isCauldronJugActive = true; // the player cannot swap pieces while they carry the jug
+
+    // Take the jug out of the cauldron. At first, it stays at the same place on the screen.
     BubbleMain& level = *BubbleMain::getInstance();
     const rt::Point jugPosition = level.toLocal(jug_->toGlobal({}));
     cauldronClip_->releaseJug();
     jugCursor_ = level.add(rt::make<CauldronJugCursor>(jug_));
     jugCursor_->setPosition(jugPosition.x, jugPosition.y);
+
+    // From now on, onStageTouch() moves the jug and lets the player pour the potion.
     rt::stage().on(TOUCH, this, &CauldronBall::onStageTouch);
 }
 
-// Called while the player carries the jug. The jug follows the mouse pointer, but not a finger. The player pours the potion by
-// clicking or tapping a piece.
+// Called while the player carries the jug with a potion, whenever they move the mouse, click or touch the screen. The jug follows
+// the mouse pointer, but not a finger. The player pours the potion by clicking or tapping a piece.
 void CauldronBall::onStageTouch(rt::TouchEvent& event) {
+    // Do nothing while a window is open, the level is paused or the field does not wait for the player.
     BubbleField& field = *BubbleField::getInstance();
     if (!Dialog::createdDialogs().empty() || BubbleMain::getInstance()->isPaused() || !field.waitsForPlayer()) return;
+
+    // Find the cell below the pointer. There is none if another object, such as the open settings panel, covers the field.
     const rt::Point pointer = event.touch.globalPosition;
-    // False if another object, such as the open settings panel, covers the field and receives the touch.
     const bool isTouchOnField = event.touch.target && event.touch.target->isInside(field);
     BubbleCell* const cell = isTouchOnField ? field.getCellByCoords(pointer) : nullptr;
     const bool canPourHere = cell && BubbleCell::isVulnerableToCauldronPotion(*cell);
+
     // Over the field, the jug always moves to the middle of a cell.
     const rt::Point jugTarget = cell ? field.toGlobal(cell->getCenterPoint()) : pointer;
-    if (event.hovers()) { // the mouse pointer has moved
+
+    // If the mouse pointer has moved, the jug follows it. If the player can pour the potion here, highlight the cell.
+    if (event.hovers()) {
         SelectionCells::updateSingleSelection(canPourHere ? cell : nullptr);
         jugCursor_->moveTo(jugTarget);
     }
+
+    // If the player has clicked or tapped, pour the potion.
     const bool wasTapped = event.ended() && !event.touch.cancelled;
     if (wasTapped && canPourHere) {
         jugCursor_->moveTo(jugTarget); // after a tap with a finger, the jug is still elsewhere
         usePotionOnCell(*cell);
-        SelectionCells::updateSingleSelection(nullptr);
+        SelectionCells::updateSingleSelection(nullptr); // removes the highlight
     }
 }
 
+// Called when the player has chosen the piece for the potion. Lets the jug pour the potion onto this piece.
 void CauldronBall::usePotionOnCell(BubbleCell& cell) {
-    rt::stage().off(TOUCH, this, &CauldronBall::onStageTouch);
+    rt::stage().off(TOUCH, this, &CauldronBall::onStageTouch); // the jug no longer follows the mouse pointer
+
+    // The player no longer carries the jug. While this flag is true, the level ends as soon as the time runs out. It must not end
+    // while the potion is being poured.
     BubbleField& field = *BubbleField::getInstance();
-    // If the time runs out while this flag is true, the level ends immediately. The level must not end while the potion is being
-    // poured, so clear the flag first.
     field.isCauldronJugActive = false;
-    field.lockField();
+    field.lockField(); // the player has to wait
+
+    // Pour the potion. Then applyPotion() changes the piece. When the jug has disappeared, onJugHidden() continues the game.
     SoundManager::addPostSound(MSound::CAULDRON_ELIXIR_POUR);
     jugCursor_->usePotion([this, &cell] { applyPotion(cell); }, [this] { onJugHidden(); });
 }
@@ -189,17 +218,25 @@ void CauldronBall::onJugHidden() {
     finishUsePhase();
 }
 
-// Called when the potion has been poured. The cauldron brews the next potion or, after its last potion, is collected.
+// Called when the player has poured a potion from this cauldron. The cauldron brews the next potion. After its last potion, it
+// leaves the field instead.
 void CauldronBall::finishUsePhase() {
     if (charges_ > 0) {
+        // Empty the cauldron. It needs the same vegetables again, so show the stickers with the missing vegetables.
         cauldronClip_->setState(SkelCauldron::STATE_INACTIVE);
         resetCounters();
         fadeStickersTo(1);
-        BubbleMain::getInstance()->checkEndGame(); // unlocks the field if the player can continue
+
+        // The field is locked while the potion is poured. Check whether the level has ended. If not, this unlocks the field.
+        BubbleMain::getInstance()->checkEndGame();
     } else {
+        // Collect the cauldron, like a matched piece. collectStorage() only returns a list of actions, one for each cell of the
+        // cauldron. BubbleAnimator then carries them out.
         SoundManager::addPostSound(MSound::CAULDRON_COLLECT);
         BubbleAnimator::addActionsPack(collectStorage());
-        BubbleField::getInstance()->fullDown(); // lets pieces fall into the empty cells
+
+        // Let other pieces fall into the empty cells.
+        BubbleField::getInstance()->fullDown();
     }
 }
 
