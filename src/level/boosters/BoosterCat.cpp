@@ -35,24 +35,31 @@ void BoosterCat::applyToCell(BubbleCell* target) {
         this, framesUntilLanding, [this] { dropPieces(); }, TimeoutUtil::OnClear::Keep);
 }
 
-// Shows the jumping cat in front of the pieces, and the gust of wind from its landing behind the pieces.
+// The player has used the booster "cat" on a cell. A cat jumps onto this cell. Shows the cat in front of the pieces. Its landing
+// causes a gust of wind, which is shown behind the pieces.
 void BoosterCat::jump() {
-    keepScreenFromRotating();
+    keepScreenFromRotating(); // until the booster has ended
     BubbleField& field = *BubbleField::getInstance();
     const rt::Point place = cell()->getCenterPoint();
+
+    // The pictures of the wind are parts of the animated cat. Move them into a sprite of their own, so that they can be behind
+    // the pieces. The cat's animation still moves them.
     const auto cat = rt::make<SkelCat>();
     const auto wind = rt::make<rt::Sprite>();
-    // The gusts of wind are parts of the cat's skeleton. Move them out of the cat, so that they can be behind the pieces.
     for (int i = 1; i <= gustCount; ++i)
         if (rt::DisplayObject* const gust = cat->getBone("TB_FX_MAGIC_WIND_SPRITE_13_" + std::to_string(i)))
             wind->add(gust->sharedPointer());
+
+    // Show the wind behind the pieces, and the cat in front of them.
     wind->setTouchable(false);
     wind->setPosition(place.x, place.y);
-    field.addAt(wind, 0);
+    field.addAt(wind, 0); // 0: behind everything else in the field
     cat->setPosition(place.x, place.y);
     field.addChildOnTop(cat);
+
+    // Start the animation. When the cat disappears, remove the wind, too.
     cat->on(rt::DisplayObject::REMOVED_FROM_STAGE, wind.get(), &rt::Sprite::dispose);
-    playOnce(*cat, SkelCat::CAT_JUMPIN);
+    playOnce(*cat, SkelCat::CAT_JUMPIN); // also removes the cat at the end
     SoundManager::playSound(MSound::BOOSTER_CAT);
 }
 
@@ -73,13 +80,20 @@ void BoosterCat::dropPieces() {
     if (fallingPieceCount_ == 0) onPiecesLanded();
 }
 
-// Lets the piece fall to the bottom row. After a third of the fall, the piece also begins to drift sideways.
+// The cat has landed on the field. Called for each piece that the cat collects. Lets the piece fall to the bottom row. When the
+// last piece has landed, the booster collects all of them.
 void BoosterCat::dropPiece(BaseBall& piece) {
     ++fallingPieceCount_;
     if (piece.parent()) piece.parent()->add(piece.sharedPointer()); // moves the piece in front of all other pieces
+
+    // Let the piece fall. A piece from a higher row needs more time.
     const double seconds = minFallSeconds + (bottomRow - int(piece.pos()->y)) * secondsPerRow;
     rt::clock().tween(&piece, seconds, rt::Ease::OutBounce).moveYTo(bottomRow * BaseBall::SIZE);
+
+    // After a third of this time, the piece also begins to move sideways.
     rt::timers().afterMilliseconds(1000 * seconds / 3, &piece, [&piece, seconds] { startDrifting(piece, 2 * seconds / 3); });
+
+    // When the piece has landed, stop it. After the last piece, continue with the booster.
     rt::clock().afterSeconds(seconds, this, [this, fallen = piece.sharedPointer()] {
         rt::clock().removeTweens(fallen.get());
         if (--fallingPieceCount_ == 0) onPiecesLanded();

@@ -62,13 +62,18 @@ void explainAcceptButton(const BoosterLesson& lesson) {
 BoosterCursor::BoosterCursor(const Booster& booster, double framesPerSecond)
     : boosterNumber_(booster.numericId()), atlas_(atlasOf(booster)), framesPerSecond_(framesPerSecond) {}
 
+// The player has selected a booster, a tool that they use on a cell. This cursor shows the booster above the cell. Called when
+// the cursor is created.
 void BoosterCursor::onCreated() {
-    setTouchable(false);
+    setTouchable(false); // the player must be able to touch the cells behind the cursor
     add(makePicture());
+
+    // Register the functions that react to events. The order does not matter.
     if (Main::instance) Main::instance->on(Main::RESIZE_RECALCULATION_COMPLETE, this, &BoosterCursor::onResize);
-    LevelState::current().on(LevelState::END, this, &BoosterCursor::dispose);
-    on(ADDED_TO_STAGE, this, &BoosterCursor::leaveTrail);
+    LevelState::current().on(LevelState::END, this, &BoosterCursor::dispose); // removes the cursor when the level ends
+    on(ADDED_TO_STAGE, this, &BoosterCursor::leaveTrail);                     // starts to create particles behind the cursor
     on(REMOVED_FROM_STAGE, this, &BoosterCursor::dispose);
+
     pointAt(nullptr); // null: start near the middle of the top row
 }
 
@@ -98,13 +103,17 @@ rt::DisplayPtr BoosterCursor::makePicture() const {
     return clip;
 }
 
-// Lets the cursor leave particles behind. Called when the cursor appears.
+// Called when the cursor appears. From now on, the cursor leaves particles behind, for example dust.
 void BoosterCursor::leaveTrail() {
-    off(ADDED_TO_STAGE, this, &BoosterCursor::leaveTrail); // once is enough
+    off(ADDED_TO_STAGE, this, &BoosterCursor::leaveTrail); // so that this function is called only once
     const bool isHand = boosterNumber_ == ShopListItems::BOOST_HAND;
     if (isHand) Log::n("CookCollectsVegetables.createParticleEmitter"); // only a debug message
+
+    // Some cursors leave no particles behind.
     const char* const particles = trailParticlesOf(boosterNumber_);
-    if (!particles) return; // some cursors leave no particles behind
+    if (!particles) return;
+
+    // Ten times per second, create new particles at the current position of the cursor.
     const rt::SpritePtr layer = addTrailLayer();
     rt::clock().everySeconds(secondsBetweenTrailParticles, this,
                              [this, layer, particles] { ParticleManager::createParticles(*layer, particles, x(), y()); });
@@ -153,34 +162,47 @@ BubbleCell* BoosterCursor::firstCell() const {
                                                          : field().getNeihgborCellNotEmptyByCoords(point);
 }
 
+// Moves the cursor to the cell that the player has chosen for the booster. `cell` is null when the cursor is new. It then moves
+// to its first cell, near the middle of the top row.
 void BoosterCursor::pointAt(BubbleCell* cell) {
     Log::n("Buster cursor setPosition:", cell ? cell->toString() : "null");
     if (!cell) cell = firstCell();
-    if (!cell) return;
+    if (!cell) return; // a button covers the first cell, so the cursor stays where it is
+
+    // Remember the chosen cell. If this is the cell that the tutorial wants, the tutorial continues.
     chosenCell_ = cell;
     notifyTutorial();
+
+    // Move the cursor, unless it is already there.
     const bool isHole = cell->isClosed(); // the player can choose a hole in the field, but the cursor does not move there
     if (isHole || cell == shownAtCell_) return;
     shownAtCell_ = cell;
     glideToCell();
 }
 
-// In some levels, the tutorial teaches a booster. When the cursor reaches the right cell, the tutorial explains the button that
-// uses the booster, and chooses this cell for the player.
+// Some levels contain a lesson of the tutorial. It teaches the player to use a booster on a certain cell, the lesson's cell.
+// Called each time the booster's cursor moves to a cell. If this is the lesson's cell, the tutorial explains the next step, and
+// chooses the cell for the player.
 void BoosterCursor::notifyTutorial() {
+    // Do nothing if this level has no lesson about this booster, or if the cursor is at another cell.
     const BoosterLesson* const lesson = BoosterLesson::ofLevel(field().gameData.level);
     const bool isAtLessonCell = lesson && lesson->booster == boosterNumber_ && lesson->isLessonCell(*chosenCell_);
     if (!isAtLessonCell) return;
+
+    // When the player sees the lesson for the first time, explain the button that uses the booster.
     const bool isFirstTime = !lesson->wasShown;
     if (isFirstTime) {
         explainAcceptButton(*lesson);
         lesson->markAsShown();
     }
-    // If there are several right cells, the tutorial only chooses the first one that the cursor reaches.
+
+    // Some lessons accept several cells. The tutorial chooses only the first of them. After that, the player chooses.
     const bool mustPlayerChoose = lesson->hasSeveralTargets && !isFirstTime;
     const bool isTutorialVisible = HelperHF::onScreen;
     if (mustPlayerChoose || !isTutorialVisible) return;
-    if (GamePanel::instance) GamePanel::instance->markBoosterTarget(*chosenCell_); // chooses this cell for the player
+
+    // Choose this cell for the player. They only have to press the button.
+    if (GamePanel::instance) GamePanel::instance->markBoosterTarget(*chosenCell_);
 }
 
 // A booster is a tool that the player uses on a cell, for example a magic wand. Called when the player has chosen a cell. Moves

@@ -17,21 +17,28 @@ rt::Weak<SkelObject> latestFigure;
 
 BoosterCursorView::BoosterCursorView(const Booster& booster) : boosterNumber_(booster.numericId()) {}
 
-// Returns the animated figure of the magic wand or the locust; null for all other boosters. Also stores the figure in
-// `latestFigure`, because the booster's animation later begins at the place of this figure.
+// Boosters are tools that the player uses on a cell. Two boosters have an animated figure as their cursor: the magic wand and the
+// locust. Creates this figure. Returns null for all other boosters. `locustAhead`: moves the locust to the right by this many
+// pixels.
 rt::SpritePtr BoosterCursorView::makeFigure(int booster, double locustAhead) {
     std::shared_ptr<SkelObject> figure;
     if (booster == ShopListItems::BOOST_PICK) { // the "pick" looks like a magic wand
         figure = rt::make<SkelWand>();
     } else if (booster == ShopListItems::BOOST_LOCUST) {
         figure = rt::make<SkelLocust>();
-        figure->setPosition(locustAhead, -locustOffsetUp); // to the right, in the direction in which the locust will leap
+        figure->setPosition(locustAhead, -locustOffsetUp);
     } else {
         return nullptr;
     }
+
+    // Remember the figure. When the player uses the booster, its animation begins at the place of this figure.
     latestFigure = rt::Weak(figure.get());
+
+    // Let the figure appear. Then it moves a little while it waits.
     figure->playState(SkelObject::SHOW, [figure = figure.get()] { figure->playState(SkelObject::IDLE); });
-    auto holder = rt::make<rt::Sprite>(); // the caller can move and scale `holder` without changing the figure's own position
+
+    // Put the figure into a sprite. The caller can move and scale the sprite without changing the figure's own position.
+    auto holder = rt::make<rt::Sprite>();
     holder->add(figure);
     return holder;
 }

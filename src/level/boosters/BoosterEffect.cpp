@@ -24,10 +24,15 @@ rt::Point pointInBoosterLayer(const BubbleCell& cell) { return pointInBoosterLay
 
 bool BoosterEffect::boosterPlay() { return levelPart<PlayingBoosters>().count > 0; }
 
+// Must be called when the animation of a booster begins. The player cannot leave the level until endPlay() is called.
 void BoosterEffect::beginPlay() {
+    // Count the animations that are running in this level. boosterPlay() returns true while there are any. Count this animation
+    // only once, even if this function is called again.
     if (!isPlaying_) ++levelPart<PlayingBoosters>().count;
     isPlaying_ = true;
-    BubbleMain::getInstance()->pauseTimeForHelper(true); // stops the countdown of a timed level
+
+    // Stop the countdown of a timed level. If it has already stopped, this call does nothing.
+    BubbleMain::getInstance()->pauseTimeForHelper(true);
 }
 
 void BoosterEffect::endPlay() {

@@ -24,8 +24,8 @@ bool isLessonCell(const BubbleCell& cell) { return cell.x == lessonColumn && isI
 // Returns true if the tutorial highlights the piece in this cell ("hot item").
 bool isHighlighted(const BubbleCell& cell) { return cell.ball() && HelperHF::inHotItems(cell.ball()->currentImage.get()); }
 
-// Returns true if the piece in this cell is a target of the level. While the tutorial is visible, the piece must also be
-// highlighted.
+// Returns true if the player needs the piece in this cell to win the level. While the tutorial is visible, the piece must also be
+// one of the pieces that the tutorial highlights.
 bool containsLevelTarget(const BubbleCell& cell) {
     return cell.ball() && levelTargets().checkTypeRequiredForQuest(cell.ball()->type) &&
            (!HelperHF::onScreen || isHighlighted(cell));

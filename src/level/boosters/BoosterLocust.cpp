@@ -15,16 +15,22 @@ rt::Point BoosterLocust::startOfRow(const BubbleCell& cell) {
     return pointInBoosterLayer(rt::Point{-BubbleCell::CELL_SIZE / 2.0, cell.getCenterPoint().y});
 }
 
+// The player has used the booster "locust" on a cell. Shows a locust that jumps along the row of this cell. While it jumps, the
+// field clears the row.
 void BoosterLocust::applyToCell(BubbleCell* target) {
-    ManualBooster::applyToCell(target);
-    keepScreenFromRotating(); // otherwise, the row would move away from the locust
+    ManualBooster::applyToCell(target); // remembers the cell; until finish() is called, the player cannot leave the level
+    keepScreenFromRotating();           // otherwise, the row would move away from the locust
+
+    // Create the locust near the start of the row.
     const auto locust = boosterLayer().add(rt::make<SkelLocust>());
     const rt::Point start = startOfRow(*target);
     locust->setPosition(start.x + startOffset, start.y);
     locust->setScale(locust->scaleX() * locustScale);
-    playOnce(*locust, SkelObject::ACTION);
-    // finish() lets the field clear the row while the locust is still leaping. OnClear::Keep: this call must never be dropped,
-    // because the field is locked until then.
+
+    playOnce(*locust, SkelObject::ACTION); // lets it jump, and then removes it
+
+    // A third of a second later, finish() tells the field to clear the row. OnClear::Keep: this call is never dropped. The player
+    // cannot make a move before it.
     TimeoutUtil::callAfterFrames(
         this, framesUntilEating, [this] { finish(); }, TimeoutUtil::OnClear::Keep);
 }

@@ -73,32 +73,46 @@ private:
     rt::TimerId listenTimer_ = 0;
 };
 
-// Called when the player taps a booster. A second tap on the selected booster deselects it.
+// A booster is an item that helps the player in a level. Called when the player taps a booster. Selects it, so that the player
+// can then tap a cell. Some boosters need no cell and are used immediately. A second tap on the selected booster deselects it.
 void BoosterSelection::proceedTouch(const ShopListItems::Item& booster) {
+    // Ignore the tap during a purchase or a turn, or if the player has not unlocked this booster yet.
     if (isBuying_ || !BoosterUse::canUse(*booster)) return;
-    const bool isTutorialRunning = HelperHF::onScreen || HelperHF::fieldIgnoresTouches;
-    if (selectedBooster_ && isTutorialRunning) return; // the tutorial wants the player to use the selected booster
 
+    // If the tutorial is running, the player must use the selected booster and cannot choose another one.
+    const bool isTutorialRunning = HelperHF::onScreen || HelperHF::fieldIgnoresTouches;
+    if (selectedBooster_ && isTutorialRunning) return;
+
+    // Deselect the old booster. If the player has tapped the same booster again, this is all.
     const bool wasSelected = selectedBooster_ == booster;
     deselectBooster();
     if (wasSelected) return;
-    if (isLastUseUnconfirmed) { // the server has not answered since the player used a booster, so the device is probably offline
+
+    // The server must confirm each use of a booster. If it has not confirmed the last use yet, the device is probably offline.
+    // Tell this to the player, and report the last use again.
+    if (isLastUseUnconfirmed) {
         CustomPopup::getInstance().showMessage(LangManager::get("no_internet"));
-        return BoosterManager::refreshLastUseBooster(); // reports the last use of a booster to the server again
+        return BoosterManager::refreshLastUseBooster();
     }
+
     useOrSelect(booster);
 }
 
-// Uses the booster immediately if it is "plus one", or if it is "five moves" and the player owns it. Selects any other booster,
-// so that the player can tap a cell. This tap also buys the booster if the player does not own it yet.
+// Called when the player has tapped a booster. Usually, the player must then tap a cell. If they do not own the booster yet, this
+// second tap also buys it. Two boosters need no cell: "plus one" and "five moves".
 void BoosterSelection::useOrSelect(const ShopListItems::Item& booster) {
     field().resetSelectBeforeUseBooster(); // deselects the piece that the player has selected
+
+    // If the player does not own the booster, they must have enough gold to buy it.
     mustBuy_ = UserBoosters::getCountById(booster->numericId()) < 1;
     if (mustBuy_) {
         SoundManager::playSound(MSound::SELECT_BOOSTER); // the player hears the tap even if they have too little gold
         const bool hasEnoughGold = Main::player.canBuy(booster->getLevelPrice());
         if (!hasEnoughGold) return;
     }
+
+    // Use the booster now, or wait until the player taps a cell. "Five moves" is only used now if the player already owns it.
+    // Otherwise, the player must first confirm the purchase by tapping a cell.
     selectedBooster_ = booster;
     const bool isPlusOne = booster->numericId() == ShopListItems::BOOST_PLUS_1;
     const bool isOwnedFiveMoves = booster->numericId() == ShopListItems::FIVE_MOVES && !mustBuy_;
@@ -107,19 +121,23 @@ void BoosterSelection::useOrSelect(const ShopListItems::Item& booster) {
     else if (isOwnedFiveMoves)
         useFiveMoves();
     else
-        selectBooster();
+        selectBooster(); // waits for the tap on a cell
 }
 
-// Raises the value of all suitable pieces. If there are none, the player keeps the booster.
+// Called when the player has tapped the booster "plus one". It raises the value of all pieces that the player must collect. Each
+// of them then counts as one piece more.
 void BoosterSelection::usePlusOne() {
-    const bool hasSuitablePieces = BoosterUse::checkPiecesForPlusOne(); // if not, also shows a message
+    // If there are no such pieces, show a message. The player keeps the booster.
+    const bool hasSuitablePieces = BoosterUse::checkPiecesForPlusOne(); // also shows the message
     if (!hasSuitablePieces) {
         selectedBooster_ = nullptr;
         return;
     }
+
+    // Use the booster. If the player does not own it yet, buy it first.
     buyIfNeededAndUse([this] {
         BoosterUse::applyPlusOneBooster();
-        useBoosterComplete();
+        useBoosterComplete(); // takes the booster away from the player
     });
 }
 
@@ -130,19 +148,27 @@ void BoosterSelection::useFiveMoves() {
     Connection::updateBooster(boosterNumber, updateDoneCallback());
 }
 
-// Shows the cursor of the booster and waits until the player chooses a cell.
+// Called when the player has tapped a booster that is used on a cell. Shows the booster as a cursor over the field, and waits
+// until the player taps a cell.
 void BoosterSelection::selectBooster() {
     Log::add("BOOSTER begin:", selectedBooster_->name());
     Root3dAsset::unloadRes_BOOSTERS(); // frees the pictures of the boosters that were selected before
     SoundManager::playSound(MSound::SELECT_BOOSTER);
-    Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, selectedBooster_->id);
+    Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, selectedBooster_->id); // tells the field which booster is selected
+
+    // Show the cursor.
     cursor = boosterLayer().add(rt::make<BoosterCursor>(*selectedBooster_)).get();
     cursor->show();
+
+    // Show the player that the booster is selected: mark its button, show its name, and let a wave of light run over the field.
     if (GamePanel::instance) GamePanel::instance->setBoosterButtonSelected(selectedBooster_->name(), true);
     FloatingWordsLayer::showBigText("booster_name_" + selectedBooster_->id);
-    BubbleMain::getInstance()->fieldBackground->doLightAnim2(); // a wave of light over the field
+    BubbleMain::getInstance()->fieldBackground->doLightAnim2();
+
+    // Wait for the tap on a cell. Start a moment later, so that the tap on the booster does not also choose a cell.
     listenTimer_ = rt::timers().afterMilliseconds(listenDelayMilliseconds, this, [this] { listenToTouches(); });
-    BoosterUse::hideTutorialGuide();
+
+    BoosterUse::hideTutorialGuide(); // hides the cook and the arrow of the tutorial
 }
 
 void BoosterSelection::listenToTouches() {
@@ -181,15 +207,18 @@ void BoosterSelection::onTouch(rt::TouchEvent& event) {
     if (field().checkUseBooster(*cell)) buyIfNeededAndUse([this, cell] { useOnCell(*cell); });
 }
 
-// Handles a tap for the booster "hand", which swaps the pieces of two cells. Returns true when the player has tapped both cells.
+// The booster "hand" swaps the pieces of two cells, so the player must tap two cells. Called for each of these taps. Returns true
+// when the player has chosen both cells.
 bool BoosterSelection::chooseCell(BubbleCell& cell) {
+    // The first tap creates the hand. It then takes the piece. Ignore further taps until it has done this.
     if (!hand) hand = makeLevelPart<BoosterHand>().get();
-    const bool isGrabbingPiece = hand->isBusy(); // the animation after the first tap
+    const bool isGrabbingPiece = hand->isBusy();
     if (isGrabbingPiece) return false;
 
+    // Tell the hand which cell the player has tapped. The first cell must contain a piece, but the second cell can be empty.
     const bool isCellAllowed = field().checkUseBooster(cell);
-    const bool hasNothingToGrab = !hand->firstCell() && cell.isEmpty(); // only the second cell can be empty
-    if (isCellAllowed && !hasNothingToGrab) hand->chooseNextCell(cell, cursor.get());
+    const bool hasNothingToGrab = !hand->firstCell() && cell.isEmpty();
+    if (isCellAllowed && !hasNothingToGrab) hand->chooseNextCell(cell, cursor.get()); // also changes the hand's state
     Log::add("BoosterManager.onBoosterUpSeveralStep", hand->stateName());
 
     switch (hand->currentState()) {
@@ -201,21 +230,29 @@ bool BoosterSelection::chooseCell(BubbleCell& cell) {
     }
 }
 
-// If the field is locked after the purchase, `use` is not called, and the player keeps the booster.
+// Called when the player wants to use the selected booster. `use` is the function that uses it. If the player does not own the
+// booster yet, this function buys it first.
 void BoosterSelection::buyIfNeededAndUse(std::function<void()> use) {
     if (!mustBuy_) return use();
+
+    // Called when the player has bought the booster. Uses it if the level still waits for the player's next move. If not, the
+    // player keeps the booster.
     const auto bought = [this, use] {
         isBuying_ = mustBuy_ = false;
         if (selectedBooster_ && BoosterUse::isFieldReady())
             use();
         else
             deselectBooster();
-        Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER));
+        Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER)); // the screen shows the new gold
     };
+
+    // Called if the purchase has failed. A second call does nothing.
     const auto failed = [this] {
         isBuying_ = false;
         deselectBooster();
     };
+
+    // Start the purchase. It calls one of the two functions when it ends.
     isBuying_ = true;
     if (!Connection::buyLevelBooster(selectedBooster_, {this, bought}, {this, failed})) failed();
 }
@@ -237,13 +274,20 @@ void BoosterSelection::useBoosterComplete() {
     Connection::updateBooster(lastUsedBooster, updateDoneCallback());
 }
 
+// Called when the player has used the selected booster, or no longer wants to use it. Removes everything that selectBooster() has
+// added to the screen.
 void BoosterSelection::deselectBooster() {
     if (!selectedBooster_) return;
-    if (hand) hand->cancel();
+
+    // Remove the cursor from the field, and the mark from the booster's button.
+    if (hand) hand->cancel(); // the hand is an animated cursor of its own
     if (cursor) cursor->hide();
     if (GamePanel::instance) GamePanel::instance->setBoosterButtonSelected(selectedBooster_->name(), false);
+
     selectedBooster_ = nullptr;
-    Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0); // 0: no booster is selected
+    Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0); // tells the field that no booster is selected
+
+    // Stop waiting for a tap on a cell, and remove the highlight from the cell.
     rt::timers().cancel(listenTimer_);
     boosterLayer().off(rt::DisplayObject::TOUCH, this);
     field().off(rt::DisplayObject::FRAME, this);
@@ -252,16 +296,21 @@ void BoosterSelection::deselectBooster() {
 
 } // namespace
 
-// Called when the player taps a booster, but the server has not confirmed the last use of a booster yet. Reports this last use
-// again. When the server has answered, onUpdateDone() lets the player use boosters again.
+// The server must confirm each use of a booster. Called when the player taps a booster, but the server has not confirmed the last
+// use yet. Reports the last use again. When the server has answered, the player can use boosters again.
 void BoosterManager::refreshLastUseBooster() {
     Log::add("BoosterManager.refreshLastUseBooster");
-    const bool mayAnswerStillCome = reportPauseTimer != nullptr; // this timer gives the server five seconds to answer
+
+    // The server has five seconds to answer. The timer exists during this time. Do not report the use again before it is over.
+    const bool mayAnswerStillCome = reportPauseTimer != nullptr;
     if (mayAnswerStillCome) return;
+
+    // onUpdateDone() lets the player use boosters again. If there is nothing to report, call it now.
     if (lastUsedBooster == noBooster)
-        onUpdateDone(); // there is nothing to report, so do not wait for an answer
+        onUpdateDone();
     else
         Connection::reportBoosterUseAgain(lastUsedBooster, &BoosterManager::onUpdateDone);
+
     Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0); // 0: no booster is selected, so the player must select one again
 }
 

@@ -39,25 +39,31 @@ rt::Bitmap drawDarkOverlay() {
 
 } // namespace
 
-// A tambourine appears and beats until it has rained on all pieces. Each raindrop raises the value of one piece.
+// Called when the player has used the booster "plus one". It raises the value of these pieces, so that each of them counts as one
+// piece more. A tambourine appears and beats. Meanwhile, a raindrop falls on each piece and raises its value.
 void BoosterPlusOne::applyBooster(const std::vector<BallPtr>& pieces) {
-    if (pieces.empty()) return stopAndRelease();
+    if (pieces.empty()) return stopAndRelease(); // ends this booster
     Log::add("BoosterPlusOne.applyBooster");
     BubbleLog::write("event booster {} on {} pieces", ShopListItems::BOOST_PLUS_1, pieces.size());
     BubbleField& field = *BubbleField::getInstance();
     waitingPieces_.assign(pieces.begin(), pieces.end()); // each of them waits for its raindrop
-    // Until the tambourine has disappeared, the player cannot leave the level, touch the field or rotate the screen.
+
+    // Until finish() is called, the player cannot leave the level, touch the field or rotate the screen.
     beginPlay();
     field.lockField();
     keepScreenFromRotating();
 
+    // Darken the field, and create a layer for the raindrops.
     darkenField();
     raindrops_ = field.layerTop().add(rt::make<rt::Sprite>());
     raindrops_->setTouchable(false);
 
+    // Show the tambourine above the middle of the field. When it has appeared, it starts to beat.
     tambourine_ = field.layerTop().add(rt::make<SkelBuben>());
     tambourine_->setX(BubbleFieldMask::returnFieldImage()->width() / 2);
     tambourine_->playState(SkelObject::SHOW, callUnlessEnded([this] { beatTambourine(); }));
+
+    // About half a second after the tambourine appears, the rain begins.
     rt::timers().afterMilliseconds(rainDelayMilliseconds, this, [this] { startRain(); });
 }
 
@@ -68,19 +74,28 @@ void BoosterPlusOne::startRain() {
         rainSeconds / dropCount, this, [this] { raiseValueOfNextPiece(); }, dropCount);
 }
 
-// Darkens the field, except for the pieces whose value the booster will raise.
+// The booster "plus one" raises the value of some pieces (`waitingPieces_`). Called at its start. Darkens the field, except for
+// these pieces.
 void BoosterPlusOne::darkenField() {
     BubbleField& field = *BubbleField::getInstance();
+
+    // Create a dark picture. The graphics card can lose it, for example when the computer sleeps. Then draw it again.
     const rt::TexturePtr texture = rt::Texture::fromBitmap(drawDarkOverlay());
     texture->onRestore([](const rt::Texture& lost) { lost.upload(drawDarkOverlay()); });
+
+    // Put the picture in front of the field, and enlarge it to the size of the field. Its blurred edge lies outside the field.
     darkOverlay_ = field.add(rt::make<rt::Picture>(texture));
     darkOverlay_->setTouchable(false);
-    darkOverlay_->setPivot(darkOverlayBlur, darkOverlayBlur); // the blurred edge lies outside the field
-    darkOverlay_->setScale(darkOverlayScale);                 // enlarges the picture to the size of the field
+    darkOverlay_->setPivot(darkOverlayBlur, darkOverlayBlur);
+    darkOverlay_->setScale(darkOverlayScale);
+
+    // Let the picture appear slowly. It stays half transparent.
     darkOverlay_->setAlpha(0);
     rt::clock().tween(darkOverlay_.get(), darkOverlayFadeSeconds).alphaTo(darkOverlayAlpha);
+
+    // Move the pieces in front of the dark picture.
     for (const BallPtr& piece : waitingPieces_) {
-        field.add(piece);                                    // moves the piece in front of the dark overlay
+        field.add(piece);                                    // add() moves an object that is already in the field to the front
         field.getCellByPosition(*piece->pos()).updateView(); // moves leaves and webs in front of the pieces again
     }
 }
@@ -92,32 +107,47 @@ void BoosterPlusOne::beatTambourine() {
         tambourine_->playState(SkelObject::ACTION, callUnlessEnded([this] { beatTambourine(); }), beatsAtATime);
 }
 
+// The booster "plus one" lets rain fall on some pieces (`waitingPieces_`). A timer calls this function once for each of them. A
+// raindrop falls on the next piece. The piece then counts as one piece more when the player collects it.
 void BoosterPlusOne::raiseValueOfNextPiece() {
     const BallPtr piece = std::move(waitingPieces_.front());
     waitingPieces_.pop_front();
+
+    // Show the raindrop over the piece's cell.
     const auto drop = raindrops_->add(rt::make<SkelBubenItem>());
     const rt::Point place = BubbleField::getInstance()->getCellByPosition(*piece->pos()).getCenterPoint();
     drop->setPosition(place.x, place.y);
     drop->setScale(dropScale);
-    playOnce(*drop, SkelObject::ACTION);
+    playOnce(*drop, SkelObject::ACTION); // also removes the drop at the end
+
+    // When the drop has landed, raise the piece's value. TimeoutUtil can drop delayed calls. OnClear::Keep: it never drops this
+    // call.
     const auto raiseValue = [piece = piece.get()] { piece->setExtraValuePermanent(piece->extraValuePermanent() + 1); };
     TimeoutUtil::callAfterFrames(piece.get(), framesUntilLanding, raiseValue, TimeoutUtil::OnClear::Keep);
     SoundManager::playSound(MSound::RAIN_DROP);
+
+    // After the last piece, let the darkness over the field fade.
     if (!waitingPieces_.empty()) return;
-    // This was the last piece. Let the dark overlay fade.
     rt::clock().removeTweens(darkOverlay_.get());
     rt::clock().tween(darkOverlay_.get(), darkOverlayFadeSeconds).alphaTo(0);
 }
 
+// Called when the booster "plus one" has raised the value of all its pieces, and its tambourine has disappeared. Ends the
+// booster, so that the player can continue.
 void BoosterPlusOne::finish() {
     Log::add("BoosterPlusOne.destroy");
+
+    // Remove everything that the booster has added to the field.
     tambourine_->dispose();
     raindrops_->dispose();
     darkOverlay_->dispose();
-    endPlay(); // from now on, the player can leave the level again
+
+    // Let the player leave the level again, and continue the countdown of a timed level.
+    endPlay();
     BubbleMain::getInstance()->startCountdown();
+
     stopAndRelease(); // ends this object's timers; the object itself exists until the end of the game step
-    BubbleField::getInstance()->unlockField();
+    BubbleField::getInstance()->unlockField(); // the player can make the next move
 }
 
 } // namespace hollyfen

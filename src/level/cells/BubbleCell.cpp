@@ -69,13 +69,14 @@ constexpr int pieceRemovingOverlays[] = {CellType::MUSHROOM_1,   CellType::FLOWE
 
 bool isLevelTarget(int code) { return levelTargets().checkKeyRequiredForQuest(LevelTargets::getQuestCellKey(code)); }
 
-// If the overlay is a target of the level, takes its image out of the view and lets the image fly to the target's counter.
+// Called when swamp or a spider web disappears from a cell. `view` shows it, and `target` is its code in the list of the level's
+// targets. If the player must collect such items in this level, lets its picture fly to the counter at the edge of the screen.
 template <class Overlay>
 void collectOverlay(BubbleCellBackground& view, int target) {
     const auto overlay = std::dynamic_pointer_cast<Overlay>(view.cellForeground);
     if (!overlay || !isLevelTarget(target)) return;
-    view.cellForeground = nullptr;
-    overlay->collect();
+    view.cellForeground = nullptr; // the view must not animate this picture any more
+    overlay->collect();            // starts the flight, and counts the item when it arrives
 }
 
 CherryBombBall* cherryBombIn(const BallPtr& ball) { return dynamic_cast<CherryBombBall*>(ball.get()); }
@@ -87,17 +88,23 @@ void BubbleCell::setBall(BallPtr ball) {
     if (ball_ && isSwamp() && ball_->isOfBaseType()) ball_->setVisible(false); // the swamp's reeds hide the piece
 }
 
-// Snow puts out the fuse of a cherry bomb. When all snow has melted, the fuse burns again.
+// Changes the snow on this cell. `level` is the number of layers, from 0 to 3.
 void BubbleCell::setSnowLevel(int level) {
     if (level == snowLevel_) return;
-    CherryBombBall* const bomb = cherryBombIn(ball_);
+
+    // The first snow puts out the fuse of a cherry bomb.
+    CherryBombBall* const bomb = cherryBombIn(ball_); // null if the cell contains no cherry bomb
     if (snowLevel_ == 0 && bomb) bomb->extinguish();
+
     snowLevel_ = level;
+
+    // When all snow has melted, the fuse burns again. The piece may also get a bonus.
     if (snowLevel_ == 0) {
         giveThawBonus();
         if (bomb) bomb->ignite();
     }
-    updateView();
+
+    updateView(); // draws the new snow
 }
 
 // After the snow on a piece has melted, the piece counts as several pieces if it is a target of the level.
@@ -203,21 +210,26 @@ void BubbleCell::updateView() {
     if (BubbleField* field = BubbleField::getInstance()) field->dispatcher.dispatch(BubbleEvent(BubbleEvent::REDRAW_CELL, *this));
 }
 
-// Despite its name, damages the overlay by one hit. The overlay then changes to its next stage, or disappears after its last
-// stage.
+// An overlay is something that lies on a cell, for example leaves, a flower or a cloud. Called when a match or a booster hits the
+// overlay. Despite the function's name, the overlay is damaged: it changes to its next stage. After its last stage, it
+// disappears.
 void BubbleCell::upgradeCellType() {
     if (isFlower()) raiseDust();
-    const OverlayCode& overlay = *OverlayCode::find(overlay_); // never null, because the table also contains BLANK
-    // Most stages only play a sound when they are hit. `hitSounds` contains all these stages, and the switch handles the others.
+    const OverlayCode& overlay = *OverlayCode::find(overlay_); // contains the code of the next stage
+
+    // In most stages, a hit only plays a sound and shows the next stage. The table `hitSounds` contains all these stages.
     const auto hitSound = std::ranges::find(hitSounds, overlay_, &HitSound::overlay);
     if (hitSound != std::end(hitSounds)) {
         SoundManager::addPostSound(hitSound->sound);
         return changeCellType(overlay.nextCode);
     }
+
+    // In all other stages, more happens. Most of them are last stages, so the overlay disappears: the cell becomes BLANK.
+    // QueueTrackProgress() counts the overlay for the player's quests.
     switch (overlay_) {
     case CellType::FLOWER_3: // the last stages of the two kinds of flowers
     case CellType::FLOWER_RED_4:
-        // Only in levels without a boss, the flower flies to the counter of its target.
+        // If the player must collect flowers, the flower flies to its counter. In levels with a boss, it does not.
         if (isLevelTarget(overlay.targetCode) && !BossHitManager::isBossMode()) collectItem(overlay.targetCode);
         return changeCellType(CellType::BLANK);
     case CellType::LEAVES_3:
@@ -225,12 +237,12 @@ void BubbleCell::upgradeCellType() {
         QuestManager::instance().QueueTrackProgress(QuestEvent::COLLECT_BLOCKED_LEAVES, 1);
         return changeCellType(CellType::BLANK);
     case CellType::SWAMP: return clearSwamp();
-    case CellType::SWAMP_GENERATOR:
+    case CellType::SWAMP_GENERATOR: // a frog, which creates swamp
         SoundManager::addPostSound(MSound::SWAMP_REMOVE);
         QuestManager::instance().QueueTrackProgress(QuestEvent::DESTROY_REEDS, 1);
         return changeCellType(CellType::BLANK);
     case CellType::SPIDER_WEB: return clearWeb();
-    case CellType::CLOUD_1:
+    case CellType::CLOUD_1: // the first two stages of a cloud, which does not disappear yet
     case CellType::CLOUD_2:
         playCloudChange(overlay_);
         SoundManager::addPostSound(MSound::UPDATE_CLOUD);
@@ -240,22 +252,35 @@ void BubbleCell::upgradeCellType() {
     }
 }
 
+// Called when the swamp on this cell was hit. Removes the swamp.
 void BubbleCell::clearSwamp() {
+    // Report that swamp was removed. The other swamp cells then do not grow in this turn.
     BubbleLog::write("event {}", BubbleEvent::SWAMP_DESTROYED);
     BubbleAnimator::dispatchBubbleEvent(BubbleEvent::SWAMP_DESTROYED);
+
     SoundManager::addPostSound(MSound::SWAMP_REMOVE);
-    QuestManager::instance().QueueTrackProgress(QuestEvent::DESTROY_REEDS, 1);
+    QuestManager::instance().QueueTrackProgress(QuestEvent::DESTROY_REEDS, 1); // counts the swamp for the player's quests
+
+    // If the player must collect swamp in this level, its picture flies to the counter. Start this before the cell changes.
     if (BubbleCellBackground* view = cellView()) collectOverlay<SwampCell>(*view, CellTarget::SWAMP);
+
+    // Remove the swamp. The piece in it was hidden, so show it again.
     changeCellType(CellType::BLANK);
-    if (ball_) ball_->setVisible(true); // the swamp has hidden the piece
+    if (ball_) ball_->setVisible(true);
 }
 
+// Called when the spider web on this cell was hit. Removes the web. The player can then move the piece that it has held.
 void BubbleCell::clearWeb() {
-    BubbleCellBackground* view = cellView();
-    if (!view) return; // only before the field has drawn its cells
-    SoundManager::addPostSound(MSound::SWAMP_REMOVE);
+    BubbleCellBackground* view = cellView(); // shows the web
+    if (!view) return;                       // only before the field has drawn its cells
+
+    SoundManager::addPostSound(MSound::SWAMP_REMOVE); // webs have the same sound as swamp
+    // Count the web for the player's quests. It only counts if the player wins the level.
     QuestManager::instance().queueTrackProgressWinLevel(QuestEvent::COLLECT_SPIDERWEB, 1);
+
+    // If the player must collect webs in this level, the picture flies to the counter. Start this before the cell changes.
     collectOverlay<SpiderWebCell>(*view, CellTarget::WEB);
+
     changeCellType(CellType::BLANK);
     if (ball_) ball_->setVisible(true);
 }
@@ -283,35 +308,49 @@ void BubbleCell::playCloudChange(int stage) {
     animation.StartCloudUpdateAnimation(stage, getZeroPoint().x, getZeroPoint().y);
 }
 
-// Lets a picture of the removed obstacle or glass fly to the counter of its target. `code`: see CellTarget.
+// Called when a flower, a cloud or glass was removed from this cell, and the player must collect such items in this level. Lets a
+// picture of the item fly to the counter at the edge of the screen. `code` is the code of the item, see CellTarget.
 void BubbleCell::collectItem(int code) {
+    // Find the picture and the sound of this item.
     const CollectedImage& image = *std::ranges::find(collectedImages, code, &CollectedImage::target);
     SoundManager::addPostSound(image.sound);
+
+    // Show the picture in the middle of the cell.
     BubbleField* field = BubbleField::getInstance();
     const auto picture = rt::make<rt::Picture>(textureOf(image.atlas, image.picture));
     picture->setPivot(picture->localBounds().centre().x, picture->localBounds().centre().y);
-    picture->setScale(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN);
+    picture->setScale(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN); // the texture is larger than the picture in the game
     picture->setPosition(getCenterPoint().x, getCenterPoint().y);
     field->add(picture);
+
+    // Let the picture fly to the counter. When it arrives, count the item. flyToCounter() then removes the picture.
     const auto onArrival = [picture = picture.get(), code] {
         levelTargets().addCollectedFlower(*picture, code); // despite its name, also counts clouds and glass
     };
     levelTargets().flyToCounter(*picture, LevelTargets::getQuestCellKey(code), onArrival);
 }
 
-// Collects the cell's piece, and removes its snow and web. Returns true if a piece has been collected immediately.
+// Called when a match, a bomb or a booster has hit the piece in this cell. Collects the piece, and removes the snow and the web
+// on it. `delay`: milliseconds until this happens. Returns true if a piece has been collected now.
 bool BubbleCell::collectElement(int delay) {
-    if (isMushroom()) { // the mushroom has replaced the piece
+    // A mushroom has grown in this cell and has removed the piece. The turn still waits for this piece, so report that it has
+    // been collected. Also write a warning to the log, because nobody should collect a mushroom.
+    if (isMushroom()) {
         Log::w("BubbleAnimator has collect Mushroom. Don't let him do it!!!");
-        reportCollected(); // lets the turn continue, which waits for the missing piece
+        reportCollected();
         return false;
     }
+
+    // If there is a delay, this function is called again later.
     if (delay > 0) {
         collectElementLater(delay);
         return false;
     }
+
     if (isSnowCovered()) setSnowLevel(0);
     if (isSpiderWeb()) destroySpiderWeb();
+
+    // Take the piece out of the cell. It then disappears with an animation.
     if (!ball_) return false;
     const BallPtr piece = std::exchange(ball_, nullptr);
     piece->collect();

@@ -78,18 +78,24 @@ void BubbleCellBackground::onCreated() {
     bounce();
 }
 
+// An overlay is something that lies on a cell, for example leaves or a cloud. Creates the picture of the overlay that this object
+// shows. Returns null if there is no such picture.
 rt::DisplayPtr BubbleCellBackground::makeForeground() const {
-    switch (cellType) { // objects of these classes already have the size of a cell
+    // These overlays have a class of their own. Their pictures already have the right size and position.
+    switch (cellType) {
     case CellType::SWAMP: return rt::make<SwampCell>();
     case CellType::SWAMP_GENERATOR: return rt::make<SwampGeneratorCell>();
     case CellType::SPIDER_WEB: return rt::make<SpiderWebCell>();
     case CellType::SPIDER: return rt::make<SpiderCell>();
     default: break;
     }
+
+    // All other overlays have pictures that are twice as large as a cell. Make them smaller, and put their middle into the middle
+    // of the cell.
     const rt::DisplayPtr view = BubbleCell::isCloudType(cellType) ? rt::make<CloudCell>(cellType) : makeClip(cellType);
     if (!view) return nullptr;
     view->setScale(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN);
-    view->setPivot(cellSize, cellSize); // the centre of the texture, which is twice as large as the cell
+    view->setPivot(cellSize, cellSize); // the middle of the large picture
     view->setPosition(cellSize / 2, cellSize / 2);
     return view;
 }
@@ -125,16 +131,22 @@ void BubbleCellBackground::growAndFade() {
     });
 }
 
-// Replaces the picture of the leaves by a clip in which they are torn off. Disposes this object at the end of the clip.
+// This object shows the leaves on a cell. Called when the leaves were hit. Shows how they are torn off and fly away. Then this
+// object disposes of itself.
 void BubbleCellBackground::animateUpgradeLeaves() {
+    // Remove the picture of the leaves.
     if (const auto leaves = std::exchange(cellForeground, nullptr)) leaves->dispose();
+
+    // Get the pictures of the flying leaves. If they are missing, there is no animation.
     const std::vector<rt::TexturePtr>& frames = effectPictures.frames(flyingLeavesFramePrefix);
     if (frames.empty()) {
         Log::e(std::string("can not find Texture ") + flyingLeavesFramePrefix);
         return dispose();
     }
+
+    // Play the animation once. Then dispose of this object.
     const auto flyingLeaves = playClip(*this, frames, flyingLeavesFrameRate, {cellSize / 2, cellSize / 4});
-    flyingLeaves->setRotation(-std::numbers::pi / 2); // a quarter turn, so that the leaves fly upwards
+    flyingLeaves->setRotation(-std::numbers::pi / 2); // a quarter turn, so that the leaves fly up instead of to the right
     rt::clock().afterSeconds(flyingLeaves->totalSeconds(), this, [this] { dispose(); });
 }
 

@@ -37,12 +37,17 @@ void fadeOutAndIn(rt::Picture& picture) {
 
 } // namespace
 
+// Called when a cloud appears on a cell, or when a hit has changed it. Creates the cloud's pictures. A cloud first has lightning,
+// then rain, and then sun.
 void CloudCell::onCreated() {
+    // Create a container for the pictures.
     cloud_ = add(rt::make<rt::Sprite>());
     cloud_->setTouchable(false);
     cloud_->setScale(cloudScale);
     cloud_->setX(cloudX);
-    const double startDelay = delayStep * rt::visualRandom().integerBelow(delayStepCount);
+
+    // Start the animation after a random time of up to six seconds. Otherwise, all clouds would change at the same time.
+    const double startDelay = delayStep * rt::visualRandom().integerBelow(delayStepCount); // milliseconds
     switch (cellType_) {
     case CellType::CLOUD_1: return buildLightningCloud(startDelay);
     case CellType::CLOUD_2: return buildRainCloud(startDelay);
@@ -54,19 +59,26 @@ void CloudCell::onCreated() {
 // The cloud's tweens and timers belong to its images, so they end when the images are disposed.
 void CloudCell::destroy() { cloud_->dispose(); }
 
-// Plays the clip of a flash of lightning again and again, with a pause after each flash.
+// Creates a cloud with lightning. The cloud flashes again and again, with a pause of two seconds after each flash. `startDelay`:
+// milliseconds until the first flash.
 void CloudCell::buildLightningCloud(double startDelay) {
+    // Create the animation of one flash. Until it starts, it shows its first picture.
     rt::FrameClip* const clip = cloud_->add(rt::make<rt::FrameClip>(pictures.frames("anim"), flashFrameRate)).get();
     clip->setLoop(false);
+
+    // Plays the animation once.
     const auto flash = [clip] {
-        rt::clock().add(*clip);
+        rt::clock().add(*clip); // the animation only runs while the clock contains it
         clip->play();
     };
+
+    // After each flash, wait for two seconds, and flash again.
     clip->on(rt::FrameClip::COMPLETE, clip, [clip, flash] {
         rt::clock().remove(*clip);
         rt::timers().afterMilliseconds(flashPause, clip, flash);
     });
-    rt::timers().afterMilliseconds(startDelay, clip, flash);
+
+    rt::timers().afterMilliseconds(startDelay, clip, flash); // the first flash
 }
 
 // Shows two pictures of the cloud on top of each other. The upper picture fades out and in again, so the cloud seems to change.
@@ -85,14 +97,19 @@ void CloudCell::emitRaindrops() {
     ParticleManager::createParticles(*cloud_, ParticlesPreset::CLOUD_DROP_WATER, x, y);
 }
 
+// Creates a cloud with the sun behind it. The sun's rays rotate, and a glow on the cloud fades out and in again and again.
+// `startDelay`: milliseconds until the glow begins to fade.
 void CloudCell::buildSunnyCloud(double startDelay) {
+    // Add the rays of the sun. They need seven seconds for a full turn.
     const auto halo = cloud_->add(makeAtlasPicture("light"));
     halo->setPosition(haloOffset, haloOffset);
-    PivotPoint::center(*halo);
+    PivotPoint::center(*halo); // lets the rays rotate around their middle
     rt::clock().tween(halo.get(), haloSeconds).rotateTo(2 * std::numbers::pi).repeatForever();
+
+    // Add the cloud in front of the rays, and the glow in front of the cloud.
     cloud_->add(makeAtlasPicture("tucha_00_cloud_3"));
     rt::Picture* const top = cloud_->add(makeAtlasPicture("tucha_01_cloud_3")).get();
-    top->setBlend(rt::Blend::Screen); // the texture is a glow; with normal blending it would look like a stain on the cloud
+    top->setBlend(rt::Blend::Screen); // the glow makes the cloud brighter; with normal blending, it would look like a stain
     rt::timers().afterMilliseconds(startDelay, top, [top] { fadeOutAndIn(*top); });
 }
 

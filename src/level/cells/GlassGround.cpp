@@ -37,16 +37,18 @@ void GlassGround::onCreated() {
     if (look.topPicture) shimmer(*add(rt::make<rt::Picture>(pictures.texture(look.topPicture))));
 }
 
-// Lets the picture of reflections appear and disappear again and again.
+// The glass on a cell has reflections. `top` is their picture. Lets them appear and disappear again and again.
 void GlassGround::shimmer(rt::DisplayObject& top) {
-    top.setBlend(rt::Blend::Add);
-    top.setAlpha(0);
+    top.setBlend(rt::Blend::Add); // makes the glass brighter
+    top.setAlpha(0);              // invisible at first
+
+    // Start after a random time of up to ten seconds, so that the cells do not shimmer at the same time.
     rt::clock()
         .tween(&top, fadeSeconds, rt::Ease::InQuad)
         .alphaTo(maxAlpha)
         .delay(maxDelaySeconds * rt::visualRandom().fraction())
         .repeatForever()
-        .alternateDirection();
+        .alternateDirection(); // every second time, the reflections fade out
 }
 
 } // namespace hollyfen

@@ -38,18 +38,27 @@ rt::TexturePtr webTexture() { return textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN,
 
 } // namespace
 
+// Called when a spider appears on a cell. Creates its pictures: a nest, and the spider in front of it.
 void SpiderCell::onCreated() {
+    // Create a container in the middle of the cell. The textures are larger than the pictures in the game, so make it smaller.
     const auto group = add(rt::make<rt::Sprite>());
     group->setScale(atlasScale);
     group->setPosition(cellSize / 2, cellSize / 2);
+
+    // Add the nest, which is a web.
     group->add(makeCentredPicture(webTexture(), {}, nestScale));
+
+    // Add the spider. Its head points up. setDirection() later rotates `spider_`, so the clip is inside this sprite.
     spider_ = group->add(rt::make<rt::Sprite>());
     walkClip_ = spider_->add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "spider/move/"), walkFrameRate));
     walkClip_->setPivot(walkClip_->width() / 2, walkClip_->height() / 2);
-    walkClip_->setRotation(std::numbers::pi); // the frames show the spider with its head down
+    walkClip_->setRotation(std::numbers::pi); // the pictures show the spider with its head down
+
+    // The spider stands still until it turns.
     walkClip_->stop();
-    rt::clock().add(*walkClip_);
-    PivotPoint::setToPoint(*this, group->position());
+    rt::clock().add(*walkClip_); // play() needs this later
+
+    PivotPoint::setToPoint(*this, group->position()); // this object scales around the middle of the cell
 }
 
 void SpiderCell::setDirection(int degrees) {
@@ -58,35 +67,50 @@ void SpiderCell::setDirection(int degrees) {
     spider_->setRotation(toRadians(degrees));
 }
 
+// Called when it is the spider's turn to throw webs. The spider first turns to this direction. Then it throws a web at each
+// target. When the webs have landed, this function calls `complete`, and the turn continues.
 void SpiderCell::throwWebInDirection(int degrees, std::vector<BubbleCell*> targets, ThrowCallback complete) {
+    // Calculate how far and how long the spider must turn.
     const int turn = shortestTurn(direction_, degrees);
     direction_ = degrees;
     const double turnSeconds = std::abs(turn) / degreesPerSecond;
+
+    // Let the spider turn. Its legs move meanwhile.
     walkClip_->goToFrame(0);
     walkClip_->setLoop(true);
-    walkClip_->play(); // until the spider has turned
+    walkClip_->play();
     rt::clock().tween(spider_.get(), turnSeconds).rotateTo(spider_->rotation() + toRadians(turn));
-    // `complete` must be called even if the spider is removed in the meantime. So the field owns the two timers, not the spider.
+
+    // Called when the spider has turned. Throws the webs, and calls `complete` when they have landed. If the spider was removed
+    // in the meantime, it throws no webs, but `complete` is still called. `self` keeps this object in memory until then.
     BubbleField* const field = BubbleField::getInstance();
     const auto onTurned = [field, self = sharedPointer<SpiderCell>(), targets = std::move(targets),
                            complete = std::move(complete)] {
         if (!self->isDisposed()) {
-            self->walkClip_->setLoop(false); // the spider stops walking at the end of the clip
+            self->walkClip_->setLoop(false); // the legs stop at the end of the clip
             for (BubbleCell* target : targets) self->throwWeb(*target);
         }
         const auto onWebsLanded = [self, complete] { complete(*self); };
         rt::clock().afterSeconds(throwSeconds, field, onWebsLanded);
     };
+
+    // A timer ends with its owner. So the owner of both timers is the field, and not the spider.
     rt::clock().afterSeconds(turnSeconds, field, onTurned);
 }
 
-// Lets a web fly to the cell. When it has arrived, the cell gets its web, and the flying web fades.
+// Called when the spider throws a web at a cell. Shows how the web flies there. When it arrives, a web covers the cell, so that
+// the player cannot move the piece in it.
 void SpiderCell::throwWeb(BubbleCell& target) {
+    // The web flies from the spider's head to the middle of the cell. The farther it flies, the larger it becomes.
     rt::Sprite& layer = BubbleField::getInstance()->layerBalls();
     const rt::Point head = spider_->convertPoint({0, spider_->localBounds().y}, layer), end = target.getCenterPoint();
-    const double scaleAtTarget = (end - head).length() * scalePerPixel; // the farther the web flies, the larger it becomes
+    const double scaleAtTarget = (end - head).length() * scalePerPixel;
+
+    // Create a small web at the head. It makes half a turn during its flight.
     rt::Picture* const web = layer.add(makeCentredPicture(webTexture(), head, startScale)).get();
     rt::clock().tween(web, throwSeconds).rotateTo(std::numbers::pi);
+
+    // Let the web fly and grow. When it arrives, the cell gets its own web. The flying web shrinks, fades and is removed.
     rt::clock()
         .tween(web, throwSeconds * flightShare, rt::Ease::OutQuad)
         .moveTo(end.x, end.y)

@@ -25,15 +25,21 @@ void SpiderWebCell::onCreated() {
     PivotPoint::setToPoint(*this, cellCentre);
 }
 
+// Called when the spider web on a cell was removed, and the player must collect webs in this level. The web turns into an icon,
+// which flies to the counter of the collected webs. `delay`: milliseconds until this happens.
 void SpiderWebCell::collect(int delay) {
     if (delay > 0) {
         rt::timers().afterMilliseconds(delay, this, [this] { collect(); });
         return;
     }
+
+    // Fade in the icon. At the same time, the web grows and fades out.
     const auto icon = add(makeCentredPicture(textureOf(Root3dAsset::ATLAS_ICONS, "icon_web"), cellCentre, iconScale));
     icon->setAlpha(0);
     rt::clock().tween(icon.get(), changeSeconds).alphaTo(1);
     rt::clock().tween(web_.get(), changeSeconds).alphaTo(0).scaleTo(grownScale * web_->scaleX());
+
+    // Let this object, which contains the icon, fly to the counter. When it arrives, count the web.
     levelTargets().flyToCounter(*this, LevelTargets::getQuestCellKey(CellTarget::WEB),
                                 [this] { levelTargets().addCollectedWeb(*this); });
 }

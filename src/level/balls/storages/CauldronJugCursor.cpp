@@ -45,13 +45,17 @@ void CauldronJugCursor::usePotion(std::function<void()> onEffect, std::function<
     glideJug(pouringPosition);
 }
 
+// The player has taken a jug with a potion from a cauldron, and has chosen a piece. Called when the jug has tipped over. Lets it
+// pour the potion for a second, and then disappear.
 void CauldronJugCursor::onJugTipped() {
-    jug_->setState(SkelCauldronJug::STATE_REPEAT);
-    // The field stays locked until `finish` is called. So use OnClear::Keep: TimeoutUtil::clearQueue() must not drop this call.
+    jug_->setState(SkelCauldronJug::STATE_REPEAT); // shows the pouring potion
+
+    // After the second, hide the jug. The potion now changes the piece. Both callbacks come from usePotion().
     const auto finish = [this] {
-        jug_->playState(SkelCauldronJug::STATE_HIDE, hideCompleteCallback_);
-        useCompleteCallback_();
+        jug_->playState(SkelCauldronJug::STATE_HIDE, hideCompleteCallback_); // the callback is called when the jug is hidden
+        useCompleteCallback_();                                              // changes the piece
     };
+    // OnClear::Keep: this call is never dropped. The player cannot make a move before it.
     TimeoutUtil::callAfterFrames(this, pourFrames, finish, TimeoutUtil::OnClear::Keep);
 }
 

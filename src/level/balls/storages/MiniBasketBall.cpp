@@ -28,18 +28,26 @@ BasketBall::Layout MiniBasketBall::layout() const {
             .starsPosition = {cellSize / 2, 0}};
 }
 
-// All collected vegetables fall out of the basket, so the player has to collect them again.
+// A mini basket is a piece that collects vegetables. Called when a bomb hits the basket. All collected vegetables fall out, so
+// the player has to collect them again.
 void MiniBasketBall::overturn() {
+    // A full basket keeps its vegetables. A basket that is still tipping over cannot tip over again.
     BubbleField* const field = BubbleField::getInstance();
     if (!field || isFull() || overturnInProcess_) return;
-    overturnInProcess_ = true;
+    overturnInProcess_ = true; // until the end of tipOver()
+
+    // Start the animations of the basket: it jumps, and it tips to the side and back.
     leap(*field);
     tipOver();
+
+    // Let all vegetables fall out. They fall in front of the field.
     while (basketItems_->childCount() > 0) {
         rt::DisplayObject& vegetable = *basketItems_->childList().back();
         field->putChildToLayer(vegetable, field->layerTop()); // also removes the vegetable from the basket
         spill(vegetable);
     }
+
+    // The basket now needs all its vegetables again.
     resetCounters();
 }
 
@@ -70,16 +78,21 @@ void MiniBasketBall::tipOver() {
     });
 }
 
-// Lets the vegetable fly up a little and then fall down, while it rotates and moves to the right.
+// Called for each vegetable that falls out of the basket. The vegetable flies up a little and then falls down, while it rotates
+// and moves to the right. This is only an animation.
 void MiniBasketBall::spill(rt::DisplayObject& vegetable) {
     rt::Random& chance = rt::visualRandom();
     const double startY = vegetable.y();
     vegetable.setTouchable(false);
     rt::clock().removeTweens(&vegetable); // the vegetable may still be dropping into the basket
+
+    // Move the vegetable to the right, and let it rotate once or twice.
     rt::clock()
         .tween(&vegetable, DROP_OUT_TIME)
         .moveXTo(vegetable.x() + chance.between(0, spillWidth))
         .rotateTo(chance.between(2 * pi, 4 * pi));
+
+    // At the same time, move it up by up to one cell. Then let it fall, shrink and fade, and remove it.
     rt::clock()
         .tween(&vegetable, chance.between(0.1, 0.3) * DROP_OUT_TIME, rt::Ease::OutQuad)
         .moveYTo(startY - chance.between(cellSize / 2, cellSize))

@@ -31,28 +31,37 @@ constexpr double turnSeconds = 0.3, pulseScale = 1.05;
 constexpr double frySeconds = 1;
 constexpr double missingPictureSize = 105;
 
-// Creates an image that is centred on the pizza.
+// Creates a picture of the pizza or of one of its toppings. The middle of the picture is at the point (0, 0), which is the middle
+// of the pizza.
 rt::DisplayPtr makeCentredImage(rt::TexturePtr texture) {
+    // If the texture is missing, show a green square instead.
     rt::DisplayPtr layer = rt::make<rt::Quad>(missingPictureSize, missingPictureSize, 0x00ff00);
     if (texture) {
         layer = rt::make<rt::Picture>(std::move(texture));
-        layer->setScale(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN);
+        layer->setScale(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN); // the textures are larger than the pictures in the game
     }
-    PivotPoint::center(*layer);
+
+    PivotPoint::center(*layer); // also moves the picture, so set its position afterwards
     layer->setPosition(0, 0);
     return layer;
 }
 
 } // namespace
 
+// Called when a pizza is created. A pizza covers 2 x 2 cells of the field. The player must collect a topping for each of its
+// eight slices. Creates everything that the player sees of the pizza.
 void PizzaBall::onCreated() {
-    StorageBall::onCreated();
+    StorageBall::onCreated(); // creates `view_` and `stickerLayer_`
+
+    // Put the middle of the pizza into the middle of its four cells. SIZE is the size of one cell.
     view_->setPosition(SIZE, SIZE);
     view_->setTouchable(false); // otherwise, the corners of the rotated pizza would receive touches of neighbouring cells
-    view_->add(makeCentredImage(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "pizza_raw")));
-    stuffingItems_ = view_->add(rt::make<rt::Sprite>());
-    steamOverPizza_ = view_->add(rt::make<rt::Sprite>()); // behind the stickers, so that the steam does not hide them
-    view_->add(stickerLayer_);
+
+    // Add the layers of the pizza, from back to front.
+    view_->add(makeCentredImage(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "pizza_raw"))); // the dough
+    stuffingItems_ = view_->add(rt::make<rt::Sprite>());                                    // the toppings, at first none
+    steamOverPizza_ = view_->add(rt::make<rt::Sprite>());
+    view_->add(stickerLayer_); // each sticker shows a topping that is still missing
 }
 
 void PizzaBall::fillItemsList(const LevelData::Storage& config) {
@@ -74,12 +83,16 @@ void PizzaBall::finishRotation() {
     setRotationAndPositionStikers();
 }
 
-// Places the stickers ("stikers") upright at the edge of the pizza. Each sticker shows a missing topping. The pizza accepts this
-// topping only from the cell next to the sticker. When the pizza turns, each sticker moves on to the next cell.
+// Each sticker on the pizza shows a topping that is still missing. Places all stickers near the edge of the pizza. Called when
+// the pizza is created, and each time it has turned. The name contains a typing error: "stikers" are stickers.
 void PizzaBall::setRotationAndPositionStikers() {
     const double pizzaRotation = sectorsTurned_ * ROTATION_ONE_STEP;
-    // The layer turns with the pizza. Turn the layer back, so that the numbers on the stickers are upright.
+
+    // The layer of the stickers is a part of the pizza and turns with it. Turn the layer back, so that the numbers on the
+    // stickers are upright. The layer is now not rotated on the screen.
     stickerLayer_->setRotation(-pizzaRotation);
+
+    // Place each sticker at its slice. The layer no longer turns with the pizza, so add the pizza's rotation to the direction.
     for (std::size_t i = 0; i < items().size(); ++i) {
         StorageSticker& sticker = stickerAt(i);
         rt::clock().removeTweens(&sticker); // rotate() may still be turning the sticker
@@ -87,26 +100,33 @@ void PizzaBall::setRotationAndPositionStikers() {
         const double direction = START_ROTATION + pizzaRotation + double(i) * ROTATION_ONE_STEP; // from the pizza's centre
         sticker.setPosition(DISTANCE_FROM_CENTER * std::cos(direction), DISTANCE_FROM_CENTER * std::sin(direction));
     }
+
     // Draw the upper stickers in front of the lower stickers. Otherwise, a sticker would hide the number of the sticker above it.
     stickerLayer_->sortChildren([](const rt::DisplayObject& one, const rt::DisplayObject& other) { return one.y() > other.y(); });
 }
 
+// Called after each move of the player. Turns the pizza by one slice, which is an eighth of a full turn.
 void PizzaBall::rotate() {
-    if (isFrozen()) return;
-    finishRotation(); // the previous rotation may still be running
+    if (isFrozen()) return; // for example, snow on one of its cells holds the pizza
+    finishRotation();       // the previous rotation may still be running
+
+    // The new rotation counts from now on, although the player still sees the animation.
     ++sectorsTurned_;
+
     // The stickers are parts of the pizza and turn with it. So turn each sticker in the opposite direction to keep it upright.
     for (std::size_t i = 0; i < items().size(); ++i) {
         StorageSticker& sticker = stickerAt(i);
         rt::clock().tween(&sticker, turnSeconds, rt::Ease::OutBack).rotateTo(sticker.rotation() - ROTATION_ONE_STEP);
     }
+
+    // Turn the pizza. At the same time, it grows and shrinks back. At the end, it steams.
     pulse(turnSeconds);
     rt::clock()
         .tween(view_.get(), turnSeconds, rt::Ease::OutBack)
         .rotateTo(view_->rotation() + ROTATION_ONE_STEP)
         .onComplete([this] {
             emitSteam();
-            finishRotation();
+            finishRotation(); // sets the exact final angle
         });
 }
 
@@ -150,14 +170,19 @@ BubbleActionsPack PizzaBall::collectStorage() {
     return pack;
 }
 
-// Shows how the pizza is fried. The pizza also starts to spin, and keeps spinning while it flies to the counter.
+// Called when the pizza has all its toppings. Shows how it is fried. The pizza also starts to spin, and keeps spinning while it
+// flies to the counter.
 void PizzaBall::fry() {
+    // Fade in the fried dough, in front of the raw dough and behind the toppings.
     const auto fried = makeCentredImage(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "pizza_fried"));
     fried->setAlpha(0);
     view_->addAt(fried, view_->indexOf(*stuffingItems_));
     rt::clock().tween(fried.get(), frySeconds).alphaTo(1);
+
+    // Let the pizza spin, one full turn in each second.
     finishRotation(); // after its last move, the pizza may still be turning
     rt::clock().tween(view_.get(), frySeconds).rotateTo(view_->rotation() + 2 * std::numbers::pi).repeatForever();
+
     pulse(frySeconds);
     emitSteam();
 }

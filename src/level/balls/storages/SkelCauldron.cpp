@@ -32,16 +32,23 @@ constexpr ColoredPart stream{{"28"}, {"28_PINK", "28_PINK", "28_BLUE", "28_YELLO
 constexpr ColoredPart puddle{{"29", "290", "291"}, {"29_PINK", "29_PINK", "29_BLUE", "29_YELLOW"}};
 constexpr ColoredPart glow{{"23", "230", "231"}, {"51", "50", "49", "48"}, SafeBlendMode::ADD};
 
-// Gives these parts the textures that belong to the colour of a potion.
+// Gives these parts of a cauldron or jug the colour of a potion. The cauldron and the jug are animated figures that consist of
+// bones. Each bone carries a picture, and there is one picture for each colour.
 void recolor(SkelArmatureClip& clip, std::initializer_list<ColoredPart> parts, std::size_t color) {
     for (const ColoredPart& part : parts) {
         const rt::TexturePtr texture = textureOf(Root3dAsset::ATLAS_CAULDRON, boneNamePrefix + part.pictures[color]);
+
+        // Several bones can show the same picture, for example three clouds of steam.
         for (const char* bone : part.bones) {
-            if (!bone) break;
+            if (!bone) break; // the part has no more bones
+
+            // Create a picture whose middle is at the bone's position.
             const auto picture = rt::make<rt::Picture>(texture);
             PivotPoint::center(*picture);
             picture->setPosition(0, 0);
             picture->setBlend(part.blend);
+
+            // Replace the bone's old picture.
             clip.reskinBone(boneNamePrefix + bone, picture);
         }
     }
@@ -51,12 +58,17 @@ void recolor(SkelArmatureClip& clip, std::initializer_list<ColoredPart> parts, s
 
 void SkelCauldronJugGlow::setGlowColor(std::size_t color) { recolor(*this, {glow}, color); }
 
+// Called when the cauldron has brewed a potion. The jug contains this potion. Gives the jug the potion's colour, and lets it
+// glow.
 void SkelCauldronJug::setPotionType(std::string_view potion) {
     const std::size_t color = CauldronRecipe::colorIndexOf(potion);
     recolor(*this, {jug, stream, puddle}, color);
+
+    // The glow is an animated figure of its own. Create it in the same colour, and start its animation.
     const auto glowClip = SkelCauldronFactory::getInstance().createJugGlow();
     glowClip->setGlowColor(color);
     glowClip->setState(SkelCauldronJugGlow::STATE_ANIM);
+
     reskinBone(glowBone, glowClip); // attaches the glow to the jug
 }
 

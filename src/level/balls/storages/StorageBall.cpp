@@ -29,9 +29,11 @@ void StorageBall::fillItemsList(const LevelData::Storage& config) {
 
 // -- Stickers
 
-// A sticker shows how many pieces of one kind are missing. Despite its name, this function mocks nothing: it returns the size and
-// the position of the sticker for items()[item].
+// A storage is a basket, cauldron or pizza that collects pieces. It has a sticker for each kind of piece. The sticker shows how
+// many of these pieces are missing. Returns the size and the position of one sticker. `item` is its number, starting with 0.
+// Despite the name, this function is no mock for tests.
 StorageBall::StickerPlace StorageBall::getStickersMock(std::size_t item) const {
+    // Each entry contains the size of a sticker, and then its position {x, y} in pixels. The stickers stand side by side.
     static constexpr StickerPlace MOCK_STICKERS[][MAX_KINDS] = {
         {{1, {0, 0}}},                              // for a storage that collects one kind of pieces
         {{1, {-18, 0}}, {1, {18, 0}}},              // for two kinds
@@ -104,15 +106,22 @@ bool StorageBall::isFrozen() const {
     });
 }
 
+// A storage is a basket, cauldron or pizza. Called when the storage is complete and must leave the field. This function does not
+// remove it yet. It returns a list of actions, one for each cell of the storage. The caller passes the list to BubbleAnimator,
+// which then removes the storage from these cells.
 BubbleActionsPack StorageBall::collectStorage() {
+    // A storage can be collected only once.
     if (alreadyCollected_) return {};
     alreadyCollected_ = true;
-    rt::clock().removeTweens(this);
+    rt::clock().removeTweens(this); // stops the animation of the storage
+
+    // Create the actions. "Collect" means: take the piece out of the cell `from`.
     BubbleActionsPack pack;
     for (const BubblePosition& position : getStorageParts()) {
         pack.push_back(std::make_shared<BubbleActionCollectVO>());
         pack.back()->from = position;
     }
+
     SoundManager::addPostSound(MSound::BASKET_COMPLETE);
     return pack;
 }

@@ -40,7 +40,9 @@ void StorageSticker::addIcon() {
     icon_->setScale(sizeFactor_ / 2);
 }
 
+// Creates the number on the sticker. It shows how many pieces the player must still collect. setCount() sets the number later.
 void StorageSticker::addNumber() {
+    // Create a small white text. If the number has too many digits for the box, the text shrinks.
     const auto number = add(rt::make<TextFieldUni>(numberBoxSize * sizeFactor_, numberBoxSize * sizeFactor_));
     number->setFormat({.size = numberFontSize * sizeFactor_,
                        .color = 0xffffff,
@@ -48,10 +50,13 @@ void StorageSticker::addNumber() {
                        .verticalAlign = rt::Align::Center,
                        .wrap = false});
     number->setFit(rt::TextFit::Shrink);
+
+    // Add two borders around the digits. The inner border has the colour of the vegetable. The outer border is dark, so that the
+    // player can read the number on a bright background.
     const rt::Color border = BallType::isBaseType(type_) ? BORDER_COLORS[type_ - 1] : defaultBorderColor;
     number->setEffects({{.color = border, .blurX = 2, .blurY = 2, .strength = 10},
-                        // The dark outline keeps the number readable on bright backgrounds.
                         {.kind = rt::TextEffect::Kind::Outline, .color = outlineColor, .blurX = 2.6}});
+
     number->setPosition(numberPosition.x * sizeFactor_, numberPosition.y * sizeFactor_);
     countText_ = number;
 }
@@ -66,13 +71,20 @@ void StorageSticker::setCount(int count) {
     if (count == 0 && !isPizza_) dropCheckMark(); // a pizza shows the collected topping instead of a check mark
 }
 
+// Called when the player has collected all pieces that the sticker shows. A large check mark falls onto the sticker, and shrinks
+// to its normal size.
 void StorageSticker::dropCheckMark() {
+    // Create the check mark. It rotates and scales around its middle.
     checkMark_ = add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_ICONS, "check")));
     const rt::Point centre = checkMark_->localBounds().centre();
     checkMark_->setPivot(centre.x, centre.y);
+
+    // At first, the check mark is invisible, large and above the sticker. The sticker's pivot is its middle.
     checkMark_->setPosition(pivotX(), pivotY() - checkMarkFallHeight);
     checkMark_->setScale(checkMarkStartScale);
     checkMark_->setAlpha(0);
+
+    // Let it appear, shrink, and fall to the middle of the sticker.
     rt::clock()
         .tween(checkMark_.get(), checkMarkFallSeconds, rt::Ease::OutBack)
         .alphaTo(1)
