@@ -29,7 +29,11 @@ constexpr ReedLayer reedLayers[] = {
 constexpr double cellSize = FieldMeasures::CELL_SIZE, bushScale = 0.75;
 constexpr double removeSeconds = 0.5, removeScale = 1.5;
 
+// Lets a layer of reeds sway from side to side forever. A swamp cell has three layers, and `layer` says how far and how fast each
+// of them sways.
 void sway(rt::DisplayObject& reeds, const ReedLayer& layer) {
+    // Begin on the left side. Then rotate to the right and back, again and again. The random delay of up to one second keeps the
+    // reeds of different cells from moving in step.
     reeds.setRotation(-layer.maxAngle);
     rt::clock()
         .tween(&reeds, layer.seconds, rt::Ease::InOutQuad)
@@ -41,15 +45,22 @@ void sway(rt::DisplayObject& reeds, const ReedLayer& layer) {
 
 } // namespace
 
+// Called when the field shows a swamp. Adds a bush of reeds to the swamp's cell.
 void SwampCell::onCreated() {
+    // Put the layers of reeds on top of each other. Each layer gets its pivot at the lower end of the reeds, because the reeds
+    // will rotate around this point.
     const auto bush = add(rt::make<rt::Sprite>());
     for (const ReedLayer& layer : reedLayers) {
         const auto reeds = bush->add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, layer.picture)));
         PivotPoint::setToPoint(*reeds, {reeds->width() / 2, reeds->height()});
     }
+
+    // Place the bush in the middle of the cell's lower edge.
     bush->setScale(bushScale);
     bush->setPosition((cellSize - bush->width()) / 2, cellSize - bush->height());
-    PivotPoint::center(*this); // must be called before sway(), because the rotation of the reeds changes their size
+
+    // Let the reeds sway. Find the centre of the bush before that, because the rotation of the reeds changes their size.
+    PivotPoint::center(*this);
     for (int i = 0; i < bush->childCount(); ++i) sway(*bush->childAt(i), reedLayers[i]);
 }
 
@@ -58,6 +69,7 @@ void SwampCell::collect() {
                                 [this] { levelTargets().addCollectedSwamp(*this); });
 }
 
+// Called when the swamp in this cell was removed. The reeds grow, fade out and disappear. Then calls `complete`.
 void SwampCell::playRemove(std::function<void()> complete) {
     rt::clock()
         .tween(this, removeSeconds, rt::Ease::OutQuad)

@@ -17,13 +17,18 @@ namespace {
 constexpr int firstLevelWithDialog = 11, minScore = 10;
 }
 
+// Called when the player has won a level with a higher score than all their friends. Opens a dialog that congratulates the
+// player. `record` describes the won level.
 void BeatFriendOnLevelDialog::showBeat(const std::shared_ptr<Game>& record) {
+    // The two friends with the highest scores on this level.
     const std::shared_ptr<FriendData>& topFriend = BubbleMain::friendMaxScoreOnCurrentLevel;
-    const std::shared_ptr<FriendData>& runnerUp =
-        BubbleMain::friendBeforeTheTopCurrentLevel; // the friend with the second best score
+    const std::shared_ptr<FriendData>& runnerUp = BubbleMain::friendBeforeTheTopCurrentLevel;
+
+    // Open no dialog on the first levels, or if the friend's score is so low that beating it is no success.
     if (record->level < firstLevelWithDialog || !topFriend) return;
-    if (topFriend->currentLevelScore < minScore) return; // beating such a low score is no success
-    // If such a dialog is still open, this one appears after it.
+    if (topFriend->currentLevelScore < minScore) return;
+
+    // Open the dialog. If such a dialog is still open, create another one, which appears after it.
     BeatFriendOnLevelDialog& window = isOpen() ? createAnother() : getInstance();
     window.level_ = record->level;
     window.score_ = record->score;
@@ -32,18 +37,25 @@ void BeatFriendOnLevelDialog::showBeat(const std::shared_ptr<Game>& record) {
     window.show();
 }
 
+// Fills the dialog, which compares the player with the friends whom they have beaten on a level. Called before the dialog
+// appears, and again when the screen was rotated.
 void BeatFriendOnLevelDialog::fillLayout() {
+    // Write the title, for example "Level 12". With the button, the player can tell their friends about the success.
     setTextOf("header", levelTitle(level_));
     setTextOf("title", LangManager::get("beat_friend_on_level"));
     SocialButtons::setUpShareButton(*this, "share_button", "button_share"_text, [this] { onShare(); });
 
+    // Show the player as the winner.
     setTextOf("winner_name", playersFirstName());
     setTextOf("winner_score", pointsText(playersBestScore()));
     Portrait::ofPlayer().showIn(*this, "winner_avatar", "winner_vip_sticker");
+
+    // Show the friend who had the highest score until now. The layout calls this friend "looser".
     setTextOf("looser_name", topFriend_.firstName);
     setTextOf("looser_score", pointsText(topFriend_.currentLevelScore));
     Portrait{topFriend_.photoUrl, topFriend_.vip}.showIn(*this, "looser_avatar", "looser_vip_sticker");
 
+    // Also show the photo of the friend with the second highest score, if there is one. Otherwise, hide the frame for this photo.
     const bool showsRunnerUp = runnerUp_.currentLevelScore >= minScore && runnerUp_.network_id != topFriend_.network_id;
     for (const char* const name : {"looser_frame_2", "looser_avatar_2", "looser_vip_sticker_2"})
         getChild(name).setVisible(showsRunnerUp);

@@ -16,10 +16,14 @@ namespace {
 int passedLevel() { return Main::player.level() - 1; }
 } // namespace
 
+// Called when the player has reached a new level and has passed a friend on the map. Opens a dialog that congratulates the
+// player. `passed` is this friend.
 void BeatFriendOnMapDialog::showBeat(const SocApiUserPtr& passed) {
+    // Do not disturb the tutorial.
     const bool isTutorialVisible = HelperHF::onScreen;
     if (isTutorialVisible || !passed) return;
-    // If such a dialog is still open, this one appears after it.
+
+    // Open the dialog. If such a dialog is still open, create another one, which appears after it.
     BeatFriendOnMapDialog& window = isOpen() ? createAnother() : getInstance();
     window.friend_ = passed;
     window.show();
@@ -46,11 +50,13 @@ void BeatFriendOnMapDialog::fillLayout() {
 
 void BeatFriendOnMapDialog::beforeShow() { SocialButtons::offerConnectButton(*this, "btnShare"); }
 
+// Called when the dialog has appeared. If the player uses Facebook, publishes there that they have passed a friend on the map.
 void BeatFriendOnMapDialog::onShowCompleteHandler() {
     Dialog::onShowCompleteHandler();
     const int level = passedLevel();
-    const std::string friendName = Translit::convertFromRu(friend_->first_name);
-    // For this action, the web page of the story only reads "level" and "friend_name".
+    const std::string friendName = Translit::convertFromRu(friend_->first_name); // in Latin letters
+
+    // Facebook shows a web page about this success. The page reads only "level" and "friend_name".
     PellSocApi::fbAction(FBAction::OVERTAKE_A_FRIEND,
                          rt::Value::record({{"id", level}, {"level", level}, {"friend_name", friendName}}));
 }

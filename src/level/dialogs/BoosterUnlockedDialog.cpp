@@ -96,18 +96,24 @@ void BoosterUnlockedDialog::fillLayout() {
         SocialButtons::setUpContinueButton(*this, "ok_button");
 }
 
+// Shows the booster that the player has just unlocked by reaching a new level. An amulet is a booster that works for some days or
+// forever.
 void BoosterUnlockedDialog::fillWithBooster() {
+    // Write the name of the booster and what it does.
     setTextOf("header", LangManager::get(isAmulet() ? "amulet_open" : "booster_open"));
     setTextOf("booster_name_text", LangManager::get("booster_name_" + booster_->id));
     const std::string effect = LangManager::get("booster_description_" + booster_->id);
     setTextOf("booster_description_text", isAmulet() ? LangManager::getText("amulet_in_shop", effect) : effect);
-    setTextOf("boosters_count", "");
+    setTextOf("boosters_count", ""); // only used for gifts
 
+    // Add rotating light rays behind the booster's picture.
     rt::DisplayObject& holder = getChild("booster_image");
     const auto rays = rt::make<SkelRays>();
-    addAt(rays, indexOf(holder)); // behind the picture
+    addAt(rays, indexOf(holder));
     rays->fitAround(holder);
     rays->setTouchable(false);
+
+    // Add the picture. It grows and shrinks all the time.
     rt::Picture* const icon = showItemPicture(*this, booster_->iconTexture());
     if (icon) startPulsing(*icon);
 }

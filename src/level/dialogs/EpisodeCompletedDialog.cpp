@@ -39,19 +39,26 @@ std::string statusText() {
 
 } // namespace
 
+// Fills the dialog that congratulates the player on completing a location of the map. An "episode" is such a location. Called
+// before the dialog appears, and again when the screen was rotated.
 void EpisodeCompletedDialog::fillLayout() {
-    if (hasChild("play_button")) // despite its name in the layout, this button shares the success with friends
+    // With this button, the player tells their friends about the success. Its name "play_button" is misleading.
+    if (hasChild("play_button"))
         SocialButtons::setUpShareButton(*this, "play_button", "button_share"_text, [this] { onShare(); });
+
+    // Show the picture of the location and a title.
     showLocationPicture();
     setTextOf("header", LangManager::get(isLastLevel() ? "see_you_soon" : "congrats"));
-    // Despite their old names, "complex_filters_text_50" is an ordinary text field, and "congratulation_text_no_yellow" is the
-    // text for all locations except the last one.
+
+    // Write for example "Location 3 completed!". "complex_filters_text_50" is an ordinary text field.
     getChild<Container>("completed_text")
         .setTextOf("complex_filters_text_50", LangManager::getText("message_episode_completed", completedLocation()));
+
+    // Write a longer text below. It is different if the player has completed the last location of the game.
     const std::string congratulation = isLastLevel() ? LangManager::get("congratulation_text_last_level")
                                                      : LangManager::getText("congratulation_text_no_yellow", locationName());
     setTextOf("congratulation_text", congratulation);
-    getChild("twitter_icon").setVisible(false);
+    getChild("twitter_icon").setVisible(false); // never used
 }
 
 bool EpisodeCompletedDialog::canShowOnScreen() const { return Display::isMap(); }
@@ -68,13 +75,24 @@ void EpisodeCompletedDialog::onShowCompleteHandler() {
     PellSocApi::fbAction(FBAction::COMPLETE_A_LOCATION, rt::Value::record({{"id", completedLocation()}}));
 }
 
+// Called when the player presses the button that tells their friends about the completed location. In the layout, this button has
+// the misleading name "play_button".
 void EpisodeCompletedDialog::onShare() {
+    // A guest must log in to a social network first. In this case, ensureFriendsReachable() replaces the pressed button with a
+    // connect button, and returns false.
     if (isClosingOrClosed() || !SocialButtons::ensureFriendsReachable(*this, "play_button")) return;
+
+    // Change the player's status in the social network.
     PellSocApi::api->setUserStatus(statusText(), {});
+
+    // Choose the picture and the text of the post. The text is different if the player has completed the last location of the
+    // game.
     const WallPostImageType* const picture = WallPostImageType::ofCompletedLocation(completedLocation());
     const char* const messageKey = byGender("posting_i_complete_lockation_man"_text, "posting_i_complete_lockation_woman"_text);
     const std::string message =
         isLastLevel() ? LangManager::get("all_loc_complete_post") : LangManager::getText(messageKey, locationName());
+
+    // Send the post and close the dialog. If the location has no picture, use the picture of the first location.
     SocialButtons::post(*this, {message, picture ? picture : &WallPostImageType::COMPLETE_LOCATION_1, "episodeComplete"});
 }
 

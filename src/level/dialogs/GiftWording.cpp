@@ -14,10 +14,14 @@ bool isGold(const rt::Value& gift) { return gift["type"].text() == "coins"; } //
 std::string idOf(const rt::Value& gift) { return std::to_string(gift["id"].integer()); }
 std::string countText(int count) { return "x" + std::to_string(count); }
 
+// Returns the name of a gift from the server, for example "Gold" or "Magic wand". Returns an empty text if the game does not know
+// the gift.
 std::string nameOf(const rt::Value& gift) {
     if (isGold(gift)) return LangManager::get("seeds"); // this text is "Gold"
+
+    // All other gifts are boosters. LangManager::get() returns "{key}" if there is no text for the key.
     const std::string name = LangManager::get("booster_name_" + idOf(gift));
-    const bool isKnown = !name.starts_with('{'); // LangManager::get() returns "{key}" if there is no text for the key
+    const bool isKnown = !name.starts_with('{');
     return gift["type"].text() == "booster" && isKnown ? name : std::string();
 }
 
@@ -62,10 +66,13 @@ GiftWording wordingOfGift(const rt::Value& gift) {
 
 } // namespace
 
+// Returns the texts and the picture for a dialog that shows gifts from the server.
 GiftWording GiftWording::of(const rt::Value& gifts) {
+    // A single gift has its own name, description and picture.
     const auto& all = gifts.items();
     if (all.size() == 1) return wordingOfGift(all.front());
-    // If there are several gifts, show a general picture, and list the gifts in the description.
+
+    // Several gifts have a common name and picture. The description lists them, for example "Gold x50, Magic wand x2".
     GiftWording words{.name = LangManager::get("text_prize"), .count = countText(int(all.size())), .picture = "gift_06"};
     for (const rt::Value& gift : all)
         if (const std::string entry = nameAndCountOf(gift); !entry.empty())

@@ -49,32 +49,45 @@ void LastChanceDialog::setTakingItem(bool on) {
     onTakingItemChanged(on);
 }
 
+// Called when the player has lost a level and wants to continue it with an item that they own, for example "+5 moves".
 void LastChanceDialog::useItem() {
+    // Ignore further taps until the server has answered.
     if (isTakingItem_ || isClosingOrClosed()) return;
     setTakingItem(true);
-    LevelLoadingPanel::getInstance().holdSpinner();
-    // Continue the level even if the server refuses the report (the argument is then false), because the item has already been
-    // removed from the player's save.
+    LevelLoadingPanel::getInstance().holdSpinner(); // shows a spinner until releaseSpinner() is called
+
+    // When the server has answered, continue the level. Do this even if the server refuses, because the item has already been
+    // removed from the player's save. The spinner must disappear even if this dialog no longer exists.
     const auto onUsed = [window = rt::Weak<LastChanceDialog>(this)](bool) {
-        LevelLoadingPanel::getInstance().releaseSpinner(); // must always be called, even if this dialog no longer exists
+        LevelLoadingPanel::getInstance().releaseSpinner();
         if (window) window->onItemTaken();
     };
+
+    // Remove the item from the player's save, and tell the server.
     Connection::updateBooster(rt::Value(item_->id).integer(), {rt::permanentOwner(), onUsed});
 }
 
+// Called when the player has lost a level and wants to buy an item to continue it, for example "+5 moves".
 void LastChanceDialog::buyItem() {
+    // Ignore further taps until the purchase has ended.
     if (isTakingItem_ || isClosingOrClosed() || !item_) return;
     setTakingItem(true);
+
+    // After the purchase, continue the level.
     const auto onBought = [this] {
         if (isClosingOrClosed()) return;
         setTakingItem(false);
         onItemTaken();
     };
+
+    // If the purchase fails, for example because the player has too little gold, the dialog stays open.
     const auto onFailed = [this] {
         if (isClosingOrClosed()) return;
         setTakingItem(false);
         onPurchaseFailed();
     };
+
+    // Buy the item for gold, which is called "seeds" here.
     Connection::buyBoosterForSeeds(item_, {this, onBought}, {this, onFailed});
 }
 
@@ -82,11 +95,16 @@ void LastChanceDialog::buyItem() {
 
 void LastChanceDialog::onItemTaken() { resumeLevel(item_->getCount()); }
 
+// Called when the player has got extra moves or seconds for a lost level. Continues the level and closes the dialog. `amount` is
+// the number of moves or seconds. It can also be a record that contains extra time for cherry bombs.
 void LastChanceDialog::resumeLevel(const rt::Value& amount) {
     BubbleMain* const level = BubbleMain::getInstance();
     if (isClosingOrClosed()) return;
-    if (level && level->gameState == game_) { // the lost level still exists
-        onHideComplete = nullptr;             // do not report the level as lost
+
+    // Continue the level, if it still exists. `onHideComplete` would report the level as lost when this dialog has closed, so
+    // remove this callback.
+    if (level && level->gameState == game_) {
+        onHideComplete = nullptr;
         level->dispatcher.dispatch(BubbleEvent(isTimed() ? BubbleEvent::ADD_TIME : BubbleEvent::ADD_MOVES, amount));
         SoundManager::setPaused(false);
     }

@@ -22,7 +22,10 @@ void reportGivenUpLevel() {
     if (BubbleMain* const level = BubbleMain::getInstance()) level->reportSurrender();
 }
 
+// Called when the player has given up a level. Opens the dialog in which they can try the level again or return to the map. A
+// level with a boss has its own dialog. `record` describes the level.
 void openLevelLostDialog(const std::shared_ptr<Game>& record) {
+    // In both cases, report the loss when the dialog has closed.
     if (record->type == Game::ON_BOSS) {
         BossLooseDialog& window = BossLooseDialog::getInstance();
         window.game = record;
@@ -67,26 +70,35 @@ void LeaveLevelDialog::disableButtons() {
         getChild(button).off(Button::TRIGGERED, this);
 }
 
+// This dialog asks whether the player wants to leave the level. Called when the player wants to stay.
 void LeaveLevelDialog::continueLevel() {
-    disableButtons();
+    disableButtons(); // the player can answer only once
+
+    // In a timed level, the countdown continues immediately, even while this dialog is still closing.
     BubbleMain* const level = BubbleMain::getInstance();
     const bool isTimed = level && level->gameState->type == Game::ON_TIME;
-    if (isTimed) { // the countdown starts immediately, not only when this dialog has closed
+    if (isTimed) {
         level->setPaused(false);
         level->startCountdown();
     }
-    hide(); // onHideCompleteHandler() then continues the level
+
+    // Close the dialog. All other levels continue when it has closed, see onHideCompleteHandler().
+    hide();
 }
 
+// This dialog asks whether the player wants to leave the level. Called when the player wants to leave.
 void LeaveLevelDialog::leaveLevel() {
     if (BubbleMain* const level = BubbleMain::getInstance(); level && isLevelWon()) {
+        // The targets are already met, so the player wins. Show the results at once, without a celebration on the field.
         level->endGame(BubbleMain::END_GAME_WIN, BubbleMain::Celebration::Skip);
     } else if (level) {
+        // The player loses. Stop the field first. Otherwise, the countdown or a running turn could end the level a second time.
         reportLeaving();
-        // Stop the field. Otherwise, the countdown or a running turn could end the level a second time.
         if (level->field()) level->field()->stopGame();
         openLevelLostDialog(level->gameState);
     }
+
+    // Close this dialog. The dialog about the lost level then appears.
     disableButtons();
     hide();
 }

@@ -42,16 +42,22 @@ void LevelCompletedResultsDialog::showAtEnd(int, std::shared_ptr<Game> record) {
     show();
 }
 
+// Fills the dialog with the results of a won level. Called before the dialog appears, and again when the screen was rotated. The
+// stars appear later.
 void LevelCompletedResultsDialog::fillLayout() {
+    // Write the score.
     setTextOf("completed_text", LangManager::get("finish_lvl_text"));
     setTextOf("scoreText", LangManager::get("label_score"));
     setTextOf("scoreCountText", pointsText(score_));
-    // The dialog has either a "share" button or a "continue" button. They are at the same place.
+
+    // Show either a button that tells the player's friends about the win, or a button that closes the dialog. Both are at the
+    // same place.
     const bool hasShareButton = Main::player.level() >= firstLevelWithShareButton && Login::isPossible();
     onPress("btnShare", LangManager::get("button_say"), [this] { onShare(); }).setVisible(hasShareButton);
     const auto close = [this] { onCloseTriggeredHandler(); };
     onPress("btnContinue", LangManager::get("button_continue_2"), close).setVisible(!hasShareButton);
-    // A layout may have a second "continue" button, which is always visible.
+
+    // Some layouts have another button that closes the dialog. It is always visible.
     if (hasChild("next_button")) onPress("next_button", LangManager::get("button_continue_2"), close);
 }
 
@@ -106,9 +112,12 @@ void LevelCompletedResultsDialog::revealNextStar() {
     if (nextStar_ <= starCount_) revealStar();
 }
 
+// The earned stars appear one after the other. Shows the next star, with an animation, sparks and a sound.
 void LevelCompletedResultsDialog::revealStar() {
     rt::DisplayObject* const picture = star(nextStar_);
     if (!picture) return;
+
+    // Let the star grow to its normal size and fade in. After the last star, make sure that all earned stars are visible.
     const double finalScale = picture->scaleX();
     const bool isLastStar = nextStar_ == starCount_;
     picture->setVisible(true);
@@ -119,19 +128,21 @@ void LevelCompletedResultsDialog::revealStar() {
         .scaleTo(finalScale)
         .alphaTo(1)
         .onComplete(this, [this, isLastStar] {
-            if (isLastStar) showEarnedStars(); // a safeguard: none of the earned stars may stay hidden
+            if (isLastStar) showEarnedStars();
         });
 
+    // Show sparks at the star. They are in front of everything except the close button, which is the topmost child.
     rt::Sprite& holder = *picture->parent();
     const auto sparks = rt::make<rt::Sprite>();
     sparks->setPosition(picture->x(), picture->y());
     sparks->setTouchable(false);
-    const int topmostChild = holder.childCount() - 1; // the close button
-    holder.addAt(sparks, topmostChild);               // in front of everything except this button
+    const int topmostChild = holder.childCount() - 1;
+    holder.addAt(sparks, topmostChild);
     ParticleManager::createParticles(*sparks, ParticlesPreset::GET_PROGRESS_STAR_IN_RESULT);
     ParticleManager::createParticles(*sparks, ParticlesPreset::PROGRESS_STAR_RESULT_MIST);
+
     SoundManager::playSound(MSound::GET_STAR_IN_DIALOG);
-    ++nextStar_;
+    ++nextStar_; // the next call shows the next star
 }
 
 // Shows all earned stars at once, without an animation.
@@ -149,12 +160,19 @@ TopFriendsDialog::TopFriendsData LevelCompletedResultsDialog::topFriendsData() c
 
 // -- Sharing
 
+// Called when the player presses the button that tells their friends about the won level.
 void LevelCompletedResultsDialog::onShare() {
+    // A guest must log in to a social network first. In this case, ensureFriendsReachable() replaces the pressed button with a
+    // connect button, and returns false.
     if (!NetworkChecker::getInstance().networkAvailable() || !SocialButtons::ensureFriendsReachable(*this, "btnShare")) return;
-    // The score is a percentage: the collected part of the targets, plus a bonus.
+
+    // Write for example "Level 7: a harvest of 110% and one star!". The score is a percentage: the collected part of the level's
+    // targets, plus a bonus.
     const std::string harvest = std::to_string(score_) + "%";
     const std::string message =
         LangManager::getText("posting_i_have_harvest_" + std::to_string(starCount_), harvest, game_->level);
+
+    // Post the text with a picture, and close the dialog.
     SocialButtons::post(*this, {message, WallPostImageType::ofLevelWithStars(starCount_), "levelComplete", game_->level});
 }
 
@@ -166,13 +184,20 @@ void LevelCompletedResultsDialog::hide() {
     if (isClosingOrClosed() && game_) Main::player.setCurrentLevel(game_->level);
 }
 
+// Called when the dialog with the results of a won level has closed.
 void LevelCompletedResultsDialog::onHideCompleteHandler() {
     const auto self = sharedPointer<LevelCompletedResultsDialog>(); // keeps this object alive until the end of this function
-    // If the player closed the dialog while it was sliding in, the win has not been reported yet.
+
+    // Usually, the win is reported after the last star has appeared. If the player closed the dialog while it was still sliding
+    // in, report the win now.
     if (const auto reportWin = std::exchange(onComplete, nullptr)) reportWin();
     Dialog::onHideCompleteHandler();
     if (!game_) return;
+
+    // After the first level, start the tutorial about the map.
     EndGameDialogManager::showMapTutorialAfterFirstWin(game_->level);
+
+    // Report the win to the statistics, which follow the player through the first levels.
     constexpr int won = 1; // the value 0 is sent when a level starts
     PellStatistics::trackFirstLevels(game_->level, won, "_win");
 }

@@ -66,21 +66,27 @@ std::string LevelFailedLastChanceDialog::offeredAmountText() const {
     return "+" + std::to_string(extraSeconds) + " " + LangManager::get("sec");
 }
 
+// Fills the dialog that offers extra moves or seconds to a player who has lost a level. Called before the dialog appears, and
+// again when the screen was rotated.
 void LevelFailedLastChanceDialog::fillLayout() {
     setTextOf("header", headerText());
 
-    // The extra moves or seconds that the player can buy or use (`item_`)
+    // Show the item that the player can use or buy, for example "+5 moves". It also delays the explosion of cherry bombs. The
+    // dialog says so if there are cherry bombs on the field.
     setTextOf("add_time_count", offeredAmountText());
     if (hasChild("prolong_cherrybombs")) {
         setTextOf("prolong_cherrybombs", LangManager::get("booster_bonus_cherrybombs"));
         getChild("prolong_cherrybombs").setVisible(hasCherryBomb());
     }
     if (item_) showItemPicture(*this, item_->iconTexture());
+
+    // Show the button to use or buy the item. Show the player's gold only if they have to buy it.
     keepGoldUpdated(*this);
     const bool isItemOwned = showUseOrBuyButton(LangManager::get("button_buy"));
-    getChild("coinsBalance").setVisible(!isItemOwned); // the player only needs to know their gold if they have to buy the item
+    getChild("coinsBalance").setVisible(!isItemOwned);
 
-    // The panel beside the dialog: the player can ask a friend for help. On Facebook, this needs the player's permission.
+    // Show a panel beside the dialog. There, the player can ask a friend for help. On Facebook, this needs the player's
+    // permission, so the panel may first ask for it.
     getChild("twitterPanel").setVisible(false); // never used
     fillFriendPanel();
     fillPermissionPanel();
@@ -101,8 +107,10 @@ void LevelFailedLastChanceDialog::fillPermissionPanel() {
     panel.onPress("allow_button", LangManager::get("allow_permissions"), [this] { onAllow(); });
 }
 
+// Writes the texts of the panel beside the dialog. There, the player can ask a friend for help after losing a level.
 void LevelFailedLastChanceDialog::fillFriendPanel() {
     Container& panel = getChild<Container>("rightPanel");
+
     // If the level was lost to a cherry bomb, the panel shows a single text.
     panel.setTextOf(cherryBombField, LangManager::get("ask_frend_help_cherry_boom"));
     panel.getChild(cherryBombField).setVisible(wasLostToCherryBomb());
@@ -113,18 +121,26 @@ void LevelFailedLastChanceDialog::fillFriendPanel() {
     panel.setTextOf("ask_text_2", LangManager::get("free_text"));
     for (const char* const name : {"ask_text_1", "have_moves", "ask_text_2"})
         panel.getChild(name).setVisible(!wasLostToCherryBomb());
+
     panel.onPress("ask_button", LangManager::get("ask_button"), [this] { onAsk(); });
 }
 
+// Shows one of the two panels beside the dialog. `kind` says which: the player can ask a friend for help, or can give the
+// permission that this needs.
 void LevelFailedLastChanceDialog::showSidePanel(SidePanel kind) {
+    // Show the panel and hide the other one. If there is no friend to ask, also hide the friend panel.
     friendToAsk_ = chooseFriend();
     Container& friendPanel = getChild<Container>("rightPanel");
     friendPanel.setVisible(friendToAsk_ && kind == SidePanel::Friend);
     getChild("permissionPanel").setVisible(kind == SidePanel::Permission);
+
+    // Show the friend's photo on the friend panel. If this panel is hidden, this has no visible effect.
     if (friendToAsk_) Portrait{friendToAsk_->photo, friendToAsk_->vip}.showIn(friendPanel, "avatar", "vip_sticker");
     enableAskButton(friendToAsk_ != nullptr);
+
+    // Centre the dialog together with its panel. If the dialog is not open yet, the base class does this when it appears.
     if (currentState() != SHOWED) return;
-    const rt::Point place = centredPosition(dialogBounds()); // depends on whether a side panel is visible
+    const rt::Point place = centredPosition(dialogBounds());
     setPosition(place.x, place.y);
 }
 
@@ -135,14 +151,21 @@ rt::Rect LevelFailedLastChanceDialog::dialogBounds() const {
     return dialogBounds_;
 }
 
-// Returns a friend whom the player can ask for help; null: none.
+// Returns a friend whom the player can ask for extra moves or seconds. Returns null if there is none.
 SocApiUserPtr LevelFailedLastChanceDialog::chooseFriend() const {
-    const bool isGuest = PellSocApi::isNO(); // "NO" means that the player has not logged in to a social network
+    // A guest has no friends. isNO() means that the player has not logged in to a social network.
+    const bool isGuest = PellSocApi::isNO();
     if (isGuest) return nullptr;
+
     // The player gets the extra moves when the social network reports that the request was sent. The network "VK" never reports
-    // this.
+    // this, so its players cannot ask anybody.
     const bool reportsSentRequests = !PellSocApi::isVK();
+
+    // Until the level is lost, the player can ask only one friend.
     if (!reportsSentRequests || !AskFriendsManager::canAskFriendOnLevel(game_->level)) return nullptr;
+
+    // Choose the first friend in the list who has not received such a request recently. `nextFriendIndex_` is 0 at first. It
+    // grows when a request has failed or was cancelled, so that the dialog then suggests another friend.
     const SocApiUsers friends = FriendsHelper::getListFor3MovesRequests();
     for (std::size_t i = nextFriendIndex_; i < friends.size(); ++i)
         if (!FriendsLock::instance().isLocked(friends[i]->network_id, Connection::FRIEND_ASK_3_MOVES)) return friends[i];
@@ -159,27 +182,36 @@ void LevelFailedLastChanceDialog::enableAskButton(bool on) {
 
 // -- asking a friend
 
+// Called when the player presses the button that asks a friend for extra moves or seconds.
 void LevelFailedLastChanceDialog::onAsk() {
+    // After a tap, ignore the button for two seconds, so that the request is not sent twice.
     const bool wasJustPressed = rt::gameMilliseconds() < nextAskTime_;
     if (!friendToAsk_ || isClosingOrClosed() || wasJustPressed || !NetworkChecker::getInstance().networkAvailable()) return;
     nextAskTime_ = rt::gameMilliseconds() + askPauseMilliseconds;
+
+    // The social network calls one of these functions when the request was sent, has failed or was cancelled by the player.
     using Ids = SocApiNetwork::Ids;
     const auto onSent = [this, id = friendToAsk_->network_id](const Ids&) { onRequestSent(id); };
     const auto onFailed = [this](const Ids&) { onRequestFailed(); };
     const auto onCancelled = [this](const Ids&) { onRequestCancelled(); };
+
+    // Send the request. For some friends, Facebook needs a special token instead of the friend's id.
     const std::string& recipient = friendToAsk_->needsInviteToken ? friendToAsk_->inviteToken : friendToAsk_->network_id;
     PellSocApi::api->sendRequest(randomRequestText(), {recipient}, {this, onSent}, {this, onFailed}, {this, onCancelled});
 }
 
-// The social network has sent the request to the friend.
+// Called when the social network has sent the player's request for extra moves or seconds to a friend.
 void LevelFailedLastChanceDialog::onRequestSent(const std::string& friendId) {
+    // Report the request to the statistics.
     const int level = game_->level;
     PellStatistics::trackCustom("friends_help", 0, std::to_string(level));
     PellStatistics::trackRequest(Main::player.user_id, friendId);
 
-    // The friend gets a random booster as a gift. The player gets extra moves or seconds when the server has answered.
+    // Give the friend a random booster as a gift.
     const int gift = giftsForHelper[rt::visualRandom().integerBelow(int(std::size(giftsForHelper)))];
     Connection::friendRequestDailyBonus(friendId, Connection::FRIEND_REQUEST_DAILY, gift);
+
+    // Give the player the extra moves or seconds as soon as the server has answered. The friend does not have to do anything.
     Connection::useViralHelp(level, {this, [this](bool) { onHelpGranted(); }});
 
     // The player cannot ask the same friend again for some time, and cannot ask any other friend on this level.

@@ -49,14 +49,21 @@ void LevelInfoDialog::onCreated() {
     hideLoadingScreen();
 }
 
-// Opens the dialog for this level. If the dialog is already open for another level, shows the new level instead.
+// Called when the player has tapped a level on the map. Shows the targets of this level before it starts. `level` contains the
+// number of the level and the friends' scores.
 void LevelInfoDialog::showLevelInfo(const rt::Value& level) {
     if (isClosingOrClosed()) return;
     shownLevel_ = level;
+
+    // Usually, the dialog is new, so open it. In the state CREATED, show() has not been called yet.
     const bool isAlreadyOpen = currentState() != CREATED;
     if (!isAlreadyOpen) return show();
+
+    // Otherwise, the dialog shows another level. Replace its content.
     hideLoadingScreen(); // the map may have shown it while the server sent the new level
-    rebuildWindow();
+    rebuildWindow();     // also calls fillLayout()
+
+    // Show the friends' scores on the new level. If the dialog is still waiting to appear, it adds them later.
     if (currentState() == SHOWED) refreshTopPanel();
 }
 
@@ -68,24 +75,36 @@ void LevelInfoDialog::show() {
 
 // -- content
 
+// Fills the dialog that shows the targets of a level before it starts. Called before the dialog appears, and again when the
+// screen was rotated or when the dialog changes to another level.
 void LevelInfoDialog::fillLayout() {
+    // Write the title, for example "Level 7", and what the player has to do.
     const rt::Value record = Game::getLevelById(shownLevelNumber());
     setTextOf("header", levelTitle(shownLevelNumber()));
     setTextOf("goals_text", LangManager::get("mission_text"));
     fillGoals(record["type"].text());
+
+    // Show the items that the player must collect.
     if (const auto targets = QuestConditionsStat::getConditionsDataList(record); !targets.empty())
         QuestConditions::makeTargetConditions(targets, getChild<rt::Sprite>("conditions_holder"));
-    fillStars();
+
+    fillStars(); // the stars that the player has already earned on this level
+
+    // Add the buttons to start the level and to invite friends to the game.
     onPress("btnPlay", LangManager::get("button_start"), [this] { onPlay(); });
     SocialButtons::setUpInviteButtonBeside(*this, "btnPlay", [this] { onInvite(); });
 }
 
-// Shows one or two lines that explain what the player has to do. The second line says "collect the items".
+// Explains in one or two lines what the player has to do in the level. `type` is the type of the level.
 void LevelInfoDialog::fillGoals(const std::string& type) {
+    // The second line is always "Collect everything on the list".
     setTextOf("text_checkBox2", LangManager::get("quest_collect_items"));
+
+    // Two types of levels also have a first line: "Bring these down to the ground" or "Beat the clock".
     if (type == Game::ON_INGRID) return setTextOf("text_checkBox1", LangManager::get("quest_lower_items"));
     if (type == Game::ON_TIME) return setTextOf("text_checkBox1", LangManager::get("be_in_time"));
-    // Hide the first line, and move the second line to the middle.
+
+    // In all other levels, hide the first line, and move the second line to the middle.
     for (const char* const name : {"checkBox1", "text_checkBox1"}) getChild(name).setVisible(false);
     getChild("checkBox2").setY(getChild("checkBox1").y() + 30);
     getChild("text_checkBox2").setY(getChild("checkBox2").y() + 15);
@@ -106,13 +125,19 @@ void LevelInfoDialog::onPlay() {
     if (HelperHF::onScreen) HelperHF::animateHide();
 }
 
+// Called when the player presses the button that invites friends to the game.
 void LevelInfoDialog::onInvite() {
+    // A guest must log in to a social network first. So replace the pressed button with a connect button, and move it away from
+    // the "Start" button.
     const bool isGuest = PellSocApi::isNO();
-    if (isGuest) { // a guest must log in first, so replace the "invite" button with a connect button
+    if (isGuest) {
         rt::DisplayObject* const connectButton = SocialButtons::offerConnectButton(*this, "btnInvite");
         if (connectButton) connectButton->setX(connectButton->x() - connectButtonShift);
         return;
     }
+
+    // Otherwise, close this dialog and open the dialog for invitations. Without an internet connection, networkAvailable() shows
+    // a message.
     if (!NetworkChecker::getInstance().networkAvailable()) return;
     hide();
     InviteRequestDialogMobile::getInstance().show();
@@ -143,25 +168,39 @@ void LevelInfoDialog::destruct() {
     SingleDialog::destruct();
 }
 
+// Called when the player has pressed "Start" and this dialog has closed. Starts the level.
 void LevelInfoDialog::startLevel() {
-    storedLevel = shownLevel_; // restartLevel() starts this level again
+    // Remember the level, so that restartLevel() can start it again after a loss.
+    storedLevel = shownLevel_;
+
+    // Open the level. This takes effect two seconds later, when the loading screen covers the map.
     LevelNavigation::openLevel(shownLevel_);
+
     // A timed level begins with the dialog StartLevelOnTime. Create this dialog now, so that it can appear without a delay.
     const bool isTimed = Game::getLevelById(shownLevelNumber())["type"].text() == Game::ON_TIME;
     if (isTimed) StartLevelOnTime::getInstance();
+
+    // Take a life from the player. They get it back if they win.
     LevelNavigation::spendLifeForLevel();
+
+    // Show the loading screen in front of the map.
     LevelLoadingPanel::getInstance().show();
-    Display::getInstance().startLoadingLevel();
+    Display::getInstance().startLoadingLevel(); // despite its name, only moves the loading screen to the front
 }
 
-// Starts the same level again after a loss. If the player has no lives, opens the map and offers lives instead.
+// Called when the player has lost a level and wants to try it again. The loading screen covers the game at this moment.
 void LevelInfoDialog::restartLevel() {
+    // If the player has a life, take it and start the level.
     if (LevelNavigation::hasLife()) return LevelNavigation::spendLifeForLevel([] { LevelNavigation::openLevel(storedLevel); });
+
+    // Otherwise, show the map. switchScreen() also hides the loading screen.
     const bool isMapBehindLoadingScreen = Display::isMap();
     if (isMapBehindLoadingScreen)
         hideLoadingScreen();
     else
-        Display::switchScreen(Display::MAP_SCREEN); // also hides the loading screen
+        Display::switchScreen(Display::MAP_SCREEN);
+
+    // Offer new lives to the player. If they buy lives, they can play this level again.
     NoMoreLivesDialog::getInstance().showAndRestart(storedLevel["id"].integer());
 }
 

@@ -37,62 +37,85 @@ bool hasFewerThanMaxLives() { return Main::player.life < Main::player.max_life; 
 
 // -- content
 
-// Updates the hearts every second, because a life can regenerate while the dialog is open.
+// Called when the dialog is created. It shows the player's lives as hearts. This function keeps the hearts up to date.
 void NoMoreLivesDialog::onCreated() {
     SingleDialog::onCreated();
+
+    // Update the hearts when the player's data has changed, for example after a purchase.
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, this, &NoMoreLivesDialog::showLives);
+
+    // Also update the hearts every second, because lives come back after some time. updateLivesFromSave() adds these lives. On
+    // the map, the life counter already calls it.
     rt::clock().everySeconds(1, this, [this] {
-        if (Display::isGame()) Map::updateLivesFromSave(); // on the map, the life counter calls updateLivesFromSave()
+        if (Display::isGame()) Map::updateLivesFromSave();
         showLives();
     });
 }
 
+// Fills the dialog in which a player without lives can get new ones. Called before the dialog appears, and again when the screen
+// was rotated.
 void NoMoreLivesDialog::fillLayout() {
+    // Offer to buy all lives at once, for example "5 lives at once".
     setTextOf("header", LangManager::get("no_lives"));
     setTextOf("desc_text", std::to_string(Main::player.max_life) + " " + LangManager::get("five_lives"));
     onPress("buy_button", LangManager::get("proof_purchase_lives"), [this] { onBuy(); });
     keepPriceUpdated(*this, "buy_button", shopItem(ShopListItems::LIFE));
 
-    // fillLayout() is called again when the screen is rotated. Tell the player only once that there is no internet connection.
+    // Without an internet connection, networkAvailable() can show a message to the player. Show it only when this function is
+    // called for the first time.
     const bool tellsPlayer = !wasFilledBefore_;
     wasFilledBefore_ = true;
+
+    // If possible, also offer to ask friends for a life.
     const bool canAskFriends = Login::isPossible() && NetworkChecker::getInstance().networkAvailable(tellsPlayer);
     setTextOf("desc_text_2", LangManager::get(canAskFriends ? "why_buy_lives" : "why_buy_lives_alone"));
     onPress("ask_button", LangManager::get("button_ask_friends"), [this] { onAsk(); }).setVisible(canAskFriends);
-    fillOffer();
-    areButtonsDisabled_ = false; // this layout has new buttons, which are enabled
-    showLives();                 // also disables the buttons if the player has all lives
+
+    fillOffer(); // the amulet of life
+
+    // Show the player's lives as hearts. showLives() also disables the buttons if the player has all lives. The buttons are new,
+    // so they are enabled now.
+    areButtonsDisabled_ = false;
+    showLives();
 }
 
-// Shows the player's lives as a row of five hearts. If the player can have more than five lives, a heart stands for several
-// lives. For example, with up to 9 lives, the hearts appear at 1, 3, 5, 7 and 9 lives.
+// Shows the player's lives as a row of five hearts. Called every second, and whenever the number of lives may have changed.
 void NoMoreLivesDialog::showLives() {
-    const double livesBetweenHearts = (Main::player.max_life - 1) / (heartCount - 1.0); // 2 in this example
+    // If the player can have 5 lives, each heart stands for one life. With the amulet of life, they can have 8 lives. Then the
+    // hearts appear at 1, 3, 5, 7 and 8 lives.
+    const double livesBetweenHearts = (Main::player.max_life - 1) / (heartCount - 1.0); // 1 or 1.75
     for (int heart = 1; heart <= heartCount; ++heart) {
         const double neededLives = 1 + (heart - 1) * livesBetweenHearts;
         getChild("life" + std::to_string(heart)).setVisible(Main::player.life >= neededLives);
     }
+
+    // A player who has all lives needs no more, so disable the buttons.
     const bool hasAllLives = !hasFewerThanMaxLives();
-    if (hasAllLives == areButtonsDisabled_) return;
+    if (hasAllLives == areButtonsDisabled_) return; // nothing has changed
     areButtonsDisabled_ = hasAllLives;
     for (const char* const name : {"buy_button", "ask_button"}) getChild<Button>(name).setDisabled(hasAllLives);
 }
 
-// Offers the amulet of life, which gives the player endless lives for some time.
+// Offers the amulet of life. With this amulet, the player can have 8 lives instead of 5, forever.
 void NoMoreLivesDialog::fillOffer() {
     Container& offer = getChild<Container>("bestOffer");
+
+    // Write "Best offer:" and "8 lives instead of 5". One of the dialog's two layouts has a single text field for both lines.
     const std::string firstLine = LangManager::get("best_offer_text1"), secondLine = LangManager::get("best_offer_text2");
-    if (offer.hasChild("best_offer_text")) { // one of the two layouts has a single text for both lines
+    if (offer.hasChild("best_offer_text")) {
         offer.setTextOf("best_offer_text", firstLine + "\n" + secondLine);
     } else {
         offer.setTextOf("best_offer_text1", firstLine);
         offer.setTextOf("best_offer_text2", secondLine);
     }
-    offer.setTextOf("best_offer_text3", LangManager::get("best_offer_text3"));
+    offer.setTextOf("best_offer_text3", LangManager::get("best_offer_text3")); // "For ever!"
+
+    // Add the button with the price, and the picture of the amulet.
     offer.onPress("best_offer_buy_button", LangManager::get("button_buy"), [this] { onBuyAmulet(); });
     keepPriceUpdated(offer, "best_offer_buy_button", shopItem(ShopListItems::AMULET_OF_LIFE));
     showItemPicture(offer, textureOf(Root3dAsset::ATLAS_ICONS, amuletIcon), "amulet");
-    updateOfferVisibility();
+
+    updateOfferVisibility(); // hides the offer if the player already has the amulet or cannot buy it yet
 }
 
 void NoMoreLivesDialog::updateOfferVisibility() {
@@ -139,13 +162,16 @@ void NoMoreLivesDialog::onAsk() {
     hide();
 }
 
+// Called when the player has bought lives or the amulet of life. Both fill up the player's lives.
 void NoMoreLivesDialog::onPurchased() {
+    // Show the new number of lives on the map, and close this dialog.
     hasPurchased_ = true;
     if (MainPanel::instance) MainPanel::instance->updatePanels();
     updateOfferVisibility();
     const std::string level = level_;
     if (onScreen()) hide();
-    // Now the player has a life again, so open the level that they wanted to play.
+
+    // Open the level that the player wanted to play. If they opened this dialog without choosing a level, `level` is empty.
     if (level == RESTART_BOSS)
         SelectBossDamage::getInstance().show();
     else if (!level.empty())
@@ -154,11 +180,17 @@ void NoMoreLivesDialog::onPurchased() {
 
 // -- closing
 
+// Called when this dialog has closed. The player has bought lives, wants to ask friends for a life, or has only closed the
+// dialog.
 void NoMoreLivesDialog::onHideCompleteHandler() {
-    // The level behind this dialog has ended. Open the map, unless the player has bought something and can start the level again.
+    // If the dialog was opened after a lost level, return to the map. Do not do this if the player has bought lives, because they
+    // then play again.
     if (openedFrom_ == GAME && !hasPurchased_ && !Display::isMap()) Display::switchScreen(Display::MAP_SCREEN);
+
+    // If the player wants to ask friends, let them choose the friends now.
     if (wasAskPressed_) SendAskLifeRequestDialog::getInstance().show();
-    // Without lives, the player can still play the mini-game.
+
+    // If the player wanted to play a level but still has no lives, offer the mini-game, which needs no lives.
     if (openedFrom_ == MAP_LEVEL && Main::player.life < 1 && MinerManager::isEnabled())
         Connection::getTopMinerGame(&MinerDialog::open);
     Dialog::onHideCompleteHandler();

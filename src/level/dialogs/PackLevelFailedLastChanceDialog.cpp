@@ -36,16 +36,25 @@ void PackLevelFailedLastChanceDialog::showResults(int endCode, const std::shared
     open(endCode, record, ShopListItems::getInstance().getBoosterById(discount));
 }
 
+// Fills the dialog that offers a pack to a player who has lost a level. A pack contains extra moves or seconds at a reduced
+// price. Called before the dialog appears, and again when the screen was rotated.
 void PackLevelFailedLastChanceDialog::fillLayout() {
     const Booster::PackContents pack = contentsOf(item_);
     setTextOf("header", LangManager::get("pack_header"));
     setTextOf("desc_text", LangManager::get("pack_desc"));
+
+    // Write how many extra moves or seconds the pack contains, for example "+5 moves". The layout has an icon for both, so hide
+    // the wrong one.
     setTextOf("desc_text_2", LangManager::get(isTimed() ? "pack_desc_time" : "pack_desc_moves"));
     setTextOf("counter",
               isTimed() ? bonusText(pack.extraSeconds, "sec"_text) : bonusText(pack.extraMoves, "label_moves_left_2"_text));
     getChild(isTimed() ? "moves_icon" : "time_icon").setVisible(false);
+
+    // The pack also delays the explosion of cherry bombs. Say so if there are cherry bombs on the field.
     setTextOf("prolong_cherrybombs", bonusText(pack.extraCherryBombMoves, "booster_bonus_cherrybombs_text"_text));
     getChild("prolong_cherrybombs").setVisible(hasCherryBomb());
+
+    // Show the discount, for example "-40%", and the button with the price. If the shop does not have the pack, hide the button.
     getChild<Container>("discount_text").setTextOf("percent", "-" + std::to_string(discount_) + "%");
     onPress("buy_button", LangManager::get("button_continue"), [this] { buyItem(); }).setVisible(item_ != nullptr);
     keepPriceUpdated(*this, "buy_button", item_);

@@ -54,9 +54,12 @@ void RetryLevelDialog::onInvite() {
 
 // -- closing
 
+// Called when the dialog about a lost level has closed. Starts the level again, or opens the map if the player does not want to
+// try again.
 void RetryLevelDialog::onHideCompleteHandler() {
-    // LeaveLevelDialog sets `onClose` if the player has given up the level. Call it before the level starts again.
+    // If the player has given up the level, `onClose` reports the loss. Call it before the level starts again.
     if (const auto reportSurrender = std::exchange(onClose, {})) reportSurrender();
+
     if (wasRetryPressed_)
         retryLevel();
     else

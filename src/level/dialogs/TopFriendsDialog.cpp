@@ -15,9 +15,12 @@ constexpr double scoreListHeight = 455;
 constexpr double scoreListWidth = 546;
 } // namespace
 
+// Returns the area of the dialog, including the list of the friends' scores. The dialog is centred on the screen by this area.
 rt::Rect TopFriendsDialog::dialogBounds() const {
-    rt::Rect bounds = dialogBounds_;
+    rt::Rect bounds = dialogBounds_; // the area without the list
     if (!hasTopFriendsPanel_) return bounds;
+
+    // The list is below the dialog on a portrait screen, and beside it on a landscape screen.
     if (Dim::isPortrait())
         bounds.height += scoreListHeight;
     else
@@ -53,16 +56,26 @@ void TopFriendsDialog::refreshTopPanel() {
     addTopFriendsPanel(Appearance::SlideIn);
 }
 
+// Adds the list of the friends' scores to the dialog. `appearance`: whether the list slides in or is visible at once.
 void TopFriendsDialog::addTopFriendsPanel(Appearance appearance) {
+    // Remove the old list, if there is one.
     removeTopFriendsPanel();
     if (isClosingOrClosed() || !hasTopFriendsPanel_) return;
+
+    // If the list cannot be created, show the dialog without it.
     try {
+        // Create the list for the level of this dialog. If the player has just won the level, the list also contains the new
+        // score.
         const TopFriendsData data = topFriendsData();
-        const bool isNewScore = data.score.has_value(); // true if the player has just won the level
+        const bool isNewScore = data.score.has_value();
         const rt::Value result = rt::Value::record({{"id", data.level}, {"score", data.score.value_or(0)}});
         const auto panel = TopFriendsPanel::create(result, isNewScore);
         topFriendsPanel_ = getChild<rt::Sprite>("top_holder").add(panel).get();
+
+        // A guest sees a connect button instead of the scores. Call onConnected() when they have logged in.
         panel->on(SocNetworkButtonMobile::CONNECTED_EVENT, this, &TopFriendsDialog::onConnected);
+
+        // Show the list.
         if (appearance == Appearance::SlideIn)
             panel->show(*this);
         else

@@ -206,12 +206,15 @@ private:
 
 } // namespace
 
+// Called when cells have become empty, for example after a match. Calculates how the pieces above fall into the empty cells, and
+// which new pieces appear. Returns one pack of actions for each step of the fall. The field does not change until the game plays
+// these actions.
 std::deque<BubbleActionsPack> BallPhysics::fallDown(const CellGrid& cells) {
     std::deque<BubbleActionsPack> steps;
     FallSimulation simulation(cells);
     for (;;) {
         BubbleActionsPack actions = simulation.nextStepActions();
-        if (actions.empty()) return steps;
+        if (actions.empty()) return steps; // all pieces have come to rest
         steps.push_back(std::move(actions));
     }
 }

@@ -11,6 +11,7 @@ std::string jsonOf(const std::optional<BubblePosition>& position) {
 
 } // namespace
 
+// Returns the name of an action for the log. An action is a change of the field, for example a moving piece.
 const char* textOf(BubbleAction action) {
     switch (action) {
     case BubbleAction::ADD: return "add";
@@ -24,6 +25,7 @@ const char* textOf(BubbleAction action) {
     return "";
 }
 
+// Returns a text that says why the field has changed, for example because of a match.
 const char* textOf(BubbleActionReason reason) {
     switch (reason) {
     case BubbleActionReason::NONE: return "";

@@ -40,25 +40,39 @@ BubbleActionPtr makeRandomHarmfulAction(const BubbleCell& cell) {
     }
 }
 
-// Returns what happens when a special piece, flask or box hits the piece in `cell`. Usually, the piece is collected. `kind`: the
-// subtype of the special piece (at most 26), or the type of the flask or box (at least 800).
+// Called when a special piece, flask or box hits the piece in `cell`. Returns what happens to the piece that was hit. `kind` says
+// what has hit it: the subtype of a special piece, or the type of a flask or box. These codes are all different.
 BubbleActionPtr makeEffectAction(int kind, const BubbleCell& cell) {
     switch (kind) {
-    case BaseBall::SUPERBOMB_PUMPKIN: return nullptr; // SuperPumpkinAnimation applies the effect
+    // A super pumpkin has its own effect, which SuperPumpkinAnimation applies.
+    case BaseBall::SUPERBOMB_PUMPKIN: return nullptr;
+
+    // A super pepper turns the piece into a bomb.
     case BaseBall::SUPERBOMB_PEPPER:
         return makeSubtypeChange(rt::gameplayRandom().chance(0.5) ? BaseBall::L_BOMB : BaseBall::T_BOMB);
+
+    // A red flask harms the player: the cell becomes a swamp, or the piece becomes a cherry bomb. A cell with glass cannot become
+    // a swamp.
     case BallType::FLASK_RED: {
         const bool wantsSwamp = rt::gameplayRandom().chance(0.5);
         const bool canGetSwamp = !cell.isGlass();
         return wantsSwamp && canGetSwamp ? makeOverlayChange(CellType::SWAMP) : makeSubtypeChange(BaseBall::CHERRY_BOMB);
     }
+
+    // A green flask or a good box turns the piece into a vegetable that the player still needs.
     case BallType::FLASK_GREEN:
     case BallType::BOX_GOOD: return makeTypeChange(levelTargets().getRandomTransformColorForGreenFlask());
+
+    // A super box turns the piece into a super vegetable, and a bad box harms the player.
     case BallType::BOX_SUPER: return makeSubtypeChange(BaseBall::SUPERBOMB);
     case BallType::BOX_BAD: return makeRandomHarmfulAction(cell);
     default: break;
     }
+
+    // All other boxes show a vegetable. They turn the piece into this vegetable.
     if (BallType::isBoxType(kind)) return makeTypeChange(BallType::getPrimitiveTypeBox(kind));
+
+    // All other special pieces, such as bombs, collect the piece.
     return std::make_shared<BubbleActionCollectVO>();
 }
 
@@ -173,13 +187,15 @@ const BubbleActionPtr& claimedCellMark() {
     return mark;
 }
 
-// A super watermelon explodes twice. After the first explosion, the piece is not collected, but becomes a timer bomb. So this
-// function replaces the action that would have collected or transformed the super watermelon.
+// Called when a piece explodes or is hit. `action` says what would happen to the piece, for example that it is collected. Usually
+// returns the same action. But a super watermelon explodes twice: after its first explosion, it becomes a timer bomb. So for a
+// super watermelon, returns an action that turns it into a timer bomb.
 BubbleActionPtr checkCreateTimerBomb(const BubbleActionPtr& action, const BubbleCell& cell) {
     const bool isSuperWatermelon = cell.ball() && cell.ball()->getSubType() == BaseBall::SUPERBOMB_WATERMELON;
     if (!isSuperWatermelon) return action;
-    auto bomb = makeSubtypeChange(BaseBall::TIMER_BOMB_WATERMELON);
+
     // The new action has the same place, cause and time as the old action.
+    auto bomb = makeSubtypeChange(BaseBall::TIMER_BOMB_WATERMELON);
     bomb->from = action->from;
     bomb->reason = action->reason;
     bomb->breakCell = action->breakCell;

@@ -77,10 +77,12 @@ void startNextPack();
 
 // -- Effects of a match on the neighbouring cells
 
+// Called when the piece in `cell` is matched. A match also damages the obstacles, snails and goo in the four cells beside it.
+// Remembers these cells. damageCellsBesideMatches() damages them later.
 void addCellsToDamageAround(const BubbleCell& cell) {
     const int x = cell.x, y = cell.y;
     for (const BubblePosition& position : {BubblePosition{x, y + 1}, {x, y - 1}, {x + 1, y}, {x - 1, y}}) {
-        if (!position.isValid()) continue;
+        if (!position.isValid()) continue; // outside the field
         const BubbleCell& neighbour = field().getCellByPosition(position);
         const bool hasObstacle = neighbour.isBlocked() || neighbour.isFrozen() || neighbour.isCloud();
         const bool hasSnailOrGoo = neighbour.ball() && neighbour.ball()->hasHitPoints();
@@ -104,13 +106,19 @@ void hitOverlay(BubbleCell& cell) {
     if (isNowRipeMushroom) infectCellsAround(cell);
 }
 
-// Lets the current matches damage the obstacles, snails and goo beside them.
+// Called when matched pieces are collected. Damages the obstacles, snails and goo beside them. Each of them takes one hit, even
+// if several matched pieces are beside it.
 void damageCellsBesideMatches() {
+    // Take the cells that addCellsToDamageAround() has remembered.
     const auto cellsToDamage = std::exchange(animator().cellsToDamage, {});
     for (const BubblePosition& position : cellsToDamage) {
         BubbleCell& cell = field().getCellByPosition(position);
+
+        // Matches do not damage snow and frogs. Snow melts by itself, and only the booster "pick" removes frogs.
         const bool isFrog = cell.isSwampGenerator();
-        if (cell.isSnowCovered() || isFrog) continue; // snow melts by itself; only the booster "pick" removes frogs
+        if (cell.isSnowCovered() || isFrog) continue;
+
+        // Damage the obstacle in the cell, or otherwise the snail or goo.
         if (cell.isBlocked() || cell.isFrozen() || cell.isCloud())
             hitOverlay(cell);
         else if (cell.ball() && cell.ball()->hasHitPoints())
@@ -200,26 +208,40 @@ std::vector<BallPtr> piecesToAbsorb(const BubbleActionTransformVO& action) {
     return pieces;
 }
 
-// Lets the other pieces of the match fly into `piece`. When they have arrived, `piece` becomes a special piece.
+// Called when a match turns `piece` into a special piece, for example a bomb. The other pieces of the match fly into `piece`.
+// When they have arrived, `piece` changes.
 void absorbAndTransform(const BubbleActionTransformVO& action, BubbleCell& cell, const BallPtr& piece) {
+    // A new super vegetable also shows a flash and damages the glass under it. Other special pieces do not do this.
     const bool becomesSuperVegetable = action.subtype == BaseBall::SUPERBOMB;
     if (becomesSuperVegetable) {
         showFlash(*piece, action);
-        damageGlass(cell, *piece); // a rule of the game: other new special pieces do not damage the glass under them
+        damageGlass(cell, *piece);
     }
+
+    // The match frees the piece from a spider's web.
     if (cell.isSpiderWeb()) cell.destroySpiderWeb();
+
+    // Let the other pieces fly into `piece`. This takes longer if five pieces in a line were matched.
     const bool isLineOfFive = action.comboType == BubbleCombinationPattern::SHAPE_5LINE;
     const double flightSeconds = isLineOfFive ? superAbsorbSeconds : SoulAbsorbAnimation::ABSORB_TIME_DEFAULT;
     const auto flight = makeAnimation<SoulAbsorbAnimation>(cell, piecesToAbsorb(action), flightSeconds);
+
+    // When they have arrived, turn `piece` into the special piece.
     flight->on(SoulAbsorbAnimation::COMPLETE, &field(), [piece, subtype = action.subtype] { piece->doTransform(subtype); });
     flight->start();
 }
 
+// Turns a piece into another piece without an animation, for example when a flask has hit it. A piece has a type, such as
+// "tomato", and a subtype, such as "cherry bomb".
 void changePieceAtOnce(const BubbleActionTransformVO& action, BubbleCell& cell, const BallPtr& piece) {
+    // INHERIT means that the piece keeps its type or subtype.
     const int newType = action.type == BallType::INHERIT ? piece->type : action.type;
     const int newSubtype = action.subtype == BallType::INHERIT ? piece->getSubType() : action.subtype;
-    // doTransform() can neither change the type nor create a cherry bomb, because cherry bombs have a class of their own.
+
+    // A piece can change its subtype, but not its type. A cherry bomb also needs a new piece, because it has its own class.
     const bool needsNewPiece = newType != piece->type || action.subtype == BaseBall::CHERRY_BOMB;
+
+    // In both cases, the piece reports the end of the change, because the turn waits for it. doTransform() does this by itself.
     if (needsNewPiece) {
         Log::i("TRANSFORM : recreate ball", cell.toString());
         const BallPtr newPiece = field().replaceBall(cell.x, cell.y, newType, newSubtype);
@@ -261,8 +283,14 @@ void damageCellsNearby(const BubbleActionTransformVO& action, BubbleCell& cell, 
 void startTransform(const BubbleActionPtr& record, const BallPtr& piece) {
     const auto& action = static_cast<const BubbleActionTransformVO&>(*record);
     BubbleCell& cell = field().getCellByPosition(*action.from);
-    registerAction(record, *piece->pos());   // makes the turn wait until the end of the change
-    damageCellsNearby(action, cell, *piece); // for example, the obstacles beside a match
+
+    // From now on, the turn waits until the end of the change is reported.
+    registerAction(record, *piece->pos());
+
+    // If a match causes the change, it also damages the obstacles beside the piece.
+    damageCellsNearby(action, cell, *piece);
+
+    // Each action changes either the overlay or the piece. Both functions make sure that the end of the change is reported.
     if (action.changesOverlay())
         changeOverlay(action, cell, piece);
     else if (action.changesPiece())
@@ -274,10 +302,14 @@ BallPtr pieceOf(const BubbleActionVO& action) {
     return field().getCellByPosition(*action.from).ball();
 }
 
+// Starts one change of the field, for example lets a piece fall or collects it.
 void startAction(const BubbleActionPtr& action) {
+    // This kind of action damages the overlay of a cell, for example leaves. It needs no piece.
     if (action->actionType == BubbleAction::UPGRADE_CELL) return field().getCellByPosition(*action->from).upgradeCellType();
+
+    // All other actions need a piece. It may have disappeared since the action was queued.
     const BallPtr piece = pieceOf(*action);
-    if (!piece) return; // for example, because the piece has disappeared since the action was queued
+    if (!piece) return;
     switch (action->actionType) {
     case BubbleAction::ADD: return startAdd(action, piece);
     case BubbleAction::MOVE: return startMove(action, piece);
@@ -289,18 +321,25 @@ void startAction(const BubbleActionPtr& action) {
     }
 }
 
-// Returns a text for the log, for example "move {x:1,y:2} > {x:1,y:3}".
+// Returns a text about an action for the log, for example "move {x:1,y:2} > {x:1,y:3}".
 std::string descriptionOf(const BubbleActionVO& action) {
+    // Write what happens and in which cells.
     std::string line = textOf(action.actionType);
     if (action.from) line += " " + action.from->toString();
     if (action.to && action.to != action.from) line += " > " + action.to->toString();
+
+    // For a new piece, write its type and subtype, for example "4_0" for a plain tomato.
     if (action.actionType == BubbleAction::ADD)
         line += fmt::format(" {}_{}", action.manualBall->type, action.manualBall->getSubType());
+
+    // For a change, write the new type and subtype, and the new overlay of the cell. -1 means that the piece keeps its old value.
     if (action.actionType == BubbleAction::TRANSFORM) {
         const auto& change = static_cast<const BubbleActionTransformVO&>(action);
         line += fmt::format(" to {}_{}", change.type, change.subtype);
         if (change.overlay != CellType::INHERIT) line += fmt::format(" cell {}", change.overlay);
     }
+
+    // Write the delay in milliseconds and the speed, if they are unusual.
     if (action.actionType == BubbleAction::COLLECT && action.delay) line += fmt::format(" after {}", action.delay);
     if (action.speedFactor != 1) line += fmt::format(" x{:.1f}", action.speedFactor);
     return line;
@@ -338,14 +377,22 @@ void startActions(const BubbleActionsPack& pack) {
     if (!mustTurnWait) BubbleAnimator::checkAndProcessNextAction();
 }
 
+// During a turn, the field changes in several steps. The changes of one step are called a pack, for example all pieces that are
+// collected together. Starts the next pack, unless the previous pack is still running.
 void startNextPack() {
-    if (!animator().runningActions.empty()) return; // the next pack starts when these actions have ended
+    if (!animator().runningActions.empty()) return; // the last of these actions will start the next pack when it ends
+
+    // Forget what the previous pack has done.
     animator().cellsToDamage.clear();
     animator().anyPieceCollected = animator().anyPieceMoved = false;
+
+    // If no pack is left, tell the field to run the next step of the turn.
     if (animator().queuedPacks.empty()) {
-        BubbleAnimator::dispatchBubbleEvent(BubbleEvent::NEXT_STEP); // tells the field to run the next step of the turn
+        BubbleAnimator::dispatchBubbleEvent(BubbleEvent::NEXT_STEP);
         return;
     }
+
+    // Take the next pack out of the queue and start it. Skip an empty pack.
     const BubbleActionsPack pack = std::move(animator().queuedPacks.front());
     animator().queuedPacks.pop_front();
     if (pack.empty())
@@ -354,16 +401,23 @@ void startNextPack() {
         startActions(pack);
 }
 
-// Called when a piece reports the end of an action. After the last running action, starts the next pack of actions.
+// Called when an action has ended, for example when a piece has fallen into a cell. `report.pos` is the cell where the action has
+// ended. When all running actions have ended, the turn continues.
 void AnimatorState::onComplete(BubbleActionCompleteEvent& report) {
     if (report.field != field) return; // the report comes from a level that has ended
+
+    // Remove the action from the list of running actions.
     const ActionKey key{report.actionType, report.pos.y, report.pos.x};
     const bool wasRegistered = runningActions.erase(key) > 0;
     if (!wasRegistered) Log::w("Attempt to delete unregistered action: " + key.toString());
+
+    // If a piece has moved, store it in the cell where it has arrived.
     const bool hasMoved = report.actionType == BubbleAction::ADD || report.actionType == BubbleAction::MOVE ||
                           report.actionType == BubbleAction::JUMP;
-    if (hasMoved && report.piece && !report.piece->isDisposed()) // from now on, the new cell contains the piece
+    if (hasMoved && report.piece && !report.piece->isDisposed())
         BubbleField::getInstance()->bindBallToCell(report.pos.x, report.pos.y, report.piece);
+
+    // If no other action is running, start the next group of actions.
     BubbleAnimator::checkAndProcessNextAction();
 }
 

@@ -47,49 +47,64 @@ void openLevelInNextFrame(LevelLoadingPanel& loadingScreen) {
     });
 }
 
-// Called when the loading screen covers the whole screen. If the player has a life, spends it and opens the level. Otherwise,
-// offers lives on the map.
+// Called when the player has chosen the damage for a boss level, and the loading screen covers the whole screen. If the player
+// has a life, starts the level. Otherwise, offers lives on the map.
 void startLevel() {
+    // If the player has just lost a level, remove it from the screen.
     LevelLoadingPanel& loadingScreen = LevelLoadingPanel::getInstance();
     Display::getInstance().hideMainGame();
+
     if (LevelNavigation::hasLife()) {
+        // Start the level, which costs a life.
         openLevelInNextFrame(loadingScreen);
         LevelNavigation::spendLifeForLevel();
     } else {
+        // Show the map. switchScreen() also hides the loading screen.
         if (Display::isMap())
             loadingScreen.hide();
         else
             Display::switchScreen(Display::MAP_SCREEN);
         NoMoreLivesDialog::getInstance().show();
     }
+
     // Needed if the player stays on the map. If the level opens instead, this has no visible effect.
     if (Display::isMap()) Map::getInstance().updateMap();
 }
 
 } // namespace
 
+// Fills the dialog in which the player chooses how hard each hit damages the boss: normally, or with 1 or 2 points of extra
+// damage. Called before the dialog appears, and again when the screen was rotated.
 void SelectBossDamage::fillLayout() {
     setTextOf("header", LangManager::get("boss_damage"));
     if (hasChild("title_text")) setTextOf("title_text", LangManager::get("boss_damage_desc"));
+
+    // Set up the three choices. `damage` is the extra damage. The layout calls the buttons "damag0", "damag1" and "damag2".
     for (int damage = 0; damage < optionCount; ++damage) {
         setTextOf(withNumber("damag_text_", damage), damage > 0 ? withNumber("+", damage) : LangManager::get("no"));
         setTextOf(withNumber("extra_damage_text_", damage), LangManager::get(options[damage].descriptionKey));
         onPress(withNumber("damag", damage), LangManager::get("button_continue"), [this, damage] { chooseDamage(damage); });
     }
+
+    // Show the prices. Update them when a sale begins or ends, or when the player's boosters change.
     for (const char* const change : {NetworkEvent::UPDATE_SALES, NetworkEvent::UPDATE_USER_BOOSTERS})
         Connection::GLOBAL_DISPATCHER().on(change, this, &SelectBossDamage::showPrices);
     showPrices();
 }
 
-// Shows the current prices. Also called while the dialog is open, because a sale or the player's VIP subscription may end.
+// Shows the current prices of the extra damage. Also called while the dialog is open, because a sale or the player's VIP
+// subscription may end.
 void SelectBossDamage::showPrices() {
+    // Write the prices for 1 and 2 points of extra damage. With the VIP subscription, the first point is free.
     for (int damage = 1; damage < optionCount; ++damage) {
         const auto item = itemOf(damage);
         const int price = item ? Connection::priceOf(*item) : options[damage].defaultPrice;
         const bool isFreeForVip = damage == 1 && isVip();
         setTextOf(withNumber("count_seed_", damage), std::to_string(isFreeForVip ? 0 : price));
     }
-    // Players with the VIP subscription get +1 damage for free, so the choice "no extra damage" is disabled for them.
+
+    // Players with the VIP subscription do not need the choice without extra damage. So make its button "damag0" half
+    // transparent. enableButtons() also disables this button, and keeps the other buttons as they are.
     getChild("damag0").setAlpha(isVip() ? 0.5 : 1);
     enableButtons(areButtonsEnabled_);
 }
@@ -102,11 +117,18 @@ void SelectBossDamage::enableButtons(bool on) {
     }
 }
 
+// Called when the player has chosen how much extra damage each hit does to the boss: 0, 1 or 2 points.
 void SelectBossDamage::chooseDamage(int damage) {
     if (isClosingOrClosed() || !areButtonsEnabled_) return;
+
+    // If the choice costs nothing, start the level.
     if (isFree(damage)) return startWithDamage(damage);
-    // Do not sell extra damage to a player who cannot start the level. startLevel() then offers lives instead.
+
+    // Do not sell extra damage to a player without lives, who cannot start the level. closeAndStartLevel() then offers lives
+    // instead.
     if (!LevelNavigation::hasLife()) return closeAndStartLevel();
+
+    // Ask the player whether they want to buy the extra damage. Disable the buttons while this question is open.
     const auto item = itemOf(damage);
     if (!item) return;
     enableButtons(false);

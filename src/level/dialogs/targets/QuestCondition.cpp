@@ -6,13 +6,17 @@
 
 namespace hollyfen {
 
+// Shows a target of a level before the level starts: a picture of the item, and how many of these items the player must collect.
 void QuestCondition::setData(const QuestConditionsData& data) {
-    // QuestConditionCollected shows one of these two texts instead of the number.
+    // These two text fields are only used after the level, see QuestConditionCollected.
     setTextOf("ready", "");
     setTextOf("curr_count", "");
-    constexpr const char* gapAtRightEdge = " "; // the number is right-aligned
+
+    // Write the number. It is right-aligned, so the space keeps it away from the right edge.
+    constexpr const char* gapAtRightEdge = " ";
     setTextOf("count", std::to_string(data.item.requiredCount) + gapAtRightEdge);
 
+    // Show the picture in the middle of its box.
     const rt::SpritePtr icon = makeTargetIcon(data.item);
     rt::Sprite& box = getChild<rt::Sprite>("icon");
     const rt::Point middle = box.localBounds().centre();
