@@ -31,12 +31,17 @@ void BubbleBallSelector::setInstance(std::shared_ptr<BubbleBallSelector> ring) {
     if (oldRing && oldRing != currentSelector()) oldRing->destroy();
 }
 
+// Called when the ring is created. It appears around the piece that the player has selected.
 void BubbleBallSelector::onCreated() {
     selectionIcon_ = add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "cellSelection")));
+
+    // Put the centre of the picture in the middle of the cell. When the ring pulsates, it then grows evenly to all sides.
     const rt::Point centre = selectionIcon_->localBounds().centre();
     selectionIcon_->setPivot(centre.x, centre.y);
     selectionIcon_->setPosition(BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0);
     selectionIcon_->setScale(restingScale);
+
+    // Let touches pass through the ring to the piece. Hide the ring until the player selects a piece.
     setTouchable(false);
     setVisible(false);
 }

@@ -14,17 +14,23 @@ const BaseBall& pieceAt(BubblePosition position) {
     return *BubbleField::getInstance()->getBallByPosition(position.x, position.y);
 }
 
-// Returns how much the match counts towards the level's targets; 0: its pieces are not a target.
+// Returns how much the match counts towards the level's targets. Normally, this is the number of its pieces. Returns 0 if the
+// player does not have to collect such pieces in this level.
 int targetScoreOf(const BubbleCombination& match) {
+    // All pieces of a match have the same type. So check only one of them.
     const LevelTargets& targets = levelTargets();
-    const BaseBall& anyPiece = pieceAt(match.cellCoordinates.back());    // all pieces of a match have the same type
+    const BaseBall& anyPiece = pieceAt(match.cellCoordinates.back());
     const bool areTargets = targets.checkElementForExtraValue(anyPiece); // true if the piece is a target of the level
     if (!areTargets) return 0;
+
+    // Matched chrysalises become a single butterfly, so they count as one.
     const bool areChrysalises = match.ballType == BallSubtype::WORM_TRANFORM_2;
-    if (areChrysalises) return 1; // together, they become one butterfly
+    if (areChrysalises) return 1;
+
+    // Add up the pieces. A piece with an extra value counts as several pieces.
     int score = 0;
     for (const BubblePosition& position : match.cellCoordinates) {
-        score += 1 + pieceAt(position).extraValueTotal();           // a piece with an extra value counts as several pieces
+        score += 1 + pieceAt(position).extraValueTotal();
         if (targets.isBossMode()) score += Game::extraDamageToBoss; // the player has bought this damage before the level
     }
     return score;
@@ -38,12 +44,16 @@ std::string BubbleCombination::toString() const {
     return text;
 }
 
-// If the cell contains a timer bomb, returns a combination that consists only of this bomb. The bomb explodes when the
-// combination is collected, in the same way as a match.
+// A timer bomb is a super watermelon that has exploded once and will explode a second time. If this cell contains a timer bomb,
+// returns a combination that consists only of the bomb. A combination is a group of pieces that are collected together. When
+// the bomb is collected, it explodes.
 std::optional<BubbleCombination> BubbleCombination::checkTimerBomb(const CellGrid& cells, int x, int y) {
+    // Check whether there is a timer bomb.
     const BubbleCell& cell = *cells[std::size_t(y)][std::size_t(x)];
     const BallPtr& ball = cell.ball();
     if (!ball || ball->getSubType() != BaseBall::TIMER_BOMB_WATERMELON) return std::nullopt;
+
+    // Create the combination.
     BubbleCombination bomb;
     bomb.ballType = ball->type;
     bomb.cellCoordinates = {cell.pos()};
@@ -55,14 +65,20 @@ std::optional<BubbleCombination> BubbleCombination::checkTimerBomb(const CellGri
     return bomb;
 }
 
-// Shows how much the match counts towards the level's targets. The number appears at the middle piece of the match.
+// Called for each match. Shows a number at the middle piece of the match: how much the match counts towards the
+// level's targets.
 void BubbleCombination::showScoreForCombination(const BubbleCombination& combination) {
-    FloatingWordsLayer* words = FloatingWordsLayer::instance.get();
+    // Show nothing if the match does not count.
+    FloatingWordsLayer* words = FloatingWordsLayer::instance.get(); // the layer for texts in front of the field
     const int score = targetScoreOf(combination);
     if (!words || score == 0) return;
+
+    // Find the middle piece. It has no parent if it is not on the screen.
     const BaseBall& middle = pieceAt(combination.cellCoordinates[combination.cellCoordinates.size() / 2]);
     if (!middle.parent()) return;
-    words->moveOnTop(); // must be called before toLocal(), because moveOnTop() may change the layer's coordinates
+
+    // Show the number in the centre of this piece. toLocal() converts the position on the screen to a position in the layer.
+    words->moveOnTop(); // must be called before toLocal(), because it may change the layer's coordinates
     constexpr rt::Point centreOfPiece{BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0};
     const rt::Point stagePoint = middle.parent()->toGlobal(middle.position() + centreOfPiece);
     const rt::Point place = words->toLocal(stagePoint);

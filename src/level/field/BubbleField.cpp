@@ -23,29 +23,42 @@ BubbleField* BubbleField::getInstance() { return currentField.get(); }
 BubbleField::BubbleField(Game& gameData) : gameData(gameData) {}
 BubbleField::~BubbleField() = default;
 
+// Called when a level starts. Creates the field with its cells and first pieces.
 void BubbleField::onCreated() {
     Log::i("######### Created BubbleField intance initialize method, game data level:", gameData.level);
-    currentField = this;
+    currentField = this; // from now on, getInstance() returns this field
     createLayers();
-    moveHint_ = std::make_unique<BubbleSuggest>(*this);
+    moveHint_ = std::make_unique<BubbleSuggest>(*this); // finds possible moves
+
+    // BubbleAnimator moves the pieces. Each time all movements have ended, it sends NEXT_STEP, and the field runs the next step
+    // of the turn.
     BubbleAnimator::start(ref());
     BubbleAnimator::dispatcher().on(BubbleEvent::NEXT_STEP, this, &BubbleField::execNextFunc);
+
+    // Listen to other events.
     on(ADDED_TO_STAGE, this, &BubbleField::placeLayers);
     on(REMOVED_FROM_STAGE, this, &BubbleField::dispose); // a field never returns to the stage; dispose() also ends its timers
     Dispatchers::gui().on(GuiEvent::BOOSTER_CHOOSE, this, &BubbleField::onBoosterChoose);
-    startGame();
+
+    startGame(); // fills the field with pieces
     Log::i("BubbleField  constructor complete");
 }
 
+// Starts another phase of the turn. The phase decides what the player can press now. After the end of the level, this function
+// does nothing.
 void BubbleField::enter(Phase phase) {
-    if (isGameFinished()) return; // only onAddMovesOrTime() lets the level continue
+    if (isGameFinished()) return;
     const Phase previous = std::exchange(phase_, phase);
-    // In the phase LastPotion, no moves are left, but the player can still win by pouring a potion. So highlight the potions.
+
+    // In the phase LastPotion, no moves are left, but the player can still win by pouring a potion. So highlight the potions
+    // during this phase.
     if (phase == Phase::LastPotion)
         setLastPotionsHighlighted(true);
     else if (previous == Phase::LastPotion)
         setLastPotionsHighlighted(false);
-    if (phase != Phase::Open) resetSelectBeforeUseBooster(); // deselects the selected piece
+
+    // The player can select a piece only in the phase Open. In all other phases, deselect the selected piece.
+    if (phase != Phase::Open) resetSelectBeforeUseBooster();
 }
 
 void BubbleField::stopGame() {

@@ -35,20 +35,26 @@ int locationOf(int level) {
     return level > extraLevelOffset ? level - extraLevelOffset : LocationList::getInstance().levelOfLocation(level);
 }
 
-// Renders a layout into a texture. Returns null if the layout is missing. `scale`: size of the texture, relative to the layout.
-// `pixelsPerUnit`: resolution of the texture.
+// Draws a layout into a texture. A layout is a vector drawing from a file. Returns null if the file is missing.
+// - scale: size of the texture, relative to the drawing
+// - pixelsPerUnit: resolution of the texture
 rt::TexturePtr renderLayoutToTexture(const char* name, double scale, double pixelsPerUnit) {
     const rt::LayoutPtr layout = rt::loadLayout(name);
     if (!layout) return nullptr;
+
+    // This function draws the layout into a bitmap.
     const rt::Rect area = layout->bounds(0);
-    const double pixels = scale * pixelsPerUnit;
+    const double pixels = scale * pixelsPerUnit; // number of pixels for each unit of the drawing
     const auto draw = [layout, area, pixels] {
         // Round to whole pixels. Otherwise, a seam would be visible between two copies of the texture.
         rt::Bitmap bitmap(int(area.width * pixels), int(area.height * pixels));
         constexpr int frame = 0;
+        // The matrix enlarges the drawing, and moves its top left corner to the corner of the bitmap.
         layout->draw(bitmap, frame, {pixels, 0, 0, pixels, -area.x * pixels, -area.y * pixels});
         return bitmap;
     };
+
+    // Create the texture. If the graphics card loses it later, draw it again.
     const rt::TexturePtr texture = rt::Texture::fromBitmap(draw(), pixelsPerUnit);
     texture->onRestore([draw](const rt::Texture& lost) { lost.upload(draw()); });
     return texture;
@@ -76,39 +82,54 @@ double rootScale() { return Root3d::instance ? Root3d::instance->scaleX() : 1; }
 BubbleFieldMask* BubbleFieldMask::instance() { return currentMask.get(); }
 rt::SpritePtr BubbleFieldMask::returnFieldImage() { return currentMask ? currentMask->fieldBG : nullptr; }
 
-// Creates the background of the level. Despite its name, this class masks nothing.
+// Called when a level starts. Creates the background of the level. Despite its name, this class masks nothing.
 void BubbleFieldMask::onCreated() {
     currentMask = this;
-    drawLocation();
-    drawTiles();
-    // The frame of the bonus round, which the code calls "mega harvest" (MH). GamePanel shows it later.
+    drawLocation(); // a blurred picture that covers the whole screen
+    drawTiles();    // the tiles behind the cells of the field
+
+    // Create an empty sprite for the frame of the bonus round, which the code calls "mega harvest" (MH). It stays hidden until
+    // the bonus round begins.
     fieldMH_img = add(rt::make<rt::Sprite>());
     fieldMH_img->setTouchable(false);
     fieldMH_img->setVisible(false);
+
+    // Remove everything when the level ends.
     on(REMOVED_FROM_STAGE, this, &BubbleFieldMask::disposeAll);
     LevelState::current().on(LevelState::END, this, &BubbleFieldMask::disposeAll);
+
     screenWhenDrawn_ = Dim::screen; // if the screen size changes, redrawBubbleFieldMask() draws the background again
 }
 
 std::string BubbleFieldMask::backdropNameOf(int level) { return "map_loc" + std::to_string(locationOf(level)) + "_blur"; }
 
-// Shows the blurred picture of the level's location, scaled to cover the whole screen.
+// Draws the picture behind the level. It shows the level's location on the map, is blurred, and covers the whole screen. Called
+// when the level starts, and again when the size of the screen has changed.
 void BubbleFieldMask::drawLocation() {
+    // Remove the old picture.
     if (locationPicture_) locationPicture_->dispose();
     locationPicture_ = nullptr;
+
+    // Load the picture. The texture atlas that contains it has the same name.
     const std::string name = backdropNameOf(BubbleMain::getInstance()->gameState->level);
     const rt::TexturePtr texture = textureOf(name, name);
     if (!texture) return;
+
+    // Scale the picture until it is at least as wide and as high as the screen.
     const auto picture = rt::make<rt::Picture>(texture);
     const double scale = std::max(Dim::screen.width / locationPictureWidth, Dim::screen.height / locationPictureHeight);
-    picture->setBlend(rt::Blend::None);
+    picture->setBlend(rt::Blend::None); // the picture has no transparent parts
     picture->setScale(scale);
+
+    // On an upright screen, the picture is wider than the screen. So centre it, which hides the same width on both sides.
     const bool isPortrait = Dim::pixelHeight > Dim::pixelWidth;
-    if (isPortrait) { // the picture is wider than the screen, so centre it
+    if (isPortrait) {
         const double hiddenWidth = locationPictureWidth * scale - Dim::screen.width;
-        const double hiddenPixels = hiddenWidth / scale; // pixels of the picture
+        const double hiddenPixels = hiddenWidth / scale; // the same width in pixels of the unscaled picture
         picture->setPivot(hiddenPixels / 2, 0);
     }
+
+    // Show the picture behind everything else.
     locationPicture_ = picture;
     addAt(picture, 0);
 }
@@ -118,24 +139,35 @@ bool BubbleFieldMask::isOpen(int row, int column) const {
            groundMap_[std::size_t(row)][std::size_t(column)] != CellGroundType::CLOSE;
 }
 
+// Draws a tile behind each cell of the field, and a wooden frame around the field.
 void BubbleFieldMask::drawTiles() {
+    // All tiles belong to the sprite `fieldBG`. The first cell lies at (margin, margin) in this sprite.
     fieldBG = rt::make<rt::Sprite>();
     fieldBG->setPosition(BubbleMain::FIELD_X - margin, BubbleMain::FIELD_Y - margin);
-    // An invisible square gives `fieldBG` the same size in every level, even if the cells at the edges are closed.
+
+    // The game uses the size of `fieldBG` to fit the level into the screen. So this size must be the same in every level, even if
+    // the field has no cells at its edges. An invisible square ensures this. On each side, it is 2 * margin larger than the
+    // field.
     const double fullSize = fieldSize * cellSize + 4 * margin;
     const auto invisibleSquare = fieldBG->add(rt::make<rt::Quad>(fullSize, fullSize));
     invisibleSquare->setPosition(-margin, -margin);
     invisibleSquare->setVisible(false);
+
+    // Load the picture of a tile. If there is no such picture, create it from a vector drawing.
     rt::TexturePtr tile = textureOf(Root3dAsset::ATLAS_ICONS, "fieldCellLight");
     if (!tile) {
         constexpr double scale = 2, pixelsPerUnit = 1;
         tile = renderLayoutToTexture("FieldCellLight", scale, pixelsPerUnit);
     }
     if (!tile) return;
+
+    // Add the frame first, so that it lies behind the tiles.
     fieldBG->add(makeWoodenFrame());
+
+    // Add a tile for each cell. A tile is slightly smaller than a cell, and lies in the middle of the cell.
     for (int row = 0; row < fieldSize; ++row) {
         for (int column = 0; column < fieldSize; ++column) {
-            if (!isOpen(row, column)) continue;
+            if (!isOpen(row, column)) continue; // the field has a hole in this place
             const auto picture = fieldBG->add(rt::make<rt::Picture>(tile));
             picture->setWidth(tileSize);
             picture->setHeight(tileSize);
@@ -157,39 +189,49 @@ std::shared_ptr<rt::QuadBatch> BubbleFieldMask::makeWoodenFrame() const {
     return woodenFrame;
 }
 
-// Puts a board under a cell. The board is larger than the cell, so its edges are visible around the cell. All lengths are in
-// pixels of the field.
+// Puts a wooden board under a cell. The board is larger than the cell, so its edges are visible around the cell. Together, the
+// edges of all boards form a frame around the field. All lengths in this function are in pixels of the field.
 void BubbleFieldMask::addBoard(rt::QuadBatch& woodenFrame, const rt::TexturePtr& board, int row, int column) const {
     const double boardSize = board->width() * woodenFrameScale;
-    const double edge = (boardSize - cellSize) / 2; // width of the edge on each side of the cell
-    // Cut off the edges between two open cells. Otherwise, two soft edges would overlap and be visible as a line.
-    const double left = isOpen(row, column - 1) ? 0 : edge; // width of the edge that remains on the left side
+    const double edge = (boardSize - cellSize) / 2; // how far the board extends beyond the cell on each side
+
+    // The frame has no edges between two cells. So if there is a neighbouring cell on one side, the visible edge on this side has
+    // the width 0.
+    const double left = isOpen(row, column - 1) ? 0 : edge;
     const double right = isOpen(row, column + 1) ? 0 : edge;
     const double top = isOpen(row - 1, column) ? 0 : edge;
     const double bottom = isOpen(row + 1, column) ? 0 : edge;
+
+    // Cut the other edges off.
     const rt::TexturePtr cutBoard = cropBoard(board, edge - left, edge - top, edge - right, edge - bottom);
+
+    // Add the rest of the board to the frame.
     const double x = margin + cellSize * column - left;
     const double y = margin + cellSize * row - top;
     woodenFrame.items.push_back({cutBoard, {woodenFrameScale, 0, 0, woodenFrameScale, x, y}});
 }
 
-// Creates the frame that is shown during the bonus round (MegaHarvest). One texture is repeated along all four edges of the
-// screen.
+// Draws the frame of the bonus round (MegaHarvest). It consists of copies of one texture, which lie side by side along all four
+// edges of the screen. Called when the bonus round begins, and when the size of the screen has changed.
 void BubbleFieldMask::createMegaHarvestField() {
-    add(fieldMH_img);
-    fieldMH_img->disposeChildren();
+    add(fieldMH_img);               // moves the frame in front of the background
+    fieldMH_img->disposeChildren(); // removes the old frame
+
+    // Create the texture. It shows a piece of the upper edge.
     const rt::TexturePtr texture = renderLayoutToTexture("FieldCellHarvestMode", harvestFrameScale, std::max(1.0, rootScale()));
     if (!texture) return;
+
+    // Add the copies. In each matrix, the first four numbers mirror or turn the texture, so that its upper side always lies at
+    // the edge of the screen. The last two numbers are the position.
     const auto frame = fieldMH_img->add(rt::make<rt::QuadBatch>());
     const double width = Dim::screen.width, height = Dim::screen.height;
-    // The numbers of each matrix: unchanged at the top edge, mirrored at the bottom edge, and turned at the right and left edges.
     for (double x = 0; x < width; x += texture->width()) {
-        frame->items.push_back({texture, {1, 0, 0, 1, x, 0}});
-        frame->items.push_back({texture, {1, 0, 0, -1, x, height}});
+        frame->items.push_back({texture, {1, 0, 0, 1, x, 0}});       // upper edge: unchanged
+        frame->items.push_back({texture, {1, 0, 0, -1, x, height}}); // lower edge: upside down
     }
     for (double y = 0; y < height; y += texture->width()) {
-        frame->items.push_back({texture, {0, 1, -1, 0, width, y}});
-        frame->items.push_back({texture, {0, 1, 1, 0, 0, y}});
+        frame->items.push_back({texture, {0, 1, -1, 0, width, y}}); // right edge: turned by 90 degrees
+        frame->items.push_back({texture, {0, 1, 1, 0, 0, y}});      // left edge: turned and mirrored
     }
 }
 

@@ -35,7 +35,8 @@ void actOrComplete(Mechanic* mechanic, const std::function<void()>& complete) {
 
 } // namespace
 
-// The functions that run after each move, from top to bottom. Each function is started by the event in front of it. When it has
+// After each move of the player, the spiders, snails and other mechanics of the level act one after another. This list contains
+// all mechanics in their order. Each line starts with an event, which starts the function behind it. When the function has
 // finished, it sends the event of the next line.
 const std::array<BubbleField::AfterMoveStep, 12>& BubbleField::afterMoveSteps() {
     using Event = AfterMoveMechanicEvent;
@@ -56,17 +57,17 @@ const std::array<BubbleField::AfterMoveStep, 12>& BubbleField::afterMoveSteps() 
     return steps;
 }
 
-// Called each time the pieces have come to rest and no matches are left. After the player's move, the mechanics of the level
-// (such as spiders) act first, then the boss, and then the turn ends. If the mechanics or the boss let pieces fall, this function
-// is called again.
+// Called each time the pieces have come to rest and no matches are left. Starts what comes next in the turn: first the mechanics
+// of the level act (for example, spiders), then the boss, and then the turn ends. The mechanics and the boss can make pieces
+// fall. Then this function is called again when these pieces have come to rest.
 void BubbleField::executeAftermoveMechanics() {
     Log::i("Execute aftermove mechanics");
-    if (phase_ == Phase::Move)
+    if (phase_ == Phase::Move) // the player has swapped two pieces
         startMechanics();
-    else if (phase_ == Phase::MechanicsDone)
+    else if (phase_ == Phase::MechanicsDone) // the mechanics have already acted
         letBossActOrEndTurn();
-    else
-        endTurn(); // the boss has acted, or the player has used a booster
+    else // the boss has already acted, or the player has used a booster
+        endTurn();
 }
 
 void BubbleField::startMechanics() {
@@ -160,27 +161,35 @@ bool BubbleField::isRefillNeeded() const {
            BugBallActionManager::instance().anyBugWasMoved();
 }
 
+// Called when all mechanics of the level (for example, spiders) have acted after the player's move. Continues the turn.
 void BubbleField::finishAfterMove() {
     if (isRefillNeeded()) {
+        // The mechanics may have made room for other pieces, so let pieces fall. When they have come to rest,
+        // executeAftermoveMechanics() is called again. The phase MechanicsDone tells it not to start the mechanics a second time,
+        // but to continue with the boss.
         enter(Phase::MechanicsDone);
-        fullDown(); // lets pieces fall, and then calls executeAftermoveMechanics() again
+        fullDown();
     } else if (hasExpiredCherryBomb()) {
-        endTurn(); // the bomb ends the level, so the boss does not act any more
+        endTurn(); // the countdown of a bomb has reached 0, which ends the level, so the boss does not act any more
     } else {
         letBossActOrEndTurn();
     }
 }
 
-// Lets all special pieces explode. Returns false if the field contains none.
+// Called when the player has won, and during the bonus round. Lets all special pieces on the field explode: super vegetables and
+// bombs. Returns false if there are none.
 bool BubbleField::explodeBombsOnField() {
+    // Find the special pieces. Leave out frozen pieces, which lie under leaves, swamp or snow.
     Balls bombs;
     for (const auto& cell : cells_)
         if (cell->ball() && cell->ball()->isSuper() && !cell->isFrozen()) bombs.push_back(cell->ball());
     if (bombs.empty()) return false;
-    // If the time has just run out, the field may still be unlocked. The player must not swap pieces before the explosions.
+
+    // The player must not swap pieces before the explosions.
     lockField();
     BubbleLog::write("event explodeBombs {}", bombs.size());
-    // The pieces explode when they are collected, as if the player had used a booster on them.
+
+    // After a short delay, collect the special pieces as if the player had used a booster on them. This makes them explode.
     rt::timers().afterMilliseconds(explosionDelay, this, [this, bombs = std::move(bombs)] { useBoosterOnBalls(bombs); });
     return true;
 }

@@ -52,13 +52,18 @@ bool isPickForbidden(const BubbleCell& cell) {
     return isImmuneBall && !cell.isFrozen();
 }
 
+// The booster "locust" clears a whole row of the field. Returns true if the player cannot choose this cell for it.
 bool isLocustForbidden(const BubbleCell& cell) {
+    // The cell must contain something that the locust can clear.
     const BallPtr& ball = cell.ball();
     const bool hasTarget = ball || cell.isFlower() || cell.isCloud();
     if (!hasTarget) return true;
+
     // The locust cannot remove worms and ingredients. But it can clear leaves or swamp in front of them.
     const bool isCoveredByPlants = cell.isLeaves() || cell.isSwamp();
     if (ball && (ball->isWorm() || ball->isIngredient()) && !isCoveredByPlants) return true;
+
+    // The locust has no effect on storages (such as baskets) and on some obstacles.
     if (ball && ball->isStorage()) return true;
     return cell.isSnowCovered() || cell.isMushroom() || cell.isSwampGenerator() || cell.isSpider();
 }
@@ -76,6 +81,8 @@ bool isHandForbidden(const BubbleCell& cell) {
     return cell.isBlocked() || cell.isFrozen() || cell.isCloud() || cell.isSpiderWeb();
 }
 
+// Returns true if the player cannot use this booster on this cell. A booster is an item that helps the player in a level.
+// `booster`: its id.
 bool isBoosterForbidden(int booster, const BubbleCell& cell) {
     switch (booster) {
     case ShopListItems::BOOST_PICK: return isPickForbidden(cell);
@@ -130,26 +137,32 @@ bool BubbleField::checkUseBooster(BubbleCell& cell) const {
     return !isBoosterForbidden(currentBoosterId, cell);
 }
 
-// Plays the animation of the selected booster at this cell. The booster takes effect when the animation has ended. Returns false
-// if the booster cannot be used there.
+// Called when the player has chosen a cell for the selected booster. A booster is an item that helps the player in a level.
+// Starts the booster's animation. Returns false if the booster cannot be used on this cell.
 bool BubbleField::tryUseBooster(BubbleCell& cell) {
+    // Check whether the booster can be used now, and on this cell.
     if (!mayUseAnyBooster(cell)) return false;
-    moveHint_->finishAnimation();
+    moveHint_->finishAnimation(); // hides the hint that shows a possible move
     if (isBoosterForbidden(currentBoosterId, cell)) return false;
+
+    // Start the animation. When it has ended, the function in the last argument applies the effect of the booster.
     switch (currentBoosterId) {
     case ShopListItems::BOOST_PICK: startBooster(makeLevelPart<BoosterWand>(), cell, &BubbleField::useBoosterPick); break;
     case ShopListItems::BOOST_LOCUST: startBooster(makeLevelPart<BoosterLocust>(), cell, &BubbleField::useBoosterLocust); break;
     case ShopListItems::BOOST_CAT: startBooster(makeLevelPart<BoosterCat>(), cell, &BubbleField::useBoosterCat); break;
     case ShopListItems::BOOST_HAND:
-        if (!BoosterHand::readyBooster()) return false; // the player has not chosen both cells
+        // The hand swaps the pieces of two cells. readyBooster() returns null until the player has chosen both cells.
+        if (!BoosterHand::readyBooster()) return false;
         startHand(*BoosterHand::readyBooster().get());
         break;
     default: return false;
     }
     BubbleLog::write("event booster {} {}", currentBoosterId, cell.toString());
-    if (HelperHF::onScreen) HelperHF::animateHide();
-    lockField();
-    GamePanel::useBoosterComplete(); // uses up the booster, although its animation is still running
+
+    // The player has now used the booster, although its animation is still running.
+    if (HelperHF::onScreen) HelperHF::animateHide(); // hides the tutorial, which may have explained the booster
+    lockField();                                     // the player cannot swap pieces until the booster has taken effect
+    GamePanel::useBoosterComplete();                 // takes the booster from the player
     return true;
 }
 
@@ -167,18 +180,20 @@ void BubbleField::startHand(BoosterHand& hand) {
     hand.applyToCell(second);
 }
 
-// Strikes a cell with the booster "pick". This clears the cell's obstacle. If there is none, it hits the piece.
+// Called when the animation of the booster "pick" has ended. The pick strikes one cell. It hits the obstacle in this cell or, if
+// there is no obstacle, the piece.
 void BubbleField::useBoosterPick(BubbleCell& cell) {
     if (cell.isSnowCovered()) cell.setSnowLevel(0); // clears the snow in addition to the obstacle or piece under it
     const bool hadObstacle = hitObstacleWithPick(cell);
     if (hadObstacle || !cell.ball())
-        fullDown(); // refills the field, and ends the turn
+        fullDown(); // lets pieces fall into empty cells, and then ends the turn
     else
-        hitPieceWithPick(cell); // also refills the field
+        hitPieceWithPick(cell); // also calls fullDown()
     SoundManager::playSound(MSound::BOOSTER_PICK);
 }
 
-// Damages the cell's obstacle by one hit (upgradeCellType()) or removes it. Returns false if the cell has no obstacle.
+// Hits the cell's obstacle with the booster "pick". Returns false if the cell has no obstacle. Despite its name,
+// upgradeCellType() damages an obstacle by one hit.
 bool BubbleField::hitObstacleWithPick(BubbleCell& cell) {
     if (cell.isSwampGenerator()) { // a frog
         QuestManager::instance().trackProgress(QuestEvent::KILL_FROG, 1);
@@ -187,7 +202,7 @@ bool BubbleField::hitObstacleWithPick(BubbleCell& cell) {
     } else if (cell.isSpider()) {
         QuestManager::instance().trackProgress(QuestEvent::KILL_SPIDER, 1);
         SoundManager::playSound(MSound::SPIDER_DIE);
-        cell.changeCellType(CellType::BLANK);
+        cell.changeCellType(CellType::BLANK); // removes the obstacle
         if (SpiderManager* spiders = gameData.getSpidersManager()) spiders->killSpiderInPlace(cell);
     } else if (cell.isFlower() || cell.isSwamp()) {
         cell.upgradeCellType();
@@ -203,13 +218,16 @@ bool BubbleField::hitObstacleWithPick(BubbleCell& cell) {
     return true;
 }
 
-// Hits the piece in this cell with the booster "pick", and refills the field. Most pieces are collected.
+// Hits the piece in this cell with the booster "pick". Then lets other pieces fall into empty cells.
 void BubbleField::hitPieceWithPick(BubbleCell& cell) {
+    // Most pieces are collected at once.
     const BallPtr piece = cell.ball();
-    const bool isImmune = piece->isStorage() || piece->isPepperbox();
+    const bool isImmune = piece->isStorage() || piece->isPepperbox(); // for example, a basket
     const bool isWorm = piece->type == BaseBall::WORM_TRANFORM_1;
     const bool canCollectAtOnce = !isImmune && !piece->isSnail() && !isWorm;
-    if (canCollectAtOnce) return collectPieceWithPick(cell);
+    if (canCollectAtOnce) return collectPieceWithPick(cell); // also lets other pieces fall
+
+    // A snail loses one hit point. A worm becomes a chrysalis. Immune pieces do not change.
     if (piece->isSnail()) cell.damagePiece();
     if (isWorm) turnWormIntoChrysalis(cell);
     fullDown();
@@ -223,9 +241,10 @@ void BubbleField::collectPieceWithPick(const BubbleCell& cell) {
     useBoosterOnBalls({piece});                      // collects the piece, and refills the field
 }
 
-// Lets the booster "locust" clear the row of the chosen cell. It damages obstacles (upgradeCellType()) and snails by one hit, and
-// collects vegetables and goo.
+// Called when the animation of the booster "locust" has ended. The locust clears the row of the chosen cell.
 void BubbleField::useBoosterLocust(BubbleCell& chosen) {
+    // Damage the obstacles and snails in this row by one hit. upgradeCellType() does this for obstacles. Add the vegetables and
+    // the goo to the list `balls`. Everything else stays as it is.
     Balls balls;
     for (BubbleCell* cell : fieldCells_[chosen.y]) {
         if (cell->isSnowCovered()) continue;
@@ -242,6 +261,8 @@ void BubbleField::useBoosterLocust(BubbleCell& chosen) {
         else if (ball && (ball->isOfBaseType() || ball->hasHitPoints()))
             balls.push_back(ball);
     }
+
+    // Collect the pieces in the list, and let other pieces fall into the empty cells.
     useBoosterOnBalls(balls);
     SoundManager::playSound(MSound::BOOSTER_LOCUST);
 }
@@ -255,24 +276,33 @@ void BubbleField::useBoosterCat(BubbleCell& chosen) {
     useBoosterOnBalls(balls);
 }
 
-// Lets the booster "hand" exchange the pieces of two cells. The second cell may be empty.
+// Called when the animation of the booster "hand" has ended. The hand has carried the piece of the first cell to the second cell.
+// Swaps the pieces of these two cells. The second cell may be empty.
 void BubbleField::useBoosterHand(BubbleCell& first, BubbleCell& second) {
     const BallPtr carriedBall = first.ball(), otherBall = second.ball();
     Log::i("Hand cells :", first.toString(), second.toString());
     Log::i("Hand balls :", carriedBall ? carriedBall->toString() : "null", otherBall ? otherBall->toString() : "null");
+
+    // Store each piece in its new cell.
     first.setBall(otherBall);
     second.setBall(carriedBall);
+
+    // Let the other piece move to the first cell.
     if (otherBall) {
         otherBall->setPos(first.x, first.y);
         otherBall->setAlpha(1);
         otherBall->tweenToPosition();
     }
+
+    // Show the carried piece in the second cell. It needs no animation, because the player has seen the hand carry it there.
     if (carriedBall) {
         carriedBall->setPos(second.x, second.y);
-        carriedBall->updateView(); // needs no animation, because the hand has already carried the piece there
-        carriedBall->setAlpha(1);
+        carriedBall->updateView();
+        carriedBall->setAlpha(1); // the piece was half transparent while the hand carried a copy of it
     }
-    rt::timers().afterMilliseconds(handRefillDelay, this, [this] { fullDown(); }); // collects the matches, and ends the turn
+
+    // When both pieces are in their places, collect the matches and end the turn.
+    rt::timers().afterMilliseconds(handRefillDelay, this, [this] { fullDown(); });
 }
 
 void BubbleField::useBoosterOnBalls(const Balls& balls) {
@@ -281,25 +311,34 @@ void BubbleField::useBoosterOnBalls(const Balls& balls) {
     queueFullDown(); // lets pieces fall into the empty cells
 }
 
-// Returns the cell at which a booster's cursor is shown: the cell at this point or, if it is empty, the nearest other cell in its
-// column. Cells above the point are preferred, but the top row is never searched. Returns null if the point is outside the field.
+// Called when the player has selected a booster. Returns the cell where the booster's cursor appears: the cell at this point of
+// the screen or, if this cell is empty, the nearest other cell in its column. Returns null if the point is outside the field.
 BubbleCell* BubbleField::getNeihgborCellNotEmptyByCoords(rt::Point stagePoint) const {
+    // Use the cell at this point if it is not empty.
     BubbleCell* const start = getCellByCoords(stagePoint);
     if (!start || start->isNonEmpty()) return start;
+
+    // Otherwise, search upwards as far as the second row. The player can still move the cursor to the top row later.
     constexpr int firstSearchedRow = 1, bottomRow = FIELD_SIZE - 1;
     const int column = start->x;
     for (int row = start->y - 1; row >= firstSearchedRow; --row)
         if (cellAt(column, row).isNonEmpty()) return &cellAt(column, row);
+
+    // Then search downwards.
     for (int row = start->y + 1; row <= bottomRow; ++row)
         if (cellAt(column, row).isNonEmpty()) return &cellAt(column, row);
-    return &cellAt(column, bottomRow); // nothing found, so the cursor is shown at an empty cell
+
+    return &cellAt(column, bottomRow); // nothing found, so the cursor appears at an empty cell
 }
 
-// Returns the cell at which the locust's cursor starts. If there is no open cell at this point, scans the screen to the right and
-// then line by line downwards. If the scan ends without an open cell, returns null or a closed cell, and the cursor does not
-// move.
+// Called when the player has selected the booster "locust". Returns the cell where its cursor appears: the first cell of the
+// field at this point of the screen, to the right of it or below it. Returns null or a closed cell if there is none. A closed
+// cell is a hole in the field.
 BubbleCell* BubbleField::getCellByCoordsForLocust(rt::Point stagePoint) const {
     if (stagePoint.x < 0 || stagePoint.y < 0) return nullptr;
+
+    // Go over the screen like a reader over a page: from left to right, and then to the next line. Stop at the first open cell,
+    // at the bottom of the screen, or after a fixed number of steps.
     BubbleCell* found = nullptr;
     for (int i = 0; i < maxLocustScanSteps && stagePoint.y <= rt::stage().pixelHeight(); ++i) {
         const bool isBeyondRightEdge = stagePoint.x > rt::stage().pixelWidth();

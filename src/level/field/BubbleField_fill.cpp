@@ -36,12 +36,14 @@ bool countsForTargets(const BallPtr& ball) { return ball && levelTargets().check
 
 } // namespace
 
+// Called when the field has been created. Fills it with the level's first pieces.
 void BubbleField::startGame() {
-    swampExpansionAllowed_ = false;
-    generatePermutation(); // fills the field with random pieces
+    swampExpansionAllowed_ = false; // the swamp does not grow before the player's first move
+    generatePermutation();
 }
 
-// Fills the field with random pieces. Repeats this until the player can make a move.
+// Fills the field with random pieces. Repeats this until the player can make a move. A "permutation" is the result of one
+// attempt.
 void BubbleField::generatePermutation() {
     Log::i("Generate permutation :", generatePermutationTry_);
     generatePermutationTry_ = 0;
@@ -50,68 +52,80 @@ void BubbleField::generatePermutation() {
         ++generatePermutationTry_;
         isMovePossible = generateNewPermutation();
     }
-    // If all attempts have failed, keep the last field. assurePossibleMoves() shuffles its pieces when the level starts.
+
+    // If all attempts have failed, keep the last field. assurePossibleMoves() shuffles its pieces when the player begins.
     if (!isMovePossible) Log::e("Field generation failed !", generatePermutationTry_);
-    finalizeStart();
+
+    finalizeStart(); // shows the field
 }
 
 // Fills the field with random pieces once. Returns true if the player can make a move.
 bool BubbleField::generateNewPermutation() {
+    // Forget the cherry bombs and ingredients of the previous attempt. The level limits their number.
     CherryBombBall::createdCount() = 0;
     if (gameData.hasIngredientGeneration()) gameData.getIngredientsManager()->reset();
-    createFieldCells();
-    setPredefinedBallsOnField();
-    initKeyCells();
+
+    // The random pieces come after the other pieces and the key cells, because they depend on both.
+    createFieldCells();          // also removes the old cells
+    setPredefinedBallsOnField(); // the pieces that the level defines
+    initKeyCells();              // the cells through which certain pieces enter or leave the field
     randomFillEmptyCells();
-    initCherryBombsOnField();
+    initCherryBombsOnField(); // sets the countdowns of the cherry bombs
+
+    // The hint consists of the pieces of a possible move. It is empty if no move is possible.
     return !moveHint_->getSuggestedComboCells().empty();
 }
 
-// Removes the result of the previous attempt to fill the field.
+// Removes the cells and pieces of the previous attempt to fill the field.
 void BubbleField::removeOldCells() {
     for (const auto& cell : cells_)
         if (cell->ball()) cell->ball()->dispose(); // otherwise, parts of baskets, cauldrons and pizzas would stay on the field
-    layerKeyCells_->disposeChildren();
+    layerKeyCells_->disposeChildren();             // the icons at the exits for ingredients
     cells_.clear();
     topCells_.clear();
     spawnBugCells_.clear();
     keyTypes_.clear();
 }
 
+// Creates all cells of the field, still without pieces.
 void BubbleField::createFieldCells() {
     removeOldCells();
     for (std::size_t row = 0; row < FIELD_SIZE; ++row) {
         for (std::size_t column = 0; column < FIELD_SIZE; ++column) {
+            // The level's two maps define the ground and the obstacle of each cell.
             BubbleCell& cell = *cells_.emplace_back(
                 std::make_unique<BubbleCell>(gameData.groundMap[row][column], gameData.cellMap[row][column]));
             cell.setPos(int(column), int(row));
             fieldCells_[row][column] = &cell;
+
+            // Remember for a quest that the level has mushrooms that still grow. Stage 5 is the last stage of a mushroom.
             const bool isGrowingMushroom = cell.isMushroom() && cell.getCellType() != CellType::MUSHROOM_5;
-            if (isGrowingMushroom) BubbleMain::getInstance()->gameWithMushrooms = true; // for a quest
+            if (isGrowingMushroom) BubbleMain::getInstance()->gameWithMushrooms = true;
         }
     }
     findTopCells();
 }
 
-// Stores the highest open cell of each column in `topCells_`.
+// Stores the highest cell of each column in `topCells_`. Bugs start their attack there.
 void BubbleField::findTopCells() {
     for (int column = 0; column < FIELD_SIZE; ++column) {
         for (int row = 0; row < FIELD_SIZE; ++row) {
-            if (cellAt(column, row).isClosed()) continue;
+            if (cellAt(column, row).isClosed()) continue; // the field has a hole in this place
             topCells_.push_back(&cellAt(column, row));
             break;
         }
     }
 }
 
+// Adds the pieces that the level defines for certain cells. All other cells get random pieces later.
 void BubbleField::setPredefinedBallsOnField() {
-    if (!gameData.crysMap) return;
+    if (!gameData.crysMap) return; // the level defines no pieces
     for (int row = 0; row < FIELD_SIZE; ++row) {
         for (int column = 0; column < FIELD_SIZE; ++column) {
             const int code = (*gameData.crysMap)[std::size_t(row)][std::size_t(column)];
-            if (code == 0) continue;
+            if (code == 0) continue; // this cell gets a random piece
             const BallPtr ball = addInvisibleBall(column, row, code);
-            // A new bug skips its first turn. Make this bug one turn older, so that it acts after the first move.
+            // A new bug skips its first turn. Make this bug one turn older, so that it acts after the player's first move.
             if (const auto bug = std::dynamic_pointer_cast<BugBall>(ball)) bug->levelUp();
         }
     }
@@ -121,9 +135,12 @@ bool BubbleField::hasAnyDropIngredientKey() const {
     return std::ranges::any_of(keyTypes_, KeyCellType::isAnyDropIngredientKeyType);
 }
 
-// Initializes the "key cells", through which ingredients, vegetables or bugs enter the field or ingredients leave it.
+// Initializes the "key cells". Through these special cells, ingredients, vegetables or bugs enter the field, or ingredients leave
+// it. An ingredient is a piece that the player must bring to the bottom of the field.
 void BubbleField::initKeyCells() {
     Log::i("initKeyCells");
+
+    // The level's map contains a code for each key cell, and 0 for all other cells.
     if (gameData.keyMap) {
         for (int column = 0; column < FIELD_SIZE; ++column) {
             for (int row = 0; row < FIELD_SIZE; ++row) {
@@ -132,47 +149,53 @@ void BubbleField::initKeyCells() {
                 BubbleCell& cell = cellAt(column, row);
                 cell.keyType = key;
                 keyTypes_.insert(key);
-                if (key == KeyCellType::COLLECT_INGREDIENTS) addKeyCellIcon(column, row);
+                if (key == KeyCellType::COLLECT_INGREDIENTS) addKeyCellIcon(column, row); // marks the exit
                 if (key == KeyCellType::SPAWN_BUG) spawnBugCells_.push_back(&cell);
             }
         }
     }
+
+    // If the level defines no exits for its ingredients, they leave the field at the lowest cell of each column. Mark these
+    // cells.
     const bool hasIngredients = gameData.type == Game::ON_INGRID;
     if (hasIngredients && !hasKeyCollectIngredients()) addIconsAtLowestCells();
 }
 
-// If the level has no COLLECT_INGREDIENTS cells, ingredients leave the field at the lowest cell of each column. Draws an icon at
-// each of these cells.
+// Called if the level defines no exits for its ingredients. They then leave the field at the lowest cell of each column. Draws an
+// icon at each of these cells.
 void BubbleField::addIconsAtLowestCells() {
     for (int column = 0; column < FIELD_SIZE; ++column) {
         for (int row = FIELD_SIZE - 1; row >= 0; --row) {
-            if (cellAt(column, row).isClosed()) continue;
+            if (cellAt(column, row).isClosed()) continue; // the field has a hole in this place
             addKeyCellIcon(column, row);
             break;
         }
     }
 }
 
-// Adds random pieces to all cells that can contain a piece and are still empty. If a piece would complete a line of three, draws
-// another piece.
+// Adds random pieces to all cells that can contain a piece and are still empty.
 void BubbleField::randomFillEmptyCells() {
     Log::i("randomFillEmptyCells");
     for (int row = 0; row < FIELD_SIZE; ++row) {
         for (int column = 0; column < FIELD_SIZE; ++column) {
             const BubbleCell& cell = cellAt(column, row);
             if (cell.isClosed() || cell.isBlocked() || cell.isCloud() || cell.ball()) continue;
+
+            // Choose a random piece. If it would complete a line of three, choose again.
             int code = getRandBallType(cell);
             for (int i = 0; i < maxPieceTries && hasAdjacentOfSameColor(column, row, code); ++i) code = getRandBallType(cell);
-            if (code != 0) addInvisibleBall(column, row, code);
+            if (code != 0) addInvisibleBall(column, row, code); // 0: the level defines no random pieces
         }
     }
 }
 
-// Returns true if a piece with this code would complete a line of three in this cell.
+// Returns true if a new piece in this cell would complete a line of three. Then the caller chooses another piece. `code`: the
+// kind of the new piece.
 bool BubbleField::hasAdjacentOfSameColor(int column, int row, int code) const {
-    // An ingredient never matches. If this function returned true, randomFillEmptyCells() would replace the ingredient with
-    // another piece, and the level would start without the ingredient.
+    // Always accept an ingredient. It cannot be matched, and the level needs it.
     if (PieceCode::hasTrait(code, PieceCode::INGREDIENT)) return false;
+
+    // matches() checks one cell: is there a piece of the same type, `dx` columns to the right and `dy` rows down?
     const int type = BallPrimeType::fromPrime(code).type; // for example, a tomato with a bug also matches plain tomatoes
     const auto matches = [&](int dx, int dy) {
         const BubblePosition at{column + dx, row + dy};
@@ -180,33 +203,46 @@ bool BubbleField::hasAdjacentOfSameColor(int column, int row, int code) const {
         const BallPtr& ball = getCellByPosition(at).ball();
         return ball && ball->type == type;
     };
+
+    // The new piece can be at the end of the line or in its middle.
     const auto matchTwo = [&](int dx, int dy) { return matches(dx, dy) && matches(2 * dx, 2 * dy); };
     const bool isEndOfLine = matchTwo(1, 0) || matchTwo(-1, 0) || matchTwo(0, 1) || matchTwo(0, -1);
     const bool isMiddleOfLine = (matches(0, -1) && matches(0, 1)) || (matches(-1, 0) && matches(1, 0));
     return isEndOfLine || isMiddleOfLine;
 }
 
-// Returns the code of a random new piece for this cell. Returns 0 if the level defines no pieces.
+// Chooses a random new piece for this cell. Returns the code of the piece; 0: the level defines no random pieces.
 int BubbleField::getRandBallType(const BubbleCell& cell) {
-    // Without special entrances, ingredients enter the field like all other pieces.
+    // An ingredient is a piece that the player must bring to the bottom of the field. In some levels, ingredients enter the field
+    // only through special cells, called "drop ingredient keys". In all other levels, they can enter through any cell.
     const bool canReceiveIngredient = !hasAnyDropIngredientKey() || KeyCellType::isAnyDropIngredientKeyType(cell.keyType);
+
+    // If the level needs a new ingredient now, choose it.
     if (gameData.hasIngredientGeneration() && canReceiveIngredient) {
         const int ingredient = gameData.getIngredientsManager()->getCertainTypeOfIngredientToAdd(cell.keyType);
         if (ingredient != 0) return ingredient;
     }
+
+    // Otherwise, choose another piece, usually a vegetable.
     return getRandomChanceFromElementsEnabled();
 }
 
-// Returns the code of a random piece. In the level's list `elementsChances`, each piece has a weight. A piece with twice the
-// weight is drawn twice as often.
+// Returns the code of a random piece. The level has a list of the possible pieces, and each piece has a weight. A piece with
+// twice the weight is chosen twice as often.
 int BubbleField::getRandomChanceFromElementsEnabled() {
+    // Take the list of the level. If there are already enough cherry bombs, remove them from the list.
     auto chances = gameData.elementsChances;
     const bool canAddCherryBomb = CherryBombBall::createdCount() < gameData.cherryBombsMax;
     if (!canAddCherryBomb)
         std::erase_if(chances, [](const LevelData::Chance& chance) { return BallType::isCherryBombType(chance.code); });
+
+    // Draw a random number between 0 and the sum of all weights.
     double totalWeight = 0;
     for (const LevelData::Chance& chance : chances) totalWeight += chance.weight;
     const double drawnWeight = rt::gameplayRandom().fraction() * totalWeight;
+
+    // Find the piece to which this number belongs. For example, if the first piece has the weight 3 and the second piece has the
+    // weight 1, the numbers up to 3 belong to the first piece, and the numbers from 3 to 4 belong to the second piece.
     double weightSoFar = 0;
     for (const LevelData::Chance& chance : chances) {
         weightSoFar += chance.weight;
@@ -217,11 +253,14 @@ int BubbleField::getRandomChanceFromElementsEnabled() {
     return lastRandomType_;
 }
 
-// Creates a piece, but does not add it to the field. Also counts it, because the level limits the number of some pieces.
+// Creates a piece, but does not add it to the field. `type` and `subtype` describe the piece. For example, a tomato can be a
+// plain tomato or a cherry bomb. If `subtype` is omitted, `type` is a code that describes both.
 BallPtr BubbleField::createBall(int type, int subtype) {
     BallPtr ball = BallCreator::createBall(BallPrimeType::fromComplex(type, subtype).primeCode);
+
+    // Count the new cherry bombs and ingredients, because the level limits their number.
     if (const auto bomb = std::dynamic_pointer_cast<CherryBombBall>(ball)) {
-        bomb->setCountdownTime(gameData.cherryBombTime);
+        bomb->setCountdownTime(gameData.cherryBombTime); // the number of moves until the bomb explodes
         ++CherryBombBall::createdCount();
     }
     if (ball->isIngredient() && gameData.hasIngredientGeneration())
@@ -277,17 +316,25 @@ void BubbleField::displayBallsOnField() { // lower rows are drawn in front of up
         for (BubbleCell* cell : row) displayBall(*cell);
 }
 
+// Called at the start of the level, when all cells have been filled. Shows the field.
 void BubbleField::finalizeStart() {
     displayBallsOnField();
-    moveHint_->startTimer();
+    moveHint_->startTimer(); // if the player does nothing for some seconds, a hint shows a possible move
+
+    // Draw the ground and the obstacles of all cells. From now on, draw a cell again whenever it has changed.
     dispatcher.on(BubbleEvent::REDRAW_CELL, this, &BubbleField::onRedrawCellsHandler);
     dispatcher.on(BubbleEvent::REDRAW_GROUND, this, &BubbleField::onRedrawGround);
     drawAllCells();
-    const auto ring = rt::make<BubbleBallSelector>(); // appears around the selected piece
+
+    // Create the ring that appears around the selected piece.
+    const auto ring = rt::make<BubbleBallSelector>();
     BubbleBallSelector::setInstance(ring);
     add(ring);
+
+    // When the level has ended, the player can get more moves or more time. The level then continues.
     BubbleMain::getInstance()->dispatcher.on(BubbleEvent::ADD_MOVES, this, &BubbleField::onAddMovesOrTime);
     BubbleMain::getInstance()->dispatcher.on(BubbleEvent::ADD_TIME, this, &BubbleField::onAddMovesOrTime);
+
     on(FRAME, this, &BubbleField::playQueuedSounds);
 }
 
@@ -297,13 +344,16 @@ void BubbleField::playQueuedSounds() {
     if (toGlobal(cellAt(FIELD_SIZE / 2, FIELD_SIZE / 2).getZeroPoint()).y > 0) SoundManager::playPostSounds();
 }
 
-// Raises the extra value of all pieces on rich soil that are targets of the level. Each of them then counts as several pieces.
+// Called after each move of the player. Rich soil raises the extra value of the pieces on it. A piece with an extra value counts
+// as several pieces when it is collected.
 void BubbleField::addExtraValueHerbalField() {
     bool anyExtraValue = false;
     for (const auto& row : fieldCells_) {
         for (BubbleCell* cell : row) {
+            // Only pieces that the player must collect in this level can have an extra value.
             if (!cell->isRich() || !countsForTargets(cell->ball())) continue;
-            // 1, 2 or 3, with a probability of 25, 50 and 25 percent
+
+            // Add 1, 2 or 3, with a probability of 25, 50 and 25 percent.
             const int bonus = 1 + roundHalfUp(2 * rt::gameplayRandom().fraction());
             raiseExtraValue(*cell, bonus);
             anyExtraValue = true;
@@ -351,7 +401,10 @@ BubbleField::Balls BubbleField::getExtraQuestElements() {
     return found;
 }
 
+// Turns a random vegetable on the field into a super vegetable, which is a kind of bomb. `types`: the vegetables that can be
+// chosen, for example only tomatoes. An empty list allows all vegetables.
 void BubbleField::upgradeRandomVegetableToSuper(const std::vector<int>& types) {
+    // Make a list of all suitable vegetables.
     Balls candidates;
     for (const auto& row : fieldCells_) {
         for (const BubbleCell* cell : row) {
@@ -362,6 +415,8 @@ void BubbleField::upgradeRandomVegetableToSuper(const std::vector<int>& types) {
         }
     }
     if (candidates.empty()) return;
+
+    // Choose one of them.
     const auto chosen = std::size_t(rt::gameplayRandom().integerBelow(int(candidates.size())));
     candidates[chosen]->doTransform(BaseBall::SUPERBOMB);
 }

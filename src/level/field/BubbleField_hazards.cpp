@@ -46,17 +46,24 @@ std::vector<Hazard<CherryBombBall>> cherryBombsOf(const BubbleField& field) {
 
 // -- Swamp
 
-// Lets the swamp grow, unless the move has removed some swamp. First, a new swamp appears beside a frog. Soon after, the older
-// swamp also grows by one cell.
+// Swamp is an obstacle. Called after each move of the player. Lets the swamp grow, unless the player has removed some swamp with
+// this move.
 void BubbleField::startSwampExpansion() {
+    // Check whether the swamp can grow. If not, the next mechanic of the level acts at once.
     const bool isAllowed = swampExpansionAllowed_ && !isGameFinished();
-    swampExpansionAllowed_ = false; // the next move allows it again
+    swampExpansionAllowed_ = false; // the player's next move allows it again
     if (!isAllowed) return startNextAfterMoveStep(AfterMoveMechanicEvent::SWAMP_COMPLETE);
-    const BubbleCell* const newSwamp = expandSwampFromSwampGenerator(); // null: no swamp has appeared beside a frog
+
+    // Frogs create swamp. Let one new swamp appear beside a frog.
+    const BubbleCell* const newSwamp = expandSwampFromSwampGenerator(); // null: no swamp has appeared
+
+    // Then the older swamp also grows by one cell. Afterwards, the next mechanic of the level acts.
     const auto growOlderSwamp = [this, newSwamp] {
         expandSwampFromSwamp(newSwamp); // `newSwamp` itself does not grow yet
         startNextAfterMoveStep(AfterMoveMechanicEvent::SWAMP_COMPLETE);
     };
+
+    // If a new swamp has appeared, wait a moment, so that the player sees one change after the other.
     if (newSwamp)
         rt::timers().afterMilliseconds(secondSwampDelay, this, growOlderSwamp);
     else
@@ -129,12 +136,16 @@ void BubbleField::explodeExpiredCherryBombs() {
 
 // -- Bugs
 
-// Creates new bugs if they are due. Then starts the next mechanic: the bugs move.
+// Called after each move of the player. In some levels, new bugs appear every few moves. Creates them if it is time. Then the
+// next mechanic of the level starts: the bugs move.
 void BubbleField::spawnBug() {
-    SpawnBugManager* const spawner = gameData.getSpawnManager();
+    // Create the bugs.
+    SpawnBugManager* const spawner = gameData.getSpawnManager(); // null: no new bugs appear in this level
     bool hasNewBug = false;
     if (spawner && !spawnBugCells_.empty())
         hasNewBug = spawner->spawnBug(spawnBugCells_, getCellsWithBallsOfType(ANY, BallSubtype::BUG_BALL));
+
+    // If there is a new bug, wait a moment before the bugs move, so that the player can see it.
     const auto startNextMechanic = makeNextStepCallback(AfterMoveMechanicEvent::MOVE_BUG);
     if (hasNewBug)
         rt::timers().afterMilliseconds(bugSpawnDelay, this, startNextMechanic);
@@ -142,18 +153,23 @@ void BubbleField::spawnBug() {
         startNextMechanic();
 }
 
-// Lets all bugs climb or attack. When all bugs have finished, starts the next mechanic: the pizzas rotate.
+// Called after each move of the player. Each bug climbs one cell. A bug that has already reached the top attacks: it takes all
+// the player's remaining moves or time. Then the next mechanic of the level starts: the pizzas rotate.
 void BubbleField::moveBug() {
-    BugBallActionManager& bugActions = BugBallActionManager::instance();
-    bugActions.cleanMemoryAboutMove(); // forgets the bugs that have acted after the previous move
+    BugBallActionManager& bugActions = BugBallActionManager::instance(); // knows which bugs are still moving
+    bugActions.cleanMemoryAboutMove();                                   // forgets the previous turn
+
+    // Let the bugs climb or attack. Leaves, swamp, snow and webs hold a bug.
     const auto onAttackComplete = [field = rt::Weak<BubbleField>(this)] {
-        if (field) field->bugAttack(); // takes the player's remaining moves or time
+        if (field) field->bugAttack(); // takes the moves or the time
     };
     for (const auto& [cell, bug] : hazardsOf<BugBall>(*this, BallSubtype::BUG_BALL)) {
         const bool isHeld = cell->isFrozen() || cell->isSpiderWeb();
         if (!isHeld) bug->climbOrAttack(onAttackComplete);
         bug->levelUp(); // the bug is now one turn older
     }
+
+    // Start the next mechanic when the last bug has finished. If no bug is moving, start it now.
     const auto startNextMechanic = makeNextStepCallback(AfterMoveMechanicEvent::PIZZA_ROTATE);
     if (bugActions.anyBugInProcessMove())
         bugActions.afterMoveCallback = startNextMechanic;

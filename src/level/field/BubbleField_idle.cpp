@@ -17,9 +17,10 @@ void BubbleField::onFrame() {
     if (rt::visualRandom().chance(boringChancePerFrame)) makeRandomItemBoring();
 }
 
-// Starts the animation "boring" of a random idle piece. At present, this only changes the piece's state, because the game has no
-// images for this animation.
+// Called now and then. Starts the animation "boring" of a random piece, in which the piece would show that it is bored. The
+// player sees no difference, because the game has no images for this animation.
 void BubbleField::makeRandomItemBoring() {
+    // Make a list of all plain vegetables and worms that play no other animation.
     Balls idleBalls;
     for (const auto& row : fieldCells_) {
         for (const BubbleCell* cell : row) {
@@ -31,6 +32,8 @@ void BubbleField::makeRandomItemBoring() {
         }
     }
     if (idleBalls.empty()) return;
+
+    // Choose one of them.
     const auto chosen = std::size_t(rt::visualRandom().integerBelow(int(idleBalls.size())));
     idleBalls[chosen]->makeBoring();
 }

@@ -58,24 +58,33 @@ bool BubbleField::waitsForPlayer() const {
     return acceptsInput() || (isCauldronJugActive && !isGameFinished() && !timeIsOut);
 }
 
-// The first press selects a piece. A press on a neighbour of the selected piece, or a swipe, swaps two pieces. `dirX` and `dirY`:
-// the direction of the swipe; both are 0 if the piece was only pressed.
+// Called when the player presses a piece, and again if they swipe it. The first press selects a piece. A press on a neighbour of
+// the selected piece swaps the two pieces. A swipe swaps the piece with its neighbour. `dirX` and `dirY`: the direction of the
+// swipe, for example (1, 0) to the right; (0, 0) if the piece was only pressed.
 void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
+    // If the player has chosen a cell for a booster, they must first confirm or cancel the booster.
     const BubblePosition from = *ball.pos(), to{from.x + dirX, from.y + dirY};
-    if (GamePanel::instance && GamePanel::instance->boosterTargetWasChosen()) return; // the player must confirm the booster first
+    if (GamePanel::instance && GamePanel::instance->boosterTargetWasChosen()) return;
 
+    // On a timed level, any touch starts the countdown, even if it has no other effect.
     BubbleMain& level = *BubbleMain::getInstance();
     const bool isTutorialVisible = HelperHF::onScreen;
-    // On a timed level, the countdown starts when the player touches a piece, even if the touch has no other effect.
     if (!isTutorialVisible) level.startCountdown();
+
+    // Ignore the touch if the player must wait, for example while pieces are falling, or if the tutorial forbids it.
     const bool isFieldLocked = level.isPaused() || !acceptsInput();
     if (isFieldLocked || isTouchForbiddenByTutorial(from, to)) return;
 
+    // A press on a cauldron takes its potion if it is ready. This is not possible while the player uses a booster or already
+    // carries a potion. A cauldron covers several cells, and each of its pieces is a StorageBallPart.
     const bool takesPotion = ball.isCauldron() && !isManualToolActive();
     if (takesPotion) return takePotionFrom(static_cast<StorageBallPart&>(ball));
+
+    // In the phase LastPotion, no moves are left, so the player can only take potions. Some pieces can never be swapped.
     const bool canOnlyTakePotions = phase_ == Phase::LastPotion;
     if (canOnlyTakePotions || !canBeSwapped(ball)) return;
 
+    // Swap two pieces, or select the pressed piece.
     if (swiped)
         swipe(ball, to);
     else if (selectedBall && areNeighbours(*selectedBall->pos(), from))
@@ -96,9 +105,13 @@ void BubbleField::takePotionFrom(const StorageBallPart& cauldronPart) {
     cauldron->beginUsePhase();
 }
 
+// Called when the player has swiped a piece. Swaps it with the piece in the cell `to`. If this is not possible, deselects the
+// swiped piece.
 void BubbleField::swipe(BaseBall& ball, BubblePosition to) {
-    // If the field was still locked when the player pressed the piece, the piece has not been selected yet.
+    // Normally, the press before the swipe has already selected the piece. But the field may still have been locked then.
     if (selectedBall.get() != &ball) select(ball);
+
+    // Swap the pieces. There is no other piece if the cell is empty or outside the field.
     BaseBall* const target = to.isValid() ? getCellByPosition(to).ball().get() : nullptr;
     if (target && canBeSwapped(*target))
         swapSelectedBallWith(*target);
@@ -118,16 +131,21 @@ void BubbleField::select(BaseBall& ball) {
     BubbleBallSelector::instance().select(ball);
 }
 
+// Called when the player wants to swap the selected piece with `target`. The swap counts as a move only if it makes a match.
+// Otherwise, the two pieces return to their cells.
 void BubbleField::trySwap(BaseBall& target) {
     const BubblePosition from = *selectedBall->pos(), to = *target.pos();
-    if (BubbleMatch::canSwap(from, to, fieldCells_, swappedBalls_)) {
+    if (BubbleMatch::canSwap(from, to, fieldCells_, swappedBalls_)) { // true if the swap makes a match
+        // Hide the hint for a possible move.
         moveHint_->stopTimer();
         moveHint_->finishAnimation();
+
+        // Make the move. The event DO_MOVE lets BubbleMain count the move before the pieces change places.
         BubbleLog::write("event do_move");
-        dispatcher.dispatch(BubbleEvent(BubbleEvent::DO_MOVE)); // BubbleMain counts the move before the pieces change places
+        dispatcher.dispatch(BubbleEvent(BubbleEvent::DO_MOVE));
         swap(from, to);
     } else {
-        // A random number from 1 to 4. The sounds 1 and 4 are half as likely as 2 and 3.
+        // Play one of four sounds. `sound` is a random number from 1 to 4. The numbers 1 and 4 are half as likely as 2 and 3.
         const int sound = int(1.5 + 3 * rt::visualRandom().fraction());
         SoundManager::playSound(MSound::FALSE_PASSAGE + std::to_string(sound));
         swapAndReturn(from, to);
@@ -220,15 +238,20 @@ void BubbleField::setLastPotionsHighlighted(bool highlighted) {
     if (GamePanel::instance) GamePanel::instance->updateBoosters();
 }
 
-// Lets the player make a move, and shows a hint if BubbleSuggest::showSoon() has requested it.
+// Called when a turn has ended, and when the selected piece was deselected. Lets the player make a move.
 void BubbleField::letPlayerMove() {
     enter(Phase::Open);
     if (!weCanMove()) return; // the level has ended
+
+    // Falling pieces can make further matches, and the player gets more praise for each of them. Count them from the start again.
     BubbleMatch::restartCascade();
+
+    // Show a hint for a possible move if somebody has requested this during the turn, for example the tutorial.
     moveHint_->showIfDue();
+
+    // On a timed level, two things can have happened while the turn was still running. If the player has left the game, pause the
+    // level now. If the time has run out, end the level now.
     if (gameData.type != Game::ON_TIME) return;
-    // On a timed level, the game may have moved to the background, or the time may have run out, while the turn was still
-    // running.
     BubbleMain& level = *BubbleMain::getInstance();
     if (Main::DEACTIVATED) level.setPaused(true);
     if (gameData.timeLeft() <= 0) level.finishGameOnTime();

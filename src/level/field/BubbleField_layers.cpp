@@ -37,18 +37,25 @@ void melt(rt::DisplayObject& snow) {
 
 void moveToTop(rt::DisplayObject& object) { object.parent()->setIndexOf(object, object.parent()->childCount() - 1); }
 
-// Replaces the picture of the snow on this cell. `side`: "front" or "back". The piece lies between these two parts of the snow.
+// Called when the snow on a cell may have changed. Replaces the picture of the snow. The snow consists of two parts: one lies in
+// front of the piece, and one behind it. `side` tells which part is drawn: "front" or "back".
 void drawSnow(rt::Sprite& layer, const BubbleCell& cell, const char* side) {
+    // Let the old snow melt.
     const std::string name = nameOf(cell) + "_snow";
     rt::DisplayObject* const oldSnow = layer.childNamed(name);
     if (oldSnow) melt(*oldSnow);
     if (!cell.isSnowCovered()) return;
+
+    // Draw the new snow. There is a picture for each snow level.
     const auto newSnow = layer.add(rt::make<rt::Picture>(
         textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, fmt::format("snowdrift/{}_{}", side, cell.snowLevel()))));
     newSnow->setName(name);
+
+    // Put the middle of its upper edge at the middle of the cell's upper edge.
     newSnow->setPivot(newSnow->localBounds().width / 2, 0);
     newSnow->setScale(atlasScale);
     newSnow->setPosition(cell.getCenterPoint().x, cell.getZeroPoint().y);
+
     if (oldSnow) moveToTop(*oldSnow); // the old snow melts in front of the new snow
 }
 
@@ -71,12 +78,15 @@ void BubbleField::placeLayers() {
 
 rt::DisplayPtr BubbleField::addChildOnTop(rt::DisplayPtr object) { return layerTop_->add(std::move(object)); }
 
+// Moves an object to another layer, for example a flying bug to the layer in front of all pieces. Its position on the screen does
+// not change. `index`: its place in the drawing order of the layer; -1: in front of everything else.
 void BubbleField::putChildToLayer(rt::DisplayObject& object, rt::Sprite& layer, int index) {
+    // An object's position is relative to its layer. So convert the position.
     if (object.parent()) {
         const rt::Point place = object.parent()->convertPoint(object.position(), layer);
         object.setPosition(place.x, place.y);
     }
-    layer.addAt(object.sharedPointer(), index >= 0 ? index : layer.childCount());
+    layer.addAt(object.sharedPointer(), index >= 0 ? index : layer.childCount()); // also removes it from the old layer
 }
 
 // Returns the layer with the pictures of all overlays, such as leaves and clouds. Creates the layer if it does not exist yet.
@@ -137,33 +147,45 @@ void BubbleField::drawCellGroundView(BubbleCell& cell) {
     view->setScale(atlasScale);
 }
 
-// Called when the glass on this cell has got more cracks. Fades in the cracks. If the glass is full of cracks, it then breaks.
+// Called when the glass on this cell was damaged, for example by a match. `view` is the picture of the glass. Fades in the new
+// cracks. If the glass has reached its last stage, it then breaks.
 void BubbleField::animateChangeGround(CellGround& view, BubbleCell& cell) {
     BubbleAnimator::setPaused(true); // no pieces fall until the cracks are visible
+
+    // Show the new cracks, almost transparent at first.
     view.changeType(cell.getGroundType());
     view.setAlpha(glassStartAlpha);
     moveToTop(view);
-    if (cell.isGlassFull()) addPendingWork(view); // the level does not end until the glass has broken
+
+    // The level must not end before the glass has broken. isGlassFull() is true in the last stage of the glass.
+    if (cell.isGlassFull()) addPendingWork(view);
+
+    // Fade the cracks in. Then break the glass if necessary, and let the turn continue.
     rt::clock().tween(&view, glassFadeSeconds).alphaTo(1).onComplete(this, [this, &view, &cell] {
         if (cell.isGlassFull()) cell.updateGroundType(); // breaks the glass
-        removePendingWork(view);                         // now the level can end
+        removePendingWork(view);                         // now the level can end; no effect if the glass has not broken
         BubbleAnimator::setPaused(false);                // now pieces can fall
     });
 }
 
-// Draws the cell's overlay, for example leaves or a cloud. If the overlay has changed, the old picture disappears with an
-// animation.
+// Called when the overlay of a cell may have changed. An overlay covers the cell, for example leaves or a cloud. Replaces the
+// picture of the overlay. `depth` tells whether the new picture lies in front of all other overlays or behind them.
 void BubbleField::drawCellContentView(BubbleCell& cell, OverlayDepth depth) {
+    // Compare the overlay that the player sees with the new one. BLANK means that there is no overlay.
     rt::Sprite& layer = moveForegroundCellsLayerToTop();
     auto* const oldView = static_cast<BubbleCellBackground*>(layer.childNamed(nameOf(cell)));
     const int oldCode = oldView ? oldView->cellType : CellType::BLANK;
     const int newCode = cell.getCellType();
     if (newCode == oldCode) return;
+
+    // Let the old picture disappear.
     if (oldView) {
         oldView->setName(""); // so that childNamed() no longer finds the old picture
         moveToTop(*oldView);
         oldView->animateDestroy();
     }
+
+    // Add the new picture.
     if (newCode == CellType::BLANK) return;
     const auto newView = rt::make<BubbleCellBackground>(newCode);
     newView->setName(nameOf(cell));
@@ -191,20 +213,26 @@ void BubbleField::addKeyCellIcon(int column, int row) {
 
 // -- Pieces
 
-// Replaces the cell's piece by a new piece.
+// Replaces the piece in a cell by a new piece, for example a tomato by a tomato with a bug. `type` and `subtype` describe the new
+// piece.
 BallPtr BubbleField::replaceBall(int column, int row, int type, int subtype) {
+    // Remove the old piece.
     if (const BallPtr oldBall = getBallByPosition(column, row))
         oldBall->dispose();
     else
         Log::e(" Error: oldBall is NULL! ");
+
+    // Add the new piece.
     BallPtr ball = addBall(column, row, type, subtype);
-    cellAt(column, row).updateView();
+    cellAt(column, row).updateView(); // draws the cell's leaves or other obstacles in front of the new piece
     return ball;
 }
 
-// Prepares a new storage (a basket, cauldron or pizza): adds its other three parts if it covers two by two cells, and tells it
-// which pieces to collect.
+// A storage is a basket, a cauldron or a pizza. It collects the pieces that the player matches beside it. Called when a new
+// storage was added to the field. Completes the storage.
 void BubbleField::setupStorageBall(StorageBall& storage) {
+    // A large storage covers two by two cells. It is already in the upper left cell. Add a part of the storage to each of the
+    // other three cells.
     const int x = int(storage.pos()->x), y = int(storage.pos()->y);
     if (storage.isLarge()) {
         for (const auto& [column, row] : {std::pair{x + 1, y}, {x, y + 1}, {x + 1, y + 1}}) {
@@ -213,13 +241,19 @@ void BubbleField::setupStorageBall(StorageBall& storage) {
             static_cast<StorageBallPart&>(*part).storageBall = &storage;
         }
     }
+
+    // Find out which pieces the storage needs. If the level does not define this, the storage needs nothing.
     const LevelData::Storage* const configInLevel = gameData.storageAt(*storage.pos());
     const LevelData::Storage config = configInLevel ? *configInLevel : LevelData::Storage{*storage.pos(), {}};
-    const std::string key = std::to_string(x) + std::to_string(y);
-    std::string needsText; // for the log, for example "1":20,"4":20
+
+    // Write the needs to the log, for example "1":20,"4":20 for 20 pieces of type 1 and 20 pieces of type 4.
+    const std::string key = std::to_string(x) + std::to_string(y); // identifies the storage
+    std::string needsText;
     for (const auto& [type, count] : config.needs)
         needsText += fmt::format("{}\"{}\":{}", needsText.empty() ? "" : ",", type, count);
     Log::i(storage.isPizza() ? "Init pizza :" : "Init basket :", key, ":", "{" + needsText + "}");
+
+    // Tell the storage what it needs.
     storage.init(key, config);
 }
 
