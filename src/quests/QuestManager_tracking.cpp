@@ -44,13 +44,19 @@ void QuestManager::trackProgress(std::string_view key, int value, int itemId) {
     if (hasAnyChanged) sendToStorage(progressMessage(key, value, itemId));
 }
 
-// Updates the conditions that count the event `key`. Returns false if this changes nothing.
+// Called when the player has done something that quests can count, for example collected a vegetable. Updates the progress of the
+// active quests that count the event `key`. Returns false if no quest has changed.
 bool QuestManager::updateActiveQuests(std::string_view key, int value, int itemId) {
     bool hasAnyChanged = false;
     for (const auto& quest : active_quests()) {
-        if (quest->state() != QuestItem::STATE_ACTIVE) continue;
+        if (quest->state() != QuestItem::STATE_ACTIVE) continue; // for example, the player has already met all conditions
+
+        // Loop over a copy of the quest's conditions, because new progress can end the quest, which changes the original list.
         for (const auto& condition : QuestItem::Conditions(quest->complete_conditions)) {
             if (!condition->countsEvent(key, itemId)) continue;
+
+            // Some conditions add up all values, for example collected vegetables. Others only keep the latest value, for example
+            // the player's level.
             const bool addsValue = condition->track_type == QuestConditionItem::ACCUMULATIVE;
             if (addsValue || condition->progress() != value) hasAnyChanged = true;
             condition->updateProgress(value);
@@ -67,11 +73,13 @@ void QuestManager::trackProgressOf(const QuestItem& quest, QuestConditionItem& c
     sendToStorage(message);
 }
 
-// The player has won `level`. Counts this win for all quests that count wins of the kind `key`, for example wins against a boss.
+// Called when the player has won `level`. Some quests require wins on certain levels. Counts this win for these quests. `key` is
+// the kind of win, for example a win against a boss.
 void QuestManager::trackProgressOnLevel(std::string_view key, int level) {
     if (!areQuestsEnabled("trackProgressOnLevel")) return;
-    const Connection::SaveTransaction together; // writes all changes of the save to disk in one step
-    // Use copies of both lists, because countWin() can end a quest, which changes the lists.
+    const Connection::SaveTransaction together; // writes all changes of the save to the disk at the end of this function
+
+    // Loop over copies of both lists, because countWin() can end a quest, which changes the original lists.
     const Quests quests = active_quests();
     for (const auto& quest : quests) {
         const QuestItem::Conditions conditions = quest->complete_conditions;
@@ -81,15 +89,19 @@ void QuestManager::trackProgressOnLevel(std::string_view key, int level) {
     }
 }
 
-// The player has won `level`. A condition can list the same level several times, and the win then counts for each of these
-// entries.
+// The player has won `level`. Counts this win for a quest that requires wins on certain levels. The quest's list of levels can
+// contain the same level several times. The win then counts once for each of these entries.
 void QuestManager::countWin(const QuestItem& quest, QuestConditionItem& condition, int level) {
     const std::size_t entryCount = condition.levels_required.size();
     for (std::size_t i = 0; i < entryCount; ++i) {
-        const bool hasQuestEnded = quest.state() != QuestItem::STATE_ACTIVE; // counting an entry can end the quest
+        // Stop if the previous entry has ended the quest.
+        const bool hasQuestEnded = quest.state() != QuestItem::STATE_ACTIVE;
+
+        // Find the next entry for this level that was not counted yet, and mark it as counted. Stop if there is none.
         const bool hasFoundEntry = !hasQuestEnded && condition.markNextEntryAsCounted(level);
         if (!hasFoundEntry) return;
-        countWonLevel(quest, condition);
+
+        countWonLevel(quest, condition); // adds 1 to the quest's progress
     }
 }
 
@@ -120,13 +132,18 @@ void QuestManager::sendQueueAfterWin(bool apply) {
     if (apply) applyQueue(queue);
 }
 
-// Reports the collected progress to the quests.
+// During a level, the game collects the player's progress for the quests in a queue. Called after the level. Reports this
+// progress to the quests.
 void QuestManager::applyQueue(const ProgressQueue& queue) {
-    const Connection::SaveTransaction together; // until it is destroyed, changes of the save are not written to disk
+    const Connection::SaveTransaction together; // writes all changes of the save to the disk at the end of this function
+
+    // Each entry consists of an event and a sum, for example "collected carrots" and 12.
     for (const auto& [event, sum] : queue) {
         if (event.key == QuestEvent::BOSS_ON_LEVEL) {
-            const int levelOfBoss = event.itemId;         // this event is about a level, not about an item
-            trackProgressOnLevel(event.key, levelOfBoss); // without `sum`, because only the first win on a level counts
+            // The player has won against a boss. For this event, the queue stores the level's number instead of an item. `sum` is
+            // not needed, because only the first win on a level counts.
+            const int levelOfBoss = event.itemId;
+            trackProgressOnLevel(event.key, levelOfBoss);
         } else {
             trackProgress(event.key, sum, event.itemId);
         }
@@ -145,22 +162,33 @@ void QuestManager::clearQueues() {
     dataToSendWinLevel_.clear();
 }
 
-// Reports the progress from a won level to the quests. This progress waits in the save until the quests are loaded.
+// When the player wins a level, the game first stores the progress for the quests in the save. This function moves the progress
+// from there to the quests. It is called after the win, and each time the quests are loaded.
 void QuestManager::applyWonLevelProgress() {
+    // If the quests are not loaded yet, leave the progress in the save.
     const bool areQuestsLoaded = localStorage_ != nullptr;
     if (!areQuestsLoaded) return;
-    const Connection::SaveTransaction together; // saves all changes at the same time, so that no progress is lost
+
+    // The save also contains the quests. Write all changes of the save to the disk together, at the end of this function. So no
+    // progress is lost if the game is closed in the meantime.
+    const Connection::SaveTransaction together;
+
+    // Take the progress out of the save, so that it counts only once.
     rt::Value save = Connection::load();
-    const rt::Value wonLevelProgress = save[std::string_view(WON_LEVEL_PROGRESS_KEY)];
+    const rt::Value wonLevelProgress = save[std::string_view(WON_LEVEL_PROGRESS_KEY)]; // stays valid after remove()
     const bool wasStored = save.remove(WON_LEVEL_PROGRESS_KEY);
     if (!wasStored) return;
     Connection::save(save);
+
+    // Convert the stored list back to a queue. queuedProgress() has created this list.
     ProgressQueue queue;
-    for (const rt::Value& entry : wonLevelProgress.items()) { // queuedProgress() has created these entries
+    for (const rt::Value& entry : wonLevelProgress.items()) {
         const std::string key = entry[0].text();
         const int sum = entry[1].integer(), itemId = entry[2].integer(-1);
         queue[{key, itemId}] += sum;
     }
+
+    // Report the progress to the quests, which store it in the save.
     applyQueue(queue);
 }
 

@@ -9,19 +9,30 @@ namespace hollyfen {
 
 // -- the requests
 
-// Tells the server what the player has done, for example that they have bought an item. If the player was offline before, this
-// takes three requests: the game asks for the account's data, uploads the player's progress, and then sends the purchase. This
-// function creates the next one of these requests.
+// A command tells the server what the player has done, for example that they have bought an item. If the player was offline
+// before, a command can take three requests:
+//
+// - ask for the account's data
+// - upload the player's progress
+// - send the purchase
+//
+// Called each time the game can send the next request. Creates this request.
 rt::HttpRequest Connection::AccountCommand::createNextRequest(rt::Value save) {
     serverData_ = findServerData(save); // the answer to the request will be compared with this data
+
+    // Ask for the account's data. The command "up" does this if it is sent without the save.
     if (mustFetchServerData(save)) {
         lastRequest_ = Request::FetchServerData;
-        return createHttpRequest(COMMAND_UP); // without the save, "up" only asks for the account's data
+        return createHttpRequest(COMMAND_UP);
     }
+
+    // Upload the player's progress.
     if (mustUploadSave(save)) {
         lastRequest_ = Request::UploadSave;
         return createUpload(save);
     }
+
+    // Send the command itself. This is the last request.
     lastRequest_ = Request::SendCommand;
     return createHttpRequest(name_, parameters_);
 }
@@ -68,12 +79,14 @@ KnownServerData Connection::AccountCommand::asServerData(const rt::Value& save) 
 
 // -- the answers
 
-// The server has answered one of the command's requests. Passes the answer to the function for this request.
+// Called when the server has answered one of the command's requests. Passes the answer to the function for this request.
 void Connection::AccountCommand::applyAnswer(rt::Value answer) {
     const rt::Value save = load();
-    // The player has a temporary save until the first login on this device has brought the account's progress.
+
+    // At the first login on a device, the player gets a temporary save. The answer replaces it with the account's progress.
     const bool isFirstLogin = TemporarySave::isTemporary(save);
     if (isFirstLogin) return onFirstLogin(answer, save);
+
     switch (lastRequest_) {
     case Request::FetchServerData: return onServerDataFetched(answer, save);
     case Request::UploadSave: return onSaveUploaded(answer, save);
@@ -92,22 +105,30 @@ void Connection::AccountCommand::onFirstLogin(rt::Value answer, rt::Value save) 
     endWithAnswer(answer);
 }
 
-// The player may also have played on another device. So before the game uploads their progress, it has asked the server for the
-// account's data, `answer`. Adds the progress from this device to this data, writes both into the save, and then sends the next
-// request.
+// Called when the server has sent the account's data, `answer`. The game has asked for this data before it uploads the player's
+// progress, because the player may also have played on another device. Combines the progress from both devices, writes it into
+// the save, and sends the next request.
 void Connection::AccountCommand::onServerDataFetched(rt::Value answer, const rt::Value& save) {
+    // Add to `answer` what the player has won and spent on this device. Remove invalid data first.
     SaveRecord::removeInvalidMembers(answer, save);
-    addChangesSinceLastAnswer(answer); // adds what the player has won and spent on this device
+    addChangesSinceLastAnswer(answer); // also updates whether the save is synchronized, which the next line reads
 
+    // The command ends here if there is nothing left to send, or if the server's error message blocks the game. endWithAnswer()
+    // passes `answer` to the command's callback, which writes it into the save.
     const bool hasUnsentProgress = !KnownServerData::isSynchronized(save);
     const bool isFinished = name_ == COMMAND_UP && !hasUnsentProgress; // the command "up" only exchanges the player's progress
     if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer);
 
+    // Otherwise, write `answer` into the save now, because the next request may upload the save.
     const bool isAccountDataMissing = !containsPlayerData(answer);
-    parseResponse(answer); // an answer without this data can still contain other news, for example mail
-    // Without the account's data, an upload could delete progress from another device.
+    parseResponse(answer);
+
+    // If the answer does not contain the account's data, an upload could delete progress from another device. In this case, stop
+    // the command with an exception. But if this has happened several times in a row, the server has no data that could be lost.
     if (hasUnsentProgress && isAccountDataMissing) throwUnlessAccountIsEmpty(answer);
-    sendNextRequest(); // uploads the save, or sends the player's command
+
+    // Upload the save. If the server already knows everything in it, send the player's command instead.
+    sendNextRequest();
 }
 
 // The game wants to upload the player's progress, but the server has not sent the account's data. This data may contain progress

@@ -34,14 +34,17 @@ std::shared_ptr<Connection::Command> Connection::Command::create(const std::stri
 
 // Adds the command to the queue of requests, which are sent to the server one after the other.
 void Connection::Command::enqueue(const std::shared_ptr<Command>& command) {
-    const auto buildRequest = [command] { return command->buildRequest(); };
+    // The queue calls these functions later. They keep the command alive until it has ended.
+    const auto buildRequest = [command] { return command->buildRequest(); }; // when it is the command's turn
     const auto answered = [command](const std::string& body, int status) { command->handleAnswer(body, status); };
     const auto failed = [command] { command->onFailed(); };
     const auto sent = [command] { command->onSent(); };
-    // The queue is cancelled if, for example, the player logs out. If the command has a callback for failures, this callback must
-    // then be called. Otherwise a purchase or a win could be lost.
+
+    // The queue is cancelled if, for example, the player logs out. Some commands have a callback for failures. It must then be
+    // called, because otherwise a purchase or a win could be lost.
     const bool hasFailureCallback = bool(command->options_.onFailed);
     const auto onCancel = hasFailureCallback ? ServerLoader::OnCancel::CallErrorHandler : ServerLoader::OnCancel::RemoveSilently;
+
     ServerLoader::getInstance().enqueue(commandServerUrl(), buildRequest, answered, failed, onCancel, sent);
 }
 
@@ -63,12 +66,16 @@ void Connection::Command::throwIfAccountChanged() const {
     if (network_ != PellSocApi::network()) throw std::runtime_error("the player has switched to another account");
 }
 
+// Called before each request of a command. Throws an exception if the server could store wrong progress for the player. The
+// command then fails.
 void Connection::Command::throwIfSaveMustNotBeSent(const rt::Value& save) const {
-    // Another player may have logged in since the save was opened.
+    // Another player may have logged in since the save was opened. isNO() returns true if the player is not logged in.
     const std::string owner = saveOwnerId(), player = getUserID();
     const bool isLoggedIn = !PellSocApi::isNO() && !player.empty() && player != "0";
     if (isLoggedIn && !owner.empty() && owner != player) throw std::runtime_error("the save belongs to another player");
-    // Only a login may be sent with a temporary save, because its answer contains the account's real progress.
+
+    // After the first login on a device, the player has a temporary save until the server has sent the account's progress. Until
+    // then, only the login itself may be sent, because its answer contains this progress.
     if (TemporarySave::isTemporary(save) && name_ != COMMAND_AUTH)
         throw std::runtime_error("the server has not sent the data of this account yet");
 }
@@ -77,11 +84,15 @@ void Connection::Command::throwIfSaveMustNotBeSent(const rt::Value& save) const 
 // exchanges the player's data with the server, and then "buy_booster" itself. `requestName` says which of them to create.
 rt::HttpRequest Connection::Command::createHttpRequest(const std::string& requestName, const rt::Value& parameters,
                                                        const rt::Value& saveToUpload) const {
-    const rt::Value record = commandRecord(requestName, parameters, saveToUpload);
+    const rt::Value record = commandRecord(requestName, parameters, saveToUpload); // everything that the server needs to know
+
+    // Write to the log what is sent, and for which command.
     const bool isPreparation = requestName != name_;
     const std::string purpose = isPreparation ? "before " + name_ : ""; // for example "before buy_booster"
     Log::i("[Connection] sendCommand ::", requestName, purpose, network_, record["user_id"].text());
-    // Replace non-ASCII characters by escape sequences, because `Base64::Encode` keeps only one byte of each character.
+
+    // Convert the data to JSON. Replace non-ASCII characters by escape sequences, because `Base64::Encode` keeps only one byte of
+    // each character.
     const std::string json = rt::json::write(record, {.asciiOnly = true});
     return ServerLoader::createRequest(commandServerUrl(),
                                        {{"data", VersionGame::SECURE ? Base64::Encode(json) : json}, {"command", requestName}});
@@ -89,18 +100,24 @@ rt::HttpRequest Connection::Command::createHttpRequest(const std::string& reques
 
 // -- the answer
 
-// Reads the server's answer to this command, and writes the player's new data into the save.
+// Called when the server has answered one of the command's requests. Reads the answer, and writes the player's new data into the
+// save. If this function throws an exception, the command fails.
 void Connection::Command::handleAnswer(const std::string& body, int status) {
-    throwIfAccountChanged();
+    throwIfAccountChanged(); // the answer belongs to the account that has sent the command
+
+    // Decode the answer. The server refuses a command with the single word "error".
     const std::string text = VersionGame::SECURE ? Base64::Decode(body) : body;
     if (hasServerRefusedCommand(text)) return onRefused();
+
+    // All other answers are records in the format JSON. `status` is the HTTP status.
     const rt::Value answer = ServerLoader::checkedAnswer(rt::json::parse(text).value_or(rt::Value()), status);
     if (!answer.isRecord()) throw std::runtime_error("not a valid response from the game server");
     Log::i("[Connection] answer ::", name_, Log::shortenedJson(answer));
-    // The player may be in a level, which the rest of the answer could disturb.
+
+    // Some commands only ask for data about friends. Ignore the rest of the answer, because it could disturb a running level.
     if (options_.onlyFriendsData) return options_.onAnswer(selectFriendsData(answer));
 
-    const SaveTransaction together; // writes all changes to the disk at the end of this function
+    const SaveTransaction together; // writes all changes of the save to the disk at the end of this function
     applyAnswer(answer);
 }
 

@@ -29,13 +29,17 @@ std::string requestUserId(const rt::Value& save) {
 
 rt::Dispatcher& Connection::GLOBAL_DISPATCHER() { return Dispatchers::network(); }
 
-// Sends a command to the server, for example that the player has won a level.
+// Sends a command to the server, for example that the player has won a level. `options` contains the functions that are called
+// when the server has answered or when the command has failed.
 void Connection::sendCommand(const std::string& commandName, const rt::Value& parameters, CommandOptions options) {
     // Each account has its own save on this device. If another account was logged in until now, open the right save.
     const bool hasAccount = !PellSocApi::isNO();
     if (hasAccount) leaveOtherPlayersSave();
+
     // First send what the server does not know yet, for example the result of a mini-game that was played without a connection.
     sendOlderDataBefore(commandName);
+
+    // Add the command to the queue. It is sent when all earlier commands have ended.
     Command::enqueue(Command::create(commandName, parameters, std::move(options)));
 }
 
@@ -54,13 +58,16 @@ void Connection::sendOlderDataBefore(const std::string& commandName) {
 
 bool Connection::isOnline() { return NetworkChecker::isOnline(); }
 
-// Finds out whether the game can send a command for the player's account now. The result is also false for a guest, who has no
-// account, and if the player has switched to another social network while the game was checking the connection.
+// Checks whether the game can send a command for the player's account now. Calls `then` with the result, usually within a second.
 void Connection::checkNetwork(std::function<void(bool canSendCommand)> then) {
+    // Called when the connection was checked. A guest has no account, so the result is false. It is also false if the player has
+    // changed to another social network during the check.
     const auto checked = [then = std::move(then), networkBefore = PellSocApi::network()](bool hasInternet) {
         const bool isSameSocialNetwork = networkBefore == PellSocApi::network(), isGuest = PellSocApi::isNO();
         then(hasInternet && isSameSocialNetwork && !isGuest);
     };
+
+    // Check the connection again, instead of using the last result. If there is no connection, do not show a message.
     constexpr bool showToast = false, checkAgain = true;
     NetworkChecker::getInstance().checkNetwork({rt::permanentOwner(), checked}, showToast, checkAgain);
 }
@@ -95,15 +102,17 @@ rt::Value Connection::commandRecord(const std::string& command, const rt::Value&
     return record;
 }
 
-// Adds a signature to a request, so that the server can check who has sent it. If the signature cannot be calculated, the request
-// contains the reason instead.
+// Adds a signature to a request, the member "sig". It proves to the server that the request comes from the game. Must be called
+// when the request is complete, because the signature is calculated from its data.
 void Connection::sign(rt::Value& record) {
     record.remove("sig");
     try {
-        if (PellSocApi::api) PellSocApi::api->sigIt(record); // adds the member "sig"
+        if (PellSocApi::api) PellSocApi::api->sigIt(record); // calculates the signature and adds it
     } catch (const std::exception& error) {
         record.set("sig", std::string("Sig Error ") + error.what());
     }
+
+    // If there is still no signature, send the reason instead.
     const bool isUnsigned = record["sig"].text().empty();
     if (isUnsigned) record.set("sig", "No Sig " + PellSocApi::network());
 }

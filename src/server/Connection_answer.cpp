@@ -61,10 +61,12 @@ bool isNumeric(const rt::Value& value) {
     return value.number(fallback) == value.number(otherFallback);
 }
 
+// Returns true if a value from the server can be used as the expected type. Numbers and texts are converted to each other: the
+// text "5" is also a number, and each number is also a text.
 bool isOfKind(const rt::Value& value, Kind kind) {
     switch (kind) {
     case Kind::Any: return true;
-    case Kind::Number: return isNumeric(value);
+    case Kind::Number: return isNumeric(value); // a number, or a text that contains a number
     case Kind::Text: return value.isText() || value.isNumber();
     case Kind::List: return value.isList();
     case Kind::Record: return value.isRecord();
@@ -72,15 +74,20 @@ bool isOfKind(const rt::Value& value, Kind kind) {
     return false;
 }
 
-// Applies each member of the server's answer separately, so that an error in one member does not affect the other members.
+// Updates the game with a server's answer. `members` is a table that contains a function for each possible member of the answer,
+// for example for "levels". Calls these functions in the order of the table.
 void applyMembers(std::span<const AnswerMember> members, const rt::Value& answer) {
     for (const AnswerMember& member : members) {
-        if (!answer.has(member.key)) continue;
+        if (!answer.has(member.key)) continue; // most answers contain only a few members
+
+        // Ignore a value of the wrong type, for example a text instead of a list.
         const rt::Value value = answer[member.key];
         if (!isOfKind(value, member.kind)) {
             Log::w("[Connection] parseResponse :: ignored an invalid value:", member.key);
             continue;
         }
+
+        // Call the function for this member. If it throws an exception, continue with the next member.
         rt::runGuarded("part of the game server's answer", [&] { member.apply(value); });
     }
 }
@@ -124,16 +131,20 @@ bool containsAll(const rt::Value& answer, const std::vector<const char*>& names)
 // Copies the player's level, lives, gold and the like from the server's answer into the save. `newUser` and `user` are the
 // records with the player's data in the answer and in the save.
 void copyPlayerNumbers(const rt::Value& newUser, rt::Value& user) {
-    const bool hadAllLives = hasAllLives(user);
+    const bool hadAllLives = hasAllLives(user); // before the next lines change the number of lives
+
+    // Copy the numbers. If the answer does not contain a number, the save keeps the old one.
     for (const char* const name : {"level", "seeds", "life", "max_life", "my_time", "coins", "first_vip", "first_vip_duration"})
         if (newUser.has(name)) user.set(name, newUser[std::string_view(name)].number());
 
-    // "my_time" is the number of seconds until the player gets the next life. From this number, calculate when this life began to
-    // refill, because the save contains this time, too.
+    // Lost lives refill one after the other. The server sends how many seconds are left until the next life. The save also
+    // contains when this life began to refill, so calculate this time. If the player had all lives until now and has lost one,
+    // the life begins to refill now.
     const int secondsUntilNextLife = newUser["my_time"].integer(); // 0 if the server has not sent this number
     updateRefillStart(user, secondsUntilNextLife, hadAllLives);
 
-    // "first_vip_duration" is the number of seconds until an offer for new players ends. After the end, it is negative.
+    // "first_vip_duration" is the number of seconds until an offer for new players ends. After the end, store 0 instead of a
+    // negative number.
     const bool hasOfferEnded = user["first_vip_duration"].number() < 0;
     if (hasOfferEnded) user.set("first_vip_duration", 0);
 }
@@ -164,17 +175,25 @@ void callAndClear(OwnedCallback<Args...>& callback, std::type_identity_t<Args>..
 
 } // namespace
 
-// Called with each answer from a server. Updates the player's stored progress and everything on the screen.
+// Called with each answer from a server. Updates the player's save and everything on the screen. Returns the answer, or an absent
+// value if the answer could not be used.
 rt::Value Connection::parseResponse(rt::Value answer) {
     if (!answer.isRecord()) return {};
-    const bool isGameTooOld = checkUrgentDialog(answer); // if true, the player must first install an update
+
+    // The server can demand a newer version of the game. checkUrgentDialog() then asks the player to install it.
+    const bool isGameTooOld = checkUrgentDialog(answer);
     if (isGameTooOld) return {};
 
-    const SaveTransaction together;                   // writes all changes to the disk at the end of this function
-    SaveRecord::removeInvalidMembers(answer, load()); // the rest of the answer can be used
-    // Set the game's clock to the server's time first, because the number of refilled lives depends on this clock.
+    const SaveTransaction together; // writes all changes of the save to the disk at the end of this function
+
+    // Remove invalid data. The rest of the answer can be used.
+    SaveRecord::removeInvalidMembers(answer, load());
+
+    // Set the game's clock to the server's time. Do this first, because the number of refilled lives depends on this clock.
     if (answer.has("timestamp")) Timestamp::setTime(std::uint32_t(answer["timestamp"].longInteger()));
-    mergeIntoSave(answer);      // before the next lines, which also read the save
+
+    // Use the answer. The order matters, because each of these functions needs the results of the previous ones.
+    mergeIntoSave(answer);      // writes the player's new data into the save
     applyPlayerData(answer);    // updates what the player sees, for example the gold
     applyRemainingData(answer); // may open dialogs, which show the player's new data
     onAnswerApplied(answer);    // for example, starts the quests for a new level
@@ -183,16 +202,22 @@ rt::Value Connection::parseResponse(rt::Value answer) {
 
 // Called when the game has taken over all data from a server's answer. Does what depends on the player's new data.
 void Connection::onAnswerApplied(const rt::Value& answer) {
+    // If the player has bought a gift for a friend, tell the waiting function that the server has accepted the purchase.
     const bool isPurchaseAccepted = answer["buy_status"] == rt::Value("ok");
-    if (isPurchaseAccepted) callAndClear(buyGiftCallback_); // set only if the player has bought a gift for a friend
+    if (isPurchaseAccepted) callAndClear(buyGiftCallback_); // does nothing if no function is waiting
 
-    // The player gets some boosters for free after some hours.
+    // The player gets some boosters for free after some hours. Boosters are items that help the player in a level.
     updateBoostersTimers(); // adds the boosters whose time has come
     saveBoostersTimers();   // stores when the player gets the next ones
 
-    callAndClear(openNYGiftCall_);               // set only if the player has opened a New Year's gift
-    LocationList::checkStartOpenLocationTimer(); // after the last level of a location, the next location opens some time later
-    if (IS_QUESTS_ENABLE) trackQuests();         // a new level may start or complete a quest
+    // If the player has opened a New Year's gift, tell the waiting function that the server has answered.
+    callAndClear(openNYGiftCall_);
+
+    // If the player has completed a location of the map, start the timer that opens the next location.
+    LocationList::checkStartOpenLocationTimer();
+
+    // The player may have reached a new level, which can start or complete a quest.
+    if (IS_QUESTS_ENABLE) trackQuests();
 }
 
 bool Connection::checkUrgentDialog(const rt::Value& answer) {
@@ -296,22 +321,30 @@ void Connection::applyPlayerData(const rt::Value& answer) {
     applyMembers(members, answer);
 }
 
-// Applies the parts of the server's answer that open a dialog or need the player's new data. Must be called after
-// `applyPlayerData`.
+// Updates the game with the parts of a server's answer that need the player's new data or open a dialog. So it must be called
+// after `applyPlayerData`. The table lists each possible member of the answer, its type, and the function that uses it.
 void Connection::applyRemainingData(const rt::Value& answer) {
     static constexpr AnswerMember members[] = {
         {"quest_data", Kind::Any, [](const rt::Value& value) { applyQuests(value); }},
         {"wheel_prizes", Kind::Any, [](const rt::Value& value) { WheelOfFortuneManager::instance().setData(value); }},
+        // special offers in the shop
         {"stock", Kind::List, [](const rt::Value& value) { Actions::setActions(value); }},
+        // the friends who have helped the player to open a location of the map
         {"friends_unlocks", Kind::List, [](const rt::Value& value) { LocationList::getInstance().initFriendsUnlock(value); }},
+        // seconds until the player gets the next life
         {"my_time", Kind::Number, [](const rt::Value& value) { Main::player.setTimeLeftForNewLife(value.integer()); }},
+        // seconds until the New Year's amulet, a special item, refills all lives
         {"new_year_amulet_time", Kind::Number, [](const rt::Value& value) { AmuletData::setNewYearAmuletTime(value.integer()); }},
+        // an invitation to a competition
         {"interview", Kind::Any, [](const rt::Value& value) { CompetitionDialog::setParam(value); }},
+        // the level that the player has tapped on the map
         {"new_game", Kind::Any, [](const rt::Value& value) { openLevelInfo(value); }},
+        // the level that the player will start in the dialog `SelectBossDamage`
         {"new_hardcore_game", Kind::Record, [](const rt::Value& value) { prepareHardcoreLevel(value); }},
+        // news about the minesweeper mini-game
         {"miner_up", Kind::Any, [](const rt::Value& value) { MinerManager::instance().updateFromServer(value); }},
     };
-    applyMembers(members, answer);
+    applyMembers(members, answer); // calls the functions for all members that the answer contains
 }
 
 // Stores the friends' results of a level. If there are no results, the server sends false instead of a list as `top`.
@@ -363,20 +396,25 @@ QuestMobileLocalStorage& Connection::questStorage() {
     return *quests.localStorage();
 }
 
-// `value`: the player's quests on the server, as a record or as JSON text.
+// Called when the server has sent the player's quests, `value`. Adds them to the quests on this device.
 void Connection::applyQuests(const rt::Value& value) {
     if (!IS_QUESTS_ENABLE) return;
+
+    // The server sends the quests as a record, or as a text in the format JSON. Convert the text to a record.
     const bool isJson = value.isText() && !value.text().empty();
     const std::optional<rt::Value> quests = isJson ? rt::json::parse(value.text()) : value;
     if (!quests) return Log::w("[Connection] parseResponse :: ignored an invalid value: quest_data");
+
     // If the server has no quests, it sends an empty text, an empty list, false or 0.
-    const bool isEmptyText = quests->isText(); // any other text was parsed above
+    const bool isEmptyText = quests->isText(); // a text with content was converted above
     const bool hasServerNoQuests =
         isEmptyText || *quests == rt::Value::list() || *quests == rt::Value(false) || *quests == rt::Value(0);
+
+    // Without quests from the server, look for quests that an old version of the game has stored in a file on this device.
     if (hasServerNoQuests)
-        questStorage().migrateFromBinary(); // loads the quests that an old version of the game has stored in a file
+        questStorage().migrateFromBinary();
     else
-        questStorage().syncFromSave(load(), *quests);
+        questStorage().syncFromSave(load(), *quests); // for each quest, keeps the higher progress
 }
 
 void Connection::trackQuests() {

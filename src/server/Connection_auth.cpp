@@ -31,13 +31,19 @@ void moveMapToNewLevel() {
     if (Display::isMap()) Map::getInstance().mapGoToCurrentLevel();
 }
 
+// Returns what the game tells the game server about the player at a login.
 rt::Value loginParameters() {
-    // In the start parameters, `viewer_id` is the player, and `user_id` is the friend who has invited the player.
+    // Find out which friend has invited the player. `user_id` is this friend, and `viewer_id` is the player. If both are the
+    // same, nobody has invited the player.
     const rt::Value& startParams = PellSocApi::startParams();
     const std::string invitedBy = startParams["user_id"].text(), player = startParams["viewer_id"].text();
+
+    // Read the player's profile at the social network.
     const SocApiUserPtr& me = PellSocApi::socApiUser();
-    // In spite of its name, `vk_user` is sent for each social network.
     const rt::Value person = me ? rt::Value::record({{"sex", me->sex}, {"bdate", me->birthDate}}) : rt::Value::record();
+
+    // The names that begin with "vk" are misleading: these members are sent for each social network. `hero` says whether the
+    // player has played before.
     const rt::Value user = Connection::load()["user"];
     return rt::Value::record({{"ref_user", invitedBy == player ? "" : invitedBy},
                               {"friends_list", FriendsManager::instance().appFriendIds()},
@@ -124,23 +130,28 @@ void Connection::retryFailedAuth() {
     if (hasFailed && isOnline() && getUserID() != "0") auth(LoginAttempt::Retry);
 }
 
-// Loads the player's progress from the game server. A guest, or a player without a connection, continues with the progress that
-// is stored on this device.
+// Loads the player's progress from the game server. Called when the game starts, and when the player has logged in to a social
+// network or logged out. If the first login on a device fails, the game later repeats it with this function.
 void Connection::auth(LoginAttempt attempt) {
+    // `networkOfEndedAuth` is the social network of the last call that has ended. If it is the current one, this login is a
+    // repetition. Clear it now, so that the game does not start another login while this one is running.
     const std::string network = PellSocApi::network();
     const bool isRepeatedLogin = networkOfEndedAuth == network;
-    forbidAuthRetry(); // commands must not start a second login while this one is running
-    const rt::Value save = loadStoredData();
+    forbidAuthRetry(); // clears `networkOfEndedAuth`
 
+    const rt::Value save = loadStoredData(); // opens the player's own save
+
+    // A guest, or a player without a connection, continues with the progress that is stored on this device.
     const bool canAskServer = isLoggedInToSocialNetwork() && isOnline();
     Main::player.socData = canAskServer ? PellSocApi::socApiUser() : std::make_shared<SocApiUser>(); // the player's profile
     if (!canAskServer) return authLocally(network, attempt);
 
-    // After a failed login, the player plays with a temporary save and its boosters. Otherwise, hide the boosters until the
-    // server has sent them.
+    // Hide the player's boosters until the server has sent them. But if the first login on this device has failed, the player is
+    // already playing with a temporary save. They must then keep the boosters in this save while the login is repeated.
     const bool isPlayingWithTemporarySave = isRepeatedLogin && TemporarySave::isTemporary(save);
     if (!isPlayingWithTemporarySave) showLevelsWithoutBoosters(save["levels"]);
 
+    // Ask the server for the player's progress.
     const auto answered = [network, attempt](const rt::Value& answer) { onAuthAnswer(network, attempt, answer); };
     const auto failed = [network, attempt] { authLocally(network, attempt); };
     sendCommand(COMMAND_AUTH, loginParameters(), {.onAnswer = answered, .onFailed = failed});
@@ -157,17 +168,24 @@ void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, 
     if (!isUsable) authLocally(network, attempt);
 }
 
-// Copies the account's progress from the game server's answer to this device, and ends the login. Returns false if the answer is
-// not usable.
+// Called when the game server has answered a login. Copies the account's progress from the answer to this device, and ends the
+// login. Returns false if the answer is not usable. The login has then not ended yet.
 bool Connection::applyAccountProgress(const std::string& network, const rt::Value& answer) {
-    restoreBoosters(); // the game may have hidden them until the answer arrives
-    // The player may have won more levels on another device, or as a guest before the login.
+    restoreBoosters(); // auth() has hidden them until the answer arrives
+
+    // If the account has reached a higher level than the save on this device, the player may have won these levels as a guest,
+    // before the login. The account then also gets the guest's quests. Do this first, because the levels in the answer can
+    // complete these quests.
     const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
-    if (hasNewLevels) copyGuestQuestsToSave(answer); // first, because the levels in the answer can complete these quests
+    if (hasNewLevels) copyGuestQuestsToSave(answer); // does nothing if the levels are not the guest's
+
+    // Write the account's progress into the save.
     const bool isUsable = applyLoginResponse(answer).exists();
     if (!isUsable) return false;
-    GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
-    onAccountLoaded(network, hasNewLevels); // moves the map to the new levels
+    GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list())); // shows the boosters
+
+    // End the login, and move the map to the new levels.
+    onAccountLoaded(network, hasNewLevels);
     return true;
 }
 
@@ -181,33 +199,45 @@ void Connection::onAccountLoaded(const std::string& network, bool hasNewLevels) 
     allowAuthRetry(network);
 }
 
-// The game server was not asked for the player's progress, or has sent no usable answer. The player continues with the progress
-// that is stored on this device.
+// Ends a login for which the game server has sent no progress, for example because there is no connection. The player continues
+// with the progress that is stored on this device.
 void Connection::authLocally(const std::string& network, LoginAttempt attempt) {
+    // If the player has changed to another social network in the meantime, another login is running. Leave the rest to it.
     const bool hasNextLoginStarted = network != PellSocApi::network();
     if (hasNextLoginStarted) return Log::w(outdatedLoginMessage, network, PellSocApi::network());
-    applyLocalAnswer(network, load()); // uses the stored progress like an answer from the server
-    AuthSocReady = true;               // tells the rest of the game that the login has ended
 
-    const bool mustNotifyPlayer = attempt == LoginAttempt::First; // the player does not notice it if the game repeats the login
+    // Use the stored progress like an answer from the server.
+    applyLocalAnswer(network, load());
+    AuthSocReady = true; // tells the rest of the game that a login has ended
+
+    // At the first attempt, the player is waiting for the login. Later attempts happen in the background, without a message.
+    const bool mustNotifyPlayer = attempt == LoginAttempt::First;
     if (mustNotifyPlayer) {
         GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK); // lets the player continue
-        // The save is temporary if the server has never sent the account's progress to this device.
+
+        // The save is temporary if the server has never sent the account's progress to this device. Tell the player that it is
+        // missing.
         const bool isProgressMissing = isOnline() && TemporarySave::isTemporary(load());
         if (isProgressMissing) NetworkChecker::showAccountNotLoaded();
     }
-    allowAuthRetry(network); // if the account's progress is missing, the game will repeat the login
+
+    // From now on, the game repeats the login by itself if the account's progress is missing.
+    allowAuthRetry(network);
 }
 
-// Asks the game server which levels the player's friends have reached. The server sends these levels when a player logs in. So
-// this function repeats the login request, but uses only the data about the friends.
+// Asks the game server which levels the player's friends have reached. The map shows the friends at these levels.
 void Connection::loadFriendLevels() {
+    // Do nothing if the game already knows the levels of all friends.
     const auto isUnknown = [](const SocApiUserPtr& user) { return user->level < 0; };
     if (std::ranges::none_of(FriendsManager::instance().appFriends(), isUnknown)) return;
+
+    // When the answer has arrived, store the levels and move the friends' pictures on the map.
     const auto answered = [](const rt::Value& news) {
         parseResponse(news);
         if (Map::hasInited) Map::getInstance().buildFriendChips();
     };
+
+    // The server sends these levels when a player logs in. So repeat the login, but use only the data about the friends.
     sendCommand(COMMAND_AUTH, loginParameters(), {.onAnswer = answered, .onlyFriendsData = true});
 }
 

@@ -34,10 +34,15 @@ void Amf3Reader::addToTotalSize(std::size_t size) {
     if (totalSize_ > maxSize) throw DamagedData("a value that is too large or too deep");
 }
 
-// Must be called before an earlier value is copied. Throws an exception if the copy would make the decoded value too large.
+// Called before the reader copies an earlier value. Even a small file can describe a huge value, because it can repeat earlier
+// values many times. So adds the size of the copy to the total size, and throws an exception if the total becomes too large.
 void Amf3Reader::addSizeOfCopy(const rt::Value& value, int depth) {
-    checkDepth(depth);
+    checkDepth(depth); // throws an exception if too many lists and records are nested
+
+    // Count the value itself and the length of its text.
     addToTotalSize(1 + value.text().size());
+
+    // If the value is a list or a record, also count everything in it.
     for (const rt::Value& item : value.items()) addSizeOfCopy(item, depth + 1);
     for (const auto& [name, member] : value.members()) {
         addToTotalSize(name.size());
@@ -45,22 +50,27 @@ void Amf3Reader::addSizeOfCopy(const rt::Value& value, int depth) {
     }
 }
 
-// Reads an integer of up to 29 bits. In each of the first three bytes, the highest bit is set if another byte follows.
+// Reads an integer of up to 29 bits. The file stores small numbers in one byte, and larger numbers in up to four bytes.
 std::uint32_t Amf3Reader::readU29() {
+    // Each of the first three bytes contains 7 bits of the number. Its highest bit is set if another byte follows.
     std::uint32_t number = 0;
     for (int i = 0; i < 3; ++i) {
         const std::uint32_t byte = bytes_.read<std::uint8_t>();
         number = number << 7 | (byte & 0x7f);
-        if (byte < 0x80) return number;
+        if (byte < 0x80) return number; // the highest bit is not set, so this was the last byte
     }
+
+    // The fourth byte is always the last one, so all its 8 bits belong to the number.
     return number << 8 | bytes_.read<std::uint8_t>();
 }
 
-// Reads a text. The data contains either the text itself or, if the same text was already read, the index of the earlier text.
+// Reads a text. The file contains either the text itself or, if the same text was already read, the index of the earlier text.
 std::string Amf3Reader::readText() {
+    // The lowest bit of the header says which of the two follows. The other bits are the text's length or the index.
     const std::uint32_t header = readU29();
     const std::uint32_t lengthOrIndex = header >> 1;
     const bool isEarlierText = !(header & inlineValue);
+
     std::string text;
     if (isEarlierText) {
         text = earlierEntry(texts_, lengthOrIndex);
@@ -72,9 +82,13 @@ std::string Amf3Reader::readText() {
     return text;
 }
 
+// Reads the next value, which can have any type. `depth` is the number of lists and records that contain this value.
 rt::Value Amf3Reader::readValue(int depth) {
+    // Throw an exception if the file describes too much data.
     checkDepth(depth);
     addToTotalSize(1);
+
+    // The first byte, the marker, is the type of the value. The value itself follows.
     switch (const int marker = bytes_.read<std::uint8_t>()) {
     case UNDEFINED:
     case NOTHING: return nullptr;
@@ -83,7 +97,7 @@ rt::Value Amf3Reader::readValue(int depth) {
     case INTEGER: return std::int32_t(readU29() << 3) >> 3; // extends the sign from 29 to 32 bits
     case DOUBLE: {
         const double number = bytes_.readDouble();
-        return std::isfinite(number) ? rt::Value(number) : rt::Value(nullptr);
+        return std::isfinite(number) ? rt::Value(number) : rt::Value(nullptr); // infinity and NaN become null
     }
     case STRING: return readText();
     case DATE:
@@ -93,23 +107,30 @@ rt::Value Amf3Reader::readValue(int depth) {
     }
 }
 
-// Reads a date, an array or an object. The data contains either the value itself or the index of an equal value that was already
-// read.
+// Reads a date, an array or an object. The file contains either the value itself or, if an equal value was already read, the
+// index of the earlier value. `marker` is the type of the value.
 rt::Value Amf3Reader::readReferableValue(int marker, int depth) {
+    // The lowest bit of the header says which of the two follows. The other bits are the index or the length of the array.
     const std::uint32_t header = readU29();
-    const std::uint32_t indexOrLength = header >> 1; // index of the earlier value, or length of the array
+    const std::uint32_t indexOrLength = header >> 1;
     const bool isEarlierValue = !(header & inlineValue);
     if (isEarlierValue) return copyEarlierValue(indexOrLength, depth);
 
+    // Give the value its index before the values inside it get theirs. The entry in `objects_` stays empty until the value is
+    // complete. If the value contains itself, copyEarlierValue() finds the empty entry and throws an exception.
     const std::size_t index = objects_.size();
-    objects_.emplace_back(); // reserves the value's index, because the values inside it get higher indexes
+    objects_.emplace_back();
+
+    // Read the value itself.
     rt::Value value;
     if (marker == DATE)
         value = rt::Value::Date{bytes_.readDouble()};
     else if (marker == ARRAY)
         value = readArray(indexOrLength, depth);
     else
-        value = readObject(header, depth); // the header of an object contains further flags
+        value = readObject(header, depth); // needs the whole header, because an object's header contains more flags
+
+    // Fill the entry, so that later values can refer to this value.
     objects_[index] = value;
     return value;
 }
@@ -130,24 +151,33 @@ rt::Value Amf3Reader::readArray(std::uint32_t length, int depth) {
     return list;
 }
 
-// The traits of an object are the names of its members. Several objects can share the same traits.
+// Reads an object, which consists of members with a name and a value. The names are called the object's traits. They are either
+// stored in the object, or are the same as in an earlier object. The header contains these bits, beginning with the lowest:
+//
+//   names in this object:           1, 1, customFormat, dynamicMembers, then the number of names
+//   names of an earlier object:     1, 0, then the index of the names in `traits_`
 rt::Value Amf3Reader::readObject(std::uint32_t header, int depth) {
+    // Find out the names of the members.
     Traits traits;
     if (header & newTraits) {
         if (header & customFormat) throw DamagedData("an object in a custom format of its class");
         readText(); // skips the name of the class
         traits.dynamic = header & dynamicMembers;
-        const std::size_t memberCount = bytes_.checkedCount(header >> 4); // the lowest four bits are flags
+        const std::size_t memberCount = bytes_.checkedCount(header >> 4); // removes the four flags
         for (std::size_t i = 0; i < memberCount; ++i) traits.members.push_back(readText());
-        traits_.push_back(traits);
+        traits_.push_back(traits); // later objects can refer to these names by their index
     } else {
-        traits = earlierEntry(traits_, /*index=*/header >> 2); // here, only the lowest two bits are flags
+        traits = earlierEntry(traits_, /*index=*/header >> 2); // removes the two flags
     }
+
+    // Read the values of these members, which follow in the same order.
     rt::Value record = rt::Value::record();
     for (const std::string& name : traits.members) {
         addToTotalSize(name.size());
         record.set(name, readValue(depth + 1));
     }
+
+    // A dynamic object can have further members. Each of them is stored with its own name.
     if (traits.dynamic) readNamedMembers(record, depth);
     return record;
 }

@@ -17,14 +17,17 @@ bool isReadable(const rt::Value& record) {
            !conditions.items().empty() && std::ranges::all_of(conditions.items(), &rt::Value::isRecord);
 }
 
-// Returns a copy of `record`. If a condition has a higher progress in `other`, which describes the same quest, the copy gets this
-// progress. It consists of the number "have" and the list "levels_required", in which the won levels are marked.
+// Called when the same quest comes from two sources, for example from this device and from the server. Returns a copy of `record`
+// in which each condition has the higher progress of the two.
 rt::Value withHigherProgress(const rt::Value& record, const rt::Value& other) {
     const rt::Value result = record.copy();
     const rt::Value conditions = result["complete_conditions"], otherConditions = other["complete_conditions"];
     for (std::size_t i = 0; i < std::min(conditions.size(), otherConditions.size()); ++i) {
-        rt::Value condition = conditions[i]; // shares its data with `result`
+        rt::Value condition = conditions[i]; // a part of `result`, not a copy
         const rt::Value otherCondition = otherConditions[i];
+
+        // If the other progress is higher, copy it. It consists of a number ("have") and the list of levels that the player must
+        // win. This list also says which of these levels were already won.
         if (otherCondition["have"].number() <= condition["have"].number()) continue;
         for (const std::string_view member : {"have", "levels_required"})
             if (otherCondition.has(member)) condition.set(member, otherCondition[member]);
@@ -34,20 +37,26 @@ rt::Value withHigherProgress(const rt::Value& record, const rt::Value& other) {
 
 } // namespace
 
+// Takes over the player's quests from `data`, which comes from a save, the server or an old file. Leaves out all entries that are
+// not valid.
 QuestLists::QuestLists(rt::Value data) : data_(data.isRecord() ? std::move(data) : rt::Value::record()) {
-    // Build both lists again, because the stored lists may contain unreadable, completed or repeated quests.
+    // Empty both lists in `data_`. The next steps fill them again with the valid entries.
     const rt::Value storedQuests = activeQuests(), storedPassedIds = passedQuests();
     data_.set("activeQuests", rt::Value::list());
     data_.set("passedQuests", rt::Value::list());
+
+    // Add the passed quests first, because a passed quest cannot be active.
     for (const rt::Value& id : storedPassedIds.items())
         if (id.integer(-1) >= 0) markPassed(id.integer());
+
+    // Add the active quests.
     for (const rt::Value& record : storedQuests.items()) {
         if (!isReadable(record)) {
             Log::e("Error read byttes data of current state of quests. Error state: unreadable quest", idOf(record));
         } else if (stateOf(record) == QuestItem::STATE_COMPLETE) {
-            markPassed(idOf(record));
+            markPassed(idOf(record)); // the player has completed this quest, so it is no longer active
         } else if (!isPassed(idOf(record))) {
-            removeActiveQuest(idOf(record)); // if two records have the same id, the later record is kept
+            removeActiveQuest(idOf(record)); // if the list contains a quest twice, keep only the later record
             addActiveQuest(record);
         }
     }
@@ -68,7 +77,10 @@ void QuestLists::markPassed(int id) {
     if (!isPassed(id)) passedQuests().push(id);
 }
 
+// Adds the player's quests from another source, for example from the server. If both contain the same quest, keeps the one that
+// is further advanced.
 void QuestLists::merge(const QuestLists& other) {
+    // A quest that is passed in one of the two is passed in the result. Do this first, because a passed quest cannot be active.
     const rt::Value otherPassedQuests = other.passedQuests(), otherActiveQuests = other.activeQuests();
     for (const rt::Value& id : otherPassedQuests.items()) markPassed(id.integer());
 
@@ -77,10 +89,13 @@ void QuestLists::merge(const QuestLists& other) {
         if (isPassed(idOf(otherRecord))) continue;
         const auto ownRecord = std::ranges::find(ownActiveQuests.items(), idOf(otherRecord), idOf);
         if (ownRecord == ownActiveQuests.items().end()) {
+            // Only the other source contains this quest.
             ownActiveQuests.push(otherRecord);
         } else if (stateOf(otherRecord) == stateOf(*ownRecord)) {
+            // Both have the same state, for example "active". Keep the higher progress.
             *ownRecord = withHigherProgress(otherRecord, *ownRecord);
         } else if (stateOf(otherRecord) > stateOf(*ownRecord)) {
+            // The other quest has a later state, for example "done" instead of "active".
             *ownRecord = otherRecord;
         }
     }

@@ -93,17 +93,25 @@ void QuestMobileLocalStorage::save() {
 
 // -- handling messages from QuestManager
 
-// Changes the stored quests as described in the message.
+// Called when something has happened to a quest, for example when the player has made progress. `message` describes what has
+// happened. Stores the change in the player's save, and uploads it.
 void QuestMobileLocalStorage::saveProgress(const rt::Value& message) {
-    const Connection::SaveTransaction together; // writes all changes to disk in one step, not before the end of this function
+    const Connection::SaveTransaction together; // writes all changes of the save to the disk at the end of this function
+
+    // Ignore the message if the player has changed to another account, because the loaded quests belong to the previous account.
     if (!message.isRecord() || !isCurrentSaveLoaded()) return;
+
+    // Change the quest in `lists_`, the stored quests.
     const bool hasChanged = applyMessage(message);
     if (!hasChanged) return;
+
+    // For an account, mark the quests as not sent. The mark stays in the save until the game server has received the quests.
     const bool isGuest = PellSocApi::isNO();
-    if (!isGuest) Connection::load().set(UNSENT_CHANGES_KEY, true); // remains set until the game server has received the quests
-    save();                                                         // puts the changed quests into the save
+    if (!isGuest) Connection::load().set(UNSENT_CHANGES_KEY, true);
+
+    save(); // writes `lists_` into the player's save
     dispatchChange(/*anotherSave=*/false);
-    upload(); // sends an account's quests to the game server, or a guest's save to the save server
+    upload();
 }
 
 // Called when something has happened to the player's quests. The message says what has happened (`action`) and usually to which
@@ -143,17 +151,22 @@ bool QuestMobileLocalStorage::startQuest(int id) {
     return true;
 }
 
-// Adds the reported progress to the quest that the message names, or to all active quests if it names none. Returns false if no
-// quest counts the reported event.
+// Called when the player has made progress. Adds this progress to the stored quests that count it. Returns false if there are no
+// such quests.
 bool QuestMobileLocalStorage::countProgress(const rt::Value& message) {
+    // The message can name a single quest and a single item. Otherwise, the progress counts for all quests or for all items.
     const bool isForAllQuests = !message.has(Message::QUEST_ID), isForAllItems = !message.has(Message::ITEM_ID);
     const int questId = message[Message::QUEST_ID].integer(), itemId = message[Message::ITEM_ID].integer();
+
+    // Returns true if the condition counts this event, for example "collected vegetables", and this item, for example carrots.
     const auto countsEvent = [&](const rt::Value& condition) {
         const bool countsItem = isForAllItems || condition["item_id"].integer(-1) == itemId;
         return condition["type"] == message[Message::EVENT] && countsItem;
     };
+
+    // In each quest, add the progress to the first condition that counts it.
     bool hasCounted = false;
-    rt::Value quests = lists_.activeQuests(); // shares its data with `lists_`
+    rt::Value quests = lists_.activeQuests(); // not a copy: changes to this list also change `lists_`
     for (rt::Value& quest : quests.items()) {
         if (!isForAllQuests && quest["quest_id"].integer() != questId) continue;
         rt::Value conditions = quest["complete_conditions"];
@@ -165,26 +178,34 @@ bool QuestMobileLocalStorage::countProgress(const rt::Value& message) {
     return hasCounted;
 }
 
-// Sends a guest's whole save to the save server, or an account's quests to the game server.
+// Called when the player's quests have changed. Sends them to a server.
 void QuestMobileLocalStorage::upload() const {
     // If the device is offline, the game uploads an account's quests later, before the next command to the game server.
     if (!NetworkChecker::isOnline()) return;
+
+    // This flag is set while the game loads the quests from the save. They must not overwrite newer quests on the server.
     if (lockSaveToSever) {
         Log::i("[Quest] saveQuestsProgress lockSaveToSever!");
         return;
     }
+
+    // A guest is a player without an account. Send the guest's whole save, which contains the quests, to the save server.
     const bool isGuest = PellSocApi::isNO();
     if (isGuest) {
         Log::i("[Quest] saveQuestsProgress (GUEST)");
         Connection::sendSaveToMobServer();
         return;
     }
+
+    // Send an account's quests to the game server.
     if (!hasAnyProgress()) Log::i("[Quest] warning, all haves are zero");
     Log::i("[Quest] saveQuestsProgress (SOC)::", lists_.data());
     Connection::questsAll();
 }
 
+// Returns true if the player has made progress in any active quest. Only used for a warning in the log.
 bool QuestMobileLocalStorage::hasAnyProgress() const {
+    // Add up the progress ("have") of all conditions of all active quests.
     double totalProgress = 0;
     const rt::Value quests = lists_.activeQuests();
     for (const rt::Value& quest : quests.items()) {
@@ -219,17 +240,19 @@ void QuestMobileLocalStorage::syncFromSave(const rt::Value& localSave, const rt:
     dispatchChange(isAnotherSave);
 }
 
-// Adds the quests that earlier versions of the game stored in a binary file. Does not delete this file. If the same quests are
-// added again later, nothing changes, because merge() keeps the higher progress.
+// Earlier versions of the game stored the player's quests in a binary file. If this file exists, adds its quests to the save.
 void QuestMobileLocalStorage::migrateFromBinary() {
     Log::i("[Quest] migrateFromBinary");
-    const std::string& oldFile = loadedSaveName_; // the file had the same name as the save
+    const std::string& oldFile = loadedSaveName_; // the file has the same name as the save
     if (!isCurrentSaveLoaded() || !rt::storage().exists(oldFile)) return;
     const auto bytes = rt::storage().read(oldFile);
     if (!bytes) return Log::e("Error load quests data from local save");
+
+    // Add the quests. The file is not deleted, so this can happen several times. This does no harm, because merge() keeps the
+    // higher progress.
     lists_.merge(QuestLists(OldQuestFile::read(*bytes)));
     Log::i("[Quest] migrateFromBinary OK");
-    save();
+    save(); // writes the quests into the player's save
 }
 
 } // namespace hollyfen

@@ -44,10 +44,14 @@ void QuestConditionViewBase::update() {
     setTextOf("count", std::to_string(shownProgress) + "/" + std::to_string(required));
 }
 
+// Called when this row of a quest's window was created. Writes into the row what the player has to do, for example "Raise 30
+// butterflies".
 void QuestConditionItemView::onCreated() {
-    QuestConditionViewBase::onCreated();
+    QuestConditionViewBase::onCreated(); // shows the player's progress, for example "3/10"
     const std::string caption = captionOf(*condition_);
     rt::Text& title = getChild<rt::Text>("title");
+
+    // A long text needs two lines. Make room for the second line above the first.
     const bool needsTwoLines = rt::utf8::length(caption) > maxLineLength;
     if (needsTwoLines) {
         title.setY(title.y() - title.boxHeight());
@@ -56,10 +60,14 @@ void QuestConditionItemView::onCreated() {
     title.setText(caption);
 }
 
+// Called when this part of a quest's window was created. Shows a picture of what the player has to collect or use, and the
+// player's progress, for example "3/10".
 void QuestConditionVegetablesView::onCreated() {
-    QuestConditionViewBase::onCreated();
+    QuestConditionViewBase::onCreated(); // writes the progress into the text "count"
     for (const char* const unused : {"ready", "curr_count"}) getChild(unused).setVisible(false);
-    rt::Sprite& holder = getChild<rt::Sprite>("icon");
+
+    // Centre the progress text horizontally on the picture.
+    rt::Sprite& holder = getChild<rt::Sprite>("icon"); // the place of the picture
     rt::Text& count = getChild<rt::Text>("count");
     rt::TextFormat format = count.format();
     format.align = rt::Align::Center;
@@ -67,6 +75,8 @@ void QuestConditionVegetablesView::onCreated() {
     count.setFormat(format);
     count.setX(holder.bounds().centre().x - progressTextWidth / 2);
     count.setBoxSize(progressTextWidth, count.boxHeight());
+
+    // Add the picture.
     holder.add(QuestPictures::ofCondition(*condition_, holder.localBounds().width));
 }
 

@@ -75,18 +75,22 @@ void QuestDialog::updateOvertakenFriends() {
     condition->setProgress(Main::player.friends_behind); // needed if this quest is not active yet
 }
 
-// Updates the progress of a quest that counts the friends who play the game.
+// Called before the window of a quest opens. Some quests count the friends who play the game. If this is such a quest, updates
+// its progress.
 void QuestDialog::onShowtQuest() {
+    // Do nothing if the quest does not count friends.
     const QuestConditionItem* const condition =
         QuestItem::getConditionByType(QuestEvent::APP_FRIENDS, quest_->complete_conditions);
     if (!condition) return;
+
+    // Report the friends who were not counted yet. The quest adds the reported number to its progress.
     const int friendCount = int(FriendsManager::instance().appFriends().size());
     const int countedFriends = condition->progress(); // negative if the quest's data does not contain this number
     const auto report = [](int count) { QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, count); };
     if (countedFriends == 0)
-        report(friendCount); // the first report contains all friends
+        report(friendCount);
     else if (countedFriends > 0 && friendCount > countedFriends)
-        report(friendCount - countedFriends); // the next reports contain only the new friends
+        report(friendCount - countedFriends);
 }
 
 void QuestDialog::updateQuestStatus(int questId, int state) {
@@ -98,38 +102,61 @@ void QuestDialog::updateQuestStatus(int questId, int state) {
 
 // -- layout
 
+// Called when the window opens, and when it was rebuilt, for example because the player has rotated the device. Fills the window
+// with the quest's texts, pictures and buttons.
 void QuestDialog::fillLayout() {
     setTextOf("header", LangManager::get("quest_title_" + std::to_string(questId_)));
+
     // In spite of its name, "skip_button" is the main button, which also starts the quest or accepts the reward.
     const Button& mainButton = onPress("skip_button", [this] { onMainButton(); });
-    mainButtonX_ = mainButton.x();
+    mainButtonX_ = mainButton.x(); // showQuestState() can move the button, and needs this position to move it back
+
+    // Show who gives the quest, what the reward is, and what the player has to do.
     placeGiver();
     placeReward();
     if (std::ranges::count(conditionTypesWithPictures, quest_->firstConditionType()) > 0)
         showConditionsAsPictures();
     else
         showConditionsAsRows();
+
+    // Create the second button before showQuestState(), which shows or hides it.
     placeFriendsButton();
     showQuestState();
+
+    // In the tutorial, an arrow points at the main button. If the window is still sliding in, the arrow appears later.
     if (currentState() == SHOWED) pointAtMainButton();
 }
 
+// Called when the window opens, and when the quest's state changes while the window is open. Updates the description and the
+// buttons.
 void QuestDialog::showQuestState() {
     const bool isActive = quest_->state() == QuestItem::STATE_ACTIVE;
-    const bool offersReward = quest_->state() == QuestItem::STATE_REWARD;
+    const bool offersReward = quest_->state() == QuestItem::STATE_REWARD; // the player has met all conditions
+
+    // Show the quest's description. One quest has another description when it is finished.
     const bool hasCompletionText = offersReward && questId_ == questIdWithCompletionText;
     const std::string textKey = hasCompletionText ? "quest_description_complete_"_text : "quest_description_"_text;
     setTextOf("desc_text", LangManager::get(textKey + std::to_string(questId_)));
 
-    // The main button accepts the reward, starts the quest in the tutorial, or skips the quest.
+    // In spite of its name, "skip_button" is the main button. Its label says what it does:
+    // - "Take it" if the quest is finished: the player gets the reward
+    // - "Start" in the tutorial: the quest starts
+    // - "Skip" otherwise: the player pays gold to end the quest
     Button& mainButton = getChild<Button>("skip_button");
     const char* const labelWithoutReward = isInTutorial() ? "button_start" : "skip";
     mainButton.setLabel(LangManager::get(offersReward ? "accept" : labelWithoutReward));
+
+    // If the button has no effect in the current state, disable it and make it half transparent.
     mainButton.setTouchable(isActive || offersReward || isInTutorial());
     mainButton.setAlpha(mainButton.isTouchable() ? 1 : 0.5);
+
+    // Some quests have a second button, which invites friends. It is only visible while the quest is active. In portrait format,
+    // the main button moves aside for it.
     const bool needsSpaceForFriendsButton = isActive && friendsButton_ && Dim::isPortrait();
     mainButton.setX(needsSpaceForFriendsButton ? mainButtonXWithFriendsButton : mainButtonX_);
     if (friendsButton_) friendsButton_->setVisible(isActive);
+
+    // A finished quest needs no close button, because the main button closes the window, too.
     if (offersReward) getChild("close_button").setVisible(false);
 }
 
@@ -149,10 +176,16 @@ void QuestDialog::placeGiver() {
     holder.add(giver);
 }
 
+// Shows the reward for this quest: a picture and a number, for example "x5".
 void QuestDialog::placeReward() {
     setTextOf("reward_text", LangManager::get("label_reward"));
     setTextOf("count_reward", "x" + std::to_string(std::max(0, quest_->reward.count)));
+
+    // The window's layout already contains a picture of a coin. Keep it if the reward is gold.
     if (quest_->reward.type != QuestItem::REWARD_BOOSTERS) return;
+
+    // Otherwise, replace the coin with a picture of the booster, an item that helps the player in a level. This picture is larger
+    // than the coin: it extends beyond the coin's place by a fifth on each side.
     rt::DisplayObject& coin = getChild("coin");
     const rt::Rect place = coin.bounds();
     const double margin = place.width / 5;
@@ -160,53 +193,67 @@ void QuestDialog::placeReward() {
     coin.setVisible(false);
 }
 
-// Shows the conditions as a row of pictures. The row is centred on the origin of its holder.
+// Shows what the player has to collect or use, as a row of pictures. The row is centred on its place in the window.
 void QuestDialog::showConditionsAsPictures() {
+    // Write a text above the pictures. A single condition has a text of its own, for example "Raise 30 butterflies".
     const QuestItem::Conditions& conditions = quest_->complete_conditions;
     if (conditions.size() == 1)
         setTextOf("quest_task", QuestConditionViewBase::captionOf(*conditions.front()));
     else
         setTextOf("quest_task", LangManager::get(questId_ == saladQuestId ? "quest_title_26_1" : "quest_condition_collect"));
 
-    double pictureCentre = -pictureSpacing * double(conditions.size() - 1) / 2; // as a multiple of a picture's width
+    // Place the pictures from left to right. `pictureCentre` is measured in widths of a picture. For example, the centres of
+    // three pictures are at -0.92, 0 and 0.92.
+    double pictureCentre = -pictureSpacing * double(conditions.size() - 1) / 2;
     for (const auto& condition : conditions) {
         const auto view = getChild<rt::Sprite>("conditions_holder").add(rt::make<QuestConditionVegetablesView>(condition));
-        view->setPosition((pictureCentre - 0.5) * view->width(), -view->height() / 2);
+        view->setPosition((pictureCentre - 0.5) * view->width(), -view->height() / 2); // the position of the upper left corner
         pictureCentre += pictureSpacing;
     }
 }
 
-// Shows the conditions as rows of text, which are scaled down if they do not fit into the task field.
+// Shows what the player has to do, with one row of text for each condition.
 void QuestDialog::showConditionsAsRows() {
-    getChild("quest_task").setVisible(false); // the rows use the whole task field, without this caption
+    getChild("quest_task").setVisible(false); // the rows need the place of this caption
+
+    // Place the rows one below the other. They differ in height, because a long text needs two lines.
     rt::Sprite& holder = getChild<rt::Sprite>("conditions_holder");
-    double height = 0;
+    double height = 0; // the height of all rows so far
     for (const auto& condition : quest_->complete_conditions) {
         const auto view = holder.add(rt::make<QuestConditionItemView>(condition));
-        const rt::Rect row = view->localBounds(); // the rows differ in height, because a long title needs two lines
+        const rt::Rect row = view->localBounds();
         view->setPosition(-row.centre().x, height - row.y);
         height += row.height;
     }
+
+    // Scale the rows down if they are too high for their field, and centre them vertically in this field.
     const rt::Rect space = getChild("task_field").bounds().grown(-rowsMargin);
     holder.setScale(std::min(holder.scaleX(), space.height / height));
     holder.setY(space.centre().y - holder.scaleY() * height / 2);
 }
 
-// Quests for which the player needs friends have a second button. It invites friends, or logs a guest in to a social network.
+// For some quests, the player needs friends. The window then has a second button, which invites friends. A guest, who is not
+// logged in to a social network, gets a login button instead.
 void QuestDialog::placeFriendsButton() {
+    // Set up the invite button, but hide it for now.
     Button& inviteButton = onPress("invite_button", LangManager::get("invite"), [this] {
         hide();
         InviteRequestDialogMobile::getInstance().show();
     });
     inviteButton.setVisible(false);
+
+    // Most quests need no friends, so the button stays hidden.
     const bool needsFriends = quest_->needSocialConnect && quest_->state() == QuestItem::STATE_ACTIVE;
     if (!needsFriends) return;
+
+    // If the player is logged in, use the invite button. showQuestState() makes it visible.
     const bool isGuest = PellSocApi::isNO();
     if (!isGuest) {
-        friendsButton_ = &inviteButton; // showQuestState() makes this button visible
+        friendsButton_ = &inviteButton;
         return;
     }
-    // Put a login button in the place of the invite button. If the player cannot log in, init() does nothing.
+
+    // Put a login button in the place of the invite button. If no login is possible, init() does nothing.
     const auto loginButton = rt::make<SocNetworkButtonMobile>();
     const auto onLoggedIn = [this] { hide(); };
     loginButton->init(*this, /*target=*/&inviteButton, onLoggedIn);
@@ -240,12 +287,18 @@ void QuestDialog::onMainButton() {
     if (isInTutorial()) quest_->setState(QuestItem::STATE_ACTIVE);
 }
 
-// Closes the window, and offers to post the completed quest on the player's wall at the social network.
+// Called when the player has accepted the reward for a completed quest. Closes the window, and posts a message about the quest on
+// the player's wall at the social network.
 void QuestDialog::postCompletedQuest() {
+    // A guest is not logged in to a social network. In this case, only close the window.
     const bool isGuest = PellSocApi::isNO();
     if (isGuest || !Main::player.socData) return hide();
+
+    // Below the message, friends see the link "Take a gift".
     const rt::Value link = rt::Value::record(
         {{"text", LangManager::get("take_a_gift")}, {"href", "action=post_complete_quest_" + std::to_string(questId_)}});
+
+    // Close the window and post the message. If the player has not allowed the game to post, post() asks for this first.
     SocialButtons::post(*this,
                         {.message = LangManager::getRandomTextFrom(LangManager::QUEST_COMPLETE_TAGS, Main::player.socData->sex),
                          .picture = &WallPostImageType::QUEST_COMPLETED,
@@ -261,15 +314,17 @@ void QuestDialog::hide() {
     QuestManager::payReward(*quest_);
 }
 
+// Called when the window has closed. If the player has pressed the button "Skip", asks them to confirm the price in gold.
 void QuestDialog::onHideCompleteHandler() {
+    // The quest may have ended while the window was closing. It can then no longer be skipped.
     const auto quest = QuestManager::instance().activeQuest(questId_);
     const bool canSkip = quest && quest->state() == QuestItem::STATE_ACTIVE;
     if (skipRequested_ && canSkip) {
-        const auto onConfirmed = [id = questId_] { QuestManager::buyQuest(id); };
+        const auto onConfirmed = [id = questId_] { QuestManager::buyQuest(id); }; // takes the gold and ends the quest
         PurchaseProofPopUp::getInstance().buyQuest({.id = questId_, .skipPrice = quest->skipPrice, .giver = quest->giver},
                                                    {rt::permanentOwner(), onConfirmed});
     }
-    Dialog::onHideCompleteHandler();
+    Dialog::onHideCompleteHandler(); // destroys this window, so it must be last
 }
 
 } // namespace hollyfen

@@ -47,44 +47,56 @@ void QuestsListView::rearrangeIcons(const QuestListItemView* newIcon, std::optio
         sortByCreation(newIcon);
 }
 
-// Returns the icon that was created last; null: none was missing.
+// Called when the player's quests have changed. Creates an icon on the map for each active quest that has none. Returns the icon
+// that was created last, or null if no icon was missing.
 std::shared_ptr<QuestListItemView> QuestsListView::createMissingIcons() {
     std::shared_ptr<QuestListItemView> newIcon;
     for (const auto& quest : QuestManager::instance().active_quests()) {
+        // Skip the quests that already have an icon.
         const auto questIdOf = [](const Icon& icon) { return icon.view->quest().quest_id; };
         const bool hasIcon = std::ranges::count(icons_, quest->quest_id, questIdOf) > 0;
         if (hasIcon) continue;
-        createIcon(quest);
+
+        createIcon(quest); // adds the icon at the end of `icons_`
         newIcon = icons_.back().view;
     }
     return newIcon;
 }
 
-// Creates the icon of a quest, which slides into the column from the side. The icon is placed below the other icons. If there is
-// no room below them, it is placed on top, and updateList() then moves the other icons down.
+// Creates the icon of a new quest. The map shows the icons in a column at its edge. The new icon slides into this column from the
+// side.
 void QuestsListView::createIcon(const std::shared_ptr<QuestItem>& quest) {
     Icon& icon = icons_.emplace_back();
     icon.view = listHolder_.add(QuestListItemView::create(quest));
-    const int iconCount = int(icons_.size());
+
+    // Place the icon below the others. If the column is full, place it on top: updateList() then moves the other icons down.
+    const int iconCount = int(icons_.size()); // includes the new icon
     const bool hasRoomBelow = iconCount <= columnSize;
-    assignSlot(icon, hasRoomBelow ? iconCount : 1);
+    assignSlot(icon, hasRoomBelow ? iconCount : 1); // slot 1 is the top of the column
+
+    // Let the icon slide in. If several icons appear together, each is slightly faster than the previous icon.
     icon.view->setPosition(startX, slotY(icon));
-    const double seconds = std::max(0.0, 1 - 0.1 * iconCount); // each icon is slightly faster than the previous icon
+    const double seconds = std::max(0.0, 1 - 0.1 * iconCount);
     icon.appearTween = slideToSlot(icon, seconds, [this] { onIconArrived(); });
 }
 
-// Returns the slot of the last removed icon; empty: no icon was removed.
+// Removes the icons of quests that have ended. Returns the slot of the icon that was removed last, that is, its place in the
+// column. Returns an empty value if no icon was removed.
 std::optional<int> QuestsListView::removeIconsOfEndedQuests() {
     const auto hasEnded = [](const Icon& icon) {
         const QuestItem& quest = icon.view->quest();
         return quest.state() == QuestItem::STATE_COMPLETE || !QuestManager::instance().activeQuest(quest.quest_id);
     };
+
+    // Take the icons off the screen.
     std::optional<int> freedSlot;
     for (const Icon& icon : icons_) {
         if (!hasEnded(icon)) continue;
         freedSlot = icon.slot;
         icon.view->removeAndDispose();
     }
+
+    // Remove them from the list.
     std::erase_if(icons_, hasEnded);
     return freedSlot;
 }
@@ -101,19 +113,27 @@ void QuestsListView::sortByCreation(const QuestListItemView* newIcon) {
     }
 }
 
-// Puts the new icon on top (slot 1), after another icon was removed from `freedSlot`. For example, if the icon in slot 2 of 3 was
-// removed, the icon in slot 1 moves down to slot 2, and the icon in slot 3 stays there.
+// Called when a quest has ended and the next quest has started. The icon of the ended quest has left a gap in the column,
+// `freedSlot`. Puts the new icon on top, and moves the icons above the gap down by one slot.
+//
+// For example, the icon B was removed, and N is the new icon:
+//
+//   slot     1  2  3
+//   before   A  -  C
+//   after    N  A  C
 void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int freedSlot) {
-    int previousSlot = 1;
+    int previousSlot = 1; // the slot of the icon that was placed last
     for (Icon& icon : icons_) {
-        if (icon.view.get() == &newIcon) return putNewIconOnTop(icon); // the new icon is the last one in `icons_`
+        // The new icon is the last one in `icons_`, so all others are already in their slots.
+        if (icon.view.get() == &newIcon) return putNewIconOnTop(icon);
+
         int slot;
         if (icon.slot < freedSlot)
-            slot = icon.slot + 1; // above the gap: moves down
+            slot = icon.slot + 1; // above the gap: moves down by one slot, like A
         else if (icon.slot > freedSlot && icon.slot <= columnSize)
-            slot = icon.slot; // below the gap: stays
+            slot = icon.slot; // below the gap: stays, like C
         else
-            slot = previousSlot + 1; // had no room in the column of three icons: goes below the previous icon
+            slot = previousSlot + 1; // below the column's three slots: follows the icon that was placed last
         moveIconToSlot(icon, slot);
         previousSlot = slot;
     }
@@ -154,13 +174,14 @@ void QuestsListView::assignSlot(Icon& icon, int slot) {
 
 double QuestsListView::slotY(const Icon& icon) { return (icon.slot - 1) * (icon.view->heightWithoutAnimation() + gap); }
 
-// Called when the icons have changed. If the list contains the quest that the tutorial explains, the tutorial starts as soon as
-// an icon has reached its slot.
+// Called when the icons have changed. Prepares the tutorial, which points at the icon of the player's first quest.
 void QuestsListView::updateTutorial() {
-    auto& iconPictures = QuestManager::instance().questsList; // the tutorial points at the first of these pictures
+    // Tell the tutorial which icons exist. It points at the first one.
+    auto& iconPictures = QuestManager::instance().questsList;
     iconPictures.clear();
     for (const Icon& icon : icons_) iconPictures.push_back(icon.view->bg);
 
+    // If the player needs the tutorial, set a flag. onIconArrived() then starts the tutorial as soon as an icon has slid in.
     const auto isExplained = [](const Icon& icon) { return HelperHF::explainsQuest(icon.view->quest().quest_id); };
     if (std::ranges::any_of(icons_, isExplained) && HelperHF::needTutorQuest()) startsTutorialOnArrival_ = true;
 }
