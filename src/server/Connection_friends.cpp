@@ -108,18 +108,25 @@ auto setWhileParsing(OwnedCallback<>& giftCallback, OwnedCallback<> callback) {
 
 } // namespace
 
-// The player asks friends for something, for example for a life, or sends them something. The friends get this request twice:
-// first as mail in the game, and then also as a message in the social network. `value` belongs to the type of the request, for
-// example the id of the item that the player asks for.
+// Called when the player asks friends for something, for example for a life, or sends them something. The friends get this
+// request twice: as mail in the game, and as a message in the social network.
+// - requestType: the kind of request, for example FRIEND_REQUEST_LIFE
+// - value: belongs to the kind of request, for example the id of the item that the player asks for
+// - onOk: called when the game server has answered
 void Connection::sendRequestsToFriends(const Ids& ids, int requestType, int value, OwnedCallback<const Ids&> onOk) {
     Log::i("[Connection] sendRequestsToFriends ::", ids.size(), requestType, value);
-    const std::string textKey = friendTextKey(requestType, value);
+    const std::string textKey = friendTextKey(requestType, value); // selects the text that the friends see
+
+    // Called when the game server has got the mail. The message in the social network follows only then.
     const auto onMailSent = [ids, requestType, value, textKey, onOk] {
-        showToast(requestType, value);
+        showToast(requestType, value); // tells the player that the request was sent
+        // On Facebook, also post that the player asks for a life.
         if (requestType == FRIEND_REQUEST_LIFE) PellSocApi::fbAction(FBAction::ASK_A_LIFE, rt::Value::record());
         onOk(ids);
         sendSocialMessage(textKey, ids, requestType);
     };
+
+    // First send the mail in the game.
     sendMail(textKey, ids, requestType, value, onMailSent);
 }
 
@@ -131,23 +138,31 @@ void Connection::friendRequest(const std::string& friendId, int requestType, int
     }
 }
 
-// Sends the player's request to friends to the game server, which passes it on as mail in the game.
+// Called when the player asks friends for something, or sends them something. Sends this request to the game server, which passes
+// it on to the friends as mail in the game.
 void Connection::finalizeSendRequestsToFriends(const Ids& ids, const std::string& messageKey, int requestType, int value,
                                                OwnedCallback<> onAnswered) {
-    // While a friend is locked, the player cannot send the same request to this friend again.
+    // Lock these friends, so that the player cannot send them the same request again.
     for (const std::string& id : ids) FriendsLock::instance().addToLock(id, requestType);
+
+    // Called when the server has answered.
     const auto applyAnswer = [onAnswered](const rt::Value& answer) {
-        parseResponse(answer);
+        parseResponse(answer); // updates the game with the data in the answer
         onAnswered();
     };
+
+    // Called if the server does not answer. The player can then try it again.
     const auto failed = [ids, requestType] {
         for (const std::string& id : ids) FriendsLock::instance().removeFromLock(id, requestType);
-        NetworkChecker::showNoNetwork();
+        NetworkChecker::showNoNetwork(); // tells the player that there is no connection
     };
+
+    // Send the request.
     sendCommand(
         COMMAND_REQUEST_FRIENDS,
         rt::Value::record({{"uids", joinIds(ids)}, {"message", messageKey}, {"request_id", requestType}, {"value", value}}),
         {.onAnswer = applyAnswer, .onFailed = failed});
+
     // Hide the spinner that was shown when the player tapped the button. The player does not have to wait for the answer.
     LevelLoadingPanel::getInstance().hideWithoutCook();
 }
@@ -165,14 +180,22 @@ void Connection::friendRequestDailyBonus(const std::string& friendId, int reques
                 rt::Value::record({{"friend_id", friendId}, {"request_id", requestType}, {"value", value}}));
 }
 
+// Called when the player accepts a friend's mail in the game, for example a life. Tells the game server, which gives the player
+// what the friend has sent. At the end, `onEnded` gets true if the server has answered.
 void Connection::acceptRequest(const rt::Value& mail, OwnedCallback<bool> onEnded) {
     constexpr bool hasAnswer = true, hasNoAnswer = false;
+
+    // Called when the server has answered.
     const auto answered = [onEnded](const rt::Value& answer) {
-        // Count the quest progress only after an answer. Without an answer, the player can accept the same request again.
+        // Some quests count how often the player accepts a mail. Count it only now, because without an answer, the player can
+        // accept the same mail again.
         QuestManager::instance().trackProgress(QuestEvent::RECEIVE_LIFE, 1);
         onEnded(hasAnswer);
-        parseResponse(answer);
+        parseResponse(answer); // updates the game, for example the number of lives
     };
+
+    // The server finds the mail by its sender, its kind and its value. `onRefused` is called if the server answers only with the
+    // word "error". `onFailed` is called if there is no answer.
     sendCommand(
         COMMAND_ACCEPT,
         rt::Value::record({{"friend_id", mail["user_id"]}, {"request_id", mail["request_id"]}, {"value", mail["value"]}}),
@@ -201,17 +224,22 @@ void Connection::viralActionPayOut() { sendCommand(COMMAND_V_ACTION_PAY_OUT); }
 
 // -- gifts
 
-// The player buys a gift for friends. Calls `onBought` if the server accepts the purchase.
+// The player buys a gift for friends, and pays with gold. Calls `onBought` if the server accepts the purchase.
 void Connection::sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCallback<> onBought) {
+    // Report the purchase to the statistics. They count each attempt, even if the server refuses the purchase.
     constexpr int amount = 1;
     constexpr bool isRealMoney = false;
-    // The statistics count each attempt, even if the server refuses the purchase.
     PellStatistics::trackPayment(gift["price"].integer(), amount, Main::player.level(), isRealMoney, gift["id"].integer());
+
+    // Called when the server has answered. parseResponse() calls `buyGiftCallback_` if the answer confirms a purchase. So set
+    // this callback only while this answer is handled.
     const auto onAnswer = [onBought](const rt::Value& answer) {
-        buyGiftCallback_ = onBought; // `parseResponse` calls it if the answer confirms the purchase
+        buyGiftCallback_ = onBought;
         parseResponse(answer);
         buyGiftCallback_ = {};
     };
+
+    // Ask the server to sell the gift.
     sendCommand(COMMAND_BUY_GIFT, rt::Value::record({{"gift_id", gift["id"]}, {"uids", joinIds(ids)}}), {.onAnswer = onAnswer});
 }
 

@@ -25,13 +25,18 @@ namespace {
 // The save server calls it an upgrade if a guest logs in to an account.
 constexpr const char* guestLoginMethod = Connection::MOBILE_METHOD_CHECK_UPGRADE;
 
-// Returns the guest's save without the gold, boosters and level results that the guest has won or bought. What each new player
-// gets is left, for example the first 30 gold.
+// A guest is a player without a login. Returns the guest's save without everything that the guest has won or bought: gold,
+// boosters and level results. What each new player gets is left, for example the first 30 gold.
 rt::Value withoutWinnings(const rt::Value& guest) {
     const rt::Value newSave = Connection::createNewSave(), newUser = newSave["user"];
+
+    // Begin with a copy of the guest's data, and reduce the gold to that of a new player. If the guest has spent some of it, less
+    // is left.
     rt::Value user = guest["user"].copy();
     const int gold = user["coins"].integer(), goldOfNewPlayer = newUser["coins"].integer();
-    user.set("coins", std::min(gold, goldOfNewPlayer)); // less than a new player's gold if the guest has spent some
+    user.set("coins", std::min(gold, goldOfNewPlayer));
+
+    // Replace the other things that the guest can win or buy with those of a new player.
     user.set("max_life", newUser["max_life"]);
     user.set("first_vip", newUser["first_vip"]); // whether the player has used the special offer for first-time buyers
     return rt::Value::record({{"user", user}, {"user_boosters", newSave["user_boosters"]}, {"levels", newSave["levels"]}});
@@ -76,10 +81,13 @@ bool containsGuestProgress(const rt::Value& accountUser, const rt::Value& guestU
     return isGuestsAccount && guestUser["level"].integer() == accountUser["level"].integer();
 }
 
-// Returns the request that tells the save server which guest has logged in to which account. The server may add the progress in
-// `save` to the account. If the account must not get the guest's progress, `save` is the save of a new player.
+// Called when a guest, a player without a login, has logged in to an account. Returns the request that tells this to the save
+// server. The server may add the progress in the request's save to the account.
 rt::HttpRequest createLoginRequest(bool sendsProgress) {
+    // Each request needs a save. If the account must not get the guest's progress, send the save of a new player.
     const rt::Value save = sendsProgress ? Connection::loadGuestSave() : Connection::createNewSave();
+
+    // Name the guest and the account.
     const std::string guestId = Connection::loadGuestSave()["gs_uid"].text(); // the guest's id at the device's game services
     return SaveServerRequest{.method = guestLoginMethod,
                              .save = save,
@@ -98,14 +106,21 @@ SaveServerRequest::Answer parseLoginAnswer(const std::string& text, int status) 
 
 // -- the save server decides
 
-// A player is logging in to an account, and may have played as a guest before. Tells the save server, which can add the guest's
-// progress to the account. Then continues the login (`callback`).
+// Called when a player has logged in to a social network. They may have played as a guest before, and the account may then get
+// the guest's progress. Lets the save server decide this. Then continues the login (`callback`).
 void Connection::offerGuestProgress(OwnedCallback<> callback) {
-    const OneTimeCallback continueLogin(callback);
-    SaveServerRequest::logStart(guestLoginMethod);
-    openSaveOfSignedInGuest(); // each guest on this device has a save of their own
-    // Only the guest's first account may get the progress. So the guest's save stores that the guest has logged in.
+    const OneTimeCallback continueLogin(callback); // does nothing if it is called a second time
+    SaveServerRequest::logStart(guestLoginMethod); // only writes a line to the log
+
+    // The guest's save and the account's save are two separate saves. If several guests play on this device, each has their own.
+    // So first make sure that the guest's save is the right one.
+    openSaveOfSignedInGuest();
+
+    // Only the first account to which the guest logs in may get the progress. So store the account in the guest's save. The
+    // result is true if the guest has never logged in before.
     const bool isFirstAccount = storeAccountOfGuest();
+
+    // Tell the save server about the login. If there is no save server, the game itself adds the guest's progress later.
     const bool hasSaveServer = !MOBILE_BACKEND.empty();
     if (!hasSaveServer) return continueLogin();
     reportLogin(/*sendsProgress=*/isFirstAccount, continueLogin);
@@ -114,18 +129,26 @@ void Connection::offerGuestProgress(OwnedCallback<> callback) {
 // Tells the save server that a guest has logged in to an account. If `sendsProgress` is true, also sends the guest's progress,
 // which the server can add to the account. Then continues the login, unless the player must first update the game.
 void Connection::reportLogin(bool sendsProgress, const OneTimeCallback& continueLogin) {
+    // Called when all earlier requests have ended, just before this request is sent.
     const auto buildRequest = [sendsProgress] { return createLoginRequest(sendsProgress); };
+
+    // Called when the server has answered. If it has accepted the guest's progress, the game must not add the same progress
+    // again.
     const auto answered = [sendsProgress, continueLogin](const std::string& text, int status) {
         const auto [answer, isAccepted] = parseLoginAnswer(text, status);
         const bool hasServerHandledProgress = sendsProgress && isAccepted;
-        if (hasServerHandledProgress) markGuestProgressAsHandled(); // the account must not get the same progress twice
+        if (hasServerHandledProgress) markGuestProgressAsHandled();
         continueUnlessGameOutdated(answer, continueLogin);
     };
+
+    // Called if there is no answer. The login continues all the same.
     const auto failed = [continueLogin] {
         onSendMobRequestError(SpinnerAfterwards::Keep); // the next step of the login needs the spinner
         continueLogin();
     };
-    const auto onCancel = ServerLoader::OnCancel::CallErrorHandler; // the login must continue even if the request is cancelled
+
+    // Put the request into the queue. Call `failed` even if the request is cancelled, because the login must continue.
+    const auto onCancel = ServerLoader::OnCancel::CallErrorHandler;
     ServerLoader::getInstance().enqueue(MOBILE_BACKEND, buildRequest, answered, failed, onCancel);
 }
 
@@ -189,9 +212,14 @@ bool Connection::isGuestProgressOffered() {
 // The player has logged in to an account, and may have played as a guest before. If the guest has reached a higher level, adds
 // the guest's progress to `accountData`, which the game server has sent. Returns true if it was added.
 bool Connection::mergeGuestProgress(rt::Value& accountData, int accountLevel) {
-    if (!isGuestProgressOffered()) return false; // for example, because the save server has already added the progress
+    // Do nothing if the account must not get the progress, or if the save server has already added it.
+    if (!isGuestProgressOffered()) return false;
+
+    // The account gets the progress now or never.
     rt::Value guest = loadGuestSave();
-    closeGuestProgressOffer(guest); // the account gets the progress now or never
+    closeGuestProgressOffer(guest);
+
+    // Add the progress only if the guest has come further than the account.
     const bool hasGuestHigherLevel = guest["user"]["level"].integer() > accountLevel;
     if (!hasGuestHigherLevel) return false;
     addGuestProgress(accountData, guest);

@@ -92,24 +92,31 @@ struct Connection::BoosterUse {
     OneTimeCallback forget{{}}; // until this function is called, the game remembers that the server still has the booster
 };
 
-// The player uses a booster, an item that helps in a level. Removes the booster from the player's save, and tells the server.
+// Called when the player uses a booster, an item that helps in a level. Removes the booster from the player's save, and tells the
+// server. At the end, `callback` gets false if the server has refused this.
 void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
-    startPostponingTaps();          // the player must not use another booster until the server has answered
+    // Until the server has answered, the player must not use another booster. If they tap one, the game handles this tap later.
+    startPostponingTaps();
     const SaveTransaction together; // writes all changes of this function to the disk in one step
     const auto onReported = [callback](bool isAccepted) {
         callback(isAccepted);
         handlePostponedTap();
     };
+
+    // Remove the booster from the save on this device.
     const bool isGuest = PellSocApi::isNO();
     if (isGuest) {
+        // The server gets a guest's whole save, and no reports about single boosters. So there is no answer to wait for.
         removeFromSave(idBooster);
-        uploadSaveWithNextCommand(); // the server gets a guest's whole save, and no reports about single boosters
+        uploadSaveWithNextCommand();
         onReported(true);
     } else {
+        // The server must remove the booster from the player's account, too.
         const BoosterUse use = BoosterUse::takeFromSave(idBooster);
-        reportBoosterUse(use, onReported);
+        reportBoosterUse(use, onReported); // calls `onReported` at the end
     }
 
+    // Count the use for the statistics and for the player's quests.
     if (const BubbleMain* const level = BubbleMain::getInstance(); level && level->gameState)
         PellStatistics::trackUseBooster(idBooster, level->gameState->level);
     QuestManager::instance().trackProgress(QuestEvent::USE_BOOSTER, 1, idBooster);
@@ -118,36 +125,51 @@ void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
 // The player has used a booster, which the game has already removed from the save on this device. Tells the game server, which
 // then removes the booster from the player's account.
 void Connection::reportBoosterUse(const BoosterUse& use, std::function<void(bool mayUseBooster)> onEnded) {
+    // Called when the server has answered. Also called if it does not answer; `answer` is then empty.
     const auto onAnswer = [use, onEnded](ServerAnswer& answer) {
-        // If the server has refused the report or has not answered, the account may still contain the booster. The next command
-        // then uploads the save, which does not contain the booster any more.
+        // Without a proper answer, the account may still contain the booster. The next command then uploads the save, which does
+        // not contain the booster any more.
         const bool hasServerRemovedBooster = use.applyAnswer(answer);
         if (!hasServerRemovedBooster) use.reportWithNextCommand();
-        const bool mayUseBooster = !answer.isRefusal; // also true if the server has not answered
+
+        // Only a refusal means that the player may not use the booster. A missing answer does not matter.
+        const bool mayUseBooster = !answer.isRefusal;
         onEnded(mayUseBooster);
     };
-    // The answer must not remove the booster from the save a second time.
+
+    // Send the report. The option says that this booster is already missing in the save. Otherwise the game would remove another
+    // one when the answer arrives.
     const CommandOptions options{.boosterRemovedFromSave = use.id};
     askServerIfReachable(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", use.id}}), onAnswer, options);
 }
 
-// The game has told the server that the player has used a booster, but the server has not confirmed this. Tells the server again.
+// The player has used a booster, and the game has told the server. But the server has not confirmed this, so the game now tells
+// it again.
 //
-// The server may then remove two boosters instead of one. Only the save on this device certainly contains the right number, so
-// the game uploads the save with the next command.
+// If the first report has arrived after all, the server now removes a second booster. Only the save on this device contains the
+// right number of boosters. So the game uploads this save with the next command, which corrects the number on the server.
 void Connection::reportBoosterUseAgain(int idBooster, OwnedCallback<> onEnded) {
+    // A guest has no account on the server, so there is nothing to report.
     if (!isOnline() || PellSocApi::isNO()) return onEnded();
     const std::string network = PellSocApi::network();
+
+    // Called when the server has answered. The answer contains the server's number of boosters, which may be wrong. So remove it
+    // from the answer before the rest is copied into the save.
     const auto answered = [network, onEnded](rt::Value answer) {
-        answer.remove("user_boosters"); // the server's number may be wrong, so do not copy it into the save
+        answer.remove("user_boosters");
         uploadSaveWithNextCommand(network);
         parseResponse(answer);
         onEnded();
     };
+
+    // Called if the server does not answer.
     const auto failed = [network, onEnded] {
         uploadSaveWithNextCommand(network);
         onEnded();
     };
+
+    // Send the report. `boosterRemovedFromSave` says that this booster is already missing in the save. Otherwise the game would
+    // remove another one when the answer arrives.
     sendCommand(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}),
                 {.onAnswer = answered, .onFailed = failed, .boosterRemovedFromSave = idBooster});
 }

@@ -81,20 +81,27 @@ void openDialogWithoutResults(const std::string& levelID) {
 
 // -- the friends' results on a level
 
-// The player has tapped a level on the map. Asks the server for the friends' results on this level. Then opens the dialog that
-// shows these results and starts the level. Without an answer, the dialog opens without results.
+// The player has tapped a level on the map. Asks the game server for the friends' results on this level. Then opens the dialog
+// that shows these results and starts the level.
 void Connection::loadLevelTopResults(const std::string& levelID) {
     Log::i("[Connection] loadLevelTopResults ::", levelID);
-    // If the player taps several levels before the server answers, only the dialog of the last one may open.
+
+    // If the player taps several levels before the server answers, only the dialog of the last one may open. So count the taps.
     static int tapCount = 0;
     const auto isLastTappedLevel = [tap = ++tapCount] { return tap == tapCount; };
 
+    // Called when the server has answered. Also called if there is no answer; `answer` is then empty.
     const auto onEnded = [levelID, isLastTappedLevel](ServerAnswer& answer) {
-        // The server sends the friends' results as "new_game". If the answer contains them, `apply` opens the dialog.
+        // The answer contains the friends' results as "new_game". apply() opens the dialog if it finds them. If the player has
+        // tapped another level in the meantime, remove them, so that this dialog does not open.
         if (!isLastTappedLevel()) answer.data.remove("new_game");
         answer.apply();
+
+        // If there were no results, the dialog is not open yet. Open it without results.
         if (isLastTappedLevel() && isLevelDialogMissing(answer.data)) openDialogWithoutResults(levelID);
     };
+
+    // Ask the server, but only if there is a connection.
     checkNetwork([levelID, onEnded](bool isReachable) {
         ServerAnswer noAnswer;
         if (!isReachable) return onEnded(noAnswer);
@@ -147,31 +154,47 @@ void Connection::startLevel(const rt::Value& amulets, OwnedCallback<> callback) 
 // The player starts a level, which costs a life and the chosen boosters. Asks the game server to take them from the player. If
 // the server does not do this, the game does it itself. Then calls `callback`, which starts the level.
 void Connection::startLevelAtServer(const Ids& boosterIds, OwnedCallback<> callback) {
+    // The server's answer must contain the new number of lives. If the player has chosen boosters, it must also contain the
+    // remaining boosters.
     std::vector<const char*> changedData{"life"};
     if (!boosterIds.empty()) changedData.push_back("user_boosters");
+
+    // Called when the server has answered. Also called if it does not answer; `answer` is then empty.
     const auto onEnded = [changedData, boosterIds, callback, network = PellSocApi::network()](ServerAnswer& answer) {
-        const bool mustNotStart = hasBlockingError(answer.data); // the player then sees an error message instead of the level
+        // Copy the answer into the player's save. If it contains an error message, the player sees this message instead of the
+        // level.
+        const bool mustNotStart = hasBlockingError(answer.data);
         const bool hasServerTakenLife = answer.applyIfContains(changedData);
         if (mustNotStart) return;
+
+        // If the answer is missing or incomplete, the game itself takes the life and the boosters.
         if (!hasServerTakenLife) takeLifeAndBoosters(network, boosterIds);
         callback();
     };
+
+    // Send the command. The server calls the boosters "amulets".
     const rt::Value parameters = boosterIds.empty() ? rt::Value() : rt::Value::record({{"amulets", joinIds(boosterIds)}});
     askServer(COMMAND_NEW_GAME, parameters, onEnded);
 }
 
-// The player starts a level. Takes a life and the chosen boosters from the player's save, as the server would have done.
+// The player starts a level, but the game server has not taken the life and the chosen boosters. Takes them from the player's
+// save on this device. `network` is the player's social network, which has its own save.
 void Connection::takeLifeAndBoosters(const std::string& network, const Ids& boosterIds) {
-    const SaveTransaction together;
+    const SaveTransaction together; // writes all changes to the disk in one step
+
     // Some amulets give the player endless lives. So first remove the amulets that have expired.
     if (network == PellSocApi::network()) emulateBoostersTimersChecking();
+
     changeSaveLocally(network, [&boosterIds](rt::Value& save) {
-        rt::Value user = save["user"];
+        // Lives refill one after the other. If no life was missing until now, the first one begins to refill now.
+        rt::Value user = save["user"]; // a part of the save, not a copy
         const bool hadAllLives = user["life"].integer() == user["max_life"].integer();
-        if (hadAllLives) { // the next life begins to refill now
+        if (hadAllLives) {
             user.set("life_time", Timestamp::serverTime());
             user.set("my_time", User::DEFAULT_LIFE_REFILL_TIME); // seconds until this life is full
         }
+
+        // Take the life, and then the boosters.
         if (!SaveRecord::hasEndlessLives(save["user_boosters"])) user.set("life", std::max(0, user["life"].integer() - 1));
         for (const std::string& id : boosterIds) SaveRecord::spendBooster(save, rt::Value(id).integer());
     });
@@ -179,25 +202,32 @@ void Connection::takeLifeAndBoosters(const std::string& network, const Ids& boos
 
 // -- the end of a level; after a win, the player gets back the life that the level has cost
 
-// The player has won or lost the level `id`. After a win, the player gets back a life, and the next level is unlocked. If
-// possible, the game server does this, otherwise the game itself. Then calls `onDone`.
+// Called when the player has won or lost the level `id`. After a win, the player gets back the life that the level has cost, and
+// the next level is unlocked. If possible, the game server does this, otherwise the game itself. Then calls `onDone`.
 void Connection::endGame(int id, int score, int endCode, OwnedCallback<> onDone) {
     const int level = std::min(id, Main::MAX_LVL_AVAILABLE);
     const bool isWin = endCode == BubbleMain::END_GAME_WIN;
-    const std::string network = networkOfRunningLevel();
-    startLevelBeenCalled = false; // no level is running any more
-    const SaveTransaction together;
-    if (isWin) saveScoreAndQuests(network, level, score);
-    if (Map::hasInited) Map::getInstance().updateLevelButton(level); // shows the score on the map
 
-    // The server can only update the account that is logged in now. A guest has no account, and the player may have logged in to
-    // a different account during the level.
+    // The player may have logged in to another social network during the level. The result belongs to the network on which the
+    // level was started.
+    const std::string network = networkOfRunningLevel();
+    startLevelBeenCalled = false;   // no level is running any more; the line above still needs the old value
+    const SaveTransaction together; // writes all changes to the disk in one step
+
+    // Store the score on this device, and show it on the map.
+    if (isWin) saveScoreAndQuests(network, level, score);
+    if (Map::hasInited) Map::getInstance().updateLevelButton(level);
+
+    // If the player is still logged in to the same account, the server does the rest. isNO() is true for a guest, who has no
+    // account.
     const bool isAccountLoggedIn = network == PellSocApi::network() && !PellSocApi::isNO();
     const bool hasInternet = isOnline();
-    if (isAccountLoggedIn && hasInternet) return endLevelAtServer(level, score, endCode, onDone);
+    if (isAccountLoggedIn && hasInternet) return endLevelAtServer(level, score, endCode, onDone); // also calls `onDone`
+
+    // Otherwise, the game does the rest in the save on this device.
     endLevelLocally(network, level, score, isWin);
     onDone();
-    if (hasInternet) uploadGuestSave(network); // does nothing for an account
+    if (hasInternet) uploadGuestSave(network); // does nothing if the save belongs to an account
 }
 
 void Connection::endLevelAtServer(int id, int score, int endCode, OwnedCallback<> onDone) {
@@ -215,14 +245,19 @@ void Connection::endLevelLocally(const std::string& network, int id, int score, 
 }
 
 // The player has won a level. Tells the game server, which gives back the life that the level has cost, and unlocks the next
-// level. If the server does not do this, the game does it itself.
+// level. If the server does not do this, the game does it itself. Then calls `onDone`.
 void Connection::reportWin(int id, int score, OwnedCallback<> onDone) {
-    saveWin(id, score); // so that the win is not lost if the game is closed before the server answers
-    std::vector<const char*> changedData{"level", "life"};    // what the win changes, so the server's answer must contain it
+    // Store the win on this device, so that it is not lost if the game is closed before the server answers.
+    saveWin(id, score);
+
+    // List what the win changes, because the server's answer must contain all of this. Some levels bring a free booster when they
+    // are unlocked.
+    std::vector<const char*> changedData{"level", "life"};
     const bool unlocksNextLevel = id == Main::player.level(); // false if the player has won this level before
     const bool bringsFreeBooster = unlocksNextLevel && SaveRecord::freeBoosterForLevel(id + 1);
     if (bringsFreeBooster) changedData.push_back("user_boosters");
 
+    // Called when the server has answered. Also called if it does not answer; `answer` is then empty.
     const auto onEnded = [id, score, onDone, changedData, network = PellSocApi::network()](ServerAnswer& answer) {
         const bool hasServerCountedWin = applyAnswerAfterWin(answer, changedData, id, score);
         if (!hasServerCountedWin) winLevelLocally(network, id, score);
@@ -252,26 +287,35 @@ void Connection::reportLoss(int id, int score, int endCode, OwnedCallback<> onDo
     sendLevelResult(id, score, endCode, onEnded);
 }
 
+// Tells the game server that the player has won or lost the level `id`. `onEnded` gets the server's answer, or an empty answer if
+// there is none. `endCode` is 0 for a win.
 void Connection::sendLevelResult(int id, int score, int endCode, ServerAnswerHandler onEnded) {
+    // Called if there is no answer. Writes an error to the log, except on a new device: there, all commands except the login fail
+    // until the server has sent the account's data.
     const auto logFailure = [] {
-        // On a new device, all commands except the login fail until the server has sent the account's data. Do not log this as an
-        // error.
         if (!TemporarySave::isTemporary(load())) Log::e("[Connection] COMMAND_END_GAME Error");
     };
+
     const rt::Value result = rt::Value::record(
         {{"level", id}, {"score", score}, {"success", endCode}, {"friends_list", FriendsManager::instance().appFriendIds()}});
     askServer(COMMAND_END_GAME, result, onEnded, {.onFailed = logFailure});
 }
 
-// The player has won the level `id`. Changes the player's save in the same way as the server would have done.
+// The player has won the level `id`, but the game server has not counted the win. Changes the player's save on this device in the
+// same way as the server would have done.
 void Connection::winLevelLocally(const std::string& network, int id, int score) {
     changeSaveLocally(network, [&](rt::Value& save) {
-        removeUnreportedWin(network, id); // until now, `save` contained a note that the win must still be counted
+        // Until now, the save contained a note that this win must still be counted. Remove this note.
+        removeUnreportedWin(network, id); // changes the same save
+
+        // Give back the life that the player has paid for the level, because they have won.
         returnLife(save);
+
+        // The first win of the highest level unlocks the next level.
         const bool isHighestLevel = save["user"]["level"].integer() == id;
         if (isHighestLevel) unlockNextLevel(save);
-        // `endGame` has already stored the score. But since then, an answer of the server may have replaced the list of levels by
-        // an older list, so store the score again.
+
+        // Store the score again. endGame() has already done so, but since then, the server may have sent an older list of levels.
         rt::Value levels = save["levels"]; // the list in the save, not a copy
         Userlevels::saveLevelRecord(id, score, levels);
     });
@@ -282,14 +326,22 @@ void Connection::loseLevelLocally(const std::string& network) {
     changeSaveLocally(network, [](rt::Value) {});
 }
 
+// Called as soon as it is certain that the player wins a level, and again when the score rises. Stores the win in the player's
+// save. So it counts even if the game is closed before the end of the level.
 void Connection::saveWin(int id, int score) {
     rt::Value save = load(networkOfRunningLevel()), win = save[std::string_view(UnreportedWin::RECORD_KEY)];
-    // If a win of the same level is already stored, only update its score, because the stored record also contains the quest
-    // progress.
+
+    // If this win is already stored, keep the record, because it also contains the player's quest progress. Otherwise, begin a
+    // new record.
     if (win["level"].integer() != id) win = rt::Value::record({{"level", id}});
     win.set("score", score);
+
+    // Write the record into the save.
     save.set(UnreportedWin::RECORD_KEY, win);
     Connection::save(save, networkOfRunningLevel());
+
+    // Remember that this win comes from the current run of the game. applyUnreportedWin() must only count a win from an earlier
+    // run.
     lastWinSinceGameStart = win;
 }
 
@@ -301,17 +353,25 @@ void Connection::removeUnreportedWin(const std::string& network, int id) {
     Connection::save(save, network);
 }
 
-// If the game was closed after a win and before `endGame`, adds this win to the player's progress now. This unlocks the next
-// level.
+// Called when the game opens a save. If the game was closed after a win and before `endGame`, the save still contains a record of
+// this win. Adds the win to the player's progress now, which unlocks the next level.
 void Connection::applyUnreportedWin() {
     rt::Value save = load(); // the save itself, not a copy
     const rt::Value win = findWinOfEarlierRun(save);
     if (!win.exists()) return;
     const SaveTransaction together; // writes all changes to the disk in one step
     const std::string network = PellSocApi::network();
-    UnreportedWin::storeLevelForMap(save);      // the map then shows the player what the win has unlocked
-    UnreportedWin::applyQuestProgress(network); // adds what the player has done for quests in this level
-    // Last, because this also removes the stored win. The server may have counted the win before the game was closed.
+
+    // Remember the won level for the map, which then shows the player what the win has unlocked.
+    UnreportedWin::storeLevelForMap(save);
+
+    // Add what the player has done for quests in this level.
+    UnreportedWin::applyQuestProgress(network);
+
+    // Count the win. This must be the last step, because it removes the record of the win.
+    //
+    // The server may have counted the win before the game was closed. So changeSaveWithoutCountingTwice() notes in the save that
+    // the server may know the win. The server's next answer shows whether it does.
     changeSaveWithoutCountingTwice([&] { winLevelLocally(network, win["level"].integer(), win["score"].integer()); });
 }
 

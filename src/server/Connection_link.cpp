@@ -22,30 +22,37 @@ constexpr int rewardDialogDelay = TimeoutUtil::BASE_FPS; // one second, in frame
 rt::TimerId retryTimer = 0;
 bool isRequestRunning = false;
 
-// Returns the value of `name` in a link such as "...?name=value&other=...".
+// Returns the value of the parameter `name` in a link. For example, returns "5" for the name "b" and the link "...?a=4&b=5&c=6".
 std::string linkParameter(const std::string& link, const std::string& name) {
+    // Look at each place where the link contains the name and "=".
     const std::string nameAndEquals = name + "=";
     for (std::size_t at = link.find(nameAndEquals); at != std::string::npos; at = link.find(nameAndEquals, at + 1)) {
+        // Skip the place if it is only the end of a longer name, for example "sig_reward=" instead of "reward=".
         const auto previous = static_cast<unsigned char>(at > 0 ? link[at - 1] : '?');
-        const bool isEndOfLongerName = std::isalnum(previous) || previous == '_'; // for example "sig_reward=" for "reward="
+        const bool isEndOfLongerName = std::isalnum(previous) || previous == '_';
         if (isEndOfLongerName) continue;
+
+        // The value ends at the next "&" or at the end of the link.
         const std::size_t valueStart = at + nameAndEquals.size();
         return link.substr(valueStart, link.find('&', valueStart) - valueStart);
     }
-    return {};
+    return {}; // the link does not contain this parameter
 }
 
 // The player has opened the game through a link that promises a reward. The link contains a code such as "25.spring;7;b": the
 // reward's id, a description, and two values for the analytics server. Stores these parts for the reports to this server.
 void storeRewardCode(const std::string& code) {
-    Connection::kt_notify_reward_desc = code; // the analytics server gets the whole code, not only the description
+    // The analytics server gets the whole code as the description. The id is the part before the dot.
+    Connection::kt_notify_reward_desc = code;
     Connection::kt_notify_reward_id = code.substr(0, code.find('.'));
+
+    // Split the code at the semicolons, and store the second and the third part. A part that is missing in the code stays empty.
     std::istringstream parts(code);
     std::string idAndDescription, n, slice;
     std::getline(parts, idAndDescription, ';');
     std::getline(parts, n, ';');
     std::getline(parts, slice, ';');
-    Connection::kt_notify_n = n; // empty if the code has no such part
+    Connection::kt_notify_n = n;
     Connection::kt_notify_slice = slice;
 }
 
@@ -82,32 +89,47 @@ void reportReceivedReward() {
 
 } // namespace
 
-// The player has opened the game through an advertising link that promises a reward. Asks the game server for this reward.
+// The player may have opened the game through an advertising link that promises a reward. Asks the game server for this reward.
 void Connection::sendAdLinkData() {
+    // Only a player who has logged in can get the reward. So wait for the login.
     const bool isGuest = PellSocApi::isNO();
-    if (isGuest || !AuthSocReady) return tryAgainLater(); // only a player who has logged in can get the reward
+    if (isGuest || !AuthSocReady) return tryAgainLater();
+
+    // Do nothing if the game is already asking for the reward, or if it was not opened through a link.
     if (isRequestRunning) return;
-    if (invokeArguments.empty()) return forgetLink(); // the game was not opened through a link
+    if (invokeArguments.empty()) return forgetLink(); // `invokeArguments` is the link
+
+    // Read the reward's code and the code's signature from the link.
     const std::string code = linkParameter(invokeArguments, "reward"), signature = linkParameter(invokeArguments, "sig_reward");
+
+    // Without both, there is no reward. Log only the reward's id, for example "25" for the code "25.spring;7;b". Never write the
+    // whole link to the log, because it contains the signature.
     if (code.empty() || signature.empty()) {
-        const std::string rewardId = code.substr(0, code.find('.')); // for example "25" for the code "25.spring;7;b"
-        // Never write the whole link to the log, because it contains a signature.
+        const std::string rewardId = code.substr(0, code.find('.'));
         Log::w("[Connection] sendAdLinkData :: Invalid args reward =", rewardId);
         return forgetLink();
     }
+
     storeRewardCode(code); // for the reports to the analytics server
     requestAdReward(code, signature);
 }
 
-// Asks the game server for a reward. `code` and `signature` come from the advertising link that has opened the game.
+// Asks the game server for a reward. `code` and `signature` come from the advertising link through which the player has opened
+// the game.
 void Connection::requestAdReward(const std::string& code, const std::string& signature) {
+    // Tell the server which reward it is, which level the player has reached, and for how many days they have not played.
     const std::string network = PellSocApi::network();
     const rt::Value playerLevel = load()["user"]["level"];
     rt::Value link = rt::Value::record({{"link_reward", code}, {"sig_reward", signature}, {"l", playerLevel}});
-    const auto daysAway = daysInActive.find(network); // how long the player has not played
+    const auto daysAway = daysInActive.find(network); // load() has stored this number for each social network
     if (daysAway != daysInActive.end()) link.set("d", daysAway->second);
-    const std::string rewardId = code.substr(0, code.find('.')); // for example "25" for the code "25.spring;7;b"
+
+    // Log only the reward's id, for example "25" for the code "25.spring;7;b".
+    const std::string rewardId = code.substr(0, code.find('.'));
     Log::i("[Connection] sendAdLinkData :: send command | id:" + rewardId, "| soc:" + network);
+
+    // Until the command has ended, sendAdLinkData() does not ask again. The command ends with an answer, with a refusal, or
+    // without an answer.
     isRequestRunning = true;
     const auto refused = [] { // the server does not give the reward
         const rt::Value answerWithoutReward;
@@ -116,24 +138,36 @@ void Connection::requestAdReward(const std::string& code, const std::string& sig
     const auto failed = [] { isRequestRunning = false; }; // there was no answer, so the game may ask again
     sendCommand(COMMAND_CHECK_REWARD_LINK, link,
                 {.onAnswer = &Connection::sendAdLinkData_complte, .onRefused = refused, .onFailed = failed});
-    trackAdReward("delivered"); // for the analytics server, this word means that the game has asked for the reward
+
+    // Report the request to the analytics server, which calls it "delivered".
+    trackAdReward("delivered");
 }
 
+// The player has opened the game through an advertising link, and the game has asked the server for the promised reward. Called
+// when the server has answered. If it has refused the reward, `answer` is empty.
 void Connection::sendAdLinkData_complte(const rt::Value& answer) {
+    // From now on, the game does not ask for this reward again.
     isRequestRunning = false;
     forgetLink();
+
+    // Update the player's data with the answer.
     const rt::Value news = parseResponse(answer);
+
+    // If the player has already received this reward earlier, say so.
     if (news["notify_received_award_recently"].boolean())
         MessageDialog::getInstance().showMessage(LangManager::getText("bonus_header"),
                                                  LangManager::getText("notify_received_award_recently"));
 
+    // Show the reward one second later.
     const rt::Value gifts = news["notify_reward"];
     const bool hasReward = gifts.isList();
     if (hasReward) {
         const auto showReward = [gifts] { BoosterUnlockedDialog::showAdLinkGift(gifts); };
         TimeoutUtil::callAfterFrames(rt::permanentOwner(), rewardDialogDelay, showReward, TimeoutUtil::OnClear::Keep);
-        reportReceivedReward();
+        reportReceivedReward(); // to the analytics server
     }
+
+    // Tell the analytics server whether the player has got the reward.
     trackAdReward(hasReward ? "success" : "failure");
 }
 

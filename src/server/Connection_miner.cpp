@@ -55,14 +55,17 @@ bool showAndRemoveError(rt::Value answer) {
 // nothing.
 void showNoNetworkUnlessErrorIsShown() { NetworkChecker::showNoNetwork(); }
 
-// Applies the server's answer to a command of the mini-game, which older names call the miner. First tells the caller whether the
-// server has accepted the command.
+// Called when the server has answered a command of the mini-game, which older names call the miner. First tells the caller
+// whether the server has accepted the command, and then updates the game with the rest of the answer.
 void parseMiner(const rt::Value& answer, const std::function<void(bool isAccepted)>& callback) {
     Log::i("Miner response :", Log::shortenedJson(answer));
+
+    // If the callback throws an exception, runGuarded() logs it. The answer is then still applied below.
     rt::runGuarded("callback of a mini-game command", [&] {
-        const bool isRefused = showAndRemoveError(answer);
+        const bool isRefused = showAndRemoveError(answer); // shows the error message to the player
         callback(!isRefused);
     });
+
     Connection::parseResponse(answer);
 }
 
@@ -71,19 +74,30 @@ void parseMiner(const rt::Value& answer, const std::function<void(bool isAccepte
 // The player opens the mini-game. Asks the server for the mini-game's data, and then calls `callback`, which opens the mini-game.
 void Connection::getTopMinerGame(OwnedCallback<> callback, Spinner spinner) {
     if (spinner == Spinner::Show) LevelLoadingPanel::getInstance().showWithoutCook(); // shows the spinner
-    MinerManager::instance().isStarting = true;     // until the request has ended, or until the player cancels it
-    topMinerCallback_ = std::move(callback);        // `parseResponse` calls it if the answer contains the data
-    const auto giveUp = &Connection::onErrorGetTop; // hides the spinner, and forgets the callback
+
+    // This flag is true while the game waits for the data. If the player cancels this, the flag becomes false.
+    MinerManager::instance().isStarting = true;
+
+    // parseResponse() will call this callback as soon as it finds the mini-game's data in an answer.
+    topMinerCallback_ = std::move(callback);
+
+    // If the data does not come, this function hides the spinner and forgets the callback.
+    const auto giveUp = &Connection::onErrorGetTop;
+
+    // Called when the server has answered. Even an answer with an error can contain data that the game must store.
     const auto answered = [giveUp](const rt::Value& answer) {
-        showAndRemoveError(answer); // even an answer with an error can contain data that the game must store
-        const bool hasData = parseResponse(answer).has("miner_data");
+        showAndRemoveError(answer);
+        const bool hasData = parseResponse(answer).has("miner_data"); // if true, the callback was called
         if (!hasData) giveUp();
     };
+
+    // Called if there is no answer. If the player has cancelled the request, they need no message.
     const auto failed = [giveUp] {
-        const bool hasPlayerCancelled = !MinerManager::instance().isStarting; // `discardStartingMinesweeper` sets it to false
+        const bool hasPlayerCancelled = !MinerManager::instance().isStarting;
         if (!hasPlayerCancelled) NetworkChecker::showNoNetwork();
         giveUp();
     };
+
     sendCommand(COMMAND_TOP_MINER_GAME, minigameParameters(), {.onAnswer = answered, .onFailed = failed});
 }
 
@@ -103,7 +117,11 @@ void Connection::discardStartingMinesweeper() {
 // `failed`.
 void Connection::startMinerGame(int difficulty, OwnedCallback<> callback, OwnedCallback<> failed) {
     const OneTimeCallback unblockScreen = blockScreen(); // shows a spinner until the server has answered
+
+    // If the player has a free game left, use it up now.
     const bool hasUsedFreeGame = MinerManager::onStartGame();
+
+    // Called when the server has answered, or if it does not answer.
     const auto onEnded = [unblockScreen, callback, failed, hasUsedFreeGame](bool isStarted) {
         if (isStarted) {
             unblockScreen();
@@ -115,22 +133,34 @@ void Connection::startMinerGame(int difficulty, OwnedCallback<> callback, OwnedC
             failed();
         }
     };
+
+    // Ask the server to start the game. The server takes the gold, but nothing for a free game. So `highestPrice` is what the
+    // player pays at most.
     rt::Value game = minigameParameters();
     game.set("type", difficulty);
-    const int highestPrice = MinerManager::costGame; // the server takes no gold for a free game
+    const int highestPrice = MinerManager::costGame;
     buyInMinigame(COMMAND_START_MINER_GAME, game, highestPrice, onEnded);
 }
 
-// Sends a command for which the server takes gold. `onEnded` gets true if the server has accepted the command.
+// The player buys something in the mini-game, for example a hint. Sends the command, for which the server takes gold. At the end,
+// `onEnded` gets true if the server has accepted the command.
 void Connection::buyInMinigame(const char* command, const rt::Value& parameters, int price,
                                std::function<void(bool isAccepted)> onEnded) {
+    // Called when the server has answered. parseMiner() calls `onEnded`, and copies the player's remaining gold into the save.
     const auto answered = [onEnded](const rt::Value& answer) { parseMiner(answer, onEnded); };
+
+    // Called if the server answers only with the word "error".
     const auto refused = [onEnded] { onEnded(false); };
+
+    // Called if there is no answer. The player does not get what they wanted, so they must not pay. But the server may have taken
+    // the gold. The save on this device still contains this gold. So upload the save with the next command, which gives the gold
+    // back.
     const auto failed = [onEnded, network = PellSocApi::network()] {
-        // The server may have taken the gold without answering. The save still contains this gold, so the upload gives it back.
         uploadSaveWithNextCommand(network);
         onEnded(false);
     };
+
+    // `price` does not change the gold on this device. After a lost answer, it tells the game how much the server may have taken.
     sendCommand(command, parameters, {.onAnswer = answered, .onRefused = refused, .onFailed = failed, .price = price});
 }
 
@@ -139,11 +169,17 @@ void Connection::buyInMinigame(const char* command, const rt::Value& parameters,
 void Connection::endMinerGame(int status, const rt::Value& results) {
     rt::Value report = results.copy(), save = load();
     report.set("status", status);
-    MinerManager::addStars(results["stars"].integer()); // updates only the list of the best players, not the save
+
+    // Add the won stars to the player's entry in the list of the best players. This does not change the save.
+    MinerManager::addStars(results["stars"].integer());
+
+    // Add the result to the list of unsent results in the save. So it is not lost if the player is offline.
     rt::Value reports = save[unsentReportsKey];
     reports.push(report);
     save.set(unsentReportsKey, reports);
     Connection::save(save);
+
+    // Send all results in this list.
     sendMinerReports();
 }
 
@@ -157,50 +193,62 @@ void Connection::sendMinerReports() {
         if (!containsReport(reportsInQueue, report)) sendMinerReport(report, unsentReports);
 }
 
-// Sends the result of one mini-game to the server. `reportsInSave`: the list in the player's save with all results that must
-// still be sent.
+// The player has ended a mini-game. Sends its result, `report`, to the server. `reportsInSave` is the list in the player's save
+// with all results that must still be sent.
 void Connection::sendMinerReport(const rt::Value& report, const rt::Value& reportsInSave) {
-    reportsInQueue.push(report); // until the command has ended, the game does not send the same result a second time
+    // `reportsInQueue` lists the results whose commands have not ended yet. The game does not send these results a second time.
+    reportsInQueue.push(report);
     const auto leaveQueue = [report] { removeReport(reportsInQueue, report); };
 
-    // Called first, when the request leaves the device. From then on, the result must never be sent again.
+    // Called first, when the request leaves the device. From now on, the server may count the result. So remove it from the save,
+    // because the server must not count it twice.
     const auto onSent = [report, reportsInSave] {
         removeReport(reportsInSave, report);
         SaveTransaction::write();
     };
-    // Called when the server has answered.
+
+    // Called when the server has answered. If it has refused the result, parseMiner() shows the error message, and nothing else
+    // is needed.
     const auto onAnswer = [leaveQueue](const rt::Value& answer) {
         leaveQueue();
-        const auto ignoreRefusal = [](bool) {}; // `parseMiner` shows the error message, and nothing else is needed
+        const auto ignoreRefusal = [](bool) {};
         parseMiner(answer, ignoreRefusal);
     };
+
+    // If the command fails before `onSent`, the result is still in the save, and the game sends it again later.
     sendCommand(COMMAND_END_MINER_GAME, report, {.onAnswer = onAnswer, .onFailed = leaveQueue, .onSent = onSent});
 }
 
 // The player buys a hint in the mini-game. Calls `callback` if the server has sold the hint.
 void Connection::getTipMiner(OwnedCallback<> callback) {
     const OneTimeCallback unblockScreen = blockScreen(); // shows a spinner until the server has answered
+
+    // Called when the server has answered, or if it does not answer.
     const auto onEnded = [unblockScreen, callback](bool isBought) {
         unblockScreen();
         if (isBought) return callback();
         showNoNetworkUnlessErrorIsShown();
         enableButtons(); // the player can try it again
     };
+
     buyInMinigame(COMMAND_BUY_MINER_HELP, minigameParameters(), MinerManager::costTip, onEnded);
 }
 
-// Asks the game server for the current data of the mini-game, for example whether it is enabled. Sends only one request at a
-// time, because the game may call this function every second.
+// Asks the game server for the current data of the mini-game, for example whether it is enabled. Then calls `callback`.
 void Connection::upMinerData(OwnedCallback<> callback) {
+    // Send only one request at a time, because the game may call this function every second.
     static bool isRequestRunning = false;
     if (isRequestRunning) return;
     isRequestRunning = true;
+
+    // Called when the server has answered. parseMiner() also stores the new data.
     const auto answered = [callback](const rt::Value& answer) {
         isRequestRunning = false;
         parseMiner(answer, [callback](bool isAccepted) {
             if (isAccepted) callback();
         });
     };
+
     sendCommand(COMMAND_MINER_UP, {}, {.onAnswer = answered, .onFailed = [] { isRequestRunning = false; }});
 }
 

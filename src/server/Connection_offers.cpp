@@ -98,18 +98,27 @@ void Connection::askForGoldPacks() {
 }
 
 // Asks the save server something that does not change the player's save, for example for the current sales. `method` is the name
-// of the question. `onAnswer` gets the answer, and is not called if the request fails.
+// of the question. `onAnswer` gets the answer. It is not called if there is no usable answer.
 void Connection::askSaveServer(const std::string& method, void (*onAnswer)(const rt::Value& answer)) {
-    if (MOBILE_BACKEND.empty()) return;
+    if (MOBILE_BACKEND.empty()) return; // there is no save server
     const std::string network = PellSocApi::network();
+
+    // Called when all earlier requests have ended. Creates the request. Each request to this server must contain a save.
     const auto buildRequest = [method, network] {
         const rt::Value save = load(network);
         return SaveServerRequest{.method = method, .save = save, .gameServiceId = save["gs_uid"].text()}.toHttpRequest();
     };
+
+    // Called when the server has answered. If the answer is not usable, parseAnswer() throws an exception. The request queue
+    // catches it, and calls `failed`.
     const auto answered = [method, onAnswer](const std::string& text, int status) {
-        onAnswer(SaveServerRequest::parseAnswer(method, text, status).content); // not called if `parseAnswer` throws
+        onAnswer(SaveServerRequest::parseAnswer(method, text, status).content);
     };
+
+    // Called if the request fails. Hides the spinner, if there is one.
     const auto failed = [] { onSendMobRequestError(SpinnerAfterwards::Hide); };
+
+    // Put the request into the queue. If it is cancelled there, nobody needs to know.
     ServerLoader::getInstance().enqueue(MOBILE_BACKEND, buildRequest, answered, failed, ServerLoader::OnCancel::RemoveSilently);
 }
 

@@ -58,8 +58,12 @@ void moveMembers(rt::Value from, rt::Value to) {
 // Returns the time that is stored as `timestamp`: seconds since 1970, rounded up.
 std::int64_t deviceTime() { return std::int64_t(std::ceil(rt::wallClock())); }
 
+// Returns the current date and time in the player's time zone, for example "2024-05-31 18:05:00".
 std::string localTimeText() {
+    // wallClock() returns the seconds since 1970 in UTC. Add the time zone.
     const auto now = std::chrono::sys_seconds(std::chrono::seconds(std::int64_t(rt::wallClock()) + rt::timeZoneMinutes() * 60));
+
+    // Split the result into the date and the time of day.
     const auto date = std::chrono::floor<std::chrono::days>(now);
     const std::chrono::year_month_day ymd(date);
     const std::chrono::hh_mm_ss time(now - date);
@@ -74,11 +78,15 @@ rt::Value boosterList(std::initializer_list<std::pair<int, int>> counts) {
     return list;
 }
 
-// Removes invalid members from `changes`. If a member of the record `user` is invalid, replaces it with its value in `oldUser`.
+// The game will copy `changes` into the player's save. Removes invalid data from `changes`. In the record "user", for example the
+// gold, replaces each invalid value with the old value from the save (`oldUser`).
 void replaceInvalidMembers(rt::Value& changes, const rt::Value& oldUser) {
+    // Keep a copy of the record "user", because the next line removes invalid values from it.
     const rt::Value uncheckedUser = changes["user"].copy();
     SaveRecord::removeInvalidMembers(changes);
-    rt::Value user = changes["user"];
+
+    // Whatever is in the copy but no longer in the record was invalid.
+    rt::Value user = changes["user"]; // a part of `changes`, not a copy
     for (const auto& [name, value] : uncheckedUser.members()) {
         const bool wasInvalid = !user.has(name);
         if (wasInvalid && oldUser.has(name)) user.set(name, oldUser[name]);
@@ -101,13 +109,18 @@ void updateNetworkAndHighestLevel(rt::Value& save, const std::string& network, i
     if (highestLevel > 0) save.set("maxlevelreached", highestLevel);
 }
 
-// Returns a complete save with all valid members of `record`. If a member is missing, the save of a new player provides its
-// value.
+// Returns a complete save with the player's progress from `record`, which can come from another device. Whatever is missing or
+// invalid in `record` gets the value that it has for a new player.
 rt::Value createCompleteSave(const rt::Value& record) {
+    // Remove invalid data from a copy, because `record` must not change.
     rt::Value validRecord = record.copy();
     SaveRecord::removeInvalidMembers(validRecord);
+
+    // Begin with the save of a new player.
     rt::Value save = Connection::createNewSave();
-    save.set("timestamp", deviceTime()); // if `record` contains an older time, this time replaces it below
+    save.set("timestamp", deviceTime()); // if `record` contains a time, this time replaces it below
+
+    // Copy everything from the record. The record "user" may be incomplete, so copy its members one by one.
     for (const auto& [name, value] : validRecord["user"].members()) save["user"].set(name, value);
     for (const auto& [name, value] : validRecord.members())
         if (name != "user") save.set(name, value);
@@ -131,21 +144,26 @@ bool wouldDeleteLevels(const rt::Value& newSave, const rt::Value& oldSave) {
 
 // The device has no readable save for this player, because the game is new on the device or because the file is damaged. Creates
 // the save of a new player.
-//
-// `save`: the empty or damaged save. `network`: the social network to which it belongs, or "no" for a player without a login.
+// - save: the empty or damaged save
+// - network: the social network to which it belongs, or "no" for a guest, a player without a login
 void storeNewSave(const rt::Value& save, const std::string& network) {
+    // A damaged save may still contain the won levels. Keep them.
     rt::Value newSave = Connection::createNewSave();
-    newSave.set("levels", save["levels"]); // a damaged save may still contain the levels
+    newSave.set("levels", save["levels"]);
     newSave["user"].set("level", std::max(1, save["maxlevelreached"].integer()));
+
+    // If the file is damaged, tell the player.
     const rt::Stores::LoadError loadError = rt::stores().loadErrorOf(saveStorageName(network));
     if (loadError == rt::Stores::LoadError::Damaged) StorageAlerts::showSaveDamaged();
 
-    // The server may still have the player's older progress, which the new save must not replace. So mark the new save as
-    // temporary: the game never uploads such a save. Only a guest without an older save is certainly a new player.
+    // Only a guest without an older save is certainly a new player. All others may have older progress on a server, which the new
+    // save must not replace. So mark their new save as temporary: the game never uploads such a save.
     const bool isGuest = network == PellSocApi::NO;
     const bool hadOlderSave = save.has("user") || loadError != rt::Stores::LoadError::None;
     const bool isNewPlayer = isGuest && !hadOlderSave;
     if (!isNewPlayer) TemporarySave::markAsTemporary(newSave);
+
+    // Write the new save to the disk.
     Connection::save(newSave, network);
 }
 
@@ -156,14 +174,22 @@ void storeDaysAway(const std::string& network, int days) {
     if (daysAway == 0) daysAway = days;
 }
 
-// The game may have been closed for days. Updates everything in the save that changes with time.
+// Called each time the game reads the player's save. The game may have been closed for days. Updates everything in the save that
+// changes with time.
 void refillLivesAndUpdateTimes(rt::Value& save, const std::string& network) {
-    rt::Value user = save["user"];
+    // Add the lives that have refilled in the meantime.
+    rt::Value user = save["user"]; // a part of the save, not a copy
     SaveRecord::refillLives(user);
+
+    // Calculate the seconds since the last call. Then store the current time for the next call.
     const std::int64_t now = deviceTime(), secondsPassed = now - save["timestamp"].longInteger();
-    save.set("timestamp", now); // the next call counts only the seconds from now on
-    // The remaining time of the offer for the player's first purchase.
+    save.set("timestamp", now);
+
+    // New players can buy the VIP subscription at a special price. Reduce the remaining time of this offer.
     user.set("first_vip_duration", user["first_vip_duration"].number() - double(secondsPassed));
+
+    // Remember for how many days the player has not played. The game sends this number when it asks for the reward of an
+    // advertising link.
     storeDaysAway(network, int(secondsPassed / Timestamp::DAY));
 }
 
@@ -204,14 +230,19 @@ void storeCopyOfServerData(rt::Value save, const std::string& code, const std::v
     KnownServerData(save, isCurrentSave ? unreportedUses : std::vector<int>()).writeTo(save);
 }
 
-// Returns the numbers of the levels as ranges, for example "1-3 5-6 9".
+// Returns the numbers of the levels as ranges, for example "1-3 5-6 9". This makes an error report shorter.
 std::string levelRangesText(const rt::Value& levels) {
     std::string ranges;
     const auto id = [&levels](std::size_t i) { return levels[i]["level_id"].integer(); };
-    std::size_t first = 0; // the first entry of the current range
+
+    // Each round of this loop adds one range. `first` and `last` are the positions of its first and last level in the list.
+    std::size_t first = 0;
     while (first < levels.size()) {
+        // The range continues as long as the next level has the next number.
         std::size_t last = first;
         while (last + 1 < levels.size() && id(last + 1) == id(last) + 1) ++last;
+
+        // Add the range to the text: "5-6", or only "9" if it contains a single level.
         if (!ranges.empty()) ranges += " ";
         ranges += std::to_string(id(first));
         if (last > first) ranges += "-" + std::to_string(id(last));
@@ -230,16 +261,20 @@ std::string ownedBoostersText(const rt::Value& boosters) {
 
 } // namespace
 
-// Returns the player's save on this device, and not a copy: whoever changes the result changes the save.
+// Returns the player's save on this device. This is not a copy: if you change the result, you change the save.
 //
 // First brings the save up to date: replaces missing or damaged parts, and adds the lives that have refilled since the last call.
 rt::Value Connection::load(const std::string& network) {
+    // The player has one save for each social network. Read the right one.
     const std::string code = networkOrCurrent(network), store = saveStorageName(code);
     Log::i("[Connection] load ::", store);
     rt::Value save = SharedManager::getStoreData(store);
     if (!save["levels"].isList()) save.set("levels", rt::Value::list());
-    const bool containsPlayer = save["user"].isRecord(); // false if the game is new on this device, or if the file is damaged
+
+    // If the game is new on this device, or if the file is damaged, the save does not contain the player's data.
+    const bool containsPlayer = save["user"].isRecord();
     if (containsPlayer) {
+        // If only the list of boosters is damaged, the player gets some boosters as a compensation.
         if (!save["user_boosters"].isList()) save.set("user_boosters", boosterList(compensationBoosters));
         refillLivesAndUpdateTimes(save, code);
         Connection::save(save, code); // writes the changes to the disk
@@ -249,33 +284,48 @@ rt::Value Connection::load(const std::string& network) {
     return save;
 }
 
-// Copies the members of `record` to the player's save on this device, and writes the save to disk. Returns true if `record` was
-// rejected, because the player would lose won levels.
+// Called when the player's progress has changed. Copies the members of `record` to the player's save on this device, and writes
+// the save to disk. Returns true if `record` was rejected, because the player would lose won levels.
 bool Connection::save(rt::Value record, const std::string& network) {
     const std::string code = networkOrCurrent(network);
     rt::Value save = SharedManager::getStoreData(saveStorageName(code)); // the stored save itself, not a copy
+
+    // Change nothing if `record` contains fewer won levels than the save.
     const bool isRejected = wouldDeleteLevels(record, save);
     if (isRejected) return isRejected;
-    const int highestLevelBefore = save["maxlevelreached"].integer(); // `record` may contain a lower number
+
+    // Remember the highest level before the next step, because `record` may contain a lower number.
+    const int highestLevelBefore = save["maxlevelreached"].integer();
+
+    // Copy the new data, and store the time of this change.
     copyValidMembers(record, save);
     save.set("timestamp", deviceTime());
-    const bool containsPlayer = record["user"].isRecord(); // false if, for example, only the quests have changed
+
+    // Update what depends on the player's data. `record` lacks this data if, for example, only the quests have changed.
+    const bool containsPlayer = record["user"].isRecord();
     if (containsPlayer) updateNetworkAndHighestLevel(save, code, highestLevelBefore);
-    SaveTransaction::write();
+
+    SaveTransaction::write(); // writes the save to the disk
     return isRejected;
 }
 
-// Replaces the player's progress on this device with `record`, for example with the progress from another device.
+// Replaces the player's progress on this device with `record`. Called when the player has chosen the progress from another
+// device.
 void Connection::replaceSave(const rt::Value& record, const std::string& network) {
     const SaveTransaction together; // writes all changes to the disk in one step
     rt::Value save = load(network); // the save itself, not a copy
+
+    // Create the new save. Some data belongs to this device and not to the player, so take it from the old save.
     rt::Value newSave = createCompleteSave(record);
     keepDeviceData(newSave, save);
 
+    // Replace the content of the save.
     save.clear();
     for (const auto& [name, value] : newSave.members())
         if (value.exists()) save.set(name, value);
-    addRefilledLives(network); // `record` may be days old
+
+    // `record` may be days old, so add the lives that have refilled since then.
+    addRefilledLives(network);
 }
 
 void Connection::SaveTransaction::write() {
@@ -300,17 +350,23 @@ rt::Value Connection::saveOfAccount(const std::string& network, const std::strin
     return isOnThisDevice ? saveOfOther : rt::Value();
 }
 
-// A player has logged in, or a guest has signed in to the device's achievements. Opens this player's own save, because somebody
-// else may have played on this device before. If the current save belongs to nobody yet, the player gets it.
+// A player has logged in, or a guest has signed in to the device's achievements. Somebody else may have played on this device
+// before. So opens the player's own save. If the current save belongs to nobody yet, the player gets it.
 //
 // `owner`: the id of the player's account.
 void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& network) {
     const std::string code = networkOrCurrent(network);
     const SaveTransaction together; // writes all changes to the disk in one step
+
+    // If somebody else has played until now, cancel their requests, and delete their mail and the like from memory. This does not
+    // change their save. This must be the first step, because the end of these requests can already open the new player's save.
     removeOtherPlayerFromMemory(code, owner);
 
+    // Do nothing if the player's own save is already open.
     const std::string currentOwner = saveOwnerId(code);
-    if (currentOwner == owner) return; // the player's own save is already open
+    if (currentOwner == owner) return;
+
+    // Otherwise, give the player the current save, or open their own.
     const bool belongsToNobody = currentOwner.empty();
     if (belongsToNobody)
         claimSave(code, owner);
@@ -318,13 +374,17 @@ void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& 
         openSaveOfNextPlayer(code, currentOwner, owner);
 }
 
-// The current save belongs to nobody yet. From now on, it belongs to the player `owner`, who keeps the progress in it.
+// The current save belongs to nobody yet. From now on, it belongs to the player `owner`, who keeps the progress in it. `code` is
+// the code of the player's social network, or "no" for a guest.
 void Connection::claimSave(const std::string& code, const std::string& owner) {
     const SaveTransaction together; // writes all changes to the disk in one step
     rt::Value save = load(code);    // the save itself, not a copy
-    // If the player has paid for gold that has not arrived yet, they must get it.
+
+    // The player may have paid for gold that has not arrived yet. Make sure that the new owner gets it.
     const OrderBook::Buyer unknownBuyer{code, {}}, newBuyer{code, owner};
     OrderBook::reassignOrders(unknownBuyer, newBuyer);
+
+    // Store the owner in the save.
     storeOwner(save, code, owner);
     Connection::save(save, code);
 }
@@ -357,6 +417,7 @@ void Connection::leaveOtherPlayersSave() {
 
 // Returns the save of a player who starts the game for the first time.
 rt::Value Connection::createNewSave() {
+    // The player owns no items yet, so all counts are 0.
     const rt::Value ownedBoosters = boosterList({{ShopListItems::FIVE_MOVES, 0},
                                                  {ShopListItems::BOOST_PICK, 0},
                                                  {ShopListItems::BOOST_LOCUST, 0},
@@ -369,11 +430,14 @@ rt::Value Connection::createNewSave() {
                                                  {ShopListItems::ADD_TIME, 0},
                                                  {ShopListItems::AMULET_OF_TIME, 0},
                                                  {ShopListItems::AMULET_OF_DESTRUCTION, 0}});
+
+    // The player begins at level 1, with 5 lives and 30 gold ("coins"). The game does not use `reserv_life`, `ban_time` and
+    // `fps`.
     const rt::Value user =
         rt::Value::record({{"user_id", ""},
                            {"level", 1},
                            {"life", 5},
-                           {"reserv_life", 0}, // the game does not use `reserv_life`, `ban_time` and `fps`
+                           {"reserv_life", 0},
                            {"max_life", 5},
                            // When the next life began to refill. Any time in the past, because no life is missing.
                            {"life_time", 1357905656},
@@ -386,12 +450,14 @@ rt::Value Connection::createNewSave() {
                            {"first_vip", 0}, // the player has not used the special offer for the first VIP subscription
                            {"first_vip_duration", 14 * Timestamp::DAY}, // seconds until this offer ends
                            {"tweet_list", rt::Value::record()}});
+
+    // The rest of the save. The game does not use `var1`, `var2` and `boosters`, the list of all boosters.
     return rt::Value::record({{"user", user},
                               {"user_boosters", ownedBoosters},
                               {"levels", rt::Value::list()},
                               {"friends_level", rt::Value::list()},
                               {"mail_in", rt::Value::list()},
-                              {"var1", 3}, // the game does not use `var1`, `var2` and `boosters`, the list of all boosters
+                              {"var1", 3},
                               {"var2", 25},
                               {"boosters", rt::json::parse(Res::boosters).value_or(rt::Value::record())},
                               {"timestamp", 0}}); // `Connection::save` replaces this with the current time
@@ -437,40 +503,56 @@ void Connection::clearUserData(const std::string& network) {
     GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, record["user_boosters"]));
 }
 
+// Returns a summary of all saves on this device. The game adds it to the error report that the player can send.
 std::string Connection::getSODump() {
     std::string dump = "~~~~~~~~~~ SO DUMP ~~~~~~~~~~\n";
+
+    // The device has one save for a player without a login (NO), and one for each social network.
     for (const char* const code :
          {PellSocApi::NO, PellSocApi::VKMOBILE, PellSocApi::OKMOBILE, PellSocApi::MMMOBILE, PellSocApi::FBMOBILE}) {
         const rt::Value save = SharedManager::getStoreData(std::string("as/") + code);
-        if (!save["user"].exists()) continue;
+        if (!save["user"].exists()) continue; // there is no such save
         dump += fmt::format("=== {} ===\n", code);
+
+        // Add the most important data as it is.
         for (const std::string_view member : {"timestamp", "user", "gs_uid", "maxlevelreached"})
             if (const rt::Value value = save[member]; value.exists())
                 dump += fmt::format("   {} = {}\n", member, value.isText() ? value.text() : rt::json::write(value));
+
+        // Add the long lists in a short form.
         if (save["user_boosters"].isList()) dump += "   userBoosters = " + ownedBoostersText(save["user_boosters"]) + "\n";
         if (save["levels"].isList()) dump += "   userLevels = " + levelRangesText(save["levels"]) + "\n";
     }
-    return dump + "=== Cur SN = " + PellSocApi::network() + "\n";
+    return dump + "=== Cur SN = " + PellSocApi::network() + "\n"; // the current social network
 }
 
+// Stores the player's photo from the social network on this device. The map then shows this photo even without a connection.
 void Connection::savePhoto(const rt::Bitmap& picture) {
+    // Write each pixel as four bytes, the highest byte first.
     std::string bytes;
     for (const std::uint32_t pixel : picture.readPixels(0, 0, picture.width(), picture.height()))
         for (const int shift : {24, 16, 8, 0}) bytes += char(pixel >> shift);
+
+    // Store the bytes together with the size of the photo.
     rt::Value store = SharedManager::getStoreData(photoStorageName);
     store.set("photo",
               rt::Value::record({{"width", picture.width()}, {"height", picture.height()}, {"byteArr", std::move(bytes)}}));
     store.set("timestamp", deviceTime());
-    SaveTransaction::write();
+    SaveTransaction::write(); // writes everything to the disk
 }
 
+// Returns the player's photo that savePhoto() has stored on this device. Returns null if there is none, or if it is damaged.
 std::shared_ptr<rt::Bitmap> Connection::getPhoto() {
     const rt::Value photo = SharedManager::getSetting(photoStorageName, "photo");
     const int width = photo["width"].integer(), height = photo["height"].integer();
     const std::string bytes = photo["byteArr"].text();
+
+    // Check the size. Each pixel has four bytes.
     if (width <= 0 || height <= 0 || width > maxPhotoSize || height > maxPhotoSize) return nullptr;
     std::vector<std::uint32_t> pixels(std::size_t(width) * std::size_t(height));
     if (bytes.size() != pixels.size() * 4) return nullptr;
+
+    // Put the four bytes of each pixel together again. The highest byte comes first.
     for (std::size_t i = 0; i < bytes.size(); ++i) pixels[i / 4] = pixels[i / 4] << 8 | static_cast<unsigned char>(bytes[i]);
     const auto picture = std::make_shared<rt::Bitmap>(width, height);
     picture->writePixels(0, 0, width, height, pixels);

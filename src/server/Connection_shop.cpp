@@ -78,9 +78,13 @@ std::map<std::string, std::int64_t> reservedGold;
 // server has not confirmed yet.
 std::map<std::string, std::int64_t> unconfirmedGoldSinceGameStart;
 
+// The save contains the sum of all gold changes that the server has not confirmed yet. Adds `amount` to this sum. This does not
+// change the player's gold.
 void addUnconfirmedGoldToSave(const std::string& network, int amount) {
     rt::Value save = Connection::load(network);
     const double sum = save[unconfirmedGoldKey].number() + amount;
+
+    // If the sum is 0, everything is confirmed, and the save does not need it.
     if (sum == 0)
         save.remove(unconfirmedGoldKey);
     else
@@ -101,13 +105,20 @@ void addUnconfirmedGold(const std::string& network, int amount) {
     addUnconfirmedGoldToSave(network, amount);
 }
 
-// Called when the game asks the server to add `amount` to the player's gold. Notes the amount in the save, so that the player
-// does not lose the gold if the game is closed before the server answers. Call the returned function to remove the note.
+// Called when the game asks the server to add `amount` to the player's gold. A negative amount is a payment. Notes the amount in
+// the save, so that the change is not lost if the game is closed before the server answers. Call the returned function to remove
+// the note.
+//
+// This function does not change the player's gold. The gold changes only when the server has answered.
 OneTimeCallback noteGoldChange(const std::string& network, int amount) {
+    // Write the note.
     addUnconfirmedGold(network, amount);
+
+    // If it is a payment, reserve the gold, so that the player cannot spend it in the shop in the meantime.
     const int payment = std::max(0, -amount); // 0 if the player gets gold
-    // While the server is taking the payment, the player must not spend the same gold in the shop.
     const OneTimeCallback releasePayment = reserveGold(network, payment);
+
+    // The returned function undoes both.
     return OneTimeCallback([network, amount, releasePayment] {
         releasePayment();
         addUnconfirmedGold(network, -amount);
@@ -132,11 +143,14 @@ bool isUsedAtOnce(int id) { return std::ranges::count(ShopListItems::IMMEDIATE_U
 // Calls `call` only after the current function has returned, as if a server had answered.
 void callLater(std::function<void()> call) { rt::timers().afterMilliseconds(0, rt::permanentOwner(), std::move(call)); }
 
-// Counts the purchase for the quests, and posts it in the social network.
+// Called when the player buys an item with gold. Counts the purchase for the player's quests, and posts it on Facebook.
 void reportPurchase(const Booster& item) {
+    // A quest can ask the player to buy an amulet. An amulet in a sale does not count.
     const bool isInSale = item.isAction(), isAmulet = item.type() == Booster::TYPE_AMULET;
     if (isAmulet && !isInSale) QuestManager::instance().trackProgress(QuestEvent::BUY_AMULET, 1);
 
+    // The text of the post depends on the purchase. Most items are not posted. fbAction() does nothing if the player is not on
+    // Facebook.
     const auto post = [&item](const FBAction& story) { PellSocApi::fbAction(story, rt::Value::record({{"id", item.id}})); };
     const bool isVipSubscription = item.id == std::to_string(ShopListItems::VIP_SUBSCRIPTION);
     const bool hasNewPlayerPrice = isVipSubscription && Booster::useFirst(); // a special price during a player's first days
@@ -173,22 +187,32 @@ int Connection::priceOf(const Booster& item, bool inLevel) {
 
 bool Connection::canAfford(int price) { return Main::player.coins() - reservedGold[PellSocApi::network()] >= price; }
 
-// Buys an item for gold, which older names call seeds.
+// The player buys an item in the shop for gold, which older names call seeds. Calls `callback` when the player has got the item,
+// or `failed` if they do not get it. Returns false if the purchase cannot start, for example because the player has too little
+// gold.
 bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, OwnedCallback<> callback, OwnedCallback<> failed) {
     if (!booster) {
         failed();
         return false;
     }
+
+    // If the player has too little gold, open the window that sells gold.
     Purchase purchase(*booster, Purchase::Place::Shop);
     if (!canAfford(purchase.price)) {
         failed();
-        getSeedPackCallback(); // opens the window that sells gold
+        getSeedPackCallback(); // opens this window
         return false;
     }
+
+    // Report the purchase to the statistics.
     constexpr int amount = 1;
     constexpr bool isRealMoney = false;
     PellStatistics::trackPayment(purchase.price, amount, Main::player.level(), isRealMoney, purchase.id);
-    purchase.blockScreenUntilEnd(callback, failed); // at the end, calls `callback` or `failed`
+
+    // Show a spinner. At the end, the purchase hides the spinner and calls `callback` or `failed`.
+    purchase.blockScreenUntilEnd(callback, failed);
+
+    // Buy the item. Without a connection, the game itself takes the gold and adds the item.
     if (isOnline()) {
         reportPurchase(*booster); // to the social network and the quests
         buyAtServer(COMMAND_BUY_BOOSTER, purchaseParameters(*booster), purchase);
@@ -198,26 +222,34 @@ bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, Own
     return true;
 }
 
-// Buys a single item for gold during a level. Calls `callback` when the player has got the item, or `failed` if they do not get
-// it. Returns false if the purchase cannot start, for example because the player has too little gold.
+// The player buys a single item for gold during a level. Calls `callback` when the player has got the item, or `failed` if they
+// do not get it. Returns false if the purchase cannot start, for example because the player has too little gold.
 bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedCallback<> callback, OwnedCallback<> failed) {
     if (!booster) {
         failed();
         return false;
     }
+
+    // If the player has too little gold, open the window that sells gold.
     Purchase purchase(*booster, Purchase::Place::Level);
     if (!canAfford(purchase.price)) {
         Log::i("[Connection] buyLevelBooster :: not enough gold for", booster->id);
-        getSeedPackCallback(); // opens the window that sells gold
+        getSeedPackCallback(); // opens this window
         failed();
         return false;
     }
-    purchase.blockScreenUntilEnd(callback, failed); // when the purchase ends, it calls `callback` or `failed`
-    if (purchase.isGuest()) {                       // a guest has no account at the server
+
+    // Show a spinner. At the end, the purchase hides the spinner and calls `callback` or `failed`.
+    purchase.blockScreenUntilEnd(callback, failed);
+
+    // A guest has no account at the server. So the game itself takes the gold and adds the item.
+    if (purchase.isGuest()) {
         buyLocally(purchase);
         return true;
     }
-    // Reserve the gold until the connection check has ended, so that the player cannot spend it on something else.
+
+    // Check the connection. Meanwhile, reserve the gold, so that the player cannot spend it on something else. This does not take
+    // the gold yet, so release it before the purchase itself.
     const OneTimeCallback releaseGold = reserveGold(purchase.network, purchase.price);
     checkNetwork([purchase, booster, releaseGold](bool isReachable) {
         releaseGold();
@@ -232,22 +264,29 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
 // The player buys an item for gold. Asks the server to take the gold and to add the item. If the server does not answer, the game
 // does both itself.
 void Connection::buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase) {
-    // The player must not spend the same gold again before the server has answered.
+    // Reserve the gold, so that the player cannot spend it again before the server has answered.
     const OneTimeCallback releaseGold = reserveGold(purchase.network, purchase.price);
+
+    // Called when the server has answered. Also called if it does not answer; `answer` is then empty.
     const auto onEnded = [purchase, releaseGold](ServerAnswer& answer) {
         releaseGold();
+
+        // The server has refused the purchase, so the player does not get the item.
         if (purchase.isRefusedBy(answer)) {
             parseResponse(answer.data); // shows the server's error message if there is one
             purchase.endWithoutItem();
             return;
         }
-        // Normally, the answer contains the new item and the remaining gold. Both are copied into the save.
+
+        // The server has sold the item. Its answer contains the new item and the remaining gold. Copy both into the save.
         const bool isSoldByServer = answer.data["buy_status"] == rt::Value("ok");
         const bool isItemInSave = isSoldByServer && answer.applyIfContains(purchase.changedMembers());
+
+        // If the answer is missing or incomplete, the game itself takes the gold and adds the item.
         if (isItemInSave)
             purchase.onBought();
         else
-            buyLocally(purchase); // the answer is missing or incomplete, so the game itself takes the gold and adds the item
+            buyLocally(purchase); // also calls `onBought`
     };
     askServer(command, order, onEnded, {.price = purchase.price});
 }
@@ -260,15 +299,21 @@ bool Connection::Purchase::isRefusedBy(const ServerAnswer& answer) const {
     return !isSold && !canGameSellItem;
 }
 
-// Buys an item without asking the server. Only tests need this function. `amount`: how many of these items the player gets; 0:
-// the usual number.
+// Buys an item without asking the server. Only tests need this function.
+// - getForFree: true if the player does not pay
+// - amount: how many of these items the player gets; 0: the usual number
+// - isInLevel: true if the player buys the item during a level
 void Connection::emulateBuy(int itemID, OwnedCallback<> callback, bool getForFree, int amount, bool isInLevel) {
     const auto item = ShopListItems::getInstance().getBoosterById(itemID);
     if (!item) return Log::e("[Connection] emulateBuy :: no such item", itemID);
+
+    // Prepare the purchase. During a level, the player always buys a single item.
     Purchase purchase(*item, isInLevel ? Purchase::Place::Level : Purchase::Place::Shop);
     if (getForFree) purchase.price = 0;
-    if (amount > 0 && !isInLevel) purchase.count = amount; // during a level, the player always buys a single item
+    if (amount > 0 && !isInLevel) purchase.count = amount;
     purchase.onBought = callback;
+
+    // Buy the item. If the player has too little gold, open the window that sells gold.
     if (getForFree || canAfford(purchase.price)) return buyLocally(purchase);
     BuySeedsPopup::instance().show();
 }
@@ -286,15 +331,19 @@ void Connection::buyLocally(const Purchase& purchase) {
     callLater(purchase.onBought);
 }
 
+// The player has bought an item, and the server has not changed the player's data. Takes the gold from the player's save, and
+// gives the player the item.
 void Connection::Purchase::applyToSave(rt::Value& save) const {
+    // `user` is a part of the save, not a copy. So the changes below change the save.
     rt::Value user = save["user"];
     SaveRecord::addGold(user, -price);
+
     if (id == ShopListItems::LIFE)
-        user.set("life", user["max_life"]);
+        user.set("life", user["max_life"]); // the player gets all lives back
     else if (id == ShopListItems::LOCATION)
-        user.set("level", user["level"].integer() + 1);
+        user.set("level", user["level"].integer() + 1); // opens the next location on the map, which begins with the next level
     else if (!isUsedAtOnce(id))
-        addItem(save);
+        addItem(save); // the player now owns the item, and can use it later
 }
 
 // The player has bought an item. Adds it to the player's save, which contains an entry for each kind of item.
@@ -316,13 +365,18 @@ void Connection::Purchase::addItem(rt::Value& save) const {
     }
 }
 
-// Returns the item's entry in the save, not a copy. If the player has never had this item, first adds an entry with the count 0.
+// A save contains one entry for each kind of item. Returns the entry of the bought item. If the player has never had this item,
+// first adds an entry with the count 0.
 rt::Value Connection::Purchase::findOrAddEntry(rt::Value& save) const {
+    // Look for the entry. The result is a part of the save, not a copy.
     rt::Value boosters = save["user_boosters"], entry = SaveRecord::boosterEntry(boosters, id);
     if (entry.exists()) return entry;
+
     // `duration` says after how many seconds an amulet expires. It is 0 for items that never expire. Only for BOOST_PLUS_1, the
     // save contains -1 instead of 0.
     const int secondsLeft = id == ShopListItems::BOOST_PLUS_1 ? -1 : duration;
+
+    // Add a new entry.
     entry = rt::Value::record({{"user_id", save["user"]["uid"].text(Main::player.network_id)},
                                {"booster_id", id},
                                {"count", 0},
@@ -334,17 +388,21 @@ rt::Value Connection::Purchase::findOrAddEntry(rt::Value& save) const {
 // The player has bought an amulet, an item that works only for some time. This time starts now. `amulet` is the item's entry in
 // `save`.
 void Connection::Purchase::startAmulet(rt::Value& save, rt::Value& amulet) const {
+    // The player can have only one amulet of each kind. If they already have it, its time starts again.
     const bool wasOwned = amulet["count"].integer() > 0;
     if (wasOwned) Log::i("[Connection] emulateBuy :: the amulet is already owned, so its time starts again:", id);
     amulet.set("count", 1);
-    // If the device's clock is wrong, the time of purchase is unknown (0). The amulet's time then passes only while the game is
-    // running.
+
+    // Store the time of purchase. If the device's clock is wrong, this time is unknown (0). The amulet's time then passes only
+    // while the game is running.
     const double timeOfPurchase = isClockWrong(save) ? 0 : std::floor(rt::wallClock());
     amulet.set("buyTime", timeOfPurchase);
+
+    // Store how many seconds are left, and for how many seconds the amulet was bought. Now, both are the same.
     amulet.set(secondsLeftKey, duration);
     amulet.set("expiresDefault", duration);
 
-    // New players can buy the VIP subscription once with a special price and a special duration.
+    // New players can buy the VIP subscription once with a special price and a special duration. Store whether they have done so.
     if (isFirstVip) {
         amulet.set("first_vip", 1); // this subscription has the special duration
         rt::Value user = save["user"];
@@ -410,33 +468,51 @@ struct Connection::GoldChange {
 };
 
 // Asks the game server to add `amount` to the player's gold. If the server does not do this, the game changes the gold itself.
-// Calls `callback` once in both cases. If the server has answered, `callback` is called before the gold changes.
+// Then calls `callback`.
 void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
+    // This object also notes the amount in the save. If the game is closed before the server answers, the next start of the game
+    // changes the gold.
     const GoldChange change{PellSocApi::network(), amount};
+
+    // Called when the server has answered. Also called if it does not answer; `answer` is then empty.
     const auto onEnded = [change, notifyCaller = OneTimeCallback(callback)](ServerAnswer& answer) {
         const SaveTransaction together; // writes all changes to the disk in one step
         if (answer.exists()) {
-            rt::runGuarded("gold change", notifyCaller); // an exception in the callback must not prevent the gold change
+            // Here, the callback comes before the gold change. If it throws an exception, runGuarded() catches it, so that the
+            // gold changes all the same.
+            rt::runGuarded("gold change", notifyCaller);
             change.applyAnswer(answer);
         } else {
             change.makeLocally();
             notifyCaller();
         }
     };
+
+    // Send the command, but only if there is a connection.
     askServerIfReachable(COMMAND_ADD_COINS, rt::Value::record({{"coins", amount}}), onEnded);
 }
 
 // The game has asked the server to change the player's gold, for example from 100 to 120. Normally, the answer contains the new
 // amount, 120, which is copied into the save. If the answer contains no amount or still 100, the game changes the gold itself.
 void Connection::GoldChange::applyAnswer(ServerAnswer& answer) const {
-    const bool hasServerIgnoredRequest = hasSameGoldAsSave(answer.data) && amount != 0; // the save still contains the old amount
-    const bool containsAmount = answer.applyIfContains({"coins"}); // copies the server's amount into the save
+    // Compare the answer with the save, which still contains the old amount. This must come first, because the next step changes
+    // the save.
+    const bool hasServerIgnoredRequest = hasSameGoldAsSave(answer.data) && amount != 0;
+
+    // Copy the server's amount into the save.
+    const bool containsAmount = answer.applyIfContains({"coins"});
+
     if (!containsAmount) {
+        // The answer contains no amount, so change the gold here.
         makeLocally();
     } else if (hasServerIgnoredRequest) {
-        callLater([change = *this] { change.makeLocally(); }); // after this command, so that the next command uploads the gold
+        // The answer contains the old amount, so change the gold here. Do it only after this command has ended. Then the next
+        // command uploads the new amount.
+        callLater([change = *this] { change.makeLocally(); });
     } else {
-        markAsDone(); // otherwise the game would change the gold again at its next start
+        // The server has changed the gold. Remove the note in the save. Otherwise the game would change the gold again at its
+        // next start.
+        markAsDone();
     }
 }
 
@@ -452,10 +528,14 @@ void Connection::GoldChange::makeLocally() const {
 void Connection::applyUnconfirmedGold() {
     const std::string network = PellSocApi::network();
     const int amount = goldNotedInEarlierRuns(network);
-    if (amount == 0) return;
+    if (amount == 0) return;        // there is no such note
     const SaveTransaction together; // writes all changes to the disk in one step
+
+    // Remove the note, so that the gold changes only once.
     removeGoldNote(network, amount);
-    // The server may have made the same change before the game was closed.
+
+    // Change the gold. The server may have made the same change before the game was closed. So changeSaveWithoutCountingTwice()
+    // notes in the save that the server may know the change. The server's next answer shows whether it does.
     changeSaveWithoutCountingTwice([&] { changeGold(network, amount); });
 }
 
