@@ -42,9 +42,13 @@ struct Credit {
     std::int64_t total() const { return std::int64_t(gold) + bonus; }
 };
 
-// Returns how much gold the player gets for a product. Returns an empty value if there is no such product.
+// Returns what the player gets for a product that they buy for real money: an amount of gold, and perhaps a bonus. Returns an
+// empty value if there is no such product.
 std::optional<Credit> creditFor(const std::string& product) {
-    if (product == spinProduct) return Credit{}; // the player gets a spin of the wheel of fortune instead of gold
+    // A spin of the wheel of fortune brings no gold, so the result is 0.
+    if (product == spinProduct) return Credit{};
+
+    // The pack "sell_out" is sold only during a sale, and always contains the same amount.
     const bool isSalePack = product.find("sell_out") != std::string::npos;
     if (isSalePack) return Credit{.gold = Connection::ACTION_COINS_COUNT};
 
@@ -52,15 +56,20 @@ std::optional<Credit> creditFor(const std::string& product) {
     if (!product.starts_with(packPrefix)) return std::nullopt;
     const bool isDayOffer = product.starts_with(dayOfferPrefix);
     const std::string packId = product.substr((isDayOffer ? dayOfferPrefix : packPrefix).size()); // for example "100" or "14"
+
+    // Look up the pack in the game's list. An offer of the day never has a bonus.
     const int gold = SeedPacksList::getSeedPackById(packId)["count"].integer();
-    if (gold <= 0) return std::nullopt;
+    if (gold <= 0) return std::nullopt; // the list does not contain this pack
     return Credit{.gold = gold, .bonus = isDayOffer ? 0 : BuySeedsPopupMobile::bonusGoldOf(product)};
 }
 
-// Returns what the buyer gets for a paid order: the amount of gold that was shown before the purchase, even if the pack or its
-// sale has changed since then. Returns an empty value if there is no such product.
+// Called when a player has paid for an order. Returns the amount of gold that the shop showed to the player before the purchase.
+// The price list may have changed since then. Returns an empty value if there is no such product.
 std::optional<Credit> promisedCredit(const rt::Value& order, const std::string& product) {
+    // This is what the player would get for the product now.
     std::optional<Credit> credit = creditFor(product);
+
+    // The player gets `gold` + `bonus`. So choose the bonus so that the sum is the promised amount.
     const int promisedGold = order["gold"].integer();
     if (credit && promisedGold > 0)
         credit->bonus = promisedGold - credit->gold;
@@ -69,14 +78,19 @@ std::optional<Credit> promisedCredit(const rt::Value& order, const std::string& 
     return credit;
 }
 
+// Called when the player wants to buy a pack of gold for real money. Opens the payment window of the app store. `callback` is
+// called when the player has received the gold, and `failed` if the purchase has failed.
 void orderProduct(const rt::Value& pack, const std::string& product, OwnedCallback<> callback, OwnedCallback<> failed) {
     if (!pack.isRecord() || !PellSocApi::api) {
         Log::e("[Connection] order :: no such pack:", product);
         return failed();
     }
+
+    // Remember the callback. `showBoughtGold` calls it when the game has added the gold to the player's save.
     orderedProduct = product;
     onOrderCredited = std::move(callback);
-    // Do nothing when the player has paid. `onOrderSeedsComplete` calls `onOrderCredited` when the player gets the gold.
+
+    // Open the payment window. Do nothing as soon as the player has paid, because the gold arrives a little later.
     const auto onPaid = [](const rt::Value&) {};
     constexpr int unusedCount = 0;
     PellSocApi::api->showPaymentOrOrderBox(pack["price"].number(), unusedCount, product, "item", onPaid,
@@ -135,28 +149,29 @@ bool Connection::canCreditProduct(const std::string& itemName) { return creditFo
 int Connection::goldOfProduct(const std::string& itemName) { return int(creditFor(itemName).value_or(Credit{}).total()); }
 
 // Called when a player has paid real money for a product: a pack of gold ("seeds"), or a spin of the wheel of fortune. Adds the
-// product to this player's save. Returns false if there is no such product or save.
+// product to this player's save, which contains their progress. Returns false if there is no such product or save.
 //
-// The payment can take some time, so another player may have logged in since then. `network` and `owner` are the buyer's social
-// network and account; empty: the current player is the buyer.
+// `network` and `owner` are the buyer's social network and account. Another player may have logged in since the purchase. If both
+// are empty, the current player is the buyer.
 bool Connection::onOrderSeedsComplete(const rt::Value& order, bool /*unused*/, const std::string& network,
                                       const std::string& owner) {
-    // The name of the product, for example "coins_pack_100".
+    // Read the name of the product, for example "coins_pack_100".
     const std::string product = order["itemName"].text().empty() ? order["itemId"].text() : order["itemName"].text();
     Log::i("[Connection] onOrderSeedsComplete ::", product, network);
-    // Used below if the buyer cannot get the product.
+
+    // The next steps call this function if the buyer cannot get the product.
     const auto fail = [&product] {
         Log::e("[Connection] onOrderSeedsComplete :: not credited, no such pack or buyer:", product);
         return false;
     };
 
-    // Find out how much gold the shop has promised for this product. For a spin, this is 0.
+    // Find out how much gold the shop has promised to the buyer. A spin contains no gold.
     const std::optional<Credit> gold = promisedCredit(order, product);
     if (!gold) return fail(); // there is no such product
 
     // Open the buyer's save.
     const OrderBook::Buyer buyer = buyerOf(network, owner);
-    const SaveTransaction together; // writes all changes to the disk at the end of this function
+    const SaveTransaction together; // its destructor writes all changes to the disk at the end of this function
     rt::Value save = saveOfAccount(buyer.network, buyer.accountId);
     if (!save.exists()) return fail(); // this device has no save of the buyer
 
@@ -168,14 +183,19 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool /*unused*/, c
     return true;
 }
 
-// A player has bought gold. Adds the gold to `save`, the buyer's save. The payment may take minutes, so another player may have
-// logged in since then.
+// Called when a player has paid for gold. Adds the gold to `save`, which contains this player's progress. Another player may have
+// logged in since the purchase.
 void Connection::BoughtGold::addToSave(rt::Value& save) const {
-    prepareLocalChange(save, network); // marks the save as changed, so that the buyer's next command also uploads the new gold
+    // Tell the game that the save will change. The game then sends the new gold to the server with the buyer's next command. This
+    // must be the first step, because it remembers the gold that the server knows.
+    prepareLocalChange(save, network);
+
+    // Add the gold. `user` is a part of the save, not a copy.
     rt::Value user = save["user"];
     SaveRecord::addGold(user, double(credit.total()));
     if (isOneTimeOffer()) user.set("action_seeds", 1); // 1: the player has used this offer, so the shop no longer shows it
-    SaveTransaction::write();
+
+    SaveTransaction::write();                                       // makes the game write all changed saves to the disk
     FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(int(credit.total())); // for the statistics
     if (isBuyerPlaying) showAndUpload(save);                        // otherwise the buyer sees the gold after the next login
 }
@@ -207,16 +227,21 @@ void Connection::uploadDayOffer(const std::string& network) {
 
 // -- the wheel of fortune
 
+// Sends a command about the wheel of fortune to the server. For example, the player spins the wheel, or the game asks for the
+// prizes. `handler` gets the server's answer. `failed` is called if there is no answer.
 void Connection::sendWheelCommand(const rt::Value& params, OwnedCallback<> failed, OwnedCallback<const rt::Value&> handler) {
     Log::i("[Connection] wheel ::", rt::json::write(params));
+
     const auto answered = [handler](const rt::Value& answer) {
-        // `handler` is false if the caller needs no answer, or if the wheel's dialog no longer exists. The player must get the
-        // prize anyway.
+        // `handler` is empty if the caller needs no answer, or if the player has closed the wheel's window. The answer may
+        // contain a prize, so add it to the player's progress here.
         if (handler)
             handler(answer);
         else
             parseResponse(answer);
     };
+
+    // A spin can cost gold. If the answer is lost, the game must know how much gold the server may have taken.
     const int price = WheelOfFortuneManager::instance().spinPrice();
     sendCommand(COMMAND_WHEEL, params, {.onAnswer = answered, .onFailed = failed, .price = price});
 }
@@ -226,14 +251,18 @@ void Connection::getWheelData(OwnedCallback<const rt::Value&> handler) {
                 {.onAnswer = handler, .onRefused = [handler] { handler({}); }, .onFailed = &NetworkChecker::showNoNetwork});
 }
 
-// Asks the server for the current prizes. Calls `callback` when the server has answered, even if it has refused the request. If
-// there is no answer, `callback` is not called.
+// Asks the server for the current prizes of the wheel of fortune. Calls `callback` when the server has answered, even if it has
+// refused the request. If there is no answer, `callback` is not called.
 void Connection::updateWheelData(OwnedCallback<> callback) {
+    // Without any account, the player has no wheel.
     const bool hasNoAccount = PellSocApi::isNO() && MobileNetworkingManager::gs_uid.empty(); // not even at the game services
     if (hasNoAccount) return;
-    onWheelUpdated = std::move(callback); // if an earlier callback is still waiting, it is not called any more
+
+    // Remember the callback. If an earlier callback is still waiting, it is not called any more.
+    onWheelUpdated = std::move(callback);
+
     const auto answered = [](const rt::Value& answer) {
-        parseResponse(answer);
+        parseResponse(answer); // stores the prizes
         callOnWheelUpdated();
     };
     // If there is no answer, do nothing. Without this callback, the game would keep the command while it is offline.

@@ -41,7 +41,8 @@ bool isRunningAmulet(const rt::Value& entry) {
 
 bool isExpired(const rt::Value& amulet) { return amulet[secondsLeftKey].exists() && amulet[secondsLeftKey].integer() <= 0; }
 
-// The amulet's time is over. It stays in the list of the player's items, but with a count of 0.
+// Called when the time of an amulet is over. An amulet is an item that works for some days, for example a VIP subscription. It
+// stays in the list of the player's items, but with a count of 0.
 void endAmulet(rt::Value amulet) {
     Log::i("boosterExpired", amulet["booster_id"].text());
     amulet.set("count", 0);
@@ -83,12 +84,16 @@ void punishCheating(rt::Value amulet, std::int64_t now, std::int64_t clockSetBac
     if (!isTimedByServer(amulet)) restartAmulet(amulet, now - clockSetBackBy);
 }
 
-// Updates the remaining time of all amulets in the save. If the device now shows an earlier time than at the last check, the
-// player has set back the clock.
+// Amulets are items that work for some days. Updates how long each amulet in the save still works. `now` is the time of the
+// device's clock, in seconds since 1970.
 void updateAmulets(rt::Value& save, std::int64_t now) {
+    // The player may have set back the clock, so that the amulets work longer. The clock then shows an earlier time than at the
+    // last check. A difference of up to one minute is normal.
     const std::int64_t timeOfLastCheck = save[lastDeviceTimeKey].longInteger();
     const bool isClockSetBack = now < timeOfLastCheck - toleratedClockRollback;
-    const rt::Value boosters = save["user_boosters"];
+
+    // Update each amulet. If the player has set back the clock, the amulet loses a day as a punishment.
+    const rt::Value boosters = save["user_boosters"]; // a part of the save, not a copy
     for (const rt::Value& booster : boosters.items()) {
         if (!isRunningAmulet(booster)) continue;
         if (isClockSetBack)
@@ -96,6 +101,8 @@ void updateAmulets(rt::Value& save, std::int64_t now) {
         else
             updateByClock(booster, now);
     }
+
+    // Store the time for the next check.
     if (isClockSetBack)
         save.set(lastDeviceTimeKey, now); // the player is punished only once
     else
@@ -123,48 +130,66 @@ bool Connection::isClockWrong(const rt::Value& save, std::int64_t now) {
     return double(latestTime) - double(now) > maxCheatRollback;
 }
 
-// Returns true if the game can use the device's clock, which shows the time `now`. If the clock was set back by more than 30
-// days, it is probably wrong. The game then waits for a week, so that somebody can correct the clock. If nobody does, the game
-// accepts the clock's time after this week.
+// Called before the game uses the device's clock to find out which of the player's items have expired. Returns false if the clock
+// is probably wrong. `now` is the time that the clock shows, in seconds since 1970.
+//
+// The clock is probably wrong if it was set back by more than 30 days. The game then waits for a week, so that somebody can
+// correct the clock. After this week, the game accepts the clock's time.
 bool Connection::canTrustClock(rt::Value& save, std::int64_t now) {
     if (isClockWrong(save, now)) {
-        std::int64_t waitingSince = save[waitingSinceKey].longInteger(now); // `now` if the game has not been waiting yet
+        // Find out when the game began to wait. If it has not been waiting yet, the week starts now.
+        std::int64_t waitingSince = save[waitingSinceKey].longInteger(now);
+
+        // If the clock was set back once more during the week, the week starts again.
         const bool isSetBackAgain = now < waitingSince;
-        if (isSetBackAgain) waitingSince = now; // the week starts again
+        if (isSetBackAgain) waitingSince = now;
+
+        // Wait until the week is over. If the clock shows a time before the game's first release, it is certainly wrong, so the
+        // game never accepts this time.
         const bool isWeekOver = now - waitingSince >= clockCorrectionTime;
-        const bool isBeforeFirstRelease = now < firstReleaseTime; // the game did not exist yet, so the clock is certainly wrong
+        const bool isBeforeFirstRelease = now < firstReleaseTime;
         if (!isWeekOver || isBeforeFirstRelease) {
             save.set(waitingSinceKey, waitingSince);
             return false;
         }
-        save.set(lastDeviceTimeKey, now); // accepts the clock's time: the next check compares with it
+
+        // The week is over. Accept the clock's time: from now on, `isClockWrong` compares the clock with this time.
+        save.set(lastDeviceTimeKey, now);
     }
-    save.remove(waitingSinceKey); // the game does not have to wait any more
+
+    // The clock is right, or the game has accepted its time. So the game is not waiting any more.
+    save.remove(waitingSinceKey);
     return true;
 }
 
-// Amulets are boosters that the player can use for some days. Updates how long the player's amulets still last. `emulate` means
-// that the game uses the device's clock instead of asking a server.
+// Amulets are items that work for some days. Updates how long the player's amulets still work. Called, for example, before
+// a level starts. "Emulate" means that the game does this itself, with the device's clock, and does not ask a server.
 void Connection::emulateBoostersTimersChecking() {
-    const SaveTransaction together; // writes all changes to the disk in one step
+    const SaveTransaction together; // writes all changes to the disk at the end of this function
     rt::Value save = load();
     const std::int64_t now = deviceTime();
     if (!canTrustClock(save, now)) return; // the clock is probably wrong, so it must not end the amulets
+
+    // Update the amulets in the save.
     updateAmulets(save, now);
     Connection::save(save);
-    updateScreen(save, "user_boosters"); // first the amulets, because some of them give the player endless lives
+
+    // Show the changes on the screen. Some amulets give the player endless lives, so update the amulets before the lives.
+    updateScreen(save, "user_boosters"); // the amulets
     updateScreen(save, "user");          // the lives
 }
 
 // -- free boosters, see `Booster::hoursUntilFreeItem`
 
-// Each player gets some boosters once for free, after some hours. The save contains a timer for each of these boosters. Gives the
-// player the boosters whose timers have ended, and removes these timers.
+// Called when the game has new data about the player. Each player gets some boosters once for free, after some hours. The save
+// contains a timer for each of these boosters. Gives the player the boosters whose timers have ended.
 void Connection::updateBoostersTimers() {
     const rt::Value save = load(), timers = save["boosters_timers"];
-    if (!timers.isList()) return;
+    if (!timers.isList()) return; // no timer was ever started
+
     rt::Value runningTimers = rt::Value::list();
     for (const rt::Value& timer : timers.items()) {
+        // "start" is a time in seconds. "time" is the duration of the timer in hours.
         const double secondsPassed = double(Timestamp::serverTime()) - timer["start"].number();
         const bool isRunning = secondsPassed < timer["time"].number() * Timestamp::HOUR;
         if (isRunning)
@@ -172,19 +197,25 @@ void Connection::updateBoostersTimers() {
         else
             giveFreeBooster(save, timer["id"].integer());
     }
-    Connection::save(rt::Value::record({{"boosters_timers", runningTimers}})); // the rest of the save stays as it is
+
+    // Keep only the timers that are still running. The rest of the save stays as it is.
+    Connection::save(rt::Value::record({{"boosters_timers", runningTimers}}));
 }
 
-// A player who has never had a certain booster gets one for free after some hours. Starts a timer for each of these boosters,
-// unless this timer is already running.
+// Called when the game has new data about the player. If the player has never had a certain booster, they get one for free after
+// some hours. Starts a timer for each of these boosters, and stores the timers in the save.
 void Connection::saveBoostersTimers() {
-    rt::Value timers = load()["boosters_timers"];
+    rt::Value timers = load()["boosters_timers"];                    // the timers that are already running
     const rt::Value newTimers = UserBoosters::emptyTimersBoosters(); // one for each booster that the player has never had
+
+    // If the save contains no list of timers yet, store the new timers.
     if (!timers.isList()) {
         Connection::save(rt::Value::record({{"boosters_timers", newTimers}}));
         return;
     }
     if (newTimers.empty()) return;
+
+    // Otherwise, add the new timers to the list. Leave out boosters whose timer is already running.
     std::set<int> boostersWithTimer;
     for (const rt::Value& timer : timers.items()) boostersWithTimer.insert(timer["id"].integer());
     for (const rt::Value& timer : newTimers.items())

@@ -121,13 +121,21 @@ void Connection::replaceSaveOnMobServer(const std::string& social) {
     Upload{.saveNetwork = PellSocApi::network(), .socialParameter = social, .replacesOtherSave = true}.send();
 }
 
+// Sends the player's save to the save server, which keeps a copy of it. The save contains the player's progress. This function
+// only puts the request into a queue, and `onEnded` is called after the upload.
 void Connection::Upload::send() const {
     Log::i("[Connection] sendSaveToMobServer ::", MOBILE_METHOD_SAVE, "force", replacesOtherSave);
+
+    // Do not upload a temporary save. The game uses such a save until it has received the player's real progress, which the
+    // upload would replace on the server.
     const bool hasSaveServer = !MOBILE_BACKEND.empty();
-    // A temporary save must never be uploaded, because it would replace the player's real progress.
     const bool mustNotUpload = !hasSaveServer || TemporarySave::isTemporary(load(saveNetwork));
-    if (mustNotUpload) return onEnded();  // there is no upload to wait for
-    updateGameServicePlayer(saveNetwork); // the uploaded save must contain the player's id at the device's game services
+    if (mustNotUpload) return onEnded(); // there is no upload to wait for
+
+    // The uploaded save must contain the player's id at the device's game services (achievements and leaderboards).
+    updateGameServicePlayer(saveNetwork);
+
+    // "NO" stands for a guest, a player without a login.
     if (saveNetwork == PellSocApi::NO)
         enqueueGuestSave();
     else
@@ -143,11 +151,13 @@ void Connection::Upload::enqueueAccountSave() const {
         [upload = *this] { upload.onFailed(); }, ServerLoader::OnCancel::RemoveSilently);
 }
 
+// Returns the request that uploads `save` to the save server.
 rt::HttpRequest Connection::Upload::createRequest(const rt::Value& save) const {
     return SaveServerRequest{.method = MOBILE_METHOD_SAVE,
                              .save = save,
-                             .gameServiceId = save["gs_uid"].text(),
+                             .gameServiceId = save["gs_uid"].text(), // the player's id at the device's game services
                              .socialNetwork = socialParameter,
+                             // The player's id for the statistics. A guest (a player without a login) sends no such id.
                              .accountId = PellSocApi::isNO() ? "" : PellSocApi::KT_network_user_id(),
                              .replacesOtherSave = replacesOtherSave}
         .toHttpRequest();
@@ -215,16 +225,27 @@ void Connection::GuestUpload::handleAnswer(const std::string& text, int status) 
     upload.onAnswer(answer);
 }
 
-// The upload will replace the guest's data on the server. So the game has first asked for this data, and `text` is the answer.
-// Adds everything to the save that is missing on this device, for example a purchase, and then starts the upload.
+// The game wants to upload the save of a guest, a player without a login. The upload will replace the guest's data on the server.
+// So the game has first asked the server for this data, and `text` is the answer. Adds everything to the save that is missing on
+// this device, for example a purchase. Then starts the upload.
 void Connection::GuestUpload::addServerChanges(const std::string& text, int status) {
-    const auto answeredRequest = std::exchange(dataRequest, nullptr); // the next answer will be for the upload
-    answeredRequest->handleAnswer(text, status);                      // adds the missing data to the save
+    // The request for the data has ended. Set `dataRequest` to null, so that the next answer is treated as the answer to the
+    // upload.
+    const auto answeredRequest = std::exchange(dataRequest, nullptr);
+
+    // Add the missing data to the save.
+    answeredRequest->handleAnswer(text, status);
+
+    // If the answer did not contain the guest's data, do not upload the save: the upload could delete this data. The exception
+    // ends the upload. But after several such answers, the server seems to have no data, so the upload is safe.
     const rt::Value save = loadGuestSave();
     const bool hasServerSentData = !mayLackServerChanges(save);
-    if (!hasServerSentData) throwUnlessServerSeemsEmpty(); // the exception ends the upload, which could delete the server's data
+    if (!hasServerSentData) throwUnlessServerSeemsEmpty();
+
+    // Start the upload. `repeatRequest` makes the queue call `buildRequest` again. Because the save is now marked as complete,
+    // `buildRequest` creates the upload this time.
     markAsComplete(save);
-    ServerLoader::getInstance().repeatRequest(); // calls `buildRequest` again, which now uploads the save
+    ServerLoader::getInstance().repeatRequest();
 }
 
 // Called if the server's answer does not contain the guest's data. After several such answers, the server seems to have no data.
@@ -261,19 +282,24 @@ bool Connection::hasServerStoredGuestSave() { return bool(guestSaveOnServer()); 
 
 // -- the guest's choice between the save on this device and the save of another device
 
-// The guest has played on two devices, and their saves differ. Lets the guest choose one of them. `answer["save"]` is the save of
-// the other device, which the server has sent.
+// Called when a guest (a player without a login) has played on two devices, and their saves differ. Lets the guest choose one of
+// the two saves. `answer["save"]` is the save of the other device, which the server has sent.
 void Connection::GuestUpload::letPlayerChooseSave(const rt::Value& answer) {
     Log::w("onSendComplete:: !!!rewrite!!!");
+
+    // Read the other device's save. The server can send it as a record, or as a JSON text.
     const rt::Value otherSave =
         answer["save"].isText() ? rt::json::parse(answer["save"].text()).value_or(rt::Value()) : answer["save"];
     if (!SaveRecord::isComplete(otherSave)) return Log::w("onSendComplete:: the server's copy of the save is invalid");
-    const std::string network = otherSave["user"]["sn"].text();
+
+    // If the other save belongs to an account, do not offer it: a guest must not continue with an account's progress.
+    const std::string network = otherSave["user"]["sn"].text(); // the account's social network; "no" for a guest
     const bool isSaveOfAccount = !network.empty() && network != PellSocApi::NO;
-    if (isSaveOfAccount) { // the guest must not continue with an account's progress
+    if (isSaveOfAccount) {
         Log::w("onSendComplete:: Save is from SOC!!! It's bad... u_u  r.save.user.sn=" + network);
         return keepDeviceSave();
     }
+
     openSaveDialog(otherSave, answer["device_is_tablet"]);
 }
 
@@ -292,14 +318,18 @@ void Connection::GuestUpload::keepDeviceSave() {
     Upload{.saveNetwork = PellSocApi::NO, .replacesOtherSave = true}.send();
 }
 
-// The guest has played on two devices, and has chosen the progress from the other device, `otherSave`. Replaces the progress on
-// this device.
+// Called when a guest (a player without a login) has played on two devices, and has chosen the progress from the other device in
+// a dialog. Replaces the progress on this device with `otherSave`.
 void Connection::GuestUpload::takeOtherSave(rt::Value otherSave) {
     Log::i("onSendComplete:: onDevice2Callback() server->loc");
-    const SaveTransaction together; // writes all changes to the disk in one step
-    keepIdsOfThisDevice(otherSave); // only the progress comes from the other device
-    replaceSave(otherSave, PellSocApi::NO);
-    const bool isGuestPlaying = PellSocApi::isNO(); // false if the player has logged in since the dialog opened
+    const SaveTransaction together; // writes all changes to the disk at the end of this function
+
+    // Replace the save. Only the progress comes from the other device, so keep the ids of this device.
+    keepIdsOfThisDevice(otherSave);
+    replaceSave(otherSave, PellSocApi::NO); // "NO" stands for the guest's save
+
+    // Show the new progress, unless the player has logged in to an account while the dialog was open.
+    const bool isGuestPlaying = PellSocApi::isNO();
     if (!isGuestPlaying) return;
     showGuestSave();
     if (Map::hasInited) updateMapAfterDialog();
@@ -334,9 +364,10 @@ void Connection::storeGameServiceId(const std::string& network) {
     Connection::save(rt::Value::record({{"gs_uid", player}}), network);
 }
 
-// Several people can play on this device without a login. Each of them has their own save if they sign in to the device's
-// achievements. Opens the save of the person who is signed in there.
+// Several people can play on this device as guests, which means without a login. Each guest has their own save if they sign in to
+// the device's game services (achievements and leaderboards). Opens the save of the person who is signed in there.
 void Connection::openSaveOfSignedInGuest() {
+    // Do nothing if nobody is signed in, or if the right save is already open.
     const std::string player = signedInPlayerId();
     const std::string ownerOfOpenSave = loadGuestSave()["gs_uid"].text();
     const bool isNobodySignedIn = player.empty(), isOwnSaveOpen = player == ownerOfOpenSave;
@@ -344,9 +375,11 @@ void Connection::openSaveOfSignedInGuest() {
 
     const bool belongsToNobody = ownerOfOpenSave.empty();
     if (belongsToNobody) {
-        Log::i("GS pryvyazka:", player);   // "connected to the game services"
-        claimGuestSave(player);            // from now on, the open save belongs to this player
-    } else if (!Networking::isPlaying()) { // a running level still needs the open save
+        // From now on, the open save belongs to this player.
+        Log::i("GS pryvyazka:", player); // "connected to the game services"
+        claimGuestSave(player);
+    } else if (!Networking::isPlaying()) {
+        // The open save belongs to somebody else. So open the player's own save, but not during a level.
         Log::w("GS new gsuid! old:" + ownerOfOpenSave, "new:" + player);
         openSaveOfOtherGuest(player);
     }

@@ -30,14 +30,18 @@ struct ServerAddress {
 
 } // namespace
 
-// Applies the game's configuration, which contains the addresses of the servers (URLs) and says which features are switched on.
-// The first configuration comes with the game, the next one from a server.
+// Applies the game's configuration. It contains the addresses of the servers (URLs), and says which features of the game are
+// switched on. Called at the start of the game: first for the configuration that comes with the game, then for a newer one from a
+// server.
 void Connection::getUrlsFromJson(const rt::Value& config) {
     if (!config.isRecord()) throw std::runtime_error("The server addresses are not a JSON record");
     Log::i("[Connection] getUrlsFromJson :: version", config["version"].text("NO"));
 
-    // `setSetting` stores a value on the device. It gets the name of a group, the name of the setting, and the value.
+    // Store on the device that there is a new VIP subscription. The configuration can only switch this on, never off.
     if (config["is_new_vip"] == rt::Value(true)) SharedManager::setSetting(IS_NEW_VIP, "vip", true);
+
+    // Switch two features on or off: the quests, and the statistics about discount packs. Also store this on the device, for the
+    // next start of the game. `IS_PACKS` and `IS_QUESTS` are only the names of the stored settings.
     if (const rt::Value switches = config["functionality"]; switches.isRecord()) {
         IS_PACKS_ENABLE = switches["is_enable_custom_packs"] == rt::Value(true);
         IS_QUESTS_ENABLE = switches["is_enable_quests"] == rt::Value(true);
@@ -45,8 +49,11 @@ void Connection::getUrlsFromJson(const rt::Value& config) {
         SharedManager::setSetting(SharedManager::KEY_COOKIES, IS_QUESTS, IS_QUESTS_ENABLE);
         Log::i("[Connection] getUrlsFromJson :: packs", IS_PACKS_ENABLE, "quests", IS_QUESTS_ENABLE);
     }
+
+    // Read the addresses of the servers. The address of the server for push messages may have changed, so send it the device's
+    // token for these messages again.
     readUrls(config);
-    APN::sendPushToken(); // the address of the server for push tokens may have changed
+    APN::sendPushToken();
 }
 
 // Called at the start of the game, and when a server has sent a new configuration. Copies the addresses of all servers from the
@@ -94,10 +101,16 @@ std::string Connection::pingUrl(const rt::Value& config) {
     return url.isText() ? url.text() : "";
 }
 
+// Called once when the game starts. Reads the data that comes with the game.
 void Connection::initFromJSONs() {
+    // The addresses of the servers. If they are invalid, `runGuarded` logs the error, and the game continues.
     rt::runGuarded("embedded server addresses", [] { getUrlsFromJson(rt::json::parse(Res::mob_urls).value_or(rt::Value())); });
+
+    // The packs of gold ("seeds") that the player can buy, and the locations on the map.
     SeedPacksList::initList(parseRecord(Res::seed_packs));
     LocationList::getInstance().initList(parseRecord(Res::locations));
+
+    // The items in the shop. The file contains them as a record, but `initList` needs a list.
     rt::Value items = rt::Value::list();
     const rt::Value boosters = parseRecord(Res::boosters);
     for (const auto& [id, item] : boosters.members()) items.push(item);

@@ -16,17 +16,24 @@ namespace {
 constexpr std::string_view knownServerDataKey = "known_to_server";
 constexpr int maxVersions = 16;
 
-// Returns true if `save` has the same data as `version`, except for lives that have refilled in the meantime.
+// Called to find out whether the save must be sent to the server. `version` is a copy of the player's data on the server. Returns
+// true if `save` contains the same data. Lives that have refilled in the meantime do not count as a difference.
 bool hasSameData(const rt::Value& version, const rt::Value& save) {
+    // Compare the numbers that belong to the player, for example the gold, the lives and the level. The server's lives refill
+    // too, so first add them in a copy.
     rt::Value knownUser = version["user"].copy();
     SaveRecord::refillLives(knownUser);
     for (const std::string_view member : LikelyServerData::comparedUserMembers)
         if (knownUser[member].integer() != save["user"][member].integer()) return false;
+
+    // Compare how many boosters of each kind the player has. If a kind is used up, `save` still lists it, with a count of 0.
     const rt::Value boosters = save["user_boosters"], knownBoosters = version["user_boosters"];
     for (const rt::Value& booster : boosters.items()) {
         const rt::Value knownBooster = SaveRecord::boosterEntry(knownBoosters, booster["booster_id"].integer());
         if (SaveMerge::hasBoosterChanged(knownBooster, booster)) return false;
     }
+
+    // Compare the results of the won levels.
     return save["levels"] == version["levels"];
 }
 
@@ -116,17 +123,24 @@ KnownServerData KnownServerData::readFrom(const rt::Value& save) {
 
 void KnownServerData::removeFrom(rt::Value& save) { save.remove(knownServerDataKey); }
 
-// Stores in `save` how much gold, lives and boosters the server has. Usually, `versions_` contains one version of this data. But
-// if the answer to a purchase was lost, for example, it contains two versions: without and with the purchase.
+// Stores in `save` how much gold, lives and boosters the server has. Later, the game compares the save with this data to find out
+// what the server does not know yet.
+//
+// Usually, `versions_` contains one version of the server's data. But if the answer to a purchase was lost, for example, it
+// contains two versions: without and with the purchase.
 void KnownServerData::writeTo(rt::Value& save) const {
     if (versions_.empty()) return removeFrom(save); // nothing is known about the server's data
+
+    // Make a list of all different versions.
     rt::Value storedVersions = rt::Value::list();
     for (const rt::Value& version : versions_) {
-        const rt::Value storedVersion = selectDataToRemember(version);
+        const rt::Value storedVersion = selectDataToRemember(version); // without the won levels
         const bool isDuplicate = storedVersions.indexOf(storedVersion) >= 0;
         if (!isDuplicate) storedVersions.push(storedVersion.copy());
     }
-    removeSurplusVersions(storedVersions); // keeps only some of them if many answers were lost
+
+    // Many lost answers lead to many versions. So limit their number.
+    removeSurplusVersions(storedVersions);
     save.set(knownServerDataKey, storedVersions);
 }
 

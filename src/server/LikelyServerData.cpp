@@ -56,36 +56,47 @@ std::set<int> boosterIdsIn(std::initializer_list<rt::Value> versions) {
     return ids;
 }
 
-// The server had one of these `versions` of the player's data before it sent `answer`, for example with 100 gold or with 70.
+// The game does not always know exactly which data the server had before it sent `answer`. For example, if the answer to a
+// purchase was lost, the server had either 100 gold or only 70. These are the `versions`.
+//
 // Returns how much gold the server probably had. `amountIn` reads the gold from a version or from the answer. It can also read
 // the number of lives or boosters instead.
-//
-// If several amounts are likely, returns the lowest one. If the result is too low, the player gets some gold twice. If it were
-// too high, the player would lose gold.
 template <class AmountIn>
 int lowestLikelyAmount(const std::vector<Version>& versions, const rt::Value& answer, const AmountIn& amountIn) {
-    std::vector<int> likelyAmounts; // never empty, because at least one version is the most likely one
+    // Collect all likely amounts. An amount is likely in two cases:
+    // - It belongs to a version that is most similar to the answer. At least one version is marked as `isMostLikely`.
+    // - The answer contains the same amount. Most commands change only a few amounts.
+    std::vector<int> likelyAmounts;
     for (const Version& version : versions) {
         const int amount = amountIn(version.data);
-        const bool isSameInAnswer = amount == amountIn(answer); // likely, because a command changes only a few amounts
+        const bool isSameInAnswer = amount == amountIn(answer);
         if (version.isMostLikely || isSameInAnswer) likelyAmounts.push_back(amount);
     }
+
+    // Choose the lowest amount, because this is best for the player. Everything above this amount counts as won on this device,
+    // and the player gets it.
     return std::ranges::min(likelyAmounts);
 }
 
-// The game does not know exactly which data the server had before it sent `answer`. For example, the answer to a purchase for 30
-// gold was lost. The server then had either 100 gold, or 70 gold and a new booster: these are the two `versions`. Returns a
-// record with the likely amounts of gold, lives and boosters.
+// After a lost answer, the game does not know exactly which data the server has. For example, the player has bought a booster for
+// 30 gold. The server has either 100 gold, or 70 gold and a new booster. These are the two `versions`. `answer` is the server's
+// next answer.
 //
-// If several amounts are likely, uses the lowest one. The player may then get something twice, but loses nothing.
+// Returns the data that the server probably had before `answer`: the amounts of gold, lives and boosters. If an amount is still
+// uncertain, the result contains the lowest one. This is best for the player: the game compares the result with the save, and
+// everything above the result counts as won on this device.
 rt::Value combineVersions(const std::vector<Version>& versions, const rt::Value& answer) {
+    // Begin with a copy of the first version. The next steps replace its amounts.
     const rt::Value combined = versions.front().data.copy();
     rt::Value user = combined["user"]; // a part of `combined`, not a copy
 
-    for (const char* const member : LikelyServerData::comparedUserMembers) { // gold, lives and the like
+    // Choose the amounts of gold and lives, the level and the like.
+    for (const char* const member : LikelyServerData::comparedUserMembers) {
         const auto amountIn = [member](const rt::Value& data) { return data["user"][member].integer(); };
         user.set(member, lowestLikelyAmount(versions, answer, amountIn));
     }
+
+    // Choose the number of boosters of each kind.
     for (const Version& version : versions)
         for (const int id : boosterIdsIn({version.data})) {
             const bool isAmulet = ShopListItems::isBoosterIsAmuletWithTime(id);
@@ -96,11 +107,19 @@ rt::Value combineVersions(const std::vector<Version>& versions, const rt::Value&
     return combined;
 }
 
-// The server had one of these `versions` of the player's data before it sent `answer`. Finds out which version is most likely:
-// the one that differs least from the answer. Several versions can be equally likely.
+// Called when the server has sent `answer`. If an earlier answer was lost, the game does not know whether the server has carried
+// out the earlier command, for example a purchase. There are then several possible `versions` of the data that the server had
+// before `answer`: without and with the purchase.
+//
+// Returns all versions, and marks the most likely one: the version that differs least from the answer. Several versions can be
+// equally likely.
 std::vector<Version> compareWithAnswer(const rt::Value::Items& versions, const rt::Value& answer) {
+    // Calculate how much each version differs from the answer. The player's level never decreases. So if the answer contains a
+    // lower level than a version, this version gets a penalty of 1000.
     std::vector<int> differences;
     for (const rt::Value& version : versions) differences.push_back(differenceOrPenalty(version, answer));
+
+    // Mark the versions with the smallest difference.
     const int smallestDifference = std::ranges::min(differences);
     std::vector<Version> ratedVersions;
     for (std::size_t i = 0; i < versions.size(); ++i) {
@@ -129,11 +148,15 @@ rt::Value LikelyServerData::withLowestAmounts(const rt::Value::Items& versions) 
     return combineVersions(ratedVersions, noAnswer);
 }
 
-// The server has sent `answer`, but the game does not know exactly which data the server had before. `version` is one
-// possibility. Returns how much it differs from the answer: the possibility with the lowest result is the most likely one.
+// Called when the server has sent `answer`, but the game does not know exactly which data the server had before. `version` is one
+// possibility. Returns how much it differs from the answer. The possibility with the lowest result is the most likely one.
 int LikelyServerData::differenceScore(const rt::Value& version, const rt::Value& answer) {
+    // The server refills lives too, so first add the refilled lives to a copy of this version.
     rt::Value userBefore = version["user"].copy();
-    SaveRecord::refillLives(userBefore); // the server refills lives, too
+    SaveRecord::refillLives(userBefore);
+
+    // Compare the level, the gold and the lives. An answer contains only what has changed, so a missing number is no difference.
+    // A difference in lives counts less, because lives also refill by themselves.
     const rt::Value user = answer["user"];
     const auto differsIn = [&](std::string_view member) {
         return user.has(member) && user[member].integer() != userBefore[member].integer();
@@ -141,7 +164,9 @@ int LikelyServerData::differenceScore(const rt::Value& version, const rt::Value&
     int score = 0;
     if (differsIn("level")) score += 2;
     if (differsIn("coins")) score += 2;
-    if (differsIn("life")) score += 1; // less important than the other differences, because lives also refill by themselves
+    if (differsIn("life")) score += 1;
+
+    // Compare the number of boosters of each kind, if the answer contains the boosters.
     if (!answer["user_boosters"].isList()) return score;
     for (const int id : boosterIdsIn({version, answer}))
         if (boosterCountIn(version, id) != boosterCountIn(answer, id)) score += 2;

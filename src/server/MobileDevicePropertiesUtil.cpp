@@ -50,11 +50,17 @@ std::string createAndStoreStartId() {
 std::string MobileDevicePropertiesUtil::getUDID() { return readStoredId("uid") == NO_UDID ? "" : readStoredId("uid"); }
 std::string MobileDevicePropertiesUtil::getFullADVID() { return Networking::AD_ID; }
 
-// Returns an id that the game calculates once from the device's advertising id and then stores.
+// Returns an id for this device, by which the statistics service recognises it. The id is a checksum of the device's advertising
+// id. Returns an empty text if the game cannot read the advertising id.
 std::string MobileDevicePropertiesUtil::getADVID() {
+    // If the game has already calculated the id, always use this one.
     if (const std::string storedId = readStoredId("advid"); !storedId.empty()) return storedId;
+
+    // The player can forbid the use of the advertising id. It is then "limited".
     const bool hasAdvertisingId = !Networking::AD_ID.empty() && Networking::AD_ID != "limited";
     if (!hasAdvertisingId) return {};
+
+    // Calculate the id, and store it on the device.
     const char* const edition = "int"; // another edition of the game on the same device gets a different id
     return storeId("advid", rt::md5(Networking::AD_ID + edition));
 }
@@ -65,29 +71,38 @@ std::string MobileDevicePropertiesUtil::getNID() {
     return storeId("nid", rt::md5(fmt::format("{}_{}_{}", random[0], random[1], random[2])));
 }
 
-// Prefers `udid`, the id that was chosen at the first start. `adv_id` is a hash of the device's advertising id, and `orvo_id` is
-// a random id for this installation.
+// Returns an id for this device. There are three such ids, and not every device has all of them. Returns the first one that
+// exists.
 std::string MobileDevicePropertiesUtil::getSomeID() {
+    // At the start of the game, the ids may not be loaded yet. Then load them now.
     if (Networking::udid.empty() && Networking::adv_id.empty() && Networking::orvo_id.empty()) {
         Networking::udid = getUDID();
         Networking::adv_id = getADVID();
         Networking::orvo_id = getNID();
     }
-    if (!Networking::udid.empty()) return Networking::udid;
-    if (!Networking::adv_id.empty()) return Networking::adv_id;
-    return Networking::orvo_id;
+
+    if (!Networking::udid.empty()) return Networking::udid;     // the id that was chosen at the first start of the game
+    if (!Networking::adv_id.empty()) return Networking::adv_id; // a checksum of the device's advertising id
+    return Networking::orvo_id;                                 // a random id, which always exists
 }
 
-// The game reports each start to the analytics service twice, and this function is called for each report. Both reports must get
-// the same id. So the first report stores a new id on the device, and the second report uses and deletes it.
+// The game reports each start to the statistics service twice: soon after the start, and again when the player's id is known.
+// Called for each of the two reports. Returns the same id for both, so that the service knows that they belong together.
 std::string MobileDevicePropertiesUtil::getIdForStartTrack() {
     static int reportCount = 0; // since the program was started
     ++reportCount;
     const bool isFirstReport = reportCount == 1;
+
+    // The first report usually finds no id on the device. So create a new id, and store it for the second report.
     const std::string storedId = SharedManager::getSetting(startIdStorageName, "startID").text();
     if (storedId.empty()) return createAndStoreStartId();
-    if (isFirstReport) return storedId;       // left over from an earlier start whose second report is missing
-    SharedManager::clear(startIdStorageName); // the next start gets a new id
+
+    // If the first report finds an id, the game was closed before the second report of an earlier start. Use this id again, and
+    // keep it for the second report.
+    if (isFirstReport) return storedId;
+
+    // This is the second report. Delete the id from the device, so that the next start gets a new one.
+    SharedManager::clear(startIdStorageName);
     return storedId;
 }
 
@@ -107,17 +122,23 @@ std::string MobileDevicePropertiesUtil::getDeviceName() {
 std::string MobileDevicePropertiesUtil::getDeviceOS() { return rt::utf8::lower(rt::device().info->operatingSystem()); }
 std::string MobileDevicePropertiesUtil::getOpenDeviceId() { return rt::device().info->deviceId(); }
 
+// Returns the MAC address of the device's Wi-Fi connection, which the game sends to the statistics service. Returns an empty text
+// if the address is unknown.
 std::string MobileDevicePropertiesUtil::getMac() {
     Log::i("[MobileDevicePropertiesUtil] getMac :: Start ===========================");
     const rt::Value interfaces = rt::device().info->networkInterfaces();
+
+    // Search the list for the Wi-Fi connection, which is called "wifi" or "en0".
     std::string address, addressBeforeEn0;
     for (std::size_t i = 0; i < interfaces.size() && address.empty(); ++i) {
         const std::string name = rt::utf8::lower(interfaces[i]["name"].text());
         Log::i("|", i, name, interfaces[i]["active"].boolean(), interfaces[i]["hardwareAddress"].text());
         if (name == "wifi" || name == "en0") address = interfaces[i]["hardwareAddress"].text();
-        // On some systems, the list entry before the network interface en0 contains the address of en0.
+        // On some systems, the address of "en0" is in the entry before it. So remember that address too.
         if (name == "en0" && i > 0) addressBeforeEn0 = interfaces[i - 1]["hardwareAddress"].text();
     }
+
+    // If the entry itself has no address, use the one from the entry before it.
     if (address.empty()) {
         Log::i("| No MAC");
         address = addressBeforeEn0;

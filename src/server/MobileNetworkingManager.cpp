@@ -43,9 +43,13 @@ rt::Owner networkWaitOwner;
 bool connectionTypeChecked = false;
 bool& hasStartContinued = connectionTypeChecked; // a clearer name for this variable
 
+// The statistics code writes its messages to `SimpleLogger`. Sends these messages to the game's normal log (`Log`). Each letter
+// stands for a kind of message, for example "e" for an error and "w" for a warning.
 void redirectSimpleLogger() {
+    // A message consists of several parts. `line` joins them into one text.
     using Parts = std::vector<std::string>;
     static constexpr auto line = [](const Parts& parts) { return fmt::format("{}", fmt::join(parts, " ")); };
+
     SimpleLogger::overrideLogMethod("a", [](const Parts& parts) { Log::add(line(parts)); });
     SimpleLogger::overrideLogMethod("i", [](const Parts& parts) { Log::i(line(parts)); });
     SimpleLogger::overrideLogMethod("n", [](const Parts& parts) { Log::n(line(parts)); });
@@ -53,12 +57,18 @@ void redirectSimpleLogger() {
     SimpleLogger::overrideLogMethod("w", [](const Parts& parts) { Log::w(line(parts)); });
 }
 
+// Called at each start of the game. Reports to the statistics service that the game was installed on this device. Does so only
+// once, but repeats the report at the next start if the service has not received it.
 void reportInstallation() {
+    // At the first start, remember that the report must be sent. The device has no id yet, so store "-1" for now. `reportStart`
+    // later stores the real id.
     const bool isFirstStart = !SharedManager::hasData(SharedManager::KEY_UINFO, "uid");
     if (isFirstStart) {
-        SharedManager::setSetting(SharedManager::KEY_UINFO, "uid", Device::NO_UDID); // `ktAppStart` later stores the real id
+        SharedManager::setSetting(SharedManager::KEY_UINFO, "uid", Device::NO_UDID);
         SharedManager::setSetting(SharedManager::KEY_UINFO, unreportedInstallationKey, true);
     }
+
+    // Send the report. The callback is called when the service has accepted it.
     const bool isUnreported = SharedManager::getSetting(SharedManager::KEY_UINFO, unreportedInstallationKey).boolean();
     if (!isUnreported) return;
     KontagentApiWrapperMobile::instance().api.trackApplicationAdded(PellSocApi::KT_network_user_id(), {}, [] {
@@ -89,20 +99,27 @@ void reportStart() {
 
 } // namespace
 
+// Called once, when the menu has opened. Prepares everything that needs a server.
 void MobileNetworkingManager::init() {
     Log::i("[MobileNetworkingManager] init");
     isInitialized = true;
-    Connection::initFromJSONs();
-    loadHasEverLoggedIn();
+
+    Connection::initFromJSONs(); // reads the server addresses and the lists of items that come with the game
+    loadHasEverLoggedIn();       // finds out whether the player has ever logged in on this device
     readDeviceIds();
     startStatistics();
+
+    // With an internet connection, load the newest configuration and continue.
     if (NetworkChecker::isOnline()) return initAPIs();
 
+    // Without a connection, the player can already play.
     Log::i("[MobileNetworkingManager] init :: network is not available, so can't init APIs!");
-    stopWaitingForSignIn(); // the player can already play without a connection
+    stopWaitingForSignIn(); // continues the start of the game
+
+    // Do the rest as soon as the connection is there. STATUS is sent whenever the connection is lost or restored.
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, &networkWaitOwner, [] {
         if (!NetworkChecker::isOnline()) return;
-        stopWaitingForNetwork();
+        stopWaitingForNetwork(); // removes this listener
         initAPIs();
     });
 }
@@ -116,14 +133,22 @@ void MobileNetworkingManager::readDeviceIds() {
     Log::i("| [GET ORVOID]", orvo_id);
 }
 
-// "Orvo" is our own statistics service.
+// Called once when the game starts. Reports the start to the statistics services. "Orvo" is our own statistics service.
 void MobileNetworkingManager::startStatistics() {
     redirectSimpleLogger(); // the statistics write their messages to `SimpleLogger`
+
+    // Report through which link the player has found the game. This must happen before `reportInstallation`, which also sends a
+    // part of this link.
     OrvoReferral::init();
-    OrvoReferral::report(); // the link through which the player has found the game
-    device_is_tablet = Device::getDeviceType();
+    OrvoReferral::report();
+
+    // Store what kind of device this is. The game sends this to the servers later.
+    device_is_tablet = Device::getDeviceType(); // "1" for a tablet, otherwise "0"
     device_name = Device::getDeviceName();
-    reportInstallation();
+
+    reportInstallation(); // sends this report only once
+
+    // Our own service is switched off at the moment, so these two calls send nothing.
     initOrvoStat();
     OrvoStatWrapper::trackLaunch();
 }
@@ -132,22 +157,31 @@ void MobileNetworkingManager::stopWaitingForNetwork() {
     NetworkChecker::getInstance().off(NetworkChecker::STATUS, &networkWaitOwner);
 }
 
-// Loads the remote configuration with the addresses of the servers. Then signs the player in to the device's game services
-// (`initGS`). The address of the configuration contains the current hour, so that a cache cannot return a much older file.
+// Called when the game starts, as soon as there is an internet connection. Loads the newest configuration from a server. It
+// contains the addresses of the game's other servers. Then calls `initGS`, which signs the player in to the device's game
+// services (achievements and leaderboards).
 void MobileNetworkingManager::initAPIs() {
     const std::string address = ServerConfig::remoteConfigUrl();
-    if (address.empty()) return initGS();
+    if (address.empty()) return initGS(); // there is no such server
+
+    // Create the request. The address contains the current hour, so that a cache cannot return a much older file.
     const char separator = address.find('?') == std::string::npos ? '?' : '&';
     const long long hour = std::llround(rt::wallClock() / Timestamp::HOUR);
     rt::HttpRequest request =
         ServerLoader::createRequest(fmt::format("{}{}v={}&b={}", address, separator, hour, configBuild), {});
     request.method = "GET";
     Log::i("[MobileNetworkingManager] initAPIs :: get_json_from_cdn", rt::withoutQuery(address));
+
+    // Called with the server's answer. If the answer is unusable, `checkedAnswer` or `getUrlsFromJson` throws an exception. The
+    // request then counts as failed, and `continueWithoutConfig` is called.
     const auto applyConfig = [](const std::string& text, int status) {
         Connection::getUrlsFromJson(ServerLoader::checkedAnswer(rt::json::parse(text).value_or(rt::Value()), status));
         initGS();
     };
+    // Called if the request fails. The game then uses the addresses that it already has.
     const auto continueWithoutConfig = [] { initGS(); };
+
+    // Send the request. With `CallErrorHandler`, `continueWithoutConfig` is also called if the request is cancelled.
     ServerLoader::getInstance().enqueue(std::move(request), applyConfig, continueWithoutConfig,
                                         ServerLoader::OnCancel::CallErrorHandler);
 }
@@ -162,19 +196,25 @@ void MobileNetworkingManager::initGS() {
 }
 
 // Called at the start of the game. Signs the player in to the device's game services (achievements and leaderboards). The start
-// of the game waits for the end of the sign-in, but at most 30 seconds.
+// of the game waits until this has ended, but at most 30 seconds.
+//
+// `stopWaitingForSignIn` continues the start of the game. It may be called several times, because only the first call does this.
 void MobileNetworkingManager::signInToGameServices() {
     gameService = std::make_shared<GP>();
-    if (!gameService->isSupported()) return stopWaitingForSignIn();
+    if (!gameService->isSupported()) return stopWaitingForSignIn(); // this device has no game services
 
-    // Show the spinner only in the menu, because it blocks all taps.
+    // Show a spinner while the player waits. It blocks all taps, so show it only in the menu.
     if (Display::isMenu()) LevelLoadingPanel::getInstance().showWithoutCook();
+
+    // After 30 seconds, continue without the sign-in.
     rt::timers().afterMilliseconds(signInTimeout, rt::permanentOwner(), [] {
         if (!hasStartContinued) stopWaitingForSignIn();
     });
+
+    // Sign in. The callback is called at the end, even if the sign-in has failed.
     gameService->signIn([] {
-        if (gameService->authenticated) saveGSuid();
-        saveGSname(); // also stores that there was no sign-in
+        if (gameService->authenticated) saveGSuid(); // stores the player's id, and opens the save that belongs to it
+        saveGSname();                                // stores whether the player is signed in
         stopWaitingForSignIn();
     });
 }
@@ -202,14 +242,17 @@ void MobileNetworkingManager::checkConnectionType() {
     continueStart();
 }
 
-// Called once, when the sign-in to the device's game services has ended or is not possible. Sends the first requests, and opens
-// the first windows.
+// Called once at the start of the game, when the sign-in to the device's game services has ended or is not possible. Sends the
+// first requests to the servers, and opens the first windows.
 void MobileNetworkingManager::continueStart() {
+    // A player who has never logged in is a guest. For all others, the login sends the first requests.
     if (hasEverLoggedIn())
         enableLoginAfterOutages(); // whenever a lost internet connection returns, the game logs the player in again
     else
-        sendFirstRequestsOfGuest(); // for a player who has logged in before, the login sends these requests
-    StartDialogManagerMobile::startMainMenuWindows();
+        sendFirstRequestsOfGuest();
+
+    // Open the first windows in the menu. A new player does not see the windows of `announceSales` yet.
+    StartDialogManagerMobile::startMainMenuWindows(); // asks the player to update the game if this version is too old
     const bool isNewPlayer = Main::player.hasPlayedBefore == 0;
     if (!isNewPlayer) announceSales();
     openSalesWindowInMenu(); // or opens it later, when the server has sent the sales

@@ -169,14 +169,19 @@ void deleteSession(const std::string& network) {
 // Called at the start of the game, before the login. If the player was logged in to a social network when the game was closed,
 // opens the save for this network. So they see their progress at once, even without a connection.
 void MobileNetworkingManager::goOfflineWithSoc() {
+    // Find the social network of the last login. "NO" means that the player was a guest, which is a player without a login.
     const std::string network = PellSocApi::getNetworkNameByKey(lastNetwork());
     const bool wasGuest = network == PellSocApi::NO;
-    if (wasGuest) return;
+    if (wasGuest) return; // there is no such save to open
+
+    // The game can also be started with a parameter that selects a social network. Then keep this network.
     const bool isNetworkSelected = !PellSocApi::isNO();
-    if (isNetworkSelected) return; // by a parameter with which the game was started
+    if (isNetworkSelected) return;
+
+    // Open the save.
     Log::i("goOfflineWithSoc::", network);
     useSaveOf(network);
-    updateHasEverLoggedIn();
+    updateHasEverLoggedIn(); // remembers that the player has an account
 }
 
 // Called when the menu opens. If the player was logged in to a social network when the game was closed, logs them in again.
@@ -199,48 +204,68 @@ void MobileNetworkingManager::tryToRestoreLastSession() {
     connectTo(network); // starts the login; with "no", the player continues without an account
 }
 
-// From now on, logs the player in again each time when the internet connection returns.
+// From now on, the game logs the player in again whenever the internet connection returns. Called at the start of the game and
+// after each login, but only the first call has an effect.
+//
+// There are two logins. The first one is to the social network, for example Facebook. Then the game logs the player in to our
+// game server, which stores the progress of all players with an account.
 void MobileNetworkingManager::enableLoginAfterOutages() {
     static bool isListening = false;
     if (isListening) return;
     isListening = true;
     Log::i("addListener tryRestoreSocSession");
+
+    // This listener is called whenever the connection is lost or restored.
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, rt::permanentOwner(), [] {
         if (!NetworkChecker::isOnline()) return;
         Log::i("try restore session. Net Available");
-        Connection::sendSaveToMobServer(PellSocApi::network()); // for the save server
-        Connection::syncPlayerData();                           // for the game server
+
+        // The player may have played without a connection. So send their progress to our two servers.
+        Connection::sendSaveToMobServer(PellSocApi::network()); // the save server, which keeps a copy of each save
+        Connection::syncPlayerData();                           // the game server
+
+        // Log the player in to the social network again. If this fails, the game tries again after a short time.
         loginRetryDelay = minLoginRetryDelay;
         logInAgain();
     });
-    // Repeat a failed login to the game server regularly, because the game is not notified when the server is available again.
+
+    // The login to the game server can also fail while the internet connection works. No event says when this server is available
+    // again. So try again once a minute, but not while the player is waiting for another login or is in a level.
     rt::clock().everySeconds(authRetryInterval, rt::permanentOwner(), [] {
-        if (!isPlayerWaiting && !isPlaying()) Connection::retryFailedAuth();
+        if (!isPlayerWaiting && !isPlaying()) Connection::retryFailedAuth(); // does nothing if the last login was successful
     });
 }
 
 // -- the login to the social network
 
-// Logs the player in to the social network, or logs them out if `network` is "no". The player must wait until `unlockGame` is
-// called, which happens at the end of each login or logout, successful or not.
+// Called when the player taps the button for a login or logout, and at the start of the game. Logs the player in to the social
+// network, or logs them out if `network` is "no".
+//
+// The player must wait until `unlockGame` is called. This happens at the end of each login or logout, successful or not.
 void MobileNetworkingManager::connectTo(const std::string& network, bool showLoader, bool blockTouch) {
     Log::i("connectTo::", network);
-    if (!isNetworkCode(network)) return;
+    if (!isNetworkCode(network)) return; // there is no such social network
+
+    // Let the player wait.
     isPlayerWaiting = true;
-    if (blockTouch) Root3d::instance->setTouchable(false);
+    if (blockTouch) Root3d::instance->setTouchable(false);              // the player cannot tap anything
     if (showLoader) LevelLoadingPanel::getInstance().showWithoutCook(); // the spinner
+
     if (network == PellSocApi::NO)
-        goOffline();
+        goOffline(); // logs the player out
     else
         logInIfOnline(network);
 }
 
-// Logs the waiting player in to the social network. If this is not possible, lets them continue with the current save.
+// Logs the player in to the social network. The player is waiting, and cannot tap anything. `unlockGame` ends this waiting.
 void MobileNetworkingManager::logInIfOnline(const std::string& network) {
+    // Without an internet connection, nothing changes. `continueWithSameSave` calls `unlockGame` after two seconds.
     if (!NetworkChecker::isOnline()) {
         Log::i("continueConnection:: no network available");
-        return continueWithSameSave(); // also ends the waiting, after two seconds
+        return continueWithSameSave();
     }
+
+    // Start the login. When it has ended, the game calls `unlockGame`. If the login cannot start, call it here.
     Log::i("continueConnection:: network is available, connecting to network:", network);
     try {
         logIn(network);
@@ -250,19 +275,25 @@ void MobileNetworkingManager::logInIfOnline(const std::string& network) {
     }
 }
 
-// Logs the player in to the social network `network`. `onLoginEnded` gets the outcome.
+// Logs the player in to the social network `network`. Calls `onLoginEnded` at the end, successful or not.
 void MobileNetworkingManager::logIn(const std::string& network) {
+    // Stop an earlier login. Its callbacks belong to the old `loginOwner`, so they are not called any more.
     rt::timers().cancel(loginRetryTimer);
     loginOwner = std::make_unique<rt::Owner>();
-    const Connector& connector = connectorOf(network);
+
+    // This function opens the page on which the player enters their name and password. It is called below.
+    const Connector& connector = connectorOf(network); // the functions for this social network
     const auto openLoginPage = [&connector, network] {
         const auto onEnded = [network](LoginOutcome outcome) { onLoginEnded(network, outcome); };
         connector.connect(OwnedCallback<LoginOutcome>(loginOwner.get(), onEnded));
     };
+
+    // If the player has chosen a different social network, they need the login page.
     const bool wasLoggedIn = network == PellSocApi::network();
     if (!wasLoggedIn) return openLoginPage();
 
-    // Try to continue the last session. The player needs the login page only if the social network refuses this.
+    // Otherwise, the player was already logged in to this social network, and the game asks it to continue the session. This
+    // function is called with the result. The player needs the login page only if the social network has refused.
     const auto onSessionChecked = [network, openLoginPage](LoginOutcome outcome) {
         const bool needsLoginPage = outcome == LoginOutcome::Refused;
         if (!needsLoginPage)
@@ -275,24 +306,24 @@ void MobileNetworkingManager::logIn(const std::string& network) {
     connector.resume(OwnedCallback<LoginOutcome>(loginOwner.get(), onSessionChecked));
 }
 
-// The game has tried to log the player in to the social network `network`. Either the player has chosen this network, or the game
-// has repeated the last login, for example after a lost connection.
+// Called when the game has tried to log the player in to the social network `network`. Either the player has chosen this network,
+// or the game has repeated the last login, for example after a lost connection. `outcome` says whether the login was successful.
 void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutcome outcome) {
     const Connector& connector = connectorOf(network);
     const bool isLoggedIn = outcome == LoginOutcome::LoggedIn;
     Log::i(fmt::format("MobileNetworkingManager.{}: success={}", connector.logName, isLoggedIn));
-    loginOwner.reset(); // no login is running any more
+    loginOwner.reset(); // null means that no login is running
 
-    // On Facebook, a different player can log in while the previous player is still in a level.
+    // On Facebook, a different player can log in while the previous player is still in a level. The new player must then wait.
     if (mustWaitForPreviousPlayer(network, outcome)) return postponeLogin();
 
     const bool hasChosenNewNetwork = network != PellSocApi::network();
     if (hasChosenNewNetwork)
-        onSwitchEnded(network, outcome);
+        onSwitchEnded(network, outcome); // if the login was successful, opens the save for the new network
     else if (isLoggedIn)
-        continueSession(network);
+        continueSession(network); // the player continues with the same save
     else
-        onSessionNotRestored(outcome);
+        onSessionNotRestored(outcome); // tries again later, or logs the player out
 }
 
 // The player has chosen a different social network, and the login to this network has ended.
@@ -364,35 +395,45 @@ void MobileNetworkingManager::continueWithSameSave() {
 
 // -- the switch to a different social network
 
-// Logs the player out. They continue as a guest.
+// Logs the player out of the social network. They continue as a guest (a player without a login), with the guest's own save.
 void MobileNetworkingManager::goOffline() {
     Log::i("goOffline::");
-    stopWaitingForNetwork();
-    loginOwner.reset(); // cancels a running login
+
+    // Stop everything that the game may still be waiting for.
+    stopWaitingForNetwork(); // if there was no internet connection at the start of the game, `init` is waiting for it
+    loginOwner.reset();      // cancels a running login
+
+    // Switch to the guest's save. If the player is already a guest, this save is open, and they only have to continue.
     if (PellSocApi::isNO())
-        continueWithSameSave(); // the player is already a guest
+        continueWithSameSave();
     else
         onNetworkSwitchDone(PellSocApi::NO);
-    reloadDataFromSave();            // shows the guest's data
-    MinerManager::setEnabled(false); // hides the mini-game until a server enables it for this guest
+
+    // Show the guest's progress. The mini-game stays hidden until a server enables it for this guest.
+    reloadDataFromSave();
+    MinerManager::setEnabled(false);
 }
 
-// The player has logged in to the social network `network`, or has logged out (`network` is "no"). Opens the save for this
-// network, and starts to load the player's data.
+// Called when the player has logged in to the social network `network`, or has logged out (`network` is "no"). Opens the save for
+// this network, and starts to load the player's data. The game calls `onSocApiInited` when the social network has answered.
 void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, const rt::Value& startParams) {
+    // Open the save. This must be the first step, because all others use the new save.
     const std::string previousNetwork = PellSocApi::network();
-    enterNetwork(network);  // must be first: from now on, the game uses the save for `network`
+    enterNetwork(network);
     isPlayerWaiting = true; // until the data is loaded
 
-    storeLastNetwork(network); // the next start of the game continues with this network
+    // Remember the network, so that the next start of the game continues with it.
+    storeLastNetwork(network);
     const bool hasLoggedOut = network == PellSocApi::NO;
     if (hasLoggedOut)
         deleteSession(previousNetwork); // otherwise the next login would continue the same session
     else
         enableLoginAfterOutages(); // whenever a lost internet connection returns, the game logs the player in again
 
-    restartSpinner(); // it would otherwise disappear before the data is loaded
+    // Load the player's data. The spinner disappears by itself after seven seconds, so start this time again.
+    restartSpinner();
     loadPlayer(startParams, onSocApiInited);
+
     InAppPurchaseManger::init(); // starts the store for purchases, unless it is already running
 }
 
@@ -435,12 +476,18 @@ void MobileNetworkingManager::loadPlayer(const rt::Value& startParams, void (*ne
     if (!isGuest) openSaveOfLoggedInPlayer(); // while the social network has not answered yet
 }
 
-// Loads the player's profile and friends from the social network. Then calls `nextStep`, even if a request has failed. For a
-// guest, there is nothing to load, so `nextStep` is called immediately.
+// Called during a login or logout. Loads the player's profile and friends from the social network. Then calls `nextStep`, even if
+// a request has failed. For a guest (a player without a login), there is nothing to load, so `nextStep` is called immediately.
 void MobileNetworkingManager::loadProfileAndFriends(const rt::Value& startParams, void (*nextStep)()) {
-    loginStepOwner = std::make_unique<rt::Owner>(); // cancels the callbacks of an earlier login
-    // The friends who play the game are loaded first. The spinner must stay visible while the other friends are loaded.
+    // All callbacks below belong to this owner. The new owner replaces the old one, so the callbacks of an earlier login are not
+    // called any more.
+    loginStepOwner = std::make_unique<rt::Owner>();
+
+    // The social network first sends the friends who play this game, and then all other friends. The spinner disappears by itself
+    // after some seconds. So show it for some more seconds when the first part has arrived.
     PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, loginStepOwner.get(), restartSpinnerIfNeeded);
+
+    // Start to load the data. `onLoaded` is called at the end.
     const auto onLoaded = [nextStep] {
         loadMissingFriendsLater(); // if a request has failed
         nextStep();
@@ -457,27 +504,36 @@ void MobileNetworkingManager::loadMissingFriendsLater() {
         loginRetryDelay = minLoginRetryDelay;
 }
 
-// The player is logged in again to the same social network as before, for example after a lost connection.
+// Called when the player is logged in again to the same social network as before, for example after a lost connection. Loads the
+// player's progress from the game server, if this is still necessary.
 void MobileNetworkingManager::onSessionRestored() {
+    // Usually, the game already has the progress. Then the player simply continues.
     if (isProgressLoaded()) {
         Connection::loadFriendLevels(); // the social network has sent the friends, but not their levels
         return continueWithSameSave();
     }
-    if (isPlaying()) return retryLoginLater(); // loading the player's progress now would disturb the level
+
+    // During a level, loading the progress would disturb the player. So log in again later.
+    if (isPlaying()) return retryLoginLater();
+
+    // Continue like after a new login.
     openSaveOfLoggedInPlayer();
     onSocApiInited(); // loads the player's progress from the game server
 }
 
-// Called when the player's profile and friends are loaded. Next, the game loads the player's progress. After a login, the save
-// server first decides whether the account gets the progress that the player has made as a guest.
+// Called when the player has logged in to a social network or has logged out, and their profile and friends are loaded. Next,
+// loads the player's progress.
 void MobileNetworkingManager::onSocApiInited() {
     Log::i("onSocApiInited");
-    restartSpinnerIfNeeded();
+    restartSpinnerIfNeeded(); // the spinner would otherwise disappear after some seconds
+
     const bool hasLoggedOut = PellSocApi::isNO();
     if (hasLoggedOut) {
         loadProgress();
         updateAmuletTimes(); // the guest's amulets may have expired while the player was logged in
     } else {
+        // The player may have played without a login before. Ask the save server whether the account gets this progress. When the
+        // server has answered, `onUpgradeChecked` is called, which calls `loadProgress`.
         Connection::offerGuestProgress({loginStepOwner.get(), onUpgradeChecked});
     }
 }
@@ -524,49 +580,75 @@ void MobileNetworkingManager::restartSpinnerIfNeeded() {
     if (LevelLoadingPanel::shownWithoutCook && TemporarySave::isTemporary(Connection::load())) restartSpinner();
 }
 
+// Called at the end of each login or logout, successful or not. Lets the player continue, who had to wait until now.
 void MobileNetworkingManager::unlockGame() {
     const bool wasGameBlocked = isPlayerWaiting; // false if the login ran in the background
     isPlayerWaiting = false;
+
+    // Hide the spinner, and allow the player to tap again. While a web page covers the game, the game must not react to taps.
     if (wasGameBlocked) {
         LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
         if (!WebBrowser::onScreen) Root3d::instance->setTouchable(true);
     }
+
+    // Show the right login buttons.
     Display::getInstance().updateSocNetworkPanelState();
-    if (!MainPanel::instance) return;
-    // The map updates the wheel of fortune's button only when the player's level changes. But the next player may be on the same
-    // level.
+
+    // Show or hide the map's button for the wheel of fortune, because guests have no wheel. Normally, the map does this itself,
+    // but only when the player's level changes. A login may not change the level.
+    if (!MainPanel::instance) return; // the map is not open
     MainPanel::instance->setBtnWheelVisible(WheelOfFortuneManager::canShow());
 }
 
 // -- removing the previous player's data
 
-// Deletes the previous player's data. Otherwise the next player would see this data, unless the servers send new data.
+// Called when the player logs in or out. Deletes all data about the previous player that is not part of the save. Otherwise the
+// next player would see this data until the servers send new data.
 void MobileNetworkingManager::forgetPlayer() {
-    const rt::Value none = rt::Value::list();
-    ServerLoader::getInstance().cancelCurrentLoad(); // must be first, because the queued requests belong to the previous player
-    SyncDialog::discardSaveConflict();
+    const rt::Value none = rt::Value::list(); // an empty list
+
+    // Cancel all requests to the servers. This must be the first step, because the requests belong to the previous player.
+    ServerLoader::getInstance().cancelCurrentLoad();
+    SyncDialog::discardSaveConflict(); // closes the dialog in which the player chooses between two saves
+
+    // Delete the mail, the gifts, and a post that the player has not published yet.
     UserMail::removeAll();
     GiftManager::instance().setData(rt::Value::record({{"list", none}}));
     PostingManager::resetPostData();
+
+    // Forget which friends have helped the player, and which friends the player has already asked.
     FriendsLock::instance().removeAllLocks();
     UserLock::instance().removeAll();
     LocationList::getInstance().initFriendsUnlock(none);
-    MinerManager::clearPlayerData();
-    AmuletData::stopTimer();
-    StartWindowsManager::instance().clearQueueWindows();
+
+    MinerManager::clearPlayerData();                     // the mini-game
+    AmuletData::stopTimer();                             // the timer of an amulet that refills the player's lives every hour
+    StartWindowsManager::instance().clearQueueWindows(); // windows that have not opened yet
+
+    // Delete the sales, which can be different for each player. The last line must stay at the end, because it also tells the map
+    // about all these changes.
     Actions::setActions(none);
     BuySeedsPopupMobile::setSales(none, none);
-    ShopDialogMobile::setSales(none); // must be last, because it notifies the map of all these changes
+    ShopDialogMobile::setSales(none);
 }
 
+// Called before the game loads a player's data from the save. Resets the player's data in memory, but not the save.
 void MobileNetworkingManager::userClean() {
+    // Create a new player without gold and lives. `socData` is the player's profile from the social network, for example the
+    // name. If there is no profile, use an empty one.
     const int currentLevel = Main::player.currentLevel();
     Main::player = User();
     Main::player.socData = PellSocApi::socApiUser() ? PellSocApi::socApiUser() : std::make_shared<SocApiUser>();
+
     // The player's data may be reloaded in the middle of a level. In this case, keep the number of the current level.
     if (isPlaying()) Main::player.setCurrentLevel(currentLevel);
+
+    // Remove the boosters and the results of the won levels.
     UserBoosters::setList(rt::Value::list());
     Userlevels::setLevels(rt::Value::list());
+
+    // When the player has won the last level of a location, a timer starts that opens the next location. Stop it, because it
+    // belongs to the old data.
     LocationList::stopLockTimer();
 }
 

@@ -52,17 +52,19 @@ bool NetworkChecker::networkAvailable(bool showToast) const {
     return isAvailable_;
 }
 
-// Starts to request the address `pingUrl_` regularly, to find out whether the internet connection is lost or restored.
+// Starts to check the internet connection every few seconds. To do so, the game requests the address `pingUrl_`.
 //
-// `forced`: a listener is waiting for the event STATUS, which is normally dispatched only if the connection changes.
+// When the connection is lost or restored, the game sends the event STATUS. If `forced` is true, it also sends STATUS within a
+// second, even if nothing has changed. The start of the game waits for this event.
 void NetworkChecker::startChecking(bool forced) {
     const bool hasServer = !pingUrl_.empty();
     if (hasServer) {
         monitor_.setUrl(pingUrl_);
-        monitor_.start();
+        monitor_.start(); // sends the requests
     } else {
+        // Without a server, the game stays offline.
         monitor_.stop();
-        onPingResult(/*reachable=*/false); // without a server, the game stays offline
+        onPingResult(/*reachable=*/false);
     }
     if (forced) reportStatusSoon();
 }
@@ -82,16 +84,23 @@ void NetworkChecker::onPingResult(bool reachable) {
     if (isInForeground_) reportStatus();
 }
 
+// Called when the internet connection was lost or restored. Tells the player and the rest of the game.
 void NetworkChecker::reportStatus() {
-    rt::timers().cancel(statusTimer_);
+    rt::timers().cancel(statusTimer_); // this timer would call the function again
+
+    // Remember what was reported. If the connection changes while the game is in the background, the game reports this later.
     wasAvailableAtLastReport_ = isAvailable_;
     Log::i("[NetworkChecker] network available ::", isAvailable_);
+
+    // Show a message to the player. If the connection is lost, also cancel all requests to the servers.
     if (isAvailable_) {
         showMessage("yes_conn_label"_text, NotificationToaster::CHECK_MARK);
     } else {
         if (!pingUrl_.empty()) showNoNetwork(); // show no message if the game has no server
         ServerLoader::getInstance().cancelCurrentLoad();
     }
+
+    // Tell the rest of the game. For example, the game logs the player in again when the connection is back.
     dispatch(STATUS);
 }
 

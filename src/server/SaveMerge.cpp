@@ -27,25 +27,32 @@ std::vector<int> boosterIds(const rt::Value& boosters) {
 
 bool isAmulet(const rt::Value& booster) { return ShopListItems::isBoosterIsAmuletWithTime(booster["booster_id"].integer()); }
 
-// `wonLives` is negative if the player has lost lives.
+// Called when the player has won or lost lives on this device. Makes the same change in `serverSave`, the player's data from the
+// server. `wonLives` is negative if the player has lost lives.
 void addLives(rt::Value& serverSave, int wonLives, int maxLivesOnDevice) {
+    // Change the number of lives. `user` is a part of `serverSave`, not a copy.
     rt::Value user = serverSave["user"];
     const int maxLives = user["max_life"].integer(maxLivesOnDevice);
     if (user.has("life")) user.set("life", std::clamp(user["life"].integer() + wonLives, 0, maxLives));
-    // The time until the next life. The server has calculated it for a different number of lives, and sends it in two places.
+
+    // Remove the time until the next life, which the server has calculated for the old number of lives. The server sends this
+    // time in two places.
     user.remove("my_time");
     serverSave.remove("my_time");
 }
 
-// The player has won or spent something on this device. `before` and `now` are the player's record before and after this. Makes
-// the same changes in `serverSave`, the data from the server.
+// Called when the player has won or spent something on this device, for example gold. `before` and `now` are the player's record
+// before and after this. Makes the same changes in `serverSave`, the player's data from the server.
 void addUserChanges(rt::Value& serverSave, const rt::Value& before, const rt::Value& now) {
-    rt::Value user = serverSave["user"];
+    rt::Value user = serverSave["user"]; // a part of `serverSave`, not a copy
+
     // The player may have reached the same level on another device too. So use the higher level instead of the sum. The same
     // applies to `max_life` and to `first_vip`, which is 1 as soon as the player has used the offer for new players.
     for (const std::string_view member : {"level", "max_life", "first_vip"})
         if (user.has(member) && difference(before, now, member) > 0)
             user.set(member, std::max(user[member].integer(), now[member].integer()));
+
+    // Add the gold and the lives that the player has won here, or subtract what they have spent.
     if (user.has("coins")) SaveRecord::addGold(user, difference(before, now, "coins"));
     const int wonLives = difference(before, now, "life");
     if (wonLives != 0) addLives(serverSave, wonLives, now["max_life"].integer());

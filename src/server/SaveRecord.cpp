@@ -138,24 +138,27 @@ void removeInvalidLists(const rt::Value& record, const rt::Value& save) {
     }
 }
 
-// A player can have only one VIP subscription. So this function keeps only the one that ends last.
-//
-// Subscriptions for one day and for seven days have their own item ids. The function changes these ids to `VIP_SUBSCRIPTION`, and
-// stores the duration in the entry.
+// The VIP subscription is an item that works for some days. A player can have only one VIP subscription, so this function keeps
+// only the one that ends last. `boosters` is the list of all items that the player has.
 void removeExtraVipSubscriptions(rt::Value boosters) {
     constexpr int vip = ShopListItems::VIP_SUBSCRIPTION;
-    rt::Value longest;
+    rt::Value longest; // the subscription that ends last
     for (rt::Value entry : boosters.items()) {
+        // Subscriptions for one day and for seven days have their own item ids. Replace these ids by the usual id. First store
+        // how long the subscription works ("expiresDefault"), because the usual id does not show this.
         const int id = entry["booster_id"].integer();
         if (id == ShopListItems::VIP_SUBSCRIPTION_1_DAY || id == ShopListItems::VIP_SUBSCRIPTION_7_DAY) {
             Log::i("[Connection.parseResonse] change amulet", id, "to", vip);
             entry.set("expiresDefault", SaveRecord::amuletDuration(entry));
             entry.set("booster_id", vip);
         } else if (id != vip) {
-            continue;
+            continue; // this item is not a VIP subscription
         }
+
         if (!longest.exists() || SaveRecord::endsLater(entry, longest)) longest = entry;
     }
+
+    // Remove all other VIP subscriptions from the list.
     std::erase_if(boosters.items(), [&longest](const rt::Value& entry) {
         return entry["booster_id"].integer() == vip && !entry.isSameObject(longest);
     });
@@ -168,14 +171,21 @@ void removeExtraVipSubscriptions(rt::Value boosters) {
 // the record "user", the list of boosters or the list of levels.
 bool SaveRecord::removeInvalidMembers(rt::Value record, const rt::Value& save) {
     const int mainPartsBefore = countMainParts(record);
+
+    // Remove numbers that are too low or too high. The lists of valid ranges are at the beginning of this file. `user` contains
+    // the player's gold, lives and the like.
     const rt::Value user = record["user"];
     removeUnlessValid(record, "user", user.isRecord());
     removeInvalidTimestamp(record);
     removeInvalidNumbers(record, answerRanges);
     removeInvalidNumbers(user, userRanges);
     removeInvalidPlayCounts(user);
-    removeInvalidLists(record, save); // also removes an empty list that would delete the levels or boosters in `save`
+
+    // Check the lists of levels, boosters and friends. Also remove an empty list that would delete the levels or boosters in
+    // `save`.
+    removeInvalidLists(record, save);
     removeExtraVipSubscriptions(record["user_boosters"]);
+
     const bool areMainPartsKept = countMainParts(record) == mainPartsBefore;
     return areMainPartsKept;
 }
@@ -185,26 +195,37 @@ bool SaveRecord::isComplete(const rt::Value& save) {
     return removeInvalidMembers(checked) && checked["user"].has("level") && checked["user"].has("coins");
 }
 
-// Lives refill one after the other, and each life takes 25 minutes. `life_time` is the time at which the next life began to
-// refill. For example, if this was 60 minutes ago, the player gets 2 lives, and the next life began to refill 10 minutes ago.
+// Adds the lives that the player has got back by waiting. Each missing life takes 25 minutes, one after the other. `user` is the
+// part of the save that contains the lives:
+// - `life`: how many lives the player has
+// - `life_time`: when the next life began to refill, in seconds since 1970
+// - `my_time`: in how many seconds the player gets the next life. The map shows this time.
+//
+// For example, if `life_time` was 60 minutes ago, the player gets 2 lives, and the next life began to refill 10 minutes ago.
 void SaveRecord::refillLives(rt::Value user) {
     const std::int64_t livesBefore = user["life"].integer(), maxLives = user["max_life"].integer(MAX_LIVES);
     const std::int64_t now = std::int64_t(Timestamp::serverTime());
     std::int64_t refillStart = user["life_time"].longInteger();
-    if (refillStart > now) { // the clock was set back, so the life starts to refill again
+
+    // If this time is in the future, the clock was set back. The life then starts to refill again.
+    if (refillStart > now) {
         refillStart = now;
         const bool isLifeMissing = livesBefore < maxLives; // otherwise the save does not need this time
         if (isLifeMissing) user.set("life_time", refillStart);
     }
 
+    // Calculate how many lives have refilled since then. Move `refillStart` to the time at which the next life began to refill.
     const std::int64_t refilledLives = (now - refillStart) / lifeRefillTime;
     if (refilledLives > 0) {
-        refillStart += refilledLives * lifeRefillTime; // now the time at which the next life began to refill
+        refillStart += refilledLives * lifeRefillTime;
         user.set("life_time", refillStart);
     }
+
+    // Add these lives, but not more than the player can have.
     const std::int64_t lives = std::min(livesBefore + refilledLives, maxLives);
     user.set("life", lives);
 
+    // Store how long the next life still needs. If no life is missing, this is 0.
     const std::int64_t secondsUntilNextLife = refillStart + lifeRefillTime - now;
     user.set("my_time", lives == maxLives ? 0 : secondsUntilNextLife);
 }
@@ -246,16 +267,19 @@ int SaveRecord::amuletDuration(const rt::Value& entry) {
     return ShopListItems::getInstance().getBoosterTimeById(std::to_string(id), isFirstVip);
 }
 
-// `amulet` is an item that works for a limited time. Returns for how many seconds it still works.
+// An amulet is an item that works for a limited time. Returns for how many seconds it still works. 0: it has expired.
 std::int64_t SaveRecord::timeLeft(const rt::Value& amulet) {
-    // When an amulet expires, the game sets both its count and its remaining time to 0.
+    // When an amulet expires, the game sets both its count and its stored remaining time to 0.
     const bool hasExpired = amulet["count"].integer(1) == 0 && storedSecondsLeft(amulet) <= 0;
     if (hasExpired) return 0;
 
+    // Calculate the remaining time from the time of purchase. For example, if the player bought an amulet for 7 days 2 days ago,
+    // it still works for 5 days.
     const std::int64_t now = std::int64_t(rt::wallClock()), duration = amuletDuration(amulet);
     const std::int64_t buyTime = amulet["buyTime"].longInteger();
     const bool canCalculateEnd = buyTime > 0 && buyTime <= now && duration > 0;
-    // The stored time may be outdated. So use it only if the time of purchase is missing or wrong.
+
+    // If the time of purchase is missing or wrong, use the stored remaining time, which may be outdated.
     const std::int64_t secondsLeft = canCalculateEnd ? buyTime + duration - now : storedSecondsLeft(amulet);
     return std::max<std::int64_t>(0, secondsLeft);
 }
@@ -274,11 +298,14 @@ int SaveRecord::freeBoosterForLevel(int level) {
     return 0;
 }
 
-// The player has reached a new level, and gets a free booster at some levels. Adds this booster to the save.
+// Called when the player has reached the new level `level`. At some levels, the player gets a free booster. Adds this booster to
+// the save.
 void SaveRecord::giveFreeBooster(const rt::Value save, int level) {
     const int id = freeBoosterForLevel(level);
-    if (id == 0) return;
-    // Both values are parts of the save, not copies.
+    if (id == 0) return; // there is no free booster at this level
+
+    // If the save already contains this kind of booster, increase its count. Otherwise, add a new entry. `boosters` and `entry`
+    // are parts of the save, not copies.
     rt::Value boosters = save["user_boosters"], entry = boosterEntry(boosters, id);
     if (entry.exists())
         entry.set("count", entry["count"].integer() + 1);

@@ -41,8 +41,10 @@ void SaveServerRequest::logStart(const std::string& method) {
     Log::i("[Connection] sendSaveToMobServer ::", method, "force false");
 }
 
-// Writes the data of this request into a form, with the field names that the save server expects.
+// Returns this request in the form in which it is sent to the save server. The save server keeps a copy of the player's save,
+// which contains their progress. The server has chosen the names of the fields.
 rt::HttpRequest SaveServerRequest::toHttpRequest() const {
+    // Fill in what each request contains.
     const std::string saveText = textToUpload(save);
     rt::Value form = rt::Value::record({{"method", method},
                                         {"command", method}, // the server expects the method in both fields
@@ -50,26 +52,34 @@ rt::HttpRequest SaveServerRequest::toHttpRequest() const {
                                         {"mob_version", VersionGame::getVersion()},
                                         {"isint", 1}, // this is the international edition of the game
                                         {"user_id", Connection::getUserID()}});
+
+    // Add the other fields. Some of them are needed only for certain requests.
     if (!socialNetwork.empty()) form.set("social", socialNetwork);
-    if (replacesOtherSave) form.set("rewrite", 1);
+    if (replacesOtherSave) form.set("rewrite", 1); // the server must replace its copy, even if it comes from another device
     const bool isUpgradeCheck = method == Connection::MOBILE_METHOD_CHECK_UPGRADE;
     form.set(isUpgradeCheck ? "from_gs" : "gs_uid", gameServiceId); // the server expects different names for the same id
     addDeviceData(form);
-    form.set("sig", signature(method, saveText));
+    form.set("sig", signature(method, saveText)); // with this checksum, the server can check the request
     if (!accountId.empty()) form.set("third_party_id", accountId);
 
+    // Convert all values to text, because a web form contains only text.
     ServerLoader::FormFields fields;
     for (const auto& [name, value] : form.members()) fields.emplace_back(name, value.text());
     return ServerLoader::createRequest(Connection::MOBILE_BACKEND, fields);
 }
 
-// Reads the save server's answer. `isAccepted` of the result is false if the answer is an error message or contains invalid data.
+// Reads the save server's answer to a request. `text` is the answer, and `status` is its HTTP status. `isAccepted` of the result
+// is false if the answer is an error message or contains invalid data.
 SaveServerRequest::Answer SaveServerRequest::parseAnswer(const std::string& method, const std::string& text, int status) {
     Log::i("[Connection] save server ::", method, text.substr(0, maxLoggedLength));
     const std::optional<rt::Value> parsed = rt::json::parse(text);
     if (!parsed) Log::w("[Connection] save server :: parse error");
+
+    // If the status reports a failure, `checkedAnswer` returns only the error message. Without such a message, it throws an
+    // exception, and the request fails.
     const rt::Value content = ServerLoader::checkedAnswer(parsed.value_or(rt::Value()), status);
     const bool isError = !content.isRecord() || content["error"].exists();
+
     // `removeInvalidMembers` returns false if it finds invalid data. It gets a copy, because this is only a check.
     const bool isAccepted = !isError && SaveRecord::removeInvalidMembers(content.copy());
     return {content, isAccepted};
