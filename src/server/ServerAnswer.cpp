@@ -5,16 +5,16 @@
 
 namespace hollyfen {
 
-// Copies the player's new data from the server's answer into the save. But if the answer lacks some of `changedData`, for example
-// "coins", returns false. The caller must then change the save itself.
-//
-// If an exception prevents this, the answer counts as missing from then on.
+// Called when the server has answered a command, for example to start a level. Copies the answer's data into the player's save.
+// `changedData` lists what the command changes, for example "life". Returns false if the answer lacks some of this data. The
+// caller must then change the save itself.
 bool Connection::ServerAnswer::applyIfContains(const std::vector<const char*>& changedData) {
-    if (!exists()) return false;
+    if (!exists()) return false; // there is no answer
     try {
         return applyResponseIfComplete(data, changedData);
     } catch (...) {
-        data = {}; // from now on, `exists` returns false
+        // The game cannot use this answer. Delete it, so that `exists()` returns false from now on.
+        data = {};
         throw;
     }
 }

@@ -138,18 +138,28 @@ void ServerLoader::enqueue(std::string server, RequestBuilder builder, Completio
     loadFirstIfIdle();
 }
 
+// Sends a request to the server. The requests wait in a queue, and only the first one is sent. When it has ended, finishRequest()
+// is called.
 void ServerLoader::load(const QueuedRequestPtr item) {
-    static int requestCount = 0;
+    static int requestCount = 0; // only for the log
+
+    // From now on, all other requests must wait. Until the result is known, assume that this request reaches the server.
     isLoading_ = true;
     item->isUnsent = false;
+
+    // Create the request, and write it to the log.
     item->logName = "request" + std::to_string(++requestCount);
     const rt::HttpRequest request = item->buildRequest();
     Log::i("[ServerLoader] load ::", item->logName, formField(request, "command"), formField(request, "method"));
+
+    // Some requests have a callback `onSent`. It must be called just before the request is sent. At this moment, `rt::Http`
+    // reports 0 received bytes. Later, it calls this function again while the answer arrives.
     const auto onProgress = [item](double receivedBytes, double) {
-        // `rt::Http` calls this function with 0 bytes just before it sends the request, and later while the response arrives.
         const bool isAboutToBeSent = receivedBytes == 0;
         if (isAboutToBeSent && item->onSent) item->onSent();
     };
+
+    // Send the request.
     item->requestId = rt::http().send(
         request, this, [this, item](const rt::HttpResult& result) { finishRequest(item, result); }, onProgress);
 }
@@ -184,51 +194,63 @@ std::vector<const ServerLoader::QueuedRequest*> ServerLoader::findHopelessReques
     return hopelessRequests;
 }
 
-// Passes the result of a request to its handlers. Then sends the next request, or the same request again if a handler has asked
-// for this.
+// Called when a request has ended. Passes the result to the request's handlers, which are the functions that wait for the answer.
+// Then sends the next request in the queue. A handler can also ask to send the same request again.
 void ServerLoader::callHandlersAndContinue(const QueuedRequestPtr& item, const rt::HttpResult& result) {
-    const bool mustRepeat = callHandlers(*item, result);
-    const bool isQueueCancelled = queue_.empty() || queue_.front() != item; // by a handler, for example after a logout
+    const bool mustRepeat = callHandlers(*item, result); // true if a handler has asked for this
+
+    // A handler may have cancelled the whole queue, for example after a logout. The request is then no longer the first one in
+    // the queue.
+    const bool isQueueCancelled = queue_.empty() || queue_.front() != item;
     if (isQueueCancelled) {
-        if (mustRepeat) item->fail(); // the request cannot be repeated any more
+        if (mustRepeat) item->fail(); // it cannot be sent again, so call its error handler
     } else if (mustRepeat) {
-        load(item);
+        load(item); // sends the same request again
     } else {
-        queue_.erase(queue_.begin());
+        queue_.erase(queue_.begin()); // removes the request that has ended
         nextLoad();
     }
 }
 
-// Passes the server's answer to the completion handler. If there is no usable answer, calls the error handler. Returns true if
-// the completion handler has called `repeatRequest`.
+// Called when a request has ended. A request has two handlers: the completion handler gets the server's answer, and the error
+// handler is called if there is no usable answer. Returns true if the completion handler has asked to send the request again.
 bool ServerLoader::callHandlers(QueuedRequest& item, const rt::HttpResult& result) {
+    // If the server has answered, call the completion handler. The handler can also fail, for example because the answer is
+    // damaged.
     std::string failure = failureReason(result); // empty if the server has answered
     if (failure.empty()) {
-        mustRepeatRequest_ = false; // the completion handler may call `repeatRequest`, which sets this to true
-        failure = item.callCompletionHandler(result);
+        mustRepeatRequest_ = false;                   // the handler can set this to true by calling `repeatRequest`
+        failure = item.callCompletionHandler(result); // empty if the handler has not failed
     }
     if (failure.empty()) return mustRepeatRequest_;
 
-    if (item.wasCreated) { // otherwise, the game could not even create the request, and has already logged the reason
+    // The request has failed, so log the reason. If the game could not even create the request, the reason is already in the log.
+    if (item.wasCreated) {
         Log::e("[ServerLoader] failed ::", item.logName, failure);
         KontagentApiWrapperMobile::instance().trackError("server_response", result.timedOut ? "timeout" : "error", failure);
     }
-    item.fail(); // calls the error handler
+
+    // Call the error handler.
+    item.fail();
     return false;
 }
 
-// Called when a request has ended. Sends the next request in the queue.
+// Called when a request has ended and was removed from the queue. Sends the next request.
 void ServerLoader::nextLoad() {
     isLoading_ = false;
     if (NetworkChecker::isOnline()) {
+        // If a server has stopped responding, `hopelessRequests_` contains all requests that are waiting for this server. Let
+        // them fail now. Otherwise, the player would have to wait for the timeout of each request.
         const auto hasServerStoppedResponding = [this](const QueuedRequestPtr& request) {
             return std::ranges::count(hopelessRequests_, request.get()) > 0;
         };
-        failRequestsIf(hasServerStoppedResponding); // the player must not wait for more timeouts
-        loadFirstIfIdle();                          // sends the next request
+        failRequestsIf(hasServerStoppedResponding); // also calls their error handlers
+
+        // Send the first of the remaining requests. This does nothing if one of the error handlers has already sent a request.
+        loadFirstIfIdle();
     } else {
-        // For example, a purchase must fail now, because the player is waiting for it. All other requests stay in the queue, and
-        // `enqueue` sends them later.
+        // There is no internet connection. Some requests must fail now, for example a purchase, because the player is waiting for
+        // it. The other requests stay in the queue. They are sent after the next call of `enqueue`.
         failRequestsIf([](const QueuedRequestPtr& request) { return request->onCancel == OnCancel::CallErrorHandler; });
     }
 }
@@ -252,18 +274,27 @@ void ServerLoader::callErrorHandlers() {
     }
 }
 
-// Cancels all requests, for example because the connection is lost or the player switches to another account.
+// Cancels all requests. Called when the internet connection is lost, or when the player switches to another account.
 void ServerLoader::cancelCurrentLoad() {
-    if (queue_.empty() && failedRequests_.empty()) return;
-    // The error handlers may add new requests. While `isLoading_` is true, new requests are not sent, and the loop below cancels
-    // them too.
+    if (queue_.empty() && failedRequests_.empty()) return; // there is nothing to cancel
+
+    // The error handlers, which are called below, may add new requests. While `isLoading_` is true, new requests are not sent.
+    // They only wait in the queue, and the loop below cancels them too.
     isLoading_ = true;
-    callErrorHandlers(); // for requests that have already failed, because the caller may load another player's data next
+
+    // Some requests may have failed before, but their error handlers are still waiting. Call these handlers now, because the
+    // caller may load another player's data next.
+    callErrorHandlers();
+
+    // Cancel the requests in the queue. The first request may already have reached the server. The other requests are still
+    // waiting for the first one.
     for (std::size_t i = 0; i < queue_.size(); ++i) {
         const QueuedRequestPtr item = queue_[i];
-        const bool mayHaveBeenSent = i == 0; // the other requests are still waiting for the first one
-        item->cancel(mayHaveBeenSent);
+        const bool mayHaveBeenSent = i == 0;
+        item->cancel(mayHaveBeenSent); // calls the error handler if somebody must learn about this
     }
+
+    // From now on, new requests are sent again, and the player can use the screen again.
     queue_.clear();
     isLoading_ = false;
     unblockScreen();

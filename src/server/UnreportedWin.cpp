@@ -18,44 +18,52 @@ bool hasPlayerSeenResult(const rt::Value& win) { return !win.has(questProgressKe
 
 } // namespace
 
-// The player has just won a level, and the save already contains a record of this win. Adds the quest progress from the level to
-// the record.
+// Called when the player has just won a level. The save already contains a record of this win. Adds what the player has done for
+// their quests in this level to the record. Nothing is lost then if the game is closed before the win is reported to the server.
 void UnreportedWin::setQuestProgress(const rt::Value& progress) {
+    // Find the record of the win. If the player has switched to another account, the current save has no such record.
     rt::Value save = Connection::load(), win = winRecord(save);
-    // If the player has switched to another account, the current save does not contain the win.
     if (!win.isRecord()) return;
+
+    // Add the progress to the record, and store the save.
     win.set(questProgressKey, progress);
     save.set(RECORD_KEY, win);
     Connection::save(save);
 }
 
-// The player has won a level on the social network `network`. The save contains a record of this win, with the progress that the
-// level has brought for the player's quests. Hands this progress over to the quests.
+// Called when a won level has ended. The save contains a record of this win, with the progress that the level has brought for the
+// player's quests. Hands this progress over to the quests. `network`: the social network on which the player has won the level.
 void UnreportedWin::applyQuestProgress(const std::string& network) {
+    // Read the progress from the record.
     rt::Value save = Connection::load(network), win = winRecord(save); // `win` is a part of `save`, not a copy
     const rt::Value progress = win[std::string_view(questProgressKey)];
     if (!progress.isList()) return; // the quests have already got the progress
 
-    // Move the progress to the place in the save where the quests look for it each time they are loaded.
+    // The quests may not be loaded yet. So move the progress to another place in the save. The quests look there as soon as they
+    // are loaded.
     win.remove(questProgressKey);
     if (!progress.empty()) save.set(QuestManager::WON_LEVEL_PROGRESS_KEY, progress);
     Connection::save(save, network);
 
-    // If the quests are already loaded, they must look for the progress now. Only the current network's quests can be loaded.
+    // If the quests are already loaded, let them look there now. Only the current network's quests can be loaded.
     const bool isCurrentNetwork = network == PellSocApi::network();
     if (isCurrentNetwork) QuestManager::instance().applyWonLevelProgress();
 }
 
-// The game was closed after a win, and the player may not know yet what the win has unlocked. Stores the number of the won level
-// in the player's save. The map then shows what is new.
+// Called if the game was closed directly after a win, as soon as the game finds this win in the save. The player may not know yet
+// what the win has unlocked. Stores the number of the won level in the save. The map then shows what is new.
 void UnreportedWin::storeLevelForMap(rt::Value& save) {
+    // If the player has seen the result of the level, the game has already shown what is new.
     const rt::Value win = winRecord(save);
-    if (hasPlayerSeenResult(win)) return; // the dialog with the result has also shown what is new
-    // Only the first win of the highest level unlocks something.
+    if (hasPlayerSeenResult(win)) return;
+
+    // Only the first win of the player's highest level unlocks something. `save["levels"]` does not contain the new win yet. So
+    // if this list contains a score for the level, the player has won the level before.
     const int level = win["level"].integer();
     const bool isHighestLevel = level == save["user"]["level"].integer();
-    // `save["levels"]` does not contain the new win yet. So a score in this list comes from an earlier win.
     const bool wasWonBefore = Userlevels::getLevelById(level, save["levels"])["score"].integer() != 0;
+
+    // Store the level's number.
     if (isHighestLevel && !wasWonBefore) save.set(unseenWinKey, level);
 }
 

@@ -26,15 +26,25 @@ bool isSpinnerShown() { return LevelLoadingPanel::shownWithoutCook; }
 
 } // namespace
 
+// Called when the main menu has opened, and when the server has sent the current sales. Opens the window with the items on sale,
+// but only once until the game is closed.
 void ActionDialogMobile::openIfSalesExist() {
+    // An earlier call may have started a timer to try again. This call replaces it.
     static rt::TimerId retryTimer = 0;
-    rt::timers().cancel(retryTimer); // this call replaces the retry
+    rt::timers().cancel(retryTimer);
+
+    // Do nothing if the window was already shown, if there are no sales, or if the player has left the menu.
     if (Connection::isActionDialogWasShown || ShopDialogMobile::sales().empty() || !Display::isMenu()) return;
-    const bool isPlayerChoosingSave = SyncDialog::isSync; // between the save on this device and the save on the server
-    if (isPlayerChoosingSave || isSpinnerShown()) {       // try again later
+
+    // Wait while the player must choose between the save on this device and the save on the server. Also wait while a spinner
+    // blocks the screen. Try again after half a second.
+    const bool isPlayerChoosingSave = SyncDialog::isSync;
+    if (isPlayerChoosingSave || isSpinnerShown()) {
         retryTimer = rt::timers().afterMilliseconds(openRetryDelay, rt::permanentOwner(), openIfSalesExist);
         return;
     }
+
+    // Open the window after one second.
     Connection::isActionDialogWasShown = true; // the window opens only once
     TimeoutUtil::callAfterFrames(rt::permanentOwner(), openDelayFrames, [] { getInstance().show(); });
 }

@@ -43,14 +43,21 @@ void BuySeedsPopup::onCreated() {
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::APP_PRODUCTS_LOADED, this, [this] { rebuildWindow(); });
 }
 
+// Opens the bank: the window in which the player can buy gold for real money.
 void BuySeedsPopup::show() {
     if (currentState() != CREATED) return; // the window is already open
+
+    // If the player is in a level with a time limit, stop the countdown. destruct() starts it again when the window closes.
     if (BubbleMain* const level = BubbleMain::getInstance(); level && level->isCountingDown()) {
         level->stopCountdown();
         pausedLevel_ = level;
     }
+
+    // Ask the store for the prices. Also ask for orders that the player has paid for, but has not received yet.
     InAppPurchaseManger::getProducts();
     InAppPurchaseManger::restoreTransactions();
+
+    // Show the window.
     SingleDialog::show();
 }
 
@@ -67,15 +74,23 @@ void BuySeedsPopup::fillLayout() {
     onPress("btnOk", LangManager::get("button_ok"), [this] { hide(); });
 }
 
-// Lays out the packs in equal spaces: side by side, or one below the other in portrait orientation.
+// Called when the bank window opens. Shows the packs of gold that the player can buy: side by side, or one below the other if the
+// screen is in portrait orientation.
 void BuySeedsPopup::layOutPacks(const std::vector<rt::Value>& packs) {
+    // Divide the area into places of equal size, one for each pack. `place` is the first one.
     auto& area = getChild<rt::MinSizeSprite>("packs");
     const double columns = Dim::isPortrait() ? 1 : double(packs.size()), rows = Dim::isPortrait() ? double(packs.size()) : 1;
     rt::Rect place{0, 0, area.boxWidth() / columns, area.boxHeight() / rows};
+
+    // Create a card for each pack. If the player presses the card's button, buy() is called.
     for (const rt::Value& pack : packs) {
         const auto item = area.add(rt::make<SeedPackItem>(pack, [this, pack] { buy(pack); }));
+
+        // Scale the card so that it fits into its place, and centre it there.
         item->setScale(std::min(place.width / item->width(), place.height / item->height()));
         item->setPosition(place.centre().x - item->width() / 2, place.centre().y - item->height() / 2);
+
+        // Move on to the next place.
         if (Dim::isPortrait())
             place.y += place.height;
         else

@@ -13,8 +13,14 @@ double now() { return std::floor(rt::wallClock()); }
 
 } // namespace
 
+// Called when the server has sent the current sales of gold packs. During a sale, the player gets extra gold with a pack.
+// Replaces all old sales.
+// - gold: the extra gold for each product, for example {"coins_pack_100": 20}
+// - secondsLeft: the number of seconds until each sale ends. If a product is missing here, its sale has no time limit.
 void BuySeedsPopupMobile::setSales(const rt::Value& gold, const rt::Value& secondsLeft) {
     sales_.clear();
+
+    // Store the extra gold and the time when the sale ends. This time is infinite if the sale has no time limit.
     for (const auto& [product, bonus] : gold.members())
         if (bonus.integer() > 0)
             sales_[product] = {bonus.integer(), now() + secondsLeft[product].number(std::numeric_limits<double>::infinity())};

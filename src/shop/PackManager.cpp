@@ -25,13 +25,19 @@ void PackManager::update_pack_status(std::string_view counter, int level, std::o
     if (Connection::IS_PACKS_ENABLE) sendPackData(rt::Value::record({{"level", level}, {"data", counters}}));
 }
 
+// Called when the player has continued a lost level at a reduced price. Reports this to the server for its statistics, but each
+// action only once until the game is closed. `action`: "pack_40", "pack_50" or "add_moves".
 void PackManager::saveUserActions(std::string_view action) {
-    if (!Connection::IS_PACKS_ENABLE) return;
+    if (!Connection::IS_PACKS_ENABLE) return; // the server's settings can disable these reports
+
+    // Find the variable that stores whether this action was already reported.
     bool* isReported = nullptr;
     if (action == "pack_40") isReported = &isBuyPack40;
     if (action == "pack_50") isReported = &isBuyPack50;
     if (action == "add_moves") isReported = &areMovesAdded_;
-    if (!isReported || *isReported) return;
+    if (!isReported || *isReported) return; // the action is unknown, or was already reported
+
+    // Report the action.
     *isReported = true;
     sendPackData(rt::Value::record({{"action", action}}));
 }

@@ -91,13 +91,14 @@ bool PurchaseProofPopUp::prepareToOpen() {
     return false;
 }
 
+// Fills the window that asks the player to confirm a purchase for gold. The player either buys an item, or pays to skip a quest.
 void PurchaseProofPopUp::fillLayout() {
     if (item_)
         showItem();
     else
-        showQuestSkip();
+        showQuestSkip(); // there is no item, so the player wants to skip a quest
     updatePriceAndAmount();
-    keepGoldUpdated(*this);
+    keepGoldUpdated(*this); // shows how much gold the player has
     onPress("buy_button", LangManager::get(item_ ? "button_buy" : "skip"), [this] { confirm(); });
 }
 
@@ -128,35 +129,48 @@ void PurchaseProofPopUp::onShow() {
     track("boosterpopup/show");
 }
 
+// Called when the player presses the button that confirms the purchase.
 void PurchaseProofPopUp::confirm() {
-    if (isClosingOrClosed() || BuySeedsPopup::isOpen()) return;
-    if (!item_) { // the player skips a quest, and `onAccepted_` takes the gold
+    if (isClosingOrClosed() || BuySeedsPopup::isOpen()) return; // the window is closing, or the player is buying gold
+
+    // Without an item, the player pays to skip a quest. The function `onAccepted_` then takes the gold and ends the quest.
+    if (!item_) {
         hide();
         return onAccepted_();
     }
+
+    // The price may have changed since the window has opened, for example because a sale has ended. If the player would now pay
+    // more or get less, do not buy the item yet. Only show the new price and amount. The player can then confirm again.
     const int shownPrice = price_, shownCount = count_;
-    updatePriceAndAmount();
-    // If the player would now pay more or get less, only show the new price and amount. The player can then confirm again.
+    updatePriceAndAmount(); // sets `price_` and `count_` to the current values
     if (price_ > shownPrice || count_ < shownCount) return showFailureMessage("sale_is_over"_text);
+
+    // The price is still valid.
     buyItem();
 }
 
+// Called when the player has confirmed that they want to buy an item. Buys the item for gold.
 void PurchaseProofPopUp::buyItem() {
-    track("boosterpopup/buy");
-    HelperHF::hideBigArrow();
-    // This callback must run even if the window has closed in the meantime, because some items are only given to the player by
-    // the function `accepted`.
+    track("boosterpopup/buy"); // for the statistics
+    HelperHF::hideBigArrow();  // the arrow of the tutorial, if there is one
+
+    // This function is called when the player has paid. The window may no longer exist then. So the function has its own copies
+    // of all values, and `window` becomes null when the window is destroyed.
     const auto bought = [window = rt::Weak<PurchaseProofPopUp>(this), accepted = onAccepted_, price = price_, count = count_,
                          id = item_->numericId(), place = placeOfPurchase()] {
         SoundManager::playSound(MSound::GOLD_SPENT);
         track("boosterpopup/buydone");
         OrvoStatWrapper::trackPaymentVirtual(price, count, {}, Main::player.level(), id, std::to_string(place));
         if (window) window->hide();
-        accepted();
+        accepted(); // tells the code that has opened the window; some items are only given to the player by this call
     };
-    const OwnedCallback<> failed; // nothing to do: the window stays open, so that the player can try again
+
+    // If the purchase fails, do nothing. The window stays open, so that the player can try again.
+    const OwnedCallback<> failed;
+
+    // During a level, the player buys a single item. In the shop, they buy a pack.
     const auto buy = item_->isLevelBooster ? &Connection::buyLevelBooster : &Connection::buyBoosterForSeeds;
-    buy(item_, {rt::permanentOwner(), bought}, failed);
+    buy(item_, {rt::permanentOwner(), bought}, failed); // calls `bought` even if this window no longer exists
 }
 
 void PurchaseProofPopUp::destruct() {

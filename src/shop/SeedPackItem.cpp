@@ -14,36 +14,48 @@
 
 namespace hollyfen {
 
+// Called when the bank window shows a pack of gold. Fills the pack's card.
 void SeedPackItem::onCreated() {
-    Container::onCreated();
-    setName(Product::nameOfPack(pack_));
+    Container::onCreated();              // creates the parts of the card
+    setName(Product::nameOfPack(pack_)); // for example "coins_pack_100"; all functions of this class use this name
     showPictureIn(*this, "picture", packTexture(pack_));
     setTextOf("title", LangManager::get(pack_["title"].text()));
+
+    // The button shows the price at the store.
     onPress("btnBuy", InAppPurchaseManger::priceOf(name())->text, [this] {
-        // If a sale has just ended, the player would get less gold than the pack shows. In this case, ignore the press.
+        // If a sale has just ended, the player would get less gold than the card shows. Ignore the press in this case.
         if (Connection::goldOfProduct(name()) == shownGold_) onChosen_();
     });
+
+    // Show the amount of gold. Repeat this five times per second, because a sale can begin or end at any time.
     showSale();
     rt::clock().everySeconds(0.2, this, [this] { showSale(); });
 }
 
-// Shows the pack's gold and, beside it, the extra gold of a sale. Both amounts can change while the window is open.
+// Called regularly while the bank window is open. Shows how much gold the pack contains. During a sale, a sticker on the card
+// shows the extra gold, for example "+20".
 void SeedPackItem::showSale() {
-    const int allGold = Connection::goldOfProduct(name()); // the pack's gold plus the extra gold
-    // The player must not buy the pack with a press that began when the pack showed a different amount.
+    // If the amount of gold has changed, cancel a press of the buy button that has already begun. The player began this press
+    // when the card showed a different amount.
+    const int allGold = Connection::goldOfProduct(name()); // the pack's gold plus the extra gold of a sale
     if (allGold != shownGold_) getChild<Button>("btnBuy").cancelPress();
     shownGold_ = allGold;
 
+    // Show the pack's gold, and the sticker with the extra gold.
     setTextOf("amount", pack_["count"].text());
     const int saleGold = BuySeedsPopupMobile::bonusGoldOf(name());
-    auto& sticker = getChild<Container>("bonus");
+    auto& sticker = getChild<Container>("bonus"); // this part of the card is only used for sales
     sticker.setVisible(saleGold > 0);
     sticker.setTextOf("txt", "+" + std::to_string(saleGold));
+
+    // Fill the line of text on the card.
     if (saleGold > 0) {
-        const double secondsLeft = BuySeedsPopupMobile::saleSecondsLeft(name()); // infinite if the sale has no time limit
+        // Show how long the sale lasts. If it has no time limit, show the word "SALE", which has the key "action".
+        const double secondsLeft = BuySeedsPopupMobile::saleSecondsLeft(name()); // infinite: no time limit
         setTextOf("note", std::isfinite(secondsLeft) ? Timestamp::formatTime(secondsLeft) : LangManager::get("action"));
     } else {
-        const int freeShare = pack_["bonus"].integer(); // the part of the pack's gold that the player gets for free
+        // There is no sale. But a part of the pack's normal gold can be free. Show how much, for example "20 of it free".
+        const int freeShare = pack_["bonus"].integer();
         setTextOf("note", freeShare > 0 ? LangManager::getText("bank_free_share", freeShare) : std::string());
     }
 }

@@ -19,46 +19,66 @@
 
 namespace hollyfen {
 
+// Called when the player presses the sale button on the map. Opens the window that offers a pack of gold at a reduced price.
 void SeedsSaleDialog::show() {
     need_to_show = false; // the window need not open by itself any more
+
+    // Windows wait in a queue, which calls this function again when the window can appear. So prepare the window only at the
+    // first call.
     const bool isFirstCall = currentState() == CREATED;
     if (isFirstCall) {
+        // Choose the pack. If there is no offer for the player now, destroy this window.
         const bool hasOffer = selectOffer();
         if (!hasOffer) {
-            // Destroy this window, and let the next window in the queue of start windows open.
             destruct();
-            return StartWindowsManager::instance().close_window("SeedsSaleDialog");
+            return StartWindowsManager::instance().close_window("SeedsSaleDialog"); // the next window can open
         }
-        closeWhenOver();
+        closeWhenOver(); // the window closes when the offer ends
     }
+
+    // Put the window into the queue, or show it.
     SingleDialog::show();
 }
 
-// Selects the pack that the window offers. Returns false if the window cannot open now.
+// Called before the window opens. Chooses the pack of gold that the window offers. Returns false if the window cannot open now.
 bool SeedsSaleDialog::selectOffer() {
-    const bool isPlayerChoosingSave = SyncDialog::isSync; // between the save on this device and the save on the server
+    // The window opens only on the map. It does not open while a spinner blocks the screen, or while the player must choose
+    // between the save on this device and the save on the server.
+    const bool isPlayerChoosingSave = SyncDialog::isSync;
     const bool isSpinnerShown = LevelLoadingPanel::shownWithoutCook;
     if (!Display::isMap() || isPlayerChoosingSave || isSpinnerShown) return false;
+
+    // The player needs an internet connection. If there is none, networkAvailable() shows a message. Each player can also buy
+    // only one such offer.
     if (!NetworkChecker::getInstance().networkAvailable()) return false;
-    const bool canPlayerBuyOffer = SeedPacksList::needActionPack(); // false if the player has already bought such an offer
+    const bool canPlayerBuyOffer = SeedPacksList::needActionPack();
     if (!canPlayerBuyOffer) return false;
 
+    // Find today's offer and its price at the store.
     offer_ = SeedPacksList::getActionPackByDay();
     const auto price = InAppPurchaseManger::priceOf(Product::nameOfDayOffer(offer_));
     if (!offer_.isRecord() || !price) return false;
+
+    // Store the price, and also the pack's name, which buySaleActionPack() needs.
     price_ = *price;
-    offer_.set("pack_name", Product::nameOfDayOffer(offer_)); // buySaleActionPack() needs this name
+    offer_.set("pack_name", Product::nameOfDayOffer(offer_));
     return true;
 }
 
+// Called when the window opens. Makes sure that the window closes as soon as the player cannot buy the offered pack any more.
 void SeedsSaleDialog::closeWhenOver() {
+    // Check this when the player's data has changed, because the player may have bought an offer. Also check it every second,
+    // because the offer of the next day may have begun.
     auto& events = Connection::GLOBAL_DISPATCHER();
-    events.on(NetworkEvent::UPDATE_USER, this, &SeedsSaleDialog::hideIfOver); // the player may have bought an offer
-    rt::clock().everySeconds(1, this, [this] { hideIfOver(); });              // the offer of the next day may have begun
+    events.on(NetworkEvent::UPDATE_USER, this, &SeedsSaleDialog::hideIfOver);
+    rt::clock().everySeconds(1, this, [this] { hideIfOver(); });
+
+    // Some offers end at a certain time. Start the countdown for such an offer. It sends an event every second, and another event
+    // at the end.
     if (!hasCountdown()) return;
-    SeedPacksList::updateActionTimer(offer_); // starts the countdown, which dispatches the next two events
+    SeedPacksList::updateActionTimer(offer_);
     events.on(BodyEvent::COINS_ACTION_TICK, this, [this](rt::Event& tick) { showTimeLeft(tick.data.integer()); });
-    events.on(BodyEvent::COINS_ACTION_COMPLETE, this, [this] { hideForced(); }); // the countdown has ended
+    events.on(BodyEvent::COINS_ACTION_COMPLETE, this, [this] { hideForced(); });
 }
 
 // Returns true if the player has already bought a pack at a reduced price, or if the game now offers a different pack.
@@ -74,19 +94,28 @@ bool SeedsSaleDialog::hasCountdown() const {
     return offer_["day"].integer() == SeedPacksList::FOURTEEN_DAYS && SeedPacksList::timeToShow();
 }
 
+// Fills the window that offers a pack of gold at a reduced price.
 void SeedsSaleDialog::fillLayout() {
+    // Show the title, the amount of gold and a picture of the pack.
     setTextOf("header", LangManager::get("sale_offer_title"));
     setTextOf("amount", offer_["count"].text());
     showPictureIn(*this, "picture", packTexture(offer_));
-    // The two prices in `offer_` are only used for their ratio, because the store may charge another currency.
+
+    // Show the old price and the discount. The two prices in `offer_` may be in another currency than the store's price, so use
+    // only their ratio. Example: the prices 1 and 4 have the ratio 0.25. If the store's price is 2 €, the old price is 8 €, and
+    // the discount is 75 %.
     const double ratio = offer_["price"].number() / offer_["old_price"].number();
     const bool isReduced = ratio > 0 && ratio < 1;
     showOldPrice(*this, isReduced ? price_.formatAmount(price_.amount / ratio) : std::string());
     showDiscount(*this, isReduced ? int(std::lround(100 - 100 * ratio)) : 0);
+
+    // Show how long the offer lasts, or that the player can buy it only once.
     if (hasCountdown())
         showTimeLeft(SeedPacksList::getActionTime(offer_));
     else
         setTextOf("desc_text", LangManager::get("sale_offer_once"));
+
+    // The button shows the store's price.
     onPress("btnBuy", price_.text, [this] { buy(); });
 }
 

@@ -77,18 +77,27 @@ void ShopDialog::show() {
     SingleDialog::show();
 }
 
+// Called when the shop opens, and when it must be built again, for example because a sale has ended. Fills the window with a card
+// for each item.
 void ShopDialog::fillLayout() {
     MainPanel::isShowingPopup = false; // the map's shop button has set this to true until the shop opens
+
+    // Show the title and the player's gold. The button beside the gold opens the bank, which sells gold.
     setTextOf("header", rt::utf8::upper(LangManager::get("shop_title")));
     keepGoldUpdated(*this);
     onPress("btnAdd", [] { BuySeedsPopup::getInstance().show(); });
 
+    // Create the cards. Some items are offered at a special price.
     const auto cards = rt::make<rt::Sprite>();
-    cards_ = cards.get();
-    offers_ = Actions::getActionsGoods();
+    cards_ = cards.get();                 // refresh() updates these cards
+    offers_ = Actions::getActionsGoods(); // the items at a special price
     for (const auto& item : itemsForSale(offers_)) cards->add(rt::make<ShopItem>(item));
+
+    // If the player is signed in to the device's game services, add a card for gifts between friends.
     if (const auto& services = MobileNetworkingManager::gameService; services && services->authenticated)
         cards->add(rt::make<ShopGiftItem>());
+
+    // Show the cards in a list that the player can scroll.
     auto& list = getChild<VScroll>("scroll");
     list.setContent(getChild<rt::Sprite>("list"), *cards);
     list.scrollTo(0);

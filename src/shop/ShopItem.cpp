@@ -54,25 +54,36 @@ void ShopItem::onCreated() {
     update();
 }
 
+// Updates the card of an item in the shop. Called when the card is created, and when the prices or the player's items have
+// changed.
 void ShopItem::update() {
+    // Find out which level unlocks the item. The record of a special offer does not always contain this level, so use the item
+    // with the same id from the catalogue.
     const auto& catalogue = ShopListItems::getInstance();
-    // Use the catalogue's item to find out which level unlocks the item, because the record of a special offer does not always
-    // contain this level.
     const auto catalogueItem = catalogue.getBoosterById(item_->id);
     const int unlockLevel = (catalogueItem ? catalogueItem : item_)->unlockLevel();
-    // The player can own several boosters of the same kind. An amulet or a subscription is either active or not.
+
+    // Find out what the player already has. They can own several boosters of the same kind. All other items, for example amulets,
+    // are either active or not.
     const bool isBooster = item_->type() == Booster::TYPE_BOOSTER;
     const int ownedCount = isBooster ? UserBoosters::getCountById(item_->numericId()) : 0;
     const bool isActive = !isBooster && UserBoosters::hasAmulet(item_->id);
     const bool isLocked = !isActive && !catalogue.isBoosterUnlocked(item_->id);
 
+    // Show the picture. If the item is locked, the picture is pale and does not glow.
     getChild("picture").setAlpha(isLocked ? lockedAlpha : 1);
     getChild("glow").setVisible(!isLocked);
+
+    // Show how much the player gets for the price, for example "x3". An active item shows its remaining time instead.
     setTextOf("amount", isActive ? std::string() : amountText(*item_, item_->getCount()));
+
+    // Show or hide the small badges on the card. The second argument is true if the badge is visible.
     showBadge("owned", ownedCount > 0, std::to_string(ownedCount));
     showBadge("locked", isLocked, LangManager::get("game_level") + " " + std::to_string(unlockLevel));
     showBadge("active", isActive, isActive ? timeLeftText(*item_) : std::string());
     showBadge("new", item_->is_new() && ownedCount <= 0, LangManager::get("new"));
+
+    // Show the price and the buy button, but only if the player can buy the item.
     const bool canBuy = !isLocked && !isActive;
     showPrice(canBuy);
 }
@@ -91,18 +102,26 @@ void ShopItem::showPrice(bool canBuy) {
     showOldPrice(*this, canBuy && price < normalPrice ? std::to_string(normalPrice) : std::string());
 }
 
+// Called when the player presses the buy button of an item in the shop.
 void ShopItem::onBuy() {
+    // Report the press for the statistics.
     KontagentApiWrapperMobile::instance().trackEvent("shop/buy");
     KontagentApiWrapperMobile::instance().trackEvent("shop/booster_popup");
+
+    // This function is called when the player has bought the item. It updates the card and shows some stars on the item's
+    // picture.
     const auto bought = [this] {
         update();
-        // Do not add the particles to the sprite that contains the cards, because the list would treat the particles as another
-        // card.
+
+        // The card's parent is the list of cards. Do not add the stars to this list, because it would treat them as another card.
+        // Add them to the list's parent.
         rt::Sprite* const window = parent() ? parent()->parent() : nullptr;
         if (!window) return;
         const rt::Point middle = convertPoint(getChild("picture").bounds().centre(), *window);
         ParticleManager::createParticles(*window, ParticlesPreset::PRAISE_WORD_STARS, middle.x, middle.y);
     };
+
+    // Open the window that asks the player to confirm the purchase.
     PurchaseProofPopUp::getInstance().askToBuy(*item_, {this, bought});
 }
 

@@ -30,13 +30,19 @@ rt::TexturePtr packTexture(const rt::Value& pack) {
     return textureOf(Root3dAsset::POPUP_BACK, "packs/" + pack["icon_name"].text());
 }
 
+// Shows the player's gold in a window, for example "You have 120". `gold`: the amount to show.
 void showGold(const Container& window, int gold) {
+    // Find the two texts in the window's layout.
     auto& line = window.getChild<Container>("coinsBalance").getChild<Container>("line");
     auto& label = line.getChild<rt::Text>("tfCoinsAvailableLabel");
     auto& amount = line.getChild<rt::Text>("tfCoinsAvailable");
+
+    // Write the label and the amount.
     label.setText(LangManager::get("available_text"));
     amount.setText(std::to_string(gold));
-    // Centre the label and the amount together.
+
+    // Centre both texts together: the middle between the left edge of the label and the right edge of the amount must have the x
+    // coordinate 0. For example, if the texts reach from -100 to 60, their middle is at -20. So move them to the right by 20.
     line.setX(-(label.x() + label.textBounds().left() + amount.x() + amount.textBounds().right()) / 2);
 }
 
@@ -54,13 +60,21 @@ void keepPriceUpdated(const Container& layout, std::string_view button, const st
     show();
 }
 
+// Called for an item on sale. Shows the item's normal price, crossed out. If `price` is empty, the item is not on sale, and the
+// old price is hidden.
 void showOldPrice(const Container& layout, const std::string& price) {
-    constexpr double overhang = 8;
+    constexpr double overhang = 8; // the line is longer than the text by this length at each end
+
+    // Show or hide the part of the layout that contains the old price.
     auto& part = layout.getChild<Container>("old_price");
     part.setVisible(!price.empty());
     if (price.empty()) return;
+
+    // Write the price.
     auto& text = part.getChild<rt::Text>("txt");
     text.setText(price);
+
+    // Adapt the line that crosses out the price to the width of the text.
     rt::DisplayObject& line = part.getChild("line");
     line.setWidth(text.textBounds().width + 2 * overhang);
     line.setX(text.x() + text.textBounds().x - overhang);
@@ -72,13 +86,18 @@ void showDiscount(const Container& layout, int percent) {
     sticker.setTextOf("txt", "-" + std::to_string(percent) + "%");
 }
 
+// Returns how much the player gets when they buy an item, for example "x3" or "7 days". Returns an empty text if the item's name
+// already says this.
 std::string amountText(const Booster& item, int count) {
+    // One amulet never expires.
     const bool lastsForever = item.numericId() == ShopListItems::AMULET_OF_LIFE;
     if (lastsForever) return LangManager::get("best_offer_text3"); // "For ever!"
+
+    // Other amulets and the subscriptions expire. Return how long the item lasts, for example "7 days".
     if (const int seconds = ShopListItems::getInstance().getBoosterTimeById(item.id); seconds > 0)
         return LangManager::getDate(seconds);
-    // Boosters are sold in different quantities, so show the quantity. The other items need no text, because their names already
-    // say what the player gets.
+
+    // Boosters are sold in different quantities, so return the quantity.
     return item.type() == Booster::TYPE_BOOSTER ? "x" + std::to_string(count) : std::string();
 }
 

@@ -39,25 +39,32 @@ std::string idOrName(const rt::Value& id, const std::string& name) { return id.t
 bool isGift(const rt::Value& request) { return request["type"].integer() == Module::REQUEST_TYPE_GIFT; }
 rt::Value newGiftDay(double start) { return rt::Value::record({{"date", start}, {"count", 0}}); }
 
+// Called before the game uses the device's game services, for example achievements. The game reaches them through a module.
+// Starts this module if it is not running yet. Returns false if the device has no game services.
 bool initModuleIfSupported() {
     if (Module::isSupported() && !Module::isInited()) Module::init();
     return Module::isSupported();
 }
 
-// The player can accept only a few gifts from friends per day. Returns when the day has begun (`date`, in milliseconds), and how
-// many gifts the player has accepted on this day (`count`). If the day is over, starts the next one.
-//
-// Missed days are not skipped: each call moves on by one day at most. So a player who comes back after some days can accept the
-// gifts of more than one day.
+// The player can accept only a few gifts from friends per day. Returns the record of the current day, which has two members:
+// - `date`: the time when the day has begun, in milliseconds
+// - `count`: the number of gifts that the player has accepted on this day
 rt::Value updateGiftDay() {
-    const double now = rt::wallClock() * 1000;
+    // Read the stored day.
+    const double now = rt::wallClock() * 1000; // in milliseconds
     rt::Value day = SharedManager::getSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count");
     const double start = day["date"].number();
+
+    // If the day is over, start the next day, in which the player has accepted no gifts yet. The next day begins exactly 24 hours
+    // after the previous one. Missed days are not skipped: each call moves on by only one day. So a player who comes back after
+    // some days can accept the gifts of more than one day.
     const bool isFirstDay = !day.isRecord(), isOver = now - start >= GP::DAY_MS;
     if (isFirstDay)
         day = newGiftDay(now);
     else if (isOver)
         day = newGiftDay(start + GP::DAY_MS);
+
+    // Store the day. The caller gets the stored record itself, not a copy.
     SharedManager::setSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count", day);
     return day;
 }
@@ -83,12 +90,16 @@ bool GP::isSupported() const { return Module::isSupported(); }
 
 // -- signing in
 
+// Signs the player in to the device's game services, which offer achievements and gifts. Called when the game starts, and when a
+// player who is not signed in opens one of these services. Calls `onDone` when the sign-in has ended, even if it has failed.
 void GP::signIn(OwnedCallback<> onDone) {
-    if (startredConnecting || authenticated) return;
+    if (startredConnecting || authenticated) return; // a sign-in is running, or the player is already signed in
     Log::i("[GPG] GP.init::", isSupported());
-    if (!initModuleIfSupported()) return;
+    if (!initModuleIfSupported()) return; // this device has no game services
+
+    // Start the sign-in. When it has ended, the module sends one of the two events.
     onDone_ = std::move(onDone);
-    startredConnecting = true;
+    startredConnecting = true; // no other sign-in can start now
     Module::addEventListener(ModuleEvent::LOGIN_SUCCESS, this, &GP::onLoginSuccess);
     Module::addEventListener(ModuleEvent::LOGIN_FAILED, this, &GP::onLoginFailed);
     Module::login();
@@ -101,22 +112,32 @@ void GP::endSignIn(bool success) {
     authenticated = success;
 }
 
+// Called when the player has signed in to the device's game services. Gets the player's name, gifts and quests from them.
 void GP::onLoginSuccess() {
-    endSignIn(true);
+    endSignIn(true); // stores that the player is signed in
     playerId = Module::getPlayerID();
     playerName = Module::getPlayerDisplayName();
+
+    // The player may have started the game from a friend's gift. This is only logged.
     if (const rt::Value request = Module::giftsGetLaunchedFromRequest(); request.exists())
         Log::i("[GPG] launched from a request:", rt::json::write(request));
+
+    // Load the gifts from friends.
     Module::giftsGetAllRequestsFromServer();
+
+    // The game services have their own quests, which count events in the game. Load these quests and the numbers of events. If a
+    // quest brings a reward, onQuestRewarded() gives it to the player. All other events are only logged.
     Module::addEventListener(ModuleEvent::QUEST_REWARDED, this, &GP::onQuestRewarded);
     for (const char* const type :
          {ModuleEvent::QUEST_COMPLETED, ModuleEvent::QUEST_REWARD_FAILED, ModuleEvent::EVENTS_LOADED, ModuleEvent::QUESTS_LOADED})
         Module::addEventListener(type, this, &GP::logEvent);
     Module::eventsGetAllFromServer();
     Module::questsGetAllFromServer("");
+
+    // Tell the caller of signIn() that the sign-in has ended.
     Log::i("[GPG] player signed in – ready to use google games services!");
     Log::i("[GPG] gp_uid", playerId);
-    std::exchange(onDone_, {})();
+    std::exchange(onDone_, {})(); // calls `onDone_` and clears it
 }
 
 void GP::onLoginFailed(rt::Event& event) {
@@ -212,15 +233,23 @@ void GP::onInboxClosed() {
         Module::removeEventListener(type, this);
 }
 
-// Accepts the gifts and wishes that the player has chosen in the inbox. Each gift is a life. Gifts above the daily limit or the
+// Friends can send the player gifts and wishes. A gift is a life. With a wish, a friend asks the player for a gift. Called when
+// the player has chosen some of them in the inbox. Accepts the chosen gifts and wishes. Gifts above the daily limit or above the
 // maximum number of lives stay in the inbox.
 void GP::onInboxOk() {
-    onInboxClosed();
+    onInboxClosed(); // removes the listeners for the inbox
+
+    // Get the chosen gifts and wishes.
     const rt::Value chosen = Module::giftsGetInboxIntentResult();
     Log::i("[GPG] chosen in the inbox:", rt::json::write(chosen));
     if (chosen.items().empty()) return;
+
+    // Find out how many gifts the player can accept now. There are two limits: the gifts per day, and the lives that the player
+    // can have.
     const int giftsLeftToday = FREE_GPG_GIFTS_COUNT - updateGiftDay()["count"].integer();
     const int missingLives = Main::player.max_life - Main::player.life;
+
+    // Collect the ids of all gifts and wishes that the player can accept. The two limits apply only to gifts.
     std::string acceptedIds;
     int acceptedGiftCount = 0;
     bool isDailyLimitReached = false, hasAllLives = false;
@@ -235,10 +264,17 @@ void GP::onInboxOk() {
             acceptedIds += (acceptedIds.empty() ? "" : ",") + request["requestID"].text();
         }
     }
+
+    // Tell the player why some gifts stay in the inbox.
     if (isDailyLimitReached) showWarning(LangManager::get("max_take_gift_gpg"));
     if (hasAllLives) showWarning(LangManager::get("cant_get_gift"));
+
+    // Add the accepted gifts to the number of gifts on this day. `day` is the stored record itself, so this also changes the
+    // settings.
     rt::Value day = updateGiftDay();
-    day.set("count", day["count"].integer() + acceptedGiftCount); // also changes the stored record
+    day.set("count", day["count"].integer() + acceptedGiftCount);
+
+    // Accept the gifts and wishes. After that, onRequestsApplied() gives the lives to the player.
     if (!acceptedIds.empty()) giftsAcceptRequests(acceptedIds);
 }
 
@@ -249,13 +285,18 @@ void GP::giftsAcceptRequests(const std::string& ids) {
     Log::i("[GPG] :: Gift :: result", Module::giftsAcceptRequests(ids));
 }
 
-// The player has accepted gifts from friends. Each gift is a life.
+// Called when the device's game services have accepted the gifts and wishes that the player has chosen. Each gift from a friend
+// is a life. Gives these lives to the player.
 void GP::onRequestsApplied(rt::Event& event) {
     Module::removeEventListener(ModuleEvent::REQUESTS_APPLIED, this);
+
+    // Count the gifts.
     const rt::Value applied = Module::parseJson(event.data);
     const int lives = int(std::ranges::count_if(applied.items(), isGift));
     Log::i("LIFE", lives);
     if (lives == 0) return;
+
+    // Add the lives, and show them in a window.
     const Connection::SaveTransaction together; // writes all changes to the disk at the end of this function
     addLives(lives);
     constexpr bool isGameServiceGift = true;

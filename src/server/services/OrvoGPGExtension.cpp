@@ -51,13 +51,21 @@ void OrvoGPGExtension::incrementAchievement(const std::string& id, int steps) {
     call("unlockAchievement", {id, steps});
 }
 
+// Sends a gift to friends, or a wish, which asks friends for a gift. The device's game services deliver it.
+// - type: REQUEST_TYPE_GIFT or REQUEST_TYPE_WISH
+// - payload: data that the friend's device gets
+// - lifetimeDays: number of days until the gift or wish expires
+// - description, icon: what the friends see
 void OrvoGPGExtension::giftsSendRequest(int type, const std::string& payload, int lifetimeDays, const std::string& description,
                                         const rt::Bitmap* icon) {
+    // Check the arguments. A wrong argument is a mistake in the game's code, so throw an exception.
     throwUnless(type == REQUEST_TYPE_GIFT || type == REQUEST_TYPE_WISH,
                 "invalid type! must be '1' (TYPE_GIFT) or '2' (TYPE_WISH)");
     throwUnless(lifetimeDays >= 1 && lifetimeDays <= maxRequestLifetime,
                 "invalid requestLifetimeDays! must be in the range of 1 to 14 days (inclusive).");
     throwUnless(icon != nullptr, "bitmapData cannot be null!");
+
+    // Pass everything to the module that connects the game to the game services.
     call("giftsSendRequest", {type, payload, lifetimeDays, description, icon->png()});
 }
 

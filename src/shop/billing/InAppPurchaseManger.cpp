@@ -44,30 +44,42 @@ rt::Value productIds() {
     return ids;
 }
 
-// Returns true if the game can credit this product now.
+// Called before the game gives a paid product to its buyer. Returns true if this is possible now. Otherwise, the game tries again
+// later.
 bool canCredit(const std::string& productId, const OrderBook::Buyer& buyer) {
+    // The game must know the product. At the store, its id is the product's name with a prefix in front.
     const std::string product = Product::nameOf(productId);
-    const bool isProductOfThisGame = productId == Product::idOf(product); // the id begins with the game's prefix
+    const bool isProductOfThisGame = productId == Product::idOf(product);
     if (!isProductOfThisGame || !Connection::canCreditProduct(product)) return false;
-    // If the buyer's save is not on this device, leave the order unfinished until the buyer plays on this device again.
+
+    // The buyer's save must be on this device. Otherwise, the order stays unfinished until the buyer plays here again.
     if (!Connection::saveOfAccount(buyer.network, buyer.accountId).exists()) return false;
-    // Do not credit the order if the device cannot save data. The game would forget that the order is credited, and would credit
-    // it again at each start.
+
+    // The device must be able to save data. Otherwise, the game would forget that the buyer has got the product, and would give
+    // it to them again at the next start.
     const bool canSaveData = rt::stores().syncToDisk();
     return canSaveData;
 }
 
 } // namespace
 
+// Called when the game needs the store for the first time. A module connects the game to the device's app store. It reports
+// everything as an event, so listen for these events.
 InAppPurchaseManger::InAppPurchaseManger() {
+    // The module is ready, or it has sent the prices or the list of unfinished orders.
     storeModule().on("started", this, &InAppPurchaseManger::onStoreStarted);
     storeModule().on("products", this, &InAppPurchaseManger::onProductsLoaded);
     storeModule().on("restored", this, &InAppPurchaseManger::onOrdersRestored);
+
+    // The player has paid, has cancelled the payment, or the payment has failed.
     storeModule().on("purchased", this, [this](rt::Event& event) { processOrder(event.data); });
     storeModule().on("canceled", this, &InAppPurchaseManger::onOrderFailed);
     storeModule().on("failed", this, &InAppPurchaseManger::onOrderFailed);
+
+    // The internet connection is lost or back.
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, this, &InAppPurchaseManger::onNetworkChanged);
-    // Once a minute, try again to start the store module and to verify unfinished orders. No event reports that the store or our
+
+    // Once a minute, try again to start the module and to complete unfinished orders. No event reports that the store or our
     // server has become available.
     rt::clock().everySeconds(secondsBetweenRestores, this, [this] {
         if (!isStoreStarted_ || !unfinishedProducts_.empty()) restoreTransactions();
@@ -104,13 +116,19 @@ void InAppPurchaseManger::getProducts() {
     if (isAvailable() && instance().isStoreStarted_ && !gotProductsFromStore) callStore("products", productIds());
 }
 
+// Called when the store has sent its prices. Stores them, so that the game can show them.
 void InAppPurchaseManger::onProductsLoaded(rt::Event& event) {
+    // Collect all products that have a price.
     rt::Value prices = rt::Value::record();
     for (const rt::Value& product : std::as_const(event.data).items()) {
         const bool hasPrice = product["price"].number() > 0 && !product["price_text"].text().empty();
         if (hasPrice) prices.set(Product::nameOf(product["id"].text()), product);
     }
+
+    // There is nothing to do if the store has sent no prices, or if the game already has them.
     if (prices.empty() || gotProductsFromStore) return;
+
+    // Store the prices, and tell the open windows that they can show them.
     SharedManager::setSetting(SharedManager::KEY_COOKIES, pricesKey, prices);
     gotProductsFromStore = true;
     Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent::APP_PRODUCTS_LOADED);
@@ -124,16 +142,25 @@ std::optional<StorePrice> InAppPurchaseManger::priceOf(const std::string& produc
 
 // -- before the payment
 
-// Lets the player buy a product at the device's app store.
+// Called when the player wants to buy a product for real money: a pack of gold, or a spin of the wheel of fortune. Calls `paid`
+// when the player has received the product, or `failed` if they do not receive it now. `order` contains the product's name.
 void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler failed) {
+    // The player can buy only one product at a time.
     InAppPurchaseManger& manager = instance();
     if (manager.runningOrder_) return failed("another order is running");
+
+    // Store who buys the product, and how much gold they get. Both could change before the payment: another player may log in, or
+    // a sale may end.
     const std::string product = order["itemName"].text();
     manager.runningOrder_ = {Product::idOf(product), OrderBook::Buyer::current(), Connection::goldOfProduct(product),
                              std::move(paid), std::move(failed)};
-    LevelLoadingPanel::getInstance().holdSpinner(); // shows a spinner until the order has ended
-    if (!isAvailable()) return manager.failRunningOrder("not supported", "bank_no_store"_text);
-    // The store must first report its unfinished orders, because the player may already have paid for this product.
+
+    // Show a spinner until the order has ended.
+    LevelLoadingPanel::getInstance().holdSpinner();
+    if (!isAvailable()) return manager.failRunningOrder("not supported", "bank_no_store"_text); // no store
+
+    // The player may already have paid for this product, for example before the game was closed. So first ask the store for all
+    // unfinished orders. When the store has sent them, sendOrderToStore() continues.
     manager.sendOrderWhenUnfinishedOrdersAreKnown(maxStoreRetries);
 }
 
@@ -156,31 +183,44 @@ const char* InAppPurchaseManger::problemWithRunningOrder() const {
     return nullptr;
 }
 
+// Sends the player's order to the store. Called as soon as it is certain that the store has no unfinished order for the same
+// product.
 void InAppPurchaseManger::sendOrderToStore() {
-    rt::timers().cancel(runningOrder_->timer);
+    rt::timers().cancel(runningOrder_->timer); // this timer has repeated the request for the unfinished orders
+
+    // Check the order again. For example, another player may have logged in since the player has pressed the buy button.
     if (const char* const problem = problemWithRunningOrder()) return failRunningOrder(problem, "purchase_failed"_text);
 
-    // The game must not forget who the buyer is. So write the order to disk before the player can pay.
+    // Write the order to the disk before the player can pay. If the game is closed during the payment, it still knows who has
+    // paid: addEntry() also stores the current player as the buyer.
     const OrderBook::Entry savedOrder = OrderBook::addEntry(runningOrder_->productId, runningOrder_->promisedGold);
     const bool isOrderSaved = rt::stores().syncToDisk();
     if (isOrderSaved) return letPlayerPay(savedOrder);
+
+    // The order could not be written to the disk. So the player must not pay.
     savedOrder.remove();
     failRunningOrder("the order could not be saved", "purchase_failed"_text);
 }
 
-// Asks the store to show its payment window.
+// Called when the player's order is saved on this device. Asks the store to show its payment window. `savedOrder`: the saved
+// order, which must be removed if this fails.
 void InAppPurchaseManger::letPlayerPay(const OrderBook::Entry& savedOrder) {
+    // The store may report a result during the call below, so mark the order as sent before the call.
     runningOrder_->savedOrder = savedOrder;
-    runningOrder_->isSent = true; // set this before the call below, because the store may report a result during the call
-    // If the player pays after this timeout, the game credits the product as soon as the store reports the order.
+    runningOrder_->isSent = true;
+
+    // After two minutes without a result, the player need not wait any longer. They can still pay after that. The game then gives
+    // them the product as soon as the store reports the payment.
     runningOrder_->timer = rt::timers().afterMilliseconds(
         paymentTimeout, this, [this] { failRunningOrder("the store does not respond", "bank_no_prices"_text); });
 
+    // Send the order to the store.
     const std::string& id = savedOrder.productId;
-    const bool hasCallSucceeded = callStore("buy", rt::Value::list({id}));
+    const bool hasCallSucceeded = callStore("buy", rt::Value::list({id})); // false if the call has thrown an exception
     const bool hasOrderEnded = !isPlayerWaitingFor(id); // true if the store has reported a result during the call
     if (hasCallSucceeded || hasOrderEnded) return;
-    // The store has not asked the player to pay, so forget this order.
+
+    // The call has failed, and the player was not asked to pay. So remove the saved order.
     savedOrder.remove();
     rt::stores().syncToDisk(); // saves this change immediately, so that a crash cannot undo it
     failRunningOrder("the request to the store has failed", "purchase_failed"_text);
@@ -195,14 +235,23 @@ bool InAppPurchaseManger::isWaitingForPayment(const std::string& productId) cons
 
 // Called when the player has cancelled the payment, or when the store has declined the order.
 void InAppPurchaseManger::onOrderFailed(rt::Event& event) {
+    // Ignore the event if the game is not waiting for this payment. For example, the player may already have paid. The order then
+    // ends in onVerified().
     const std::string productId = event.data["product_id"].text();
-    if (!isWaitingForPayment(productId)) return; // for example, the player has already paid; then onVerified() ends the order
+    if (!isWaitingForPayment(productId)) return;
+
+    // Mark the saved order as declined.
     runningOrder_->savedOrder.markDeclined();
     rt::stores().syncToDisk(); // saves this change immediately, so that a crash cannot undo it
+
+    // If the player has cancelled the payment, end the order without a message.
     const bool hasPlayerCancelled = event.type == "canceled";
-    if (hasPlayerCancelled) return endRunningOrder().onFailed("canceled"); // shows no message
+    if (hasPlayerCancelled) return endRunningOrder().onFailed("canceled");
+
+    // Otherwise, show a message and end the order. The reason may be an earlier order for the same product that is still
+    // unfinished. So ask the store for all unfinished orders, and complete them.
     failRunningOrder(event.data["error"].text("declined"), "purchase_failed"_text);
-    restoreTransactions(); // asks the store for earlier orders, because such an order may be the reason for the failure
+    restoreTransactions();
 }
 
 // -- after the payment
@@ -221,42 +270,63 @@ void InAppPurchaseManger::onOrdersRestored(rt::Event& event) {
     if (isNewOrderWaiting && !unfinishedProducts_.contains(runningOrder_->productId)) sendOrderToStore();
 }
 
-// The store has reported an order. The game must credit the product to the buyer, and then tell the store that the order is
-// finished. If this is not possible now, nothing is lost: the store reports unfinished orders again and again.
+// Called when the store has reported an order that is not finished yet. The game must give the product to the buyer, and then
+// tell the store that the order is finished. If this is not possible now, nothing is lost, because the store reports unfinished
+// orders again and again.
 void InAppPurchaseManger::processOrder(const rt::Value& reported) {
+    // Read the order. The receipt proves the payment.
     const PaidOrder order{reported["order_id"].text(), reported["product_id"].text(), reported["receipt"].text()};
     if (order.id.empty() || order.productId.empty())
         return Log::e("[InAppPurchaseManger] processOrder :: the store has reported an order without ids");
+
+    // The order is unfinished until finish() has told the store otherwise.
     unfinishedProducts_.insert(order.productId);
-    if (!OrderBook::isStorageAvailable()) return; // the gold could not be saved
+
+    // If the game cannot save data now, wait until the store reports the order again.
+    if (!OrderBook::isStorageAvailable()) return;
+
+    // If the buyer has already got the product, only tell the store. Otherwise, check the payment first.
     if (OrderBook::isCredited(order.id))
         finish(order);
     else
-        verify(order); // the next step, onVerified(), credits the product
+        verify(order); // then calls onVerified(), which gives the product to the buyer
 }
 
-// Lets our server check whether the order is paid. Then calls onVerified().
+// Called when the store has reported an order whose buyer has not got the product yet. Asks our server whether the order is
+// really paid. onVerified() gets the answer.
 void InAppPurchaseManger::verify(const PaidOrder& order) {
+    // If the player is waiting for this product, always ask the server, even without an internet connection. The request then
+    // fails, and the player is told that the product will arrive later. If nobody is waiting, only ask the server if there is a
+    // connection. Otherwise, the game asks later.
     const bool isPlayerWaiting = isPlayerWaitingFor(order.productId);
     if (isPlayerWaiting)
-        rt::timers().cancel(runningOrder_->timer); // the store has responded in time
+        rt::timers().cancel(runningOrder_->timer); // this timer limits how long the game waits for the store
     else if (!NetworkChecker::isOnline())
-        return; // the game verifies the order when the connection is back
+        return;
 
+    // Do not ask again while the server is still checking this order.
     const bool isServerChecking = ordersBeingVerified_.contains(order.id);
     if (isServerChecking) return;
     ordersBeingVerified_.insert(order.id);
-    // If this request fails, onVerified() tells the waiting player that the product will arrive later.
+
+    // Ask the server.
     Verification::askServer(order, OrderBook::buyerOf(order.productId),
                             {this, [this, order](bool isConfirmed) { onVerified(order, isConfirmed); }});
 }
 
-// Called when our server has checked the payment of `order`, or has not responded (`isConfirmed` is then false).
+// Called when our server has checked whether `order` is paid. `isConfirmed` is true if it is paid. It is false if it is not paid,
+// or if the server has not responded.
 void InAppPurchaseManger::onVerified(const PaidOrder& order, bool isConfirmed) {
-    ordersBeingVerified_.erase(order.id);
-    // Another player may have ordered the product. Find this out now, because credit() removes the buyer from the order book.
+    ordersBeingVerified_.erase(order.id); // the server has finished its check
+
+    // Find out whether the current player has ordered the product. This must happen before credit(), which removes the buyer from
+    // the order book.
     const bool isOwnOrder = OrderBook::buyerOf(order.productId).isCurrentPlayer();
+
+    // If the order is paid, give the product to the buyer.
     const bool isCredited = isConfirmed && credit(order);
+
+    // Tell the store that the order is finished, or try again later. Also tell the player if they are waiting.
     if (isCredited)
         onCredited(order, isOwnOrder);
     else
@@ -283,28 +353,38 @@ void InAppPurchaseManger::onNotCredited(const PaidOrder& order, bool isOwnOrder)
     if (isPlayerWaiting) failRunningOrder("not confirmed", "bank_no_prices"_text); // shows "Try again later"
 }
 
-// Tells the player once that the product will arrive later.
+// Called when the current player has ordered a product, but cannot get it yet. Tells them that the product will arrive later.
 void InAppPurchaseManger::announceLateProduct(const PaidOrder& order) {
+    // The game tries several times to complete an order. Remember that the player has seen the message, so that it does not
+    // appear each time.
     const bool doesPlayerKnow = announcedOrders_.contains(order.id);
     announcedOrders_.insert(order.id);
+
+    // If the player is waiting for the product, always show the message, and end the waiting.
     const bool isPlayerWaiting = isPlayerWaitingFor(order.productId);
     if (isPlayerWaiting)
-        failRunningOrder("not confirmed", "purchase_pending"_text); // shows the message, and ends the waiting
+        failRunningOrder("not confirmed", "purchase_pending"_text);
     else if (!doesPlayerKnow)
         showFailureMessage("purchase_pending"_text);
 }
 
-// Gives the product to the buyer: gold, or a spin of the wheel of fortune. Returns false if the caller must try again later.
+// Called when an order is certainly paid. Gives the product to the buyer: gold, or a spin of the wheel of fortune. Returns false
+// if this is not possible now.
 bool InAppPurchaseManger::credit(const PaidOrder& order) {
+    // Find the buyer. This may be another player than the current one.
     const OrderBook::Buyer buyer = OrderBook::buyerOf(order.productId);
-    if (!canCredit(order.productId, buyer)) return false; // for example because the buyer's save is on another device
+    if (!canCredit(order.productId, buyer)) return false; // for example, the buyer's save is on another device
+
     {
-        // Write both changes to the database together, so that no order is credited twice.
+        // Mark the order as credited, and add the product to the buyer's save. Write both changes to the disk in one step, so
+        // that nobody gets a product twice.
         const Connection::SaveTransaction together;
         const rt::Value delivery = OrderBook::deliveryOf(order.productId); // the product, and the promised amount of gold
         OrderBook::markCredited(order.id, order.productId);
         Connection::deliverProduct(delivery, buyer.network, buyer.accountId);
     }
+
+    // If the current player has got gold, play a sound and show a message.
     const bool isGold = Product::nameOf(order.productId) != Product::WHEEL;
     if (isGold && buyer.isCurrentPlayer()) {
         SoundManager::playSound(MSound::GOLD_ARRIVES);

@@ -27,7 +27,9 @@ rt::Value creditedOrders() { return storedOrders("credited"); }
 
 OrderBook::Buyer OrderBook::Buyer::current() { return {PellSocApi::network(), Connection::saveOwnerId()}; }
 
+// Returns true if the buyer of a product is the player who is playing now. Another player may have logged in since the purchase.
 bool OrderBook::Buyer::isCurrentPlayer() const {
+    // If the buyer's account is unknown, compare only the social network.
     const bool isAccountUnknown = accountId.empty(); // for example because the buyer's save had no owner yet
     return network == PellSocApi::network() && (isAccountUnknown || accountId == Connection::saveOwnerId());
 }
@@ -72,11 +74,16 @@ rt::Value OrderBook::deliveryOf(const std::string& productId) {
     return delivery;
 }
 
+// Called when a player's progress moves to another account, for example from a guest to the account of their first login. The
+// player may have paid for products that have not arrived yet. From now on, the new account `to` gets these products instead of
+// `from`.
 void OrderBook::reassignOrders(const Buyer& from, const Buyer& to) {
-    const rt::Value orders = uncreditedOrders();
+    const rt::Value orders = uncreditedOrders(); // the stored orders themselves, not copies
     for (const auto& [productId, order] : orders.members()) {
         if (buyerOf(productId) != from) continue;
-        rt::Value storedOrder = order; // shares its data with `order`, so the next two lines change the stored order
+        // Change the buyer in the stored order. `order` is const, but `storedOrder` refers to the same data and can change it.
+        // The game writes this change to the disk the next time it saves.
+        rt::Value storedOrder = order;
         storedOrder.set("network", to.network);
         storedOrder.set("owner", to.accountId);
     }

@@ -28,19 +28,27 @@ bool Verification::isPossible() {
     return std::regex_match(Connection::VERIFY_PURCHASE, encryptedOrLocal);
 }
 
+// Called when the store has reported an order. Asks our server whether the order is really paid. Then calls `onAnswer` with the
+// result, which is false if the server has not responded.
 void Verification::askServer(const PaidOrder& order, const OrderBook::Buyer& buyer, OwnedCallback<bool> onAnswer) {
-    if (!isPossible()) return onAnswer(false);
+    if (!isPossible()) return onAnswer(false); // the server's address is unknown or not secure
+
+    // Collect the data that the server needs. The receipt proves the payment. A guest has the user id "0".
     rt::Value fields = rt::Value::record({{"receipt", order.receipt},
                                           {"order_id", order.id},
                                           {"product_id", order.productId},
                                           {"user_id", buyer.network == PellSocApi::NO ? "0" : buyer.accountId},
                                           {"social", buyer.network}});
     Connection::setIDs(fields); // adds the device's ids to `fields`
+
+    // Create the request.
     rt::HttpRequest request;
     request.url = Connection::VERIFY_PURCHASE;
     request.method = "POST";
     request.idleTimeout = timeout;
     for (const auto& [name, value] : fields.members()) request.form.emplace_back(name, value.text());
+
+    // Send the request. The function below is called when the server has responded, or when the request has failed.
     rt::http().send(std::move(request), rt::permanentOwner(), [order, onAnswer](const rt::HttpResult& result) {
         const bool isOrderConfirmed = isConfirmed(result, order);
         if (!isOrderConfirmed) Log::w("[Verification] ask :: not confirmed:", order.id, "status", result.status);

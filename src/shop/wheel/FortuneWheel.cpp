@@ -41,9 +41,12 @@ double fractionOf(double turns) { return turns - std::floor(turns); }
 // Returns how far the wheel must turn on until the number of turns is whole.
 double missingPartOfTurn(double turns) { return std::ceil(turns) - turns; }
 
+// Returns the picture for a sector of the wheel of fortune. The sectors are yellow, red, green and purple in turn. `sector` is
+// the sector's number, which starts at 0.
 const char* sectorPicture(int sector, int sectorCount) {
     const int colour = sector % sectorColourCount;
-    // The last sector is next to the first sector, so the two must not have the same colour.
+    // The last sector is next to the first one, so they must not both be yellow. This would happen with nine sectors, for
+    // example. The last sector is green in this case.
     const bool isLast = sector == sectorCount - 1, hasColourOfFirst = colour == 0;
     return isLast && hasColourOfFirst ? "sector_green" : sectorPictures[colour];
 }
@@ -99,32 +102,49 @@ int FortuneWheel::sectorAtThePointer() const {
     return int(std::lround(sectorsUntilSector0)) % sectorCount();
 }
 
+// Called when the wheel of fortune is created. Builds the disc, which is the part that turns. Each part of the disc covers the
+// earlier ones, so the order matters.
 void FortuneWheel::buildDisc() {
     disc_ = getChild<rt::Sprite>("disc").add(rt::make<rt::Sprite>());
+
+    // Add the coloured sectors. Each picture extends from the centre to the rim. `sectorWidth` is the width of a sector at the
+    // rim. Scale each picture to this width, so that there are no gaps between the sectors.
     const int count = sectorCount();
     const double sectorAngle = fullTurn / count, sectorWidth = 2 * discRadius * std::tan(sectorAngle / 2);
     for (int i = 0; i < count; ++i) {
         const auto sector = disc_->add(createRay(sectorPicture(i, count), i * sectorAngle));
         if (sector->texture()) sector->setScaleX(sectorWidth / sector->localBounds().width);
     }
-    for (int i = 0; i < count; ++i) disc_->add(createRay("spoke", (i + 0.5) * sectorAngle)); // between two sectors
+
+    // Add a spoke between each pair of sectors.
+    for (int i = 0; i < count; ++i) disc_->add(createRay("spoke", (i + 0.5) * sectorAngle));
+
+    // Add a prize to each sector.
     addPrizes(count, sectorAngle);
+
+    // Add a blurred picture of a turning wheel. It is invisible until the wheel turns fast.
     blur_ = disc_->add(rt::make<rt::Picture>(textureOf(Root3dAsset::WHEEL_BACK, "blur")));
     blur_->setName("blur");
     blur_->setPivot(blur_->width() / 2, blur_->height() / 2);
     blur_->setAlpha(0);
 }
 
-// Adds a prize to each sector.
+// Adds a prize to each sector of the wheel of fortune. `count`: the number of sectors. `sectorAngle`: the angle of a sector in
+// radians.
 void FortuneWheel::addPrizes(int count, double sectorAngle) {
-    // Prizes have their full size on a wheel with eight sectors. If there are more sectors, they are narrower, so the prizes must
-    // be smaller. `+ 0.5`: the prizes shrink slightly less than the sectors.
+    // With more than eight sectors, the sectors are narrower, so the prizes must be smaller. For example, with 12 sectors, the
+    // prizes have 71 % of their normal size.
     const double scale = std::min(1.0, (minSectorCount + 0.5) / count);
     for (int i = 0; i < count; ++i) {
+        // If there are fewer prizes than sectors, start again with the first prize.
         const Prize& prize = prizes_[std::size_t(i) % prizes_.size()];
+
+        // Show the prize's picture and amount.
         const auto view = disc_->add(rt::make<Container>(UIParser::acquireRecord("WheelPrize")));
         showPictureIn(*view, "picture", prizeTexture(prize));
         view->setTextOf("amount", amountText(prize));
+
+        // Place the prize at the rim of its sector.
         shrinkAtRim(*view, scale);
         view->setRotation(i * sectorAngle);
     }
@@ -165,17 +185,24 @@ void FortuneWheel::start() {
     });
 }
 
+// Called when the server has chosen the player's prize, while the wheel is turning. Lets the wheel slow down and stop at this
+// prize. Then calls `stopped`. `prize`: the index of the prize in `prizes_`.
 void FortuneWheel::stopAtPrize(std::size_t prize, std::function<void()> stopped) {
-    if (speed_ < topSpeed) { // wait until the wheel has reached its full speed
+    // The wheel may still be speeding up. If so, try again in the next game step, until it has reached its full speed.
+    if (speed_ < topSpeed) {
         rt::clock().afterSeconds(stepSeconds, this, [=, this] { stopAtPrize(prize, stopped); });
         return;
     }
-    // Do not always stop in the middle of the prize's sector.
+
+    // Choose a place in the prize's sector at random. The wheel need not stop in the middle of the sector.
     const double sector = double(prize) + rt::visualRandom().between(-landingSpread, landingSpread);
-    // How many clockwise turns the sector is past the pointer. At each whole number, the sector is at the pointer. For example,
-    // sector 2 of 8 starts at 0.25, so it reaches the pointer after 0.75 turns.
+
+    // Calculate where this place is now, as a number of turns. It is at the pointer whenever this number is whole. For example,
+    // 0.25 means that it has passed the pointer by a quarter of a turn.
     const double position = sector / sectorCount() + turns_;
-    // First turn far enough to slow down, and then on until the sector is at the pointer.
+
+    // The wheel needs at least 1.6 turns to slow down. After that, let it turn on until the place is at the pointer. In the
+    // example, the place is at 1.85 after 1.6 turns. So the wheel turns on by 0.15, and by 1.75 in total.
     const double positionAfterMinTurns = position + minTurnsToStop;
     slowDown(minTurnsToStop + missingPartOfTurn(positionAfterMinTurns), std::move(stopped));
 }
@@ -185,32 +212,45 @@ void FortuneWheel::stopWithoutPrize() {
     slowDown(turnsUntilStop, [] {});
 }
 
-// Slows the wheel down until it stops after `distance` turns, and then calls `stopped`.
+// Slows the wheel down until it stops. Then calls `stopped`. `distance`: how far the wheel still turns, as a number of turns.
 void FortuneWheel::slowDown(double distance, std::function<void()> stopped) {
-    rt::clock().removeTweens(this);
-    // The position follows the cubic curve 1 - (1 - t)³. At its start, this curve is three times as steep as on average. So the
-    // wheel starts with its current speed if it takes three times as long as without slowing down.
+    rt::clock().removeTweens(this); // ends the movement at constant speed
+
+    // Calculate how long this takes. The wheel must start with its current speed and then become slower and slower. With the
+    // curve below, this takes three times as long as the same distance at constant speed. For example, at 1.6 turns per second, a
+    // distance of 1.6 turns takes 3 seconds.
     const double seconds = speed_ > 0 ? 3 * distance / speed_ : 0;
+
+    // Move the wheel. `t` increases from 0 to 1 during this time. The part (1 - t)³ of the distance is still left.
     const double end = turns_ + distance;
     const auto moveTo = [this, distance, end](double t) { turnTo(end - distance * std::pow(1 - t, 3)); };
-    const auto start = [] { return 0.0; };
+    const auto start = [] { return 0.0; }; // the first value of `t`
     rt::clock().tween(this, seconds).to(start, moveTo, 1).onComplete([this, stopped] {
         speed_ = 0;
         stopped();
     });
 }
 
+// Called in every game step while the wheel turns. `turns`: the wheel's new position, as a number of clockwise turns.
 void FortuneWheel::turnTo(double turns) {
-    const int previousSector = sectorAtThePointer();
+    const int previousSector = sectorAtThePointer(); // the sector at the pointer before this step
+
+    // Blur the wheel if it is fast. The picture `blur_` is invisible at up to 0.5 sectors per second. It is fully visible from 2
+    // sectors per second.
     const double sectorsPerSecond = (turns - turns_) * sectorCount() / stepSeconds;
     blur_->setAlpha(std::clamp((sectorsPerSecond - maxSharpSpeed) / (minBlurredSpeed - maxSharpSpeed), 0.0, 1.0));
-    turns_ = turns;
-    disc_->setRotation(fullTurn * fractionOf(turns));
-    if (sectorAtThePointer() == previousSector) return;
 
-    // The next sector has reached the pointer.
+    // Turn the disc.
+    turns_ = turns;
+    disc_->setRotation(fullTurn * fractionOf(turns)); // whole turns make no difference
+
+    // If the next sector has reached the pointer, play a sound and switch the lamps. Switch them only three times per turn, so
+    // that they do not flicker.
+    if (sectorAtThePointer() == previousSector) return;
     SoundManager::playSound(MSound::WHEEL_TICK);
-    lightLamps(int(turns * 3)); // switches the lamps only three times per turn, so that they do not flicker
+    lightLamps(int(turns * 3));
+
+    // The sector also pushes the pointer aside. Then the pointer swings back.
     rt::DisplayObject& pointer = getChild("pointer");
     rt::clock().removeTweens(&pointer);
     pointer.setRotation(pointerKickAngle);

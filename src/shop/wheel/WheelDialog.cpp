@@ -42,11 +42,12 @@ Manager& manager() { return Manager::instance(); }
 // failed.
 bool hasPaidSpin() { return Manager::haveFailedTry(); }
 
-// Marks the spin as ended. Then updates the map's counters for gold and lives, because they do not change during a spin.
+// Called when a spin of the wheel of fortune has ended, or when the wheel's window is destroyed. The map does not update the
+// player's gold and lives during a spin. So update them now.
 void endRoll() {
-    if (!WheelDialog::isRoll) return;
+    if (!WheelDialog::isRoll) return; // no spin is running
     WheelDialog::isRoll = false;
-    Display::dispEvent(GuiEvent::UI_UPDATE_USER);
+    Display::dispEvent(GuiEvent::UI_UPDATE_USER); // the map listens for this event
 }
 
 rt::Value wheelRequest(const char* action) {
@@ -143,27 +144,39 @@ void WheelDialog::destruct() {
 
 // -- content
 
+// Fills the window with the wheel of fortune. Called when the window opens, and when it must be built again, for example because
+// the screen was rotated.
 void WheelDialog::fillLayout() {
+    // Show the title and the wheel. The wheel has the same position as after the last spin.
     setTextOf("header", LangManager::get(isSuperWheel() ? "wheel_action_title" : "wheel_title"));
     wheel_ = getChild<rt::Sprite>("wheel").add(rt::make<FortuneWheel>(prizes_, turns_)).get();
-    // Only one of the three buttons is visible: for a free or paid spin, for a spin that costs gold, or for a spin from the
-    // store.
+
+    // Prepare the three buttons: for a free or paid spin, for a spin that costs gold, and for a spin that costs real money.
+    // showOffer() shows only one of them.
     onPress("btnSpin", LangManager::get("wheel_spin"), [this] { onSpinButton(); });
     onPress("btnGold", LangManager::get("wheel_spin"), [this] { onSpinButton(); });
     onPress("btnStore", [this] { onSpinButton(); });
     showOffer();
-    // The window may be rebuilt during a spin, for example because the screen was rotated. The new wheel must continue the spin.
+
+    // If a spin is running, the new wheel must continue it. If the server has already chosen the prize, the wheel must stop
+    // there.
     if (isRoll) wheel_->start();
     if (wonPrizeIndex_) turnToPrize();
 }
 
+// Updates the window with the wheel of fortune. Called every second, and also when the server has sent new data about the wheel.
 void WheelDialog::refresh() {
-    // While the player is paying for a spin of the super wheel, keep showing the super wheel, even if its offer ends.
+    // Change nothing during a spin, or while the window is closing. Also change nothing while the player is paying for a spin of
+    // the super wheel. They must see the super wheel until the end, even if its offer ends.
     const bool isPayingForSuperWheel = isSuperWheel() && InAppPurchaseManger::hasRunningOrder();
     if (isRoll || isClosingOrClosed() || isPayingForSuperWheel) return;
+
+    // Get the current prizes.
     const Manager::Prizes previousPrizes = prizes_;
     updatePrizes();
     if (prizes_.empty()) return hide(); // for example because the super wheel's offer has ended
+
+    // If the prizes have changed, build the window again with a new wheel. Otherwise, only update the buttons.
     if (prizes_ == previousPrizes)
         showOffer();
     else
@@ -177,20 +190,30 @@ WheelDialog::Offer WheelDialog::findOffer() const {
     return InAppPurchaseManger::priceOf(Product::WHEEL) ? Offer::SpinFromStore : Offer::Wait;
 }
 
+// Shows the button for the spin that the player can get now. Hides all buttons while the wheel turns.
 void WheelDialog::showOffer() {
+    // Find out which spin the player can get, and how much gold they have. Do not do this while the wheel turns. The player's
+    // gold may then already contain the prize, but the player must not see the prize yet.
     if (!isRoll) {
         offer_ = findOffer();
         shownGold_ = Main::player.coins();
     }
+
+    // Show the gold, and write the prices on the buttons.
     showGold(*this, shownGold_);
     getChild<ButtonWithPrice>("btnGold").setPrice(std::to_string(manager().spinPrice()));
     if (const auto price = InAppPurchaseManger::priceOf(Product::WHEEL))
         setTextOf("btnStore", LangManager::get("wheel_spin") + "  " + price->text);
+
+    // Show only the right button. PaidSpin means that the player has already bought a spin at the store. SpinForGold and
+    // SpinFromStore mean that the player must still pay, with gold or with real money.
     getChild("btnSpin").setVisible(!isRoll && (offer_ == Offer::FreeSpin || offer_ == Offer::PaidSpin));
     getChild("btnGold").setVisible(!isRoll && offer_ == Offer::SpinForGold);
     getChild("btnStore").setVisible(!isRoll && offer_ == Offer::SpinFromStore);
+
+    // The player cannot close the window while the wheel turns.
     getChild("close_button").setVisible(!isRoll);
-    showHint();
+    showHint(); // a short text about the offer
 }
 
 const char* WheelDialog::hintKey() const {
@@ -219,16 +242,20 @@ void WheelDialog::onSecond() {
 
 // -- a spin
 
+// Called when the player presses the button for a spin. Also called when they have just bought a spin at the store.
 void WheelDialog::onSpinButton() {
+    // Do nothing while the wheel turns, while the last prize is still shown, or without an internet connection.
     if (isRoll || WheelOfFortunePopup::existingInstance() || !NetworkChecker::getInstance().networkAvailable()) return;
+
+    // Start the spin that the button offers. If necessary, the player must pay first.
     switch (offer_) {
     case Offer::FreeSpin: return spin(Spin::Free);
-    case Offer::PaidSpin: return spin(Spin::Paid); // the player has already bought this spin in the store
+    case Offer::PaidSpin: return spin(Spin::Paid); // already bought at the store
     case Offer::SpinForGold:
         if (Connection::canAfford(manager().spinPrice())) return spin(Spin::ForGold);
-        return BuySeedsPopup::getInstance().show();
+        return BuySeedsPopup::getInstance().show(); // too little gold: opens the window that sells gold
     case Offer::SpinFromStore: return buyInStore(); // costs real money
-    case Offer::Wait: return;
+    case Offer::Wait: return;                       // the player cannot get a spin now
     }
 }
 
@@ -242,26 +269,43 @@ void WheelDialog::updateAfterPayment() {
         showOffer();
 }
 
-// Lets the player buy a spin in the store, and then starts this spin.
+// Called when the player wants to buy a spin for real money. Lets them pay at the device's app store, and then starts the spin.
 void WheelDialog::buyInStore() {
+    // Called when the player has paid.
     const OwnedCallback<> paid(this, [this] {
-        trackPromo(Manager::WHEEL_PROMO_BUY);
+        trackPromo(Manager::WHEEL_PROMO_BUY); // for the statistics
         updateAfterPayment();
         const bool canSpin = hasPaidSpin() && !isClosingOrClosed();
         if (canSpin) onSpinButton(); // starts the spin, so that the player need not press the button again
     });
+
+    // Called when the purchase has failed. The offer may have changed in the meantime, so update the window.
     const OwnedCallback<> failed(this, [this] { refresh(); });
+
+    // Start the purchase.
     InAppPurchaseManger::buy(
         rt::Value::record({{"itemName", Product::WHEEL}}), [paid](const std::string&) { paid(); },
         [failed](const std::string&) { failed(); });
 }
 
+// Starts a spin of the wheel. The wheel turns until the server has chosen the prize. `kind`: a free spin, a spin for gold, or a
+// spin that the player has bought at the store.
 void WheelDialog::spin(Spin kind) {
-    isRoll = true; // until the spin ends, the player cannot close the window or start another spin
-    if (kind == Spin::ForGold) shownGold_ -= manager().spinPrice(); // the window shows at once that the player has paid
-    storeOwnedAmounts(); // if the server's response is lost, a comparison with these amounts shows what the player has won
-    showOffer();         // hides the buttons during the spin
+    // Until the spin has ended, the player cannot close the window or start another spin.
+    isRoll = true;
+
+    // Show at once that the player has paid, although the server takes the gold later.
+    if (kind == Spin::ForGold) shownGold_ -= manager().spinPrice();
+
+    // Store how much gold, lives and boosters the player has now. If the server's answer is lost, a comparison with these amounts
+    // shows what the player has won.
+    storeOwnedAmounts();
+
+    // Hide the buttons, and let the wheel turn.
+    showOffer();
     wheel_->start();
+
+    // Ask the server for a prize. It needs to know which kind of spin this is.
     const char* const action = kind == Spin::ForGold ? "buy" : isSuperWheel() ? "roll_action" : "roll";
     Connection::sendWheelCommand(wheelRequest(action), {this, [this, kind] { onSpinAnswerLost(kind); }},
                                  {this, [this, kind](const rt::Value& answer) { onSpinAnswer(kind, answer); }});
@@ -275,42 +319,67 @@ void WheelDialog::storeOwnedAmounts() {
         ownedAmountsBeforeSpin_.push_back(prize.isGold() ? shownGold_ : ownedAmountOf(prize));
 }
 
-// Called when the server has responded to a spin.
+// Called when the server has responded to a spin. The wheel is still turning.
 void WheelDialog::onSpinAnswer(Spin kind, const rt::Value& answer) {
+    // Find the prize that the player has won. The wheel then stops at this prize.
     const std::optional<std::size_t> prizeIndex = findWonPrize(answer);
-    wasLastAnswerLost_ = false; // this response has arrived
+    wasLastAnswerLost_ = false; // must be changed after findWonPrize(), which reads it
     if (prizeIndex) return onPrizeWon(kind, *prizeIndex, answer);
-    wonPrizeIndex_.reset(); // there is no prize at which the wheel must stop
-    // The server has refused the spin. Apply its response anyway, because it tells which kinds of spin the player can use now.
+
+    // There is no prize, because the server has refused the spin. Its answer tells which kinds of spin the player can use now, so
+    // apply the answer anyway.
+    wonPrizeIndex_.reset();
     if (answer["wheel_prizes"].isRecord()) manager().onSpinRefused(kind, shownWheel_, answer);
+
+    // Stop the wheel, and ask the player to try again.
     stopWheelWithMessage("wheel_stuck"_text);
 }
 
-// Lets the wheel stop at the prize that the player has won. `news`: the server's latest data about the player and the wheel.
+// Called when the game knows which prize the player has won. The wheel is still turning. `news`: the server's latest data about
+// the player and the wheel.
 void WheelDialog::onPrizeWon(Spin kind, std::size_t prizeIndex, const rt::Value& news) {
+    // Let the wheel stop at the prize. After that, showPrize() shows the prize.
     wasLastAnswerLost_ = false;
     wonPrizeIndex_ = prizeIndex;
     turnToPrize();
+
+    // Update the player's data, which now contains the prize. This also uses up the spin.
     manager().onPrizeWon(kind, news);
+
+    // Count the spin for the quests of the device's game services. Free spins do not count. Also report the prize for the
+    // statistics.
     if (kind != Spin::Free) GP::incrementQuestData(GP::WHEEL_ROLL_QUEST, 1);
     trackPromo(promoEventOf(prizes_[prizeIndex]));
+
+    // If this was a free spin, the time of the next free spin has changed.
     nextFreeSpinTime_ = Manager::nextFreeSpinTime();
 }
 
-// Called if the response to a spin was lost. The server may have credited a prize anyway. So loads the player's data again: if
-// the player has more gold, lives or boosters than before the spin, they have won a prize.
+// Called if the server's answer to a spin was lost. The server may have given the player a prize anyway. To find this out, load
+// the player's data again. If the player now has more gold, lives or boosters than before the spin, they have won a prize.
 void WheelDialog::onSpinAnswerLost(Spin kind) {
-    wasLastAnswerLost_ = true;
+    wasLastAnswerLost_ = true; // until an answer arrives
+
+    // Called when all data is loaded. The game then already uses the player's new data.
     const auto onLoaded = [this, kind](const rt::Value& wheelData) {
-        const std::optional<std::size_t> receivedPrize = findReceivedPrize(); // compares the player's data before and after
+        // Find the prize by comparing the player's data before and after the spin.
+        const std::optional<std::size_t> receivedPrize = findReceivedPrize();
         if (receivedPrize) {
+            // The player has won a prize. The comparison cannot distinguish two equal prizes on the wheel. So if the server names
+            // the prize, trust the server.
             const std::optional<std::size_t> prizeNamedByServer = findNamedPrize(wheelData);
             return onPrizeWon(kind, prizeNamedByServer.value_or(*receivedPrize), wheelData);
         }
-        Connection::parseResponse(wheelData);     // stores the new data; onPrizeWon() does this too
-        stopWheelWithMessage("wheel_stuck"_text); // asks the player to try again
+
+        // The player has won nothing. Store the new data, stop the wheel, and ask the player to try again.
+        Connection::parseResponse(wheelData);
+        stopWheelWithMessage("wheel_stuck"_text);
     };
+
+    // Called if the data could not be loaded either.
     const auto failed = [this] { stopWheelWithMessage("wheel_lost"_text); };
+
+    // Load the player's data, and then the data of the wheel.
     reloadPlayerAndWheel({this, failed}, {this, onLoaded});
 }
 
