@@ -44,38 +44,52 @@ bool isCheckRow(std::string_view classPath) { return classPath.starts_with("ui.c
 bool hasPrice(std::string_view classPath) {
     return classPath.find("BuyButton") != std::string_view::npos || classPath == "BuyExpensiveButton";
 }
+// In spite of its name, `aniBtnClsList` contains the buttons that stand still.
 bool standsStillWhileIdle(std::string_view classPath) { return isIn(aniBtnClsList, classPath); }
 bool keepsPictureWhenTouched(std::string_view classPath) { return isIn(frameBtnClsList, classPath); }
 
 } // namespace
 
+// Creates a button from the layout in `record`. The layout's name, `classPath`, decides which kind of button is created. Called
+// for each button in a window or panel.
 std::shared_ptr<Button> Button::create(LayoutRecordPtr record, std::string_view classPath) {
+    // Check boxes, buttons with a price, and check rows have their own classes.
     if (isCheckBox(classPath)) return rt::make<BaseCheckBox>(std::move(record));
     if (hasPrice(classPath)) return rt::make<ButtonWithPrice>(std::move(record));
     if (isCheckRow(classPath)) return rt::make<CheckRow>(std::move(record));
 
+    // All other buttons are normal buttons. Most of them move slightly all the time, so that the player notices them. The class
+    // ButtonAnim does this.
     const bool showsAllAnimations = Dim::HD; // false on small or old devices
     const bool movesWhileIdle = showsAllAnimations && !standsStillWhileIdle(classPath);
     const std::shared_ptr<Button> button =
         movesWhileIdle ? rt::make<ButtonAnim>(std::move(record)) : rt::make<Button>(std::move(record));
+
+    // Decide how the button reacts to a press.
     button->movesWhenPressed = classPath != layoutWithoutPressAnimation;
     button->setChangesPictureWhenTouched(!keepsPictureWhenTouched(classPath));
     return button;
 }
 
+// Called when the button is created or rebuilt. Creates its picture and its label from the layout, and lets the button react to
+// touches.
 void Button::buildFromLayout(LayoutRecordPtr record) {
-    setLayout(std::move(record));
+    setLayout(std::move(record)); // only stores the layout's data
     movesWhenPressed = true;
+
+    // Create the visible parts. They are inside `animatedHolder`, which moves when the button is animated.
     createAnimatedHolder();
-    measureNormalSize();
+    measureNormalSize(); // sets `normalWidth` and `normalHeight`
     labelField = findChild<rt::Text>("txt");
 
-    const auto touchArea = add(rt::make<rt::Quad>(normalWidth, normalHeight)); // invisible, and keeps its size during animations
+    // Add an invisible area behind the visible parts. It receives the touches, and keeps its size during animations.
+    const auto touchArea = add(rt::make<rt::Quad>(normalWidth, normalHeight));
     touchArea->setAlpha(0);
     add(animatedHolder);
+
     on(TOUCH, this, &Button::onTouch);
-    on(ADDED_TO_STAGE, this, &Button::onFirstAddedToStage);
-    on(REMOVED_FROM_STAGE, this, &Button::onRemoved);
+    on(ADDED_TO_STAGE, this, &Button::onFirstAddedToStage); // starts the idle animation
+    on(REMOVED_FROM_STAGE, this, &Button::onRemoved);       // stops all animations
 }
 
 // Creates everything that the player sees of the button.
@@ -88,13 +102,17 @@ void Button::createAnimatedHolder() {
     if (layoutRecord_->children) children = UIParser::constructChildren(*animatedHolder, *layoutRecord_->children);
 }
 
+// Stores the size that the button has while it is not animated.
 void Button::measureNormalSize() {
+    // Some buttons have no picture of their own. They consist only of smaller elements, the layout's children. Then `bg` is null
+    // or a single transparent pixel.
     constexpr int minPictureWidth = 5;
     const bool hasPicture = bg && int(bg->width()) >= minPictureWidth;
+
     if (hasPicture) {
         normalWidth = int(bg->width());
         normalHeight = int(bg->height());
-    } else { // the layout only consists of named children, so its picture is missing or a single transparent pixel
+    } else { // measure all children together
         normalWidth = int(animatedHolder->width());
         normalHeight = int(animatedHolder->height());
     }
@@ -124,18 +142,20 @@ void Button::cancelPress() {
     if (isDown) reset();
 }
 
+// Called whenever a finger or the mouse touches the button, moves or is released. Also called when the mouse moves over the
+// button.
 void Button::onTouch(rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
     if (event.pointerExited || touch.cancelled)
-        reset();
+        reset(); // the mouse has left the button, or the touch was interrupted: show the normal button again
     else if (event.hovers() && !isOver)
-        onMouseEntered();
+        onMouseEntered(); // highlights the button
     else if (event.began() && !isDown)
-        startPress(touch);
+        startPress(touch); // shows the pressed button
     else if (event.moved() && isDown && isDraggedFar(touch) && !isOnButton(touch))
-        reset();
+        reset(); // the finger has left the button, so this press does not become a click
     else if (event.ended() && isDown)
-        endPress(touch);
+        endPress(touch); // clicks the button if the finger is still on it
 }
 
 void Button::onMouseEntered() {
@@ -153,12 +173,16 @@ void Button::startPress(const rt::Touch& touch) {
     pressPoint = touch.globalPosition;
 }
 
+// Called when the player releases the button. This is a click if the finger or the mouse is still on the button.
 void Button::endPress(const rt::Touch& touch) {
+    // Show the button as no longer pressed. If the mouse is over the button, the button stays highlighted.
     isDown = false;
-    showTouchState(isOver ? OVER : UP); // `isOver` is only set by the mouse, never by a finger
+    showTouchState(isOver ? OVER : UP);
+
+    // click() tells the game that the button was clicked.
     const bool isClicked = isOnButton(touch);
     if (movesWhenPressed)
-        aniUp(isClicked); // calls click() a moment later if `isClicked` is true
+        aniUp(isClicked); // lets the button return to its normal size, and calls click() a moment later if `isClicked` is true
     else if (isClicked)
         click();
 }

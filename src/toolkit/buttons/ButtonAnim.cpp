@@ -4,15 +4,24 @@
 
 namespace hollyfen {
 
+// Called when the button is created or rebuilt. While nobody touches this button, it slowly changes between a wide, flat pose and
+// a narrow, tall pose. This function builds the button and calculates the wide pose.
 void ButtonAnim::buildFromLayout(LayoutRecordPtr record) {
     Button::buildFromLayout(std::move(record));
-    // In the wide pose, each button is about 4 units wider and 2 units flatter than normal, whatever its size.
+
+    // In the wide pose, each button is about 4 units wider and 2 units flatter than normal. Calculate by how much its scale
+    // differs from 1. Example: for a width of 100 units, `stretchX_` is 0.04.
     constexpr double extraWidth = 4.096, missingHeight = 2.048;
     const double width = animatedHolder->width(), height = animatedHolder->height();
-    stretchX_ = width > 0 ? extraWidth / width : 0; // for example 0.04 for a width of 100 units
+    stretchX_ = width > 0 ? extraWidth / width : 0;
     stretchY_ = height > 0 ? missingHeight / height : 0;
-    const double moveLeft = width * stretchX_ / 2; // about 2 units, so that the button grows equally to both sides
-    const double moveUp = height * stretchY_ / 2;  // about 1 unit: an animated button floats slightly above its normal place
+
+    // Move the button to the left by half of the extra width, so that it grows equally to both sides.
+    const double moveLeft = width * stretchX_ / 2; // about 2 units
+    // Also move the button up a little, so that it seems to float.
+    const double moveUp = height * stretchY_ / 2; // about 1 unit
+
+    // The minus signs mean "to the left" and "up".
     widePose_ = {1 + stretchX_, 1 - stretchY_, {-moveLeft, -moveUp}};
 }
 
@@ -32,11 +41,18 @@ ButtonAnim::Pose ButtonAnim::tallPose() const {
     return {1 - stretchX_, 1 + stretchY_, position};
 }
 
+// Starts the idle animation, which makes the player notice the button. The button slowly changes between a wide, flat pose and a
+// narrow, tall pose.
 void ButtonAnim::tweenStart() {
     if (!tweenIsAllowed) return;
-    tweenIsActive = true;
-    showWidePose();
-    const Pose tall = tallPose();
+    tweenIsActive = true; // from now on, the animation also starts again after each press
+
+    // Begin with the wide pose.
+    showWidePose();               // also stops the previous animation
+    const Pose tall = tallPose(); // must be called in the wide pose
+
+    // Change to the tall pose and back, again and again. The width and the height change at the same time, but not evenly: each
+    // has its own tween.
     constexpr double seconds = 0.5; // from the wide pose to the tall pose, and also back
     rt::clock()
         .tween(animatedHolder.get(), seconds, rt::Ease::InOutQuad)

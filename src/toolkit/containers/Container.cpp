@@ -40,18 +40,25 @@ void Container::setLayout(LayoutRecordPtr record) {
     isParsed_ = true;
 }
 
+// Called when an element of the user interface is created or rebuilt. Adds the picture and the children that the element's layout
+// describes. `record`: the data of the layout; null: use the layout that parseUIClass() names.
 void Container::buildFromLayout(LayoutRecordPtr record) {
-    setLayout(std::move(record));
+    setLayout(std::move(record)); // sets `layoutRecord_`
+
     // The picture and the children are usually added to this element itself. Some panels override parseContainer() and create an
     // inner object for them.
     rt::Sprite& container = parseContainer();
-    if (!layoutRecord_) return;
+    if (!layoutRecord_) return; // an element without a layout stays empty
+
+    // Add the picture. If the layout has several pictures (frames), show the first one.
     if (layoutRecord_->texture) {
         bg = rt::make<rt::Picture>(layoutRecord_->texture);
         container.add(bg);
         bg->setPosition(layoutRecord_->position.x, layoutRecord_->position.y);
         if (!layoutRecord_->frameNames.empty()) setFrame(layoutRecord_->frameNames.front());
     }
+
+    // Create the children, such as buttons and texts, in front of the picture.
     if (layoutRecord_->children) children = UIParser::constructChildren(container, *layoutRecord_->children);
 }
 
@@ -66,7 +73,9 @@ std::string Container::byOrientation(const char* portrait, const char* landscape
     return Dim::isPortrait() ? portrait : landscape;
 }
 
+// Shows `text` in the child with this name. The child can be a button, the title of a window (DialogHeader), or a text field.
 void Container::setTextOf(std::string_view name, const std::string& text) const {
+    // findChild() returns null if the child is of another kind.
     if (Button* const button = findChild<Button>(name))
         button->setLabel(text);
     else if (DialogHeader* const header = findChild<DialogHeader>(name))
@@ -74,7 +83,7 @@ void Container::setTextOf(std::string_view name, const std::string& text) const 
     else if (rt::BitmapText* const bitmapText = findChild<rt::BitmapText>(name))
         bitmapText->setText(text);
     else
-        getChild<rt::Text>(name).setText(text);
+        getChild<rt::Text>(name).setText(text); // throws an exception if there is no text field with this name
 }
 
 Button& Container::onPress(std::string_view name, std::function<void()> call) {
@@ -99,11 +108,16 @@ void Container::destruct() {
     Sprite::dispose();
 }
 
-// Removes everything that buildFromLayout() has created. Afterwards, the element is empty, and buildFromLayout() can fill it
-// again. Must only be called while `isParsed_` is true, so that the layout is released only once.
+// Removes everything that buildFromLayout() has created. Called when the element is destroyed, and also before it is built again.
+// Must only be called while `isParsed_` is true, so that the layout is released only once.
 void Container::disposeChildren() {
-    isParsed_ = false;
-    removeSharedObjectsFrom(*this); // for example the login panel, which the next screen will show again
+    isParsed_ = false; // the element no longer has its picture and its children
+
+    // Some objects, for example the login panel, are shown by several screens. Take them out first, so that they are not
+    // disposed.
+    removeSharedObjectsFrom(*this);
+
+    // Dispose all other children. If this fails for one child, continue with the next child.
     const std::vector<rt::DisplayPtr> allChildren = childList(); // a copy, because listeners can change the list
     for (const rt::DisplayPtr& child : allChildren) {
         try {
@@ -113,8 +127,10 @@ void Container::disposeChildren() {
         }
     }
     bg.reset();
-    children.clear();                                                     // contains only the children with a name
-    if (layoutRecord_) UIParser::releaseRecord(layoutRecord_->classPath); // UIParser may now free the pictures of the layout
+    children.clear(); // this map contains only the children with a name
+
+    // Tell UIParser that this element no longer needs the layout. UIParser may now free the layout's pictures.
+    if (layoutRecord_) UIParser::releaseRecord(layoutRecord_->classPath);
 }
 
 void Container::dispose() {

@@ -5,44 +5,64 @@
 
 namespace hollyfen {
 
+// Called when the scroll bar of a list is created or rebuilt. Finds the thumb, which is the part of the scroll bar that the
+// player can drag.
 void HScroll::buildFromLayout(LayoutRecordPtr record) {
     PagedList::buildFromLayout(std::move(record));
     thumb_ = findChild("btn");
     if (!thumb_) return;
+
+    // `bounds.x` and `bounds.y` are the small gap between the beginning of the bar and the thumb. There must be the same gap at
+    // the end of the bar. So add the gap twice to the thumb's length.
     const rt::Rect bounds = thumb_->bounds();
-    // The thumb needs the same margin at both ends of the bar.
     thumbLength_ = int(isVertical() ? bounds.height + 2 * bounds.y : bounds.width + 2 * bounds.x);
+
     thumb_->on(TOUCH, this, &HScroll::onThumbTouch);
 }
 
-// Shows the children of `content` as the items of this list. `container` is the area of the screen in which the list is visible.
+// Shows the children of `content` as the items of this list. Called when a window with a list is filled.
+// - `container`: the area of the screen in which the list is visible
+// - `step`: how far the items move when the list scrolls by one position; 0: by the width of a column
+// - `customW`, `customH`: size of the space for one item; 0: the size of the first item
+// - `margin`: added to the y of each item
+// - `placeContentEvenlyOnY`: true: centres each item vertically in its space; false: puts each item below the previous item
 void HScroll::setContent(rt::Sprite& container, rt::Sprite& content, double step, int customW, int customH, int margin,
                          bool placeContentEvenlyOnY) {
-    // The distance by which the list scrolls at once; 0: a whole column or row. A vertical list always scrolls by whole rows.
-    customStep_ = isVertical() ? 0 : step;
-    // The size of the space for one item; 0: use the size of the first item.
+    // Store the settings. setContentPosition() uses them.
+    customStep_ = isVertical() ? 0 : step; // a vertical list always scrolls by whole rows
     customW_ = customW;
     customH_ = customH;
-    margin_ = margin;                               // added to the y of each item
-    placeContentEvenlyOnY_ = placeContentEvenlyOnY; // true: centres each item vertically in its space
-    attachContent(container, content);              // adds `content` to `container` and lets the player drag it
-    setContentPosition();                           // places the items
-    setBarVisible(false);                           // scrollTo() shows the bar if the list is long enough
+    margin_ = margin;
+    placeContentEvenlyOnY_ = placeContentEvenlyOnY;
+
+    // Add the items to the screen, let the player drag them, and place them.
+    attachContent(container, content);
+    setContentPosition();
+
+    // Hide the scroll bar for now. The caller then calls scrollTo(), which shows the bar if the list is long enough.
+    setBarVisible(false);
 }
 
-// Places all items.
+// Places all items of the list. Called when the list gets its items, and again after items were added or removed.
 void HScroll::setContentPosition() {
+    // All items are as large as the first item.
     if (!items().empty()) {
         itemWidth_ = int(items().front()->width());
         itemHeight_ = int(items().front()->height());
     }
+
+    // Calculate how many columns and rows are visible at once, and how far the list can scroll.
     calculateGrid(widthPerItem(), heightPerItem(), customStep_);
+
+    // Place each item. For some items, the position is the upper left corner. For others, it is the centre, so pivotOffset()
+    // returns half of the item's size.
     for (int i = 0; i < int(items().size()); ++i) {
         rt::DisplayObject& item = *items()[std::size_t(i)];
         const rt::Point corner = cornerOfItem(i);
-        const rt::Point pivot = pivotOffset(item); // {0, 0}, unless the item's position is the position of its centre
+        const rt::Point pivot = pivotOffset(item);
         item.setPosition(corner.x + pivot.x, corner.y + pivot.y);
     }
+
     updateItemVisibility(); // hides the items outside the visible area
 }
 
@@ -60,15 +80,22 @@ rt::Point HScroll::pivotOffset(const rt::DisplayObject& item) const {
     return {double(widthPerItem() / 2), double(heightPerItem() / 2)};
 }
 
-// Hides the items outside the visible area, so that they are not drawn.
+// Hides the items outside the visible area, so that they are not drawn. Called whenever the list has scrolled.
 void HScroll::updateItemVisibility() {
-    if (!content_ || !viewport_) return;
+    if (!content_ || !viewport_) return; // the list has no items yet
+
+    // `viewport_` is the visible area. `content_` contains the items and moves when the list scrolls. This matrix converts
+    // coordinates in the content to coordinates in the visible area.
     const rt::Matrix contentToViewport = content_->matrixTo(*viewport_.get());
+
+    // Only the scroll direction matters: the height in a vertical list, and the width in a horizontal list.
     const double visibleLength = isVertical() ? visibleArea_.height : visibleArea_.width;
     const double itemLength = isVertical() ? itemHeight_ : itemWidth_;
+
+    // Show an item if any part of it is inside the visible area.
     for (const rt::DisplayPtr& item : items()) {
-        const rt::Point corner = contentToViewport.apply(item->position() - pivotOffset(*item));
-        const double itemStart = scrollCoordinate(corner);
+        const rt::Point corner = contentToViewport.apply(item->position() - pivotOffset(*item)); // the upper left corner
+        const double itemStart = scrollCoordinate(corner); // y in a vertical list, x in a horizontal list
         item->setVisible(itemStart + itemLength > 0 && itemStart < visibleLength);
     }
 }
@@ -83,9 +110,13 @@ void HScroll::setBarVisible(bool on) {
     if (thumb_) thumb_->setVisible(on);
 }
 
+// Called whenever the scroll position has changed. Moves the items and the thumb of the scroll bar to the new position.
 void HScroll::showScrollPosition() {
-    const bool canScroll = scrollMax > 0;
+    // Hide the scroll bar if all items are visible at once.
+    const bool canScroll = scrollMax > 0; // `scrollMax` is the last scroll position
     setBarVisible(canScroll);
+
+    // Move the thumb. Example: at position 3 of 12, the thumb has moved by a quarter of its way.
     if (thumb_ && canScroll) {
         const double thumbPosition = (trackLength() - thumbLength_) * scrollPos() / scrollMax;
         if (isVertical())
@@ -93,20 +124,25 @@ void HScroll::showScrollPosition() {
         else
             thumb_->setX(thumbPosition);
     }
-    placeContent();
-    updateItemVisibility();
+
+    placeContent();         // moves the items
+    updateItemVisibility(); // hides the items outside the visible area
 }
 
+// Called when the player drags the thumb of the scroll bar. The list scrolls with the thumb.
 void HScroll::onThumbTouch(rt::TouchEvent& event) {
     const double thumbRange = trackLength() - thumbLength_; // how far the thumb can move
     if (event.moved() && thumbRange > 0) {
-        stopSnap();
-        dragDirection_ = 0; // after the touch, the list moves to the nearest column or row
-        // Do not calculate the position from the thumb's coordinates, because these are truncated to whole units.
+        stopSnap();         // the list may still be moving after the previous touch
+        dragDirection_ = 0; // after this touch, the list moves to the nearest column or row
+
+        // Scroll the list. scrollTo() also moves the thumb. Example: if the finger has moved by a tenth of the thumb's way, the
+        // list scrolls by a tenth of its length. Do not use the thumb's coordinates here, because they are truncated to whole
+        // units.
         const double thumbMovement = scrollCoordinate(event.touch.movementIn(*this));
         scrollTo(scrollPos() + thumbMovement * scrollMax / thumbRange);
     } else if (event.ended()) {
-        snap();
+        snap(); // slowly moves the list to a whole column or row
     }
 }
 

@@ -12,8 +12,12 @@ constexpr const char *normalFrame = "1", *highlightedFrame = "2"; // names of th
 
 } // namespace
 
+// Called when the list is created or rebuilt. This list has page dots instead of a scroll bar. When the player taps a dot, the
+// list scrolls to the dot's position.
 void MobileScroll::buildFromLayout(LayoutRecordPtr record) {
     PagedList::buildFromLayout(std::move(record));
+
+    // In the layout, the dots have the names "shape_1", "shape_2" and so on. Find all of them, and listen to taps.
     for (int number = 1; Container* const dot = findChild<Container>("shape_" + std::to_string(number)); ++number) {
         dots_.push_back(dot);
         dot->on(TOUCH, this, [this, dot](rt::Event& event) {
@@ -24,25 +28,37 @@ void MobileScroll::buildFromLayout(LayoutRecordPtr record) {
     }
 }
 
-// The parameter for the step is ignored, because this list always scrolls by whole columns.
+// Shows the children of `aContent` as the items of this list. `aContainer` is the area of the screen in which the list is
+// visible. `customW` and `customH` are the size of the space for one item; 0: measure it. The parameter for the step is ignored,
+// because this list always scrolls by whole columns or rows.
 void MobileScroll::setContent(rt::Sprite& aContainer, rt::Sprite& aContent, double /*step*/, int customW, int customH) {
+    // At this moment, all items are still at the same place. So `aContent` is as large as one item.
     const int itemWidth = customW ? customW : int(aContent.width()), itemHeight = customH ? customH : int(aContent.height());
+
+    // Add the items to the screen, and let the player drag them.
     attachContent(aContainer, aContent);
-    calculateGrid(itemWidth, itemHeight, /*step=*/0); // 0: the width of a column
-    removeUnneededDots();
+
+    // Calculate how many items are visible at once, and how far the list can scroll.
+    calculateGrid(itemWidth, itemHeight, /*step=*/0); // 0: scroll by whole columns or rows
+    removeUnneededDots();                             // a short list needs fewer page dots
+
+    // Place the items.
     for (int i = 0; i < int(items().size()); ++i) {
         const rt::Point corner = itemPosition(i);
         items()[std::size_t(i)]->setPosition(std::floor(corner.x), std::floor(corner.y));
     }
 }
 
-// A short list has fewer scroll positions than there are page dots in the layout. This function keeps one dot for each scroll
-// position, in the middle of the layout, and removes the other dots.
+// The list has one page dot for each scroll position, but at most five. The layout always contains five dots. So this function
+// removes the dots that a short list does not need.
 void MobileScroll::removeUnneededDots() {
     if (isDisposed()) return;
     if (scrollMax <= 0) return hideDots(); // the list cannot scroll
-    const int neededCount = std::min(int(scrollMax) + 1, dotsInLayout);
+
+    // Keep the dots in the middle. Example: if three dots are needed, keep the second, third and fourth dot.
+    const int neededCount = std::min(int(scrollMax) + 1, dotsInLayout); // the scroll positions are 0 to `scrollMax`
     const int firstNeeded = (dotsInLayout - neededCount + 1) / 2;
+
     std::vector<rt::Weak<Container>> neededDots;
     for (int i = 0; i < int(dots_.size()); ++i) {
         const rt::Weak<Container>& dot = dots_[std::size_t(i)];
@@ -50,7 +66,7 @@ void MobileScroll::removeUnneededDots() {
         if (isNeeded)
             neededDots.push_back(dot);
         else
-            dot->destruct();
+            dot->destruct(); // removes the dot from the screen
     }
     dots_ = std::move(neededDots);
 }
@@ -59,25 +75,38 @@ void MobileScroll::hideDots() {
     for (const auto& dot : dots_) dot->setVisible(false);
 }
 
-// The first dot stands for the beginning of the list, the last dot for its end, and the other dots for positions between them.
+// Called when the player taps a page dot. The first dot stands for the beginning of the list, the last dot for its end, and the
+// other dots for positions between them.
 void MobileScroll::scrollToDot(const Container& dot) {
+    // Find out which dot was tapped. The first dot has the index 0.
     const auto isTappedDot = [&dot](const rt::Weak<Container>& each) { return each.get() == &dot; };
     const auto index = double(std::ranges::find_if(dots_, isTappedDot) - dots_.begin());
-    const double lastIndex = std::max(1.0, double(dots_.size()) - 1);
-    stopSnap();
+    const double lastIndex = std::max(1.0, double(dots_.size()) - 1); // at least 1, because it is a divisor below
+
+    // Scroll to the dot's position. Example: with five dots and the last scroll position 8, the second dot stands for position 2.
+    stopSnap(); // the list may still be moving after a drag
     scrollTo(index * scrollMax / lastIndex);
+
+    // The list must not stop between two items. snap() slowly moves it to a whole column or row.
     const bool isBetweenItems = scrollPos() != std::floor(scrollPos());
     if (isBetweenItems) snap();
 }
 
-// Highlights the dot that is nearest to the scroll position. The farther a dot is from the scroll position, the smaller it is.
+// Called whenever the scroll position has changed. Moves the items and updates the page dots: the dot that is nearest to the
+// scroll position is highlighted, and the dots farther away are smaller.
 void MobileScroll::showScrollPosition() {
-    placeContent();
-    std::erase_if(dots_, [](const auto& dot) { return !dot; });
-    if (scrollMax <= 0) return hideDots();
-    const double scrolledPart = scrollPos() / scrollMax; // from 0 to 1
+    placeContent(); // moves the items
+
+    std::erase_if(dots_, [](const auto& dot) { return !dot; }); // forget the dots that no longer exist
+    if (scrollMax <= 0) return hideDots();                      // the list cannot scroll
+
+    // The dots are spread evenly over the list, from 0 (its beginning) to 1 (its end). Example: five dots are at 0, 0.25, 0.5,
+    // 0.75 and 1.
+    const double scrolledPart = scrollPos() / scrollMax; // the scroll position, also from 0 to 1
     const double gapCount = double(dots_.size()) - 1;    // number of gaps between the dots
     const bool isOnlyDot = gapCount <= 0;
+
+    // Set the size and the picture of each dot.
     Container* nearest = nullptr;
     for (std::size_t i = 0; i < dots_.size(); ++i) {
         const double distance = isOnlyDot ? 0 : std::abs(double(i) / gapCount - scrolledPart); // from 0 to 1
@@ -86,10 +115,12 @@ void MobileScroll::showScrollPosition() {
         dots_[i]->setFrame(isNearest ? highlightedFrame : normalFrame);
         if (isNearest) nearest = dots_[i].get();
     }
+
+    // Exactly between two dots, no dot is the nearest. Then the previous dot stays highlighted.
     if (nearest)
         highlightedDot_ = nearest;
     else if (highlightedDot_)
-        highlightedDot_->setFrame(highlightedFrame); // exactly between two dots, the previous dot stays highlighted
+        highlightedDot_->setFrame(highlightedFrame);
 }
 
 } // namespace hollyfen

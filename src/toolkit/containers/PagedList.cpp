@@ -45,19 +45,26 @@ const std::vector<rt::DisplayPtr>& PagedList::items() const {
     return content_ ? content_->childList() : none;
 }
 
+// Called when the list gets its items. Calculates how many columns and rows are visible at once, and how far the list can scroll.
+// `step`: how far the items move when the list scrolls by one position; 0: by a whole column or row.
 void PagedList::calculateGrid(double itemWidth, double itemHeight, double step) {
+    // Divide the visible area into columns and rows. Their number is rounded to the nearest whole number: 2.9 becomes 3.
     const auto howManyFit = [](double available, double size) {
         return size > 0 ? std::max(1, int(std::lround(available / size))) : 1;
     };
     columns_ = howManyFit(visibleArea_.width, itemWidth);
     rows_ = howManyFit(visibleArea_.height, itemHeight);
+
+    // `scrollStep_` is a distance: the items move by this distance when the list scrolls by one position.
     if (step > 0)
         scrollStep_ = step;
     else
         scrollStep_ = isVertical() ? visibleArea_.height / rows_ : visibleArea_.width / columns_;
 
+    // `scrollMax` is the last scroll position. At position 0, the first items are visible. Each further position shows one more
+    // row of a vertical list, or one more column of a horizontal list. Example: if 5 items are hidden and a row has 2 items, the
+    // last position is 3.
     const int hiddenItems = int(items().size()) - columns_ * rows_;
-    // Each step of the scroll position shows one more row of a vertical list, or one more column of a horizontal list.
     const int itemsPerStep = isVertical() ? columns_ : rows_;
     scrollMax = hiddenItems > 0 ? (hiddenItems + itemsPerStep - 1) / itemsPerStep : 0; // rounded up
 }
@@ -87,29 +94,36 @@ void PagedList::placeContent() {
         content_->setX(offset);
 }
 
+// Called whenever a finger touches the list, moves or is lifted. The player scrolls the list by dragging it.
 void PagedList::onViewportTouch(rt::TouchEvent& event) {
     if (event.began()) {
-        stopSnap();
+        stopSnap(); // the list may still be moving after the previous touch
         draggedDistance_ = 0;
-        isScrolling_ = false;
+        isScrolling_ = false; // the touch may also become a tap on an item
     } else if (event.moved()) {
-        followTouch(event);
+        followTouch(event); // scrolls the list
     } else if (event.ended()) {
-        snap();
+        snap(); // slowly moves the list to a whole column or row
     }
 }
 
 // Called whenever the finger has moved. Moves the list with the finger, unless the touch may still become a tap.
 void PagedList::followTouch(const rt::TouchEvent& event) {
+    // Do nothing as long as the finger has hardly moved since the beginning of the touch.
     const rt::Touch& touch = event.touch;
     updateDraggedDistance(touch);
-    if (!isScrolling_ && mayBeTap(touch)) return; // the finger has hardly moved since the beginning of the touch
+    if (!isScrolling_ && mayBeTap(touch)) return;
     isScrolling_ = true;
+
     stopSnap();
-    updateDragDirection(); // the list will continue to move in this direction after the touch
+    updateDragDirection(); // after the touch, the list will continue to move in this direction
+
+    // Scroll the list. The scroll position counts columns or rows, so convert the finger's movement. The minus sign is needed
+    // because a finger that moves up or to the left shows later items.
     const double movement = scrollCoordinate(touch.movementIn(*viewport_.get()));
     const double movedColumnsOrRows = movement / scrollStep_;
-    scrollTo(scrollPosition_ - movedColumnsOrRows); // minus: a finger that moves up or to the left shows later items
+    scrollTo(scrollPosition_ - movedColumnsOrRows);
+
     // A drag must not click the button under the finger. The button cannot detect the drag, because it moves with the finger.
     Button* const button = dynamic_cast<Button*>(event.target);
     if (button && button->isDown) button->reset();
@@ -160,19 +174,24 @@ void PagedList::stopSnap() {
     snapTween_.reset();
 }
 
-// Also disposes everything inside the viewport, such as the items.
+// Removes the list for good. Called when the window with the list is destroyed or rebuilt.
 void PagedList::destruct() {
-    if (isParsed_) {
-        stopSnap();
+    if (isParsed_) { // false if the list was already removed
+        stopSnap();  // the list may still be moving
+
+        // Remove the invisible background, which makes the gaps between the items touchable.
         if (touchBackground_) touchBackground_->dispose();
         touchBackground_.reset();
+
+        // Remove everything inside the viewport, the visible area of the list. In a list with a scroll bar, HScroll::destruct()
+        // has already taken out the items, because they belong to the caller.
         if (viewport_) {
             viewport_->off(TOUCH, this, &PagedList::onViewportTouch);
             viewport_->disposeChildren();
         }
         viewport_ = content_ = {};
     }
-    Container::destruct();
+    Container::destruct(); // removes the scroll bar or the page dots
 }
 
 } // namespace hollyfen

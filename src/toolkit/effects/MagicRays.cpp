@@ -19,12 +19,14 @@ struct Ring {
 };
 constexpr Ring ringSettings[] = {{8, 1, 1, pi / 1440}, {12, 0.9, 1, -pi / 360}, {30, 0.8, 0.8, pi / 720}};
 
+// Creates a ring of light rays. All rays begin at the centre of the ring and point outwards, like the spokes of a wheel. `ray`:
+// the picture of a single ray.
 rt::SpritePtr makeRing(const Ring& ring, const rt::TexturePtr& ray) {
     const auto sprite = rt::make<rt::Sprite>();
     for (int i = 0; i < ring.rayCount; ++i) {
         const auto picture = sprite->add(rt::make<rt::Picture>(ray));
-        picture->setPivot(0, picture->height() / 2);
-        picture->setRotation(2 * pi * i / ring.rayCount);
+        picture->setPivot(0, picture->height() / 2);      // the ray rotates around the middle of its left edge
+        picture->setRotation(2 * pi * i / ring.rayCount); // the same angle between all rays
     }
     sprite->setScale(ring.scale);
     sprite->setAlpha(ring.alpha);
@@ -36,13 +38,17 @@ double pulse(double angle) { return 0.5 + 0.5 * std::abs(std::sin(angle)); }
 
 } // namespace
 
+// Creates the light rays that rotate behind the content of a window. They form three rings with different speeds.
 void MagicRays::onCreated() {
     Sprite::onCreated();
+
+    // All rays have the same picture.
     const rt::AtlasPtr atlas = Root3dAsset::getAtlas(Root3dAsset::ATLAS_PARTICLES);
     const rt::TexturePtr ray = atlas ? atlas->find("rayOfLight") : nullptr;
     for (std::size_t i = 0; i < rings_.size(); ++i) rings_[i] = add(makeRing(ringSettings[i], ray));
+
     setScale(2);
-    setVisible(false);
+    setVisible(false); // until show() is called
 }
 
 void MagicRays::show() {

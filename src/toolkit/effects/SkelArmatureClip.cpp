@@ -4,9 +4,12 @@
 
 namespace hollyfen {
 
+// Called when this object is created. It shows an armature, which is an animated figure.
 void SkelArmatureClip::onCreated() {
     SkelSprite::onCreated();
-    setArmature(std::exchange(initialArmature_, nullptr));
+    setArmature(std::exchange(initialArmature_, nullptr)); // adds the figure that was passed to the constructor
+
+    // The figure moves only while it is on the armature clock. So add it to this clock while this object is on the stage.
     on(ADDED_TO_STAGE, this, [this] {
         if (armature()) rt::armatureClock().add(*armature());
     });

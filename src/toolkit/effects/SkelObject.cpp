@@ -41,18 +41,24 @@ void SkelObject::preparseData(const char* skeleton) {
 
 rt::AtlasPtr SkelObject::textureAtlas() const { return Root3dAsset::getAtlas(figure_.atlas); }
 
+// Called when an animated figure is created. Builds the figure from its skeleton file and its pictures, and starts to animate it.
 void SkelObject::onCreated() {
     SkelSprite::onCreated();
-    setTouchable(false);
-    if (!factory) init();
+    setTouchable(false); // touches go to the objects behind the figure
+
+    // Give the pictures (the atlas) and the skeleton to the factory, which then builds the armature, the figure itself.
+    if (!factory) init(); // creates the factory that all figures share
     factory->addAtlas(atlasName, textureAtlas());
     factory->addSkeleton(skeletonName, skeletonData(figure_.skeleton));
     setArmature(factory->build(figure_.armature, skeletonName, atlasName));
     factory->removeAtlas(atlasName); // otherwise the factory would keep the texture in memory
+
     setScale(figure_.scale);
-    if (!armature()) return;
+    if (!armature()) return; // the skeleton file is missing or damaged
+
+    // The figure moves only while it is on the armature clock. When it leaves the stage, its animation ends for good.
     rt::armatureClock().add(*armature());
-    on(REMOVED_FROM_STAGE, this, [this] { rt::armatureClock().remove(*armature()); }); // ends the animation for good
+    on(REMOVED_FROM_STAGE, this, [this] { rt::armatureClock().remove(*armature()); });
 }
 
 rt::DisplayObject* SkelObject::getBone(std::string_view name) const {

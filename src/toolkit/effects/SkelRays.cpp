@@ -23,12 +23,19 @@ rt::Bitmap drawAtlasPicture() {
 
 } // namespace
 
-// All SkelRays objects share one texture. It is freed when the last SkelRays object is destroyed.
+// Returns the pictures of the light rays behind a prize. All SkelRays objects share one texture. It is freed when the last
+// SkelRays object is destroyed.
 rt::AtlasPtr SkelRays::textureAtlas() const {
+    // If the texture already exists, use it again.
     static std::weak_ptr<rt::Atlas> shared;
     if (const rt::AtlasPtr atlas = shared.lock()) return atlas;
+
+    // Otherwise, draw it. The graphics card can lose its textures. Then the function passed to onRestore() draws the texture
+    // again.
     const rt::TexturePtr texture = rt::Texture::fromBitmap(drawAtlasPicture());
     texture->onRestore([](const rt::Texture& lost) { lost.upload(drawAtlasPicture()); });
+
+    // The texture contains several small pictures. `regions` says where each of them is.
     const auto atlas = std::make_shared<rt::Atlas>("TB_FX_2", texture, regions);
     shared = atlas;
     return atlas;

@@ -7,14 +7,19 @@ void SkelSprite::setArmature(rt::ArmaturePtr armature) {
     if (armature_) add(armature_);
 }
 
+// Plays an animation of the figure. The animations are called states. `complete` is called when the animation has ended. `times`:
+// how often the animation is played; 0: for ever; -1: as often as the skeleton file says.
 void SkelSprite::playState(std::string_view state, std::function<void()> complete, int times) {
+    // If the figure could not be loaded, there is no animation. Call `complete` anyway, because the game waits for it.
     if (!armature_) {
-        // Without an armature, there is no animation. Call `complete` anyway, because the game waits for it.
-        const bool isEndless = times == 0;
+        const bool isEndless = times == 0; // an endless animation never calls `complete`
         if (complete && !isEndless) rt::clock().afterSeconds(0, this, std::move(complete));
         return;
     }
-    // Without a new callback, the previous callback is kept and is called when the new state ends.
+
+    // Store the new callback. onComplete() calls it when the animation has ended. If there is no new callback, do not remove the
+    // old one: if the previous animation has not ended yet, the game still waits for its callback. It is then called at the end
+    // of the new animation.
     if (complete) {
         completeHandler_ = std::move(complete);
         armature_->on(rt::Armature::COMPLETE, this, &SkelSprite::onComplete);

@@ -45,43 +45,63 @@ Engine& engine() {
 
 } // namespace
 
-// `root`: sends the FRAME events that move the particles. Running effects continue with the new root.
+// Sets the object that sends an event in each game step. This event moves the particles. Called before the first effect starts.
+// `root`: this object; null: use the root of the game's display tree.
 void ParticleManager::init(rt::DisplayObject* root) {
-    if (!root) root = Root3d::instance;
+    if (!root) root = Root3d::instance; // is also null if the game has not created its display tree yet
     Engine& state = engine();
-    if (root == state.root.get()) return;
+    if (root == state.root.get()) return; // nothing has changed
+
+    // Replace the old root.
     if (state.root) state.root->off(state.frameListener);
     state.root = root;
-    state.textures.clear();                                    // the next effect loads the pictures for the new display tree
-    const bool areEffectsRunning = !state.activePacks.empty(); // if not, createParticles() adds the listener later
+    state.textures.clear(); // the next effect loads the particles' pictures again, for the new display tree
+
+    // If effects are running, they continue with the new root. Otherwise, createParticles() adds the listener later.
+    const bool areEffectsRunning = !state.activePacks.empty();
     if (root && areEffectsRunning) state.frameListener = root->on(rt::DisplayObject::FRAME, rt::permanentOwner(), onFrame);
 }
 
+// Starts a short effect of many small pictures (particles), for example when a piece is destroyed. `key`: the name of the
+// effect's preset, which describes the particles. `x`, `y`: the place in `container`. `rotation`: the angle of the particles in
+// radians; 0: the preset decides.
 void ParticleManager::createParticles(rt::Sprite& container, std::string_view key, double x, double y, double rotation) {
     if (isPaused) return;
-    if (!engine().root) init();
+
+    // The root sends the events that move the particles. Without a root, there are no effects.
+    if (!engine().root) init(); // looks for the root
     if (!engine().root) return;
+
     const ParticlesPreset* const preset = ParticlesPreset::find(key);
     if (!preset) {
         Log::e("[ParticleManager] createParticles :: no preset named", key);
         return;
     }
+
+    // A pack contains all particles of one effect. Take an unused pack, fill it with new particles, and show it.
     PackPtr pack = engine().takePack();
     pack->setParam(*preset, engine().particleTexture(preset->particlesType), {std::trunc(x), std::trunc(y)}, rotation);
     container.add(pack->drawBatch().sharedPointer());
+
+    // If this is the only effect, start to listen. onFrame() then moves the particles in each game step.
     if (engine().activePacks.empty())
         engine().frameListener = engine().root->on(rt::DisplayObject::FRAME, rt::permanentOwner(), onFrame);
     engine().activePacks.push_back(std::move(pack));
 }
 
+// Called in each game step while effects are running. Moves all particles. A pack contains the particles of one effect.
 void ParticleManager::onFrame() {
     if (isPaused) return;
+
+    // Move the particles of each effect. If an effect has ended, keep its pack for a later effect.
     std::vector<PackPtr>& packs = engine().activePacks;
     for (PackPtr& pack : packs) {
         const bool hasEnded = !pack->doFrame();
         if (hasEnded) engine().recycle(std::move(pack)); // leaves a null pointer in `packs`
     }
     std::erase(packs, nullptr);
+
+    // If no effect is left, stop listening. createParticles() adds the listener again.
     if (packs.empty()) engine().root->off(engine().frameListener);
 }
 

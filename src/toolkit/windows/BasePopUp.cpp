@@ -18,35 +18,50 @@ void BasePopUp::show() {
     pendingShow_ = rt::clock().afterSeconds(SHOW_DELAY, this, [self] { self->showNow(); });
 }
 
+// Called shortly after show(). Lets the pop-up appear in front of all other windows.
 void BasePopUp::showNow() {
     Log::add("[BasePopUp] showWithDelay ::", className()); // the log keeps the old name of this function
     Shell::get().freezeAll();                              // disables touches on the map until the pop-up closes
+
+    // Build the pop-up again if it no longer fits, for example because the screen was rotated. This also calls fillLayout(),
+    // which can close the pop-up. A closing pop-up enables touches on the map again, so there is nothing left to do here.
     if (needsRebuild()) rebuildWindow();
-    if (isClosingOrClosed()) return; // rebuildWindow() has called fillLayout(), which can close the pop-up
+    if (isClosingOrClosed()) return;
+
+    // Let the pop-up slide in.
     topmostPopup_ = this;
     slideIn();
     listenToResize();
+
+    // Add the dark area first and then the pop-up, so that the pop-up is in front.
     darkenWindowsBehind();
     layer()->add(sharedPointer<BasePopUp>());
+
     // Enter the pop-up into `createdDialogs()`, the list of all open windows. Remove it first, because the list already contains
     // the pop-up if it is shown again.
     removeManualFromCreatedDialogs(*this);
     addManualToCreatedDialogs(*this);
-    onShow();
+
+    onShow(); // tells the subclass that the pop-up appears
 }
 
 // Lets the pop-up slide from above the screen to the middle of the screen. If show() is called for an open pop-up, it slides in
 // again.
 void BasePopUp::slideIn() {
-    const bool slidesInAgain = state_ == SHOWED;
-    state_ = SHOWING;
+    const bool slidesInAgain = state_ == SHOWED; // SHOWED: the pop-up is already open
+    state_ = SHOWING;                            // SHOWING: the pop-up slides in
+
+    // Put the pop-up above the screen.
     const rt::Rect bounds = dialogBounds();
     const rt::Point middle{(Dim::guiRect.width - bounds.width) / 2, (Dim::guiRect.height - bounds.height) / 2};
     setVisible(true);
     setPosition(middle.x, middle.y - Dim::guiRect.height);
+
+    // Let it slide down. Then call onShowCompleteHandler(), which subclasses can override. A subclass expects this call only
+    // once. So if the pop-up slides in again, only call the function of the base class.
     slide(middle.y, SHOW_TIME, rt::Ease::OutBack, [this, slidesInAgain] {
         if (slidesInAgain)
-            Dialog::onShowCompleteHandler(); // skips the handler of the subclass, which was already called the first time
+            Dialog::onShowCompleteHandler();
         else
             onShowCompleteHandler();
     });
@@ -68,24 +83,30 @@ void BasePopUp::hide() {
     rt::clock().remove(pendingShow_.lock());
 }
 
-// Called when the pop-up has slid out.
+// Called when the pop-up has slid out. Removes it from the screen, lets the game continue, and destroys the pop-up.
 void BasePopUp::finishHiding() {
     const auto self = sharedPointer<BasePopUp>(); // keeps the pop-up alive until the end of this function
     Log::add("[BasePopUp] onHideTweenComplete ::", className());
     removeFromScreen();
+
+    // Subclasses can override onHideCompleteHandler(). If it throws an exception, runGuarded() logs the exception.
     rt::runGuarded("closing a pop-up", [this] { onHideCompleteHandler(); });
-    // A subclass's handler must call the handler of this class, which sets the state to HIDDEN. If it has thrown an exception
-    // before this call, make up for the call.
+
+    // The function of this class sets the state to HIDDEN. If an exception has prevented this, call the function now.
     const bool wasHandlerCalled = state_ == HIDDEN;
     if (!wasHandlerCalled) BasePopUp::onHideCompleteHandler();
 }
 
+// Called when the pop-up has slid out.
 void BasePopUp::removeFromScreen() {
+    // Stop everything that moves the pop-up, and take it off the screen.
     Shell::get().applicationDispatcher().off(Shell::RESIZE_RECALCULATION_COMPLETE, this);
     stopSlide();
     setVisible(false);
     removeFromParent();
-    placeShade(); // the dark area moves behind the next window
+
+    // Update the windows behind it.
+    placeShade(); // moves the dark area behind the next window, or removes it if no window is left
     const bool wasInFrontOfOtherPopups = topmostPopup() == this;
     if (wasInFrontOfOtherPopups) topmostPopup_ = topmostWindow<BasePopUp>(); // null if no pop-up is left
 }
@@ -97,15 +118,20 @@ void BasePopUp::destruct() {
     if (wasTopmost) topmostPopup_ = topmostWindow<BasePopUp>();
 }
 
+// Called when the pop-up has slid out and is no longer on the screen. Lets the game continue, and destroys the pop-up.
 void BasePopUp::onHideCompleteHandler() {
-    const auto self = sharedPointer<BasePopUp>();
+    const auto self = sharedPointer<BasePopUp>(); // keeps the pop-up alive until the end of this function
     state_ = HIDDEN;
     removeManualFromCreatedDialogs(*this); // removes the pop-up from `createdDialogs()`, the list of all open windows
     Shell::get().unfreezeAll();            // lets the map react to touches again
+
     // Updates of the map are postponed while a window is open. This event starts them.
     Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG));
+
+    // Let the window behind the pop-up update itself. For example, the shop updates its prices.
     Dialog* const windowBehind = current(); // null if only pop-ups were open
     if (windowBehind) rt::runGuarded("refreshing the window behind a pop-up", [windowBehind] { windowBehind->refresh(); });
+
     destruct();
 }
 

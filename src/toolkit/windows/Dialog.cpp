@@ -54,12 +54,13 @@ bool areAllWindowsBlocked() {
 
 // -- functions that concern all windows
 
+// Returns the layer that contains all windows and the dark area behind them. Creates the layer if it does not exist.
 const rt::SpritePtr& Dialog::layer() {
     rt::SpritePtr& layer = sharedByAllWindows().layer;
     if (!layer || layer->isDisposed()) {
         layer = rt::make<rt::Sprite>();
         layer->setName("dialogs");
-        resizeLayer();
+        resizeLayer(); // scales the layer to the size of the screen
     }
     return layer;
 }
@@ -112,12 +113,15 @@ void Dialog::closeQueuedWindows() {
         if (window->onScreen()) window->hide();
 }
 
+// Returns the shade, the dark area behind the topmost window. All windows share it. Creates the shade if it does not exist.
 rt::Quad& Dialog::shade() {
     std::shared_ptr<rt::Quad>& shade = sharedByAllWindows().shade;
     if (!shade || shade->isDisposed()) {
-        shade = rt::make<rt::Quad>(1, 1, 0x000000);
+        shade = rt::make<rt::Quad>(1, 1, 0x000000); // enlargeShade() later makes it larger than the screen
         shade->setName("shade");
         shade->setAlpha(SHADE_ALPHA);
+
+        // Tell the game when the shade appears and disappears. The countdown of a level stops while the shade is visible.
         shade->on(ADDED_TO_STAGE, rt::permanentOwner(), [] { onShadeAdded(); });
         shade->on(REMOVED_FROM_STAGE, rt::permanentOwner(), [] { onShadeRemoved(); });
     }
@@ -174,15 +178,15 @@ std::string Dialog::className() const {
     return nameWithNamespace.substr(nameWithNamespace.rfind(':') + 1);
 }
 
-// Measures the window. Most layouts contain an invisible rectangle with the name "gizmo", which marks the window's bounds. In the
-// other layouts, the background picture is as large as the window.
+// Measures the window. Called when the window was created or rebuilt.
 void Dialog::initBounds() {
+    // Most layouts contain an invisible rectangle with the name "gizmo", which marks the window's bounds.
     if (rt::DisplayObject* const boundsMarker = findChild(GIZMO)) {
         dialogBounds_ = boundsMarker->bounds();
         boundsMarker->removeAndDispose(); // no longer needed
         children.erase(GIZMO);            // findChild() must not return the disposed object
     } else if (bg) {
-        dialogBounds_ = bg->bounds();
+        dialogBounds_ = bg->bounds(); // in the other layouts, the background picture is as large as the window
     }
 }
 
@@ -197,12 +201,15 @@ void Dialog::show() { showLater(isAlwaysShownNext() ? QueuePlace::Second : Queue
 // Like show(), but puts the window right after the current window, before all windows that are already waiting.
 void Dialog::showShifted() { showLater(QueuePlace::Second); }
 
-// The first call writes the window's texts and connects its buttons. If this fails with an exception, the window still appears,
-// so that the player can close it. Returns false if the window is closing or closed.
+// Called whenever show() is called. The first call writes the window's texts and connects its buttons. Returns false if the
+// window is closing or closed, so that it cannot appear any more.
 bool Dialog::prepareToShow() {
     const bool isFirstCall = state_ == CREATED;
     if (isFirstCall) {
-        state_ = WAITING;
+        state_ = WAITING; // must be set first, because rebuildWindow() does not fill a window in the state CREATED
+
+        // Each window writes its texts in fillLayout(). If this function throws an exception, runGuarded() logs it. The window
+        // still appears, so that the player can close it.
         if (needsRebuild())
             rebuildWindow(); // also calls fillLayout()
         else
@@ -267,12 +274,15 @@ bool Dialog::enterQueue(QueuePlace place) {
     return wasQueueEmpty;
 }
 
-// Lets the window slide in, and tells the window itself and the rest of the game about it.
+// Called when it is this window's turn to appear. Lets the window slide in, and tells the window itself and the rest of the game
+// about it.
 void Dialog::appearAndNotify() {
     // Until the window has slid in, the screen must not rotate, and the window ignores touches.
     Dim::autoOrient = false;
     setTouchable(false);
-    appear();
+    appear(); // starts the slide
+
+    // Tell the subclass. It can override these two functions.
     rt::runGuarded("showing a window", [this] {
         beforeShow();
         onShow();
@@ -281,24 +291,32 @@ void Dialog::appearAndNotify() {
 
     // beforeShow() and onShow() may have destroyed the window, or closed it again.
     if (isDisposed()) return;
-    Shell::get().onWindowShown();
+    Shell::get().onWindowShown(); // disables touches on the map behind the window
     if (!isClosingOrClosed()) current_ = this;
+
     // Add the window to the list of all windows on the screen. A closing window is also on the screen until it has slid out.
     addManualToCreatedDialogs(*this);
 }
 
+// Puts the window in front of the other windows and lets it slide in.
 void Dialog::appear() {
+    // Build the window again if it no longer fits, for example because the screen was rotated. Change the state only afterwards,
+    // because rebuildWindow() would otherwise treat the window as already visible.
     if (needsRebuild()) rebuildWindow();
     state_ = SHOWING;
-    if (topmostPopup_ && topmostPopup_->isVisible()) topmostPopup_->hide(); // closes it, because this window would cover it
-    // Fade in the shade, the dark area behind the window.
+
+    // If a pop-up is open, close it, because this window would cover it.
+    if (topmostPopup_ && topmostPopup_->isVisible()) topmostPopup_->hide();
+
+    // Fade in the shade, a dark area, and add the window in front of it.
     enlargeShade();
     showShadow();
     layer()->add(sharedPointer<Dialog>());
+
     setVisible(true);
     setAlpha(1);
     startSlidingIn();
-    listenToResize();
+    listenToResize(); // keeps the window in the middle when the size of the screen changes
 }
 
 void Dialog::listenToResize() {
@@ -349,25 +367,30 @@ void Dialog::onCloseTriggeredHandler() {
     hide();
 }
 
-// Lets the window slide out. Afterwards, onHideCompleteHandler() lets the screen rotate again and shows the next window.
+// Closes the window. It slides out of the screen. Afterwards, onHideCompleteHandler() lets the screen rotate again and shows the
+// next window.
 void Dialog::hide() {
+    // Do nothing if the window is already closing, or if another window is in front of it.
     if (isClosingOrClosed()) return;
     const bool isBehindOtherWindow = !queue_.empty() && queue_.front().get() != this;
-    if (isBehindOtherWindow) return Log::add("| ... not top"); // only the window in front can close
-    Dim::autoOrient = false;                                   // do not rotate the screen while the window slides out
+    if (isBehindOtherWindow) return Log::add("| ... not top");
+
+    Dim::autoOrient = false; // do not rotate the screen while the window slides out
     slideOut(-Dim::guiRect.height, HIDE_TIME, rt::Ease::InBack);
     SoundManager::playSound(MSound::DIALOG_HIDE);
     addTweedShadowHide(); // fades out the dark area behind the window
     current_ = {};        // this window no longer counts as the open window
 }
 
+// Lets the closing window slide out of the screen, to the height `y`. Then finishHiding() removes and destroys the window.
 void Dialog::slideOut(double y, double seconds, rt::Ease ease) {
     state_ = HIDING;
     setTouchable(false);
-    if (magicRays_) magicRays_->hide();
+    if (magicRays_) magicRays_->hide(); // the light rays behind the window's content
     slide(y, seconds, ease, [this] { finishHiding(); });
-    // This delayed call does nothing, but it owns the window until the slide has ended. A window that is not on the screen may
-    // have no other owner, and would be destroyed too early.
+
+    // Keep the window alive until the slide has ended. For this purpose, a delayed call that does nothing holds a pointer to the
+    // window.
     rt::clock().afterSeconds(seconds + 0.1, this, [self = sharedPointer<Dialog>()] {});
 }
 
@@ -433,13 +456,16 @@ void Dialog::releaseMap() {
 // Called when a window has closed. If there is an open window behind it, this window is now in front.
 void Dialog::returnToWindowBehind() {
     placeShade(); // moves the shade, a dark area, behind the window that is now in front, or removes it if no window is left
+
+    // Do nothing else if no window is left, or if the last window is also closing.
     Dialog* const windowInFront = topmostWindow<Dialog>();
     const bool isWindowOpen = windowInFront && !windowInFront->isSlidingOut();
     if (!isWindowOpen) return;
 
-    // A pop-up is never in the queue, and never becomes the current window.
+    // The window becomes the current window. A pop-up is never in the queue, and never becomes the current window.
     const bool isFirstInQueue = !queue_.empty() && queue_.front().get() == windowInFront;
     if (isFirstInQueue) current_ = windowInFront;
+
     // The shade may have faded out with the closed window. Fade it in again, unless another window is already doing this.
     const bool isShadeFading = tweenClock().hasTweens(&shade());
     if (!isShadeFading) tweenClock().tween(&shade(), shadeFadeSeconds, rt::Ease::OutQuad).alphaTo(SHADE_ALPHA);
@@ -461,16 +487,24 @@ bool Dialog::needsRebuild() const {
     return isBuiltForOldScreen_ || hasWrongLayout;
 }
 
+// Called for each open window when the size of the screen has changed, for example because the player has rotated the device.
 void Dialog::onResize() {
-    // Resize the dark area behind the windows. It belongs to all windows, so do this even if this window no longer exists.
+    // Resize the shade, the dark area behind the windows. It is 1 unit larger than the screen on each side. All windows share the
+    // shade, so resize it even if this window no longer exists.
     shade().setSize(Dim::guiRect.width + 2, Dim::guiRect.height + 2);
     shade().setPosition(-1, -1);
     if (isDisposed()) return;
+
     // If the window is sliding out, only centre it horizontally, so that it continues to slide.
     if (isSlidingOut()) return setX(centredPosition(dialogBounds()).x);
-    if (needsRebuild()) return rebuildWindow(); // many windows have a second layout for the other orientation of the screen
+
+    // Many windows have a second layout for the other orientation of the screen. rebuildWindow() also moves the window to the
+    // middle.
+    if (needsRebuild()) return rebuildWindow();
+
+    // Otherwise, the window keeps its layout and only moves to the new middle of the screen.
     if (isSlidingIn())
-        startSlidingIn(); // starts again, because the window now slides to another place
+        startSlidingIn(); // starts the slide again, because it now ends at another place
     else
         moveToMiddleOfScreen();
 }
@@ -484,21 +518,24 @@ void Dialog::moveToMiddleOfScreen() {
 void Dialog::rebuildWindow() {
     if (isClosingOrClosed()) return;
     isBuiltForOldScreen_ = false;
-    const bool hadRays = magicRays_ != nullptr; // the rays of light behind the window
+
+    // Remember whether the window has light rays behind its content. They are removed together with the old children.
+    const bool hadRays = magicRays_ != nullptr;
     magicRays_ = nullptr;
 
-    // Replace all children of the window, including the rays. Then measure the new children and find the new close button.
+    // Replace the pictures, texts and buttons. This must be the first step, because all other steps use the new objects.
     rebuild();
     setAlpha(1);
-    initBounds();
-    initDialog();
+    initBounds(); // measures the window
+    initDialog(); // finds the close button
 
-    // Write the texts into the new children and connect the buttons. This may also close the window or add new rays.
+    // Let the window write its texts and connect its buttons. This may also close the window or add new rays.
     rt::runGuarded("filling a window", [this] { fillRebuiltLayout(); });
     if (isClosingOrClosed()) return;
     if (hadRays && !magicRays_) addMagicRays();
 
-    if (hasAppeared()) showRebuiltContent(); // otherwise, the window appears later
+    // If the window is already on the screen, show the new content. Otherwise, the window appears later.
+    if (hasAppeared()) showRebuiltContent();
 }
 
 void Dialog::fillRebuiltLayout() {
@@ -538,24 +575,33 @@ void Dialog::destruct() {
     Container::destruct();
 }
 
-// Called when the window is destroyed. Usually, the window has closed before. But the game can also destroy a window that is
-// still on the screen or waits in the queue.
+// Called when the window is destroyed. Usually, the player has closed the window before, so almost nothing is left to do. But the
+// game can also destroy a window that is still on the screen or waits in the queue.
 void Dialog::removeFromScreenAndQueue() {
+    // Remember the situation of the window, because the next steps change it.
     const bool hasClosedBefore = state_ == HIDDEN;
     const bool wasFirstInQueue = !queue_.empty() && queue_.front().get() == this;
-    state_ = HIDDEN;
-    removeManualFromCreatedDialogs(*this); // removes the window from `createdDialogs()`, the list of all open windows
-    std::erase(queue_, sharedPointer<Dialog>());
-    if (hasClosedBefore) return; // the steps below were already done when the window closed
 
+    // Remove the window from both lists: the open windows, and the windows that appear one after the other.
+    state_ = HIDDEN;
+    removeManualFromCreatedDialogs(*this);
+    std::erase(queue_, sharedPointer<Dialog>());
+
+    // If the window has closed before, everything else was already done at that time.
+    if (hasClosedBefore) return;
+
+    // If the window is still on the screen, remove it. The window behind it is then in front.
     const bool isOnScreen = parent() == layer().get();
     if (isOnScreen) {
-        Dim::autoOrient = true; // the screen may rotate again, which is disabled while a window slides
+        Dim::autoOrient = true; // lets the screen rotate again, because this is disabled while a window slides in or out
         removeFromParent();
         returnToWindowBehind();
     }
-    if (isOnScreen || wasFirstInQueue) showNextInQueue(); // the next window was waiting for this window
-    unfreezeIfNoWindowIsLeft();                           // lets the map react to touches again
+
+    // The next window in the queue may have waited for this window. Let it appear.
+    if (isOnScreen || wasFirstInQueue) showNextInQueue();
+
+    unfreezeIfNoWindowIsLeft(); // lets the map react to touches again
 }
 
 void Dialog::unfreezeIfNoWindowIsLeft() {

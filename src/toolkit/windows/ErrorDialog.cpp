@@ -57,19 +57,25 @@ void onResize() {
 
 bool ErrorDialog::isShown() { return box && !box->isDisposed(); }
 
+// Called when the server has reported an error after which the game cannot continue. Shows the text from `errorData`, which comes
+// from the server. The message stays until the program exits.
 void ErrorDialog::showError() {
-    if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hideNow();
+    if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hideNow(); // hides the loading screen
     Log::i("ErrorDialog::showError");
     Log::i(rt::json::write(errorData));
-    Shell::get().freezeAll();
+    Shell::get().freezeAll(); // disables touches on the map
+
+    // Create the message and the dark area behind it, unless an earlier error is already shown.
     if (!isShown()) {
         shade = rt::make<rt::Quad>(Dim::W_S + 5, Dim::H_S + 5, 0x000000);
         shade->setAlpha(0.6);
         box = rt::make<ErrorBox>();
         box->setAlpha(0);
-        rt::clock().tween(box.get(), 0.5).alphaTo(1);
+        rt::clock().tween(box.get(), 0.5).alphaTo(1); // fades in
         Shell::get().applicationDispatcher().on(Shell::RESIZE_RECALCULATION_COMPLETE, box.get(), [] { onResize(); });
     }
+
+    // Put both in front of the whole game, and write the text.
     rt::Sprite& front = Root3d::instance->frontLayer();
     front.add(shade);
     front.add(box);

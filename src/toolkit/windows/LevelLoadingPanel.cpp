@@ -34,11 +34,14 @@ bool& isSpinnerShown = LevelLoadingPanel::shownWithoutCook; // a clearer name fo
 
 } // namespace
 
+// Returns the panel that covers the screen while the game is busy. It contains the loading screen and the spinner, a rotating
+// wait symbol. Creates the panel if it does not exist.
 LevelLoadingPanel& LevelLoadingPanel::getInstance() {
     static std::shared_ptr<LevelLoadingPanel> instance;
     if (!instance || instance->isDisposed()) {
-        onScreen = isSpinnerShown = false; // a new panel shows neither the loading screen nor the spinner
-        forgetAllRequests();
+        // A new panel shows neither the loading screen nor the spinner.
+        onScreen = isSpinnerShown = false;
+        forgetAllRequests(); // no request needs the spinner any more
         instance = rt::make<LevelLoadingPanel>();
     }
     return *instance;
@@ -50,14 +53,21 @@ void LevelLoadingPanel::forgetAllRequests() {
     spinnerHolderCount_ = 0;
 }
 
+// Creates the loading screen, which is invisible at first. The other part of this panel is the spinner, a rotating wait symbol.
+// It is created when it is needed.
 void LevelLoadingPanel::onCreated() {
-    Log::add("[LevelLoadingPanel] LevelLoadingPanel :: shownWithoutCook:", shownWithoutCook); // true while the spinner is shown
+    // `shownWithoutCook` is true while the spinner is shown. "Without cook" means "without the loading screen".
+    Log::add("[LevelLoadingPanel] LevelLoadingPanel :: shownWithoutCook:", shownWithoutCook);
     setName("loading");
     loadingScreen_ = add(rt::make<rt::Sprite>());
     loadingScreen_->setVisible(false);
+
+    // Get the text "Loading" in the player's language. Get it again whenever the texts of another language were loaded.
     loadingText_ = LangManager::getText("loading");
     Dispatchers::network().on(NetworkEvent::LANG_READY, this, &LevelLoadingPanel::notifyLangReady);
-    // Each background is the only picture of its atlas, and has the same name as the atlas.
+
+    // Load the two backgrounds, for landscape and portrait format, and the game's title. Each background is the only picture of
+    // its atlas, and has the same name as the atlas. createContent() later adds the pictures to the loading screen.
     landscape_ = rt::make<rt::Picture>(textureOf(Root3dAsset::MENU_LANDSCAPE, Root3dAsset::MENU_LANDSCAPE));
     portrait_ = rt::make<rt::Picture>(textureOf(Root3dAsset::MENU_PORTRAIT, Root3dAsset::MENU_PORTRAIT));
     title_ = rt::make<rt::Picture>(UIParser::acquireRecord(titleLayout)->texture);
@@ -94,14 +104,16 @@ void LevelLoadingPanel::show(std::function<void()> callback, int timeout, Entran
     slideIn(entrance, [this, callback = std::move(callback), timeout] { onGameCovered(callback, timeout); });
 }
 
-// Adds the background, the title and the text "Loading" to the loading screen.
+// Called just before the loading screen appears. Adds the background, the title and the text "Loading".
 void LevelLoadingPanel::fillLoadingScreen() {
-    createContent();
+    createContent(); // adds the background and the title
     if (loadingTextField_) {
         loadingScreen_->add(loadingTextField_);
         loadingTextField_->setText(loadingText_);
         loadingTextField_->setFontSize(80);
     }
+
+    // Place everything now, and again whenever the size of the screen changes.
     listenToResize();
     layOut();
 }
@@ -159,14 +171,17 @@ void LevelLoadingPanel::letWindowsAppearSoon() {
     TimeoutUtil::callAfterFrames(this, delayFrames, endWaiting, TimeoutUtil::OnClear::Keep);
 }
 
+// Called when the next screen is ready. After half a second, the loading screen slides out to the left.
 void LevelLoadingPanel::slideOut() {
     rt::Tween& slide = rt::clock().tween(loadingScreen_.get(), slideSeconds, rt::Ease::OutQuad);
     slide.moveXTo(-Dim::W_S).delay(secondsUntilSlideOut);
-    slideOutTween_ = slide.shared_from_this();
+    slideOutTween_ = slide.shared_from_this(); // layOut() needs the tween if the size of the screen changes during the slide
+
+    // When the loading screen has slid out, hide it and tell the game.
     slide.onComplete(this, [this] {
         loadingScreen_->setVisible(false);
         isHiding_ = false;
-        removeFromStageIfUnused();
+        removeFromStageIfUnused(); // the panel stays on the stage if it still shows the spinner
         dispatch(WAS_HIDEN);
     });
 }
@@ -181,33 +196,42 @@ LevelLoadingPanel::TitlePlace LevelLoadingPanel::titlePlace() {
     return Dim::isPortrait() ? TitlePlace{0.9, 50} : TitlePlace{0.77, 20};
 }
 
+// Places the background and the game's title on the screen. There is one background for landscape and one for portrait format.
+// The main menu also calls this function, so that it looks like the loading screen.
 void LevelLoadingPanel::placePictures(rt::Picture& landscape, rt::Picture& portrait, rt::Picture& title) {
     const bool upright = Dim::isPortrait();
     // The size of the screen for which the pictures were drawn.
     const rt::Rect design = upright ? DimensionManager::sizeHDlayoutPortrait : DimensionManager::sizeHDlayoutLandscape;
-    const double width = Dim::screen.width, height = Dim::screen.height;
+    const double width = Dim::screen.width, height = Dim::screen.height; // the real size of the screen
 
+    // Show the background for the current orientation. It covers the whole screen. If it is larger than the screen, its upper
+    // part or its sides are cut off.
     landscape.setVisible(!upright);
     portrait.setVisible(upright);
     rt::Picture& background = upright ? portrait : landscape;
-    // The background covers the whole screen. If it is larger than the screen, its upper part is cut off.
     background.setScale(std::max(width / design.width, height / design.height));
     background.setPosition((width - background.width()) / 2, height - background.height());
 
+    // Centre the title near the upper edge. Unlike the background, it must not be cut off. So use the smaller scale.
     const double fit = std::min(width / design.width, height / design.height);
     title.setScale(fit * titlePlace().scale);
     title.setPosition((width - title.width()) / 2, titlePlace().top * fit);
 }
 
+// Places everything on this panel. Called before the loading screen appears, and whenever the size of the screen has changed.
 void LevelLoadingPanel::layOut() {
-    // Make the shade larger than the screen, so that it still covers the whole screen while the screen is being rotated.
+    // The spinner, a rotating wait symbol, is in the middle of the screen. The shade is the dark area behind it. Make the shade
+    // larger than the screen, so that it still covers the whole screen while the screen is being rotated.
     if (shade_) shade_->setSize(2 * Dim::W_S + 2, 2 * Dim::H_S + 2);
     if (spinner_) spinner_->setPosition(Dim::W_S / 2.0, Dim::H_S / 2.0);
-    // The screen's width can change while the loading screen slides out.
+
+    // If the loading screen is sliding out to the left, it must now slide by the new width of the screen.
     constexpr std::size_t xProperty = 0; // the tween only changes `x`
     if (isHiding_) slideOutTween_->setEndValue(xProperty, -Dim::W_S);
+
+    // Place the content of the loading screen. The text "Loading" is centred near the bottom.
     placePictures(*landscape_, *portrait_, *title_);
-    if (loadingTextField_) // centred near the bottom of the screen
+    if (loadingTextField_)
         loadingTextField_->setPosition((Dim::W_S - loadingTextField_->width()) / 2,
                                        (Dim::H_S - loadingTextField_->height()) / 1.05);
 }
@@ -224,38 +248,47 @@ void LevelLoadingPanel::moveOnTop() { Root3d::instance->gameContainer().add(shar
 
 // -- the spinner
 
-// Shows the spinner without the loading screen. If the spinner is already shown, keeps it and its timeout.
+// Called when the player must wait for a request. Shows the spinner, a rotating wait symbol. "Without cook" means "without the
+// loading screen". If the spinner is already shown, keeps it and its timeout.
 void LevelLoadingPanel::showWithoutCook(SpinnerTimeout timeout) {
-    const bool hasNoTimeout = timeout == SpinnerTimeout::None;
+    const bool hasNoTimeout = timeout == SpinnerTimeout::None; // true: the spinner stays until the request has ended
     Log::add(fmt::format("[LevelLoadingPanel] showWithoutCook :: Has shown: {}, immortal: {}", isSpinnerShown, hasNoTimeout));
     if (!isSpinnerShown) showSpinner(timeout);
 }
 
 // Shows the spinner, a rotating wait symbol, and blocks all touches.
 void LevelLoadingPanel::showSpinner(SpinnerTimeout timeout) {
-    // While `superImmortal` is true, a request needs the spinner until its end, however long it takes.
+    // Usually, a timer hides the spinner after seven seconds. But while `superImmortal` is true, a request needs the spinner
+    // until its end, however long it takes.
     const bool hasTimeout = timeout == SpinnerTimeout::SevenSeconds && !superImmortal;
     if (hasTimeout) startHideTimer();
+
+    // Show the spinner in front of everything else.
     isSpinnerShown = true;
     Dim::autoOrient = false; // do not rotate the screen while the spinner is shown
     if (!spinner_) createSpinner();
     moveOnTop();
-    Root3d::instance->setTouchable(false);
-    listenToResize();
+
+    Root3d::instance->setTouchable(false); // hideSpinner() lets the player touch the game again
+    listenToResize();                      // keeps the spinner in the middle when the size of the screen changes
 }
 
+// Creates the spinner, a rotating wait symbol, and the shade, a dark area behind it.
 void LevelLoadingPanel::createSpinner() {
+    // The shade covers the whole screen. Fade it in slowly, so that the screen does not flash during a short request.
     shade_ = rt::make<rt::Quad>(Dim::W_S + 2, Dim::H_S + 2, 0x000000);
     addAt(shade_, 0);
     shade_->setAlpha(0);
-    // Fade the shade in slowly, so that the screen does not flash during a short request.
     constexpr double shadeAlpha = 0.6;
     rt::clock().tween(shade_.get(), spinnerFadeSeconds, rt::Ease::InQuad).alphaTo(shadeAlpha);
 
+    // Put the spinner in the middle of the screen, in front of the shade. The picture is a square, and its pivot is its centre.
     spinner_ = rt::make<rt::Picture>(UIParser::acquireRecord(spinnerLayout)->texture);
     spinner_->setPivot(spinner_->width() / 2, spinner_->width() / 2);
     spinner_->setPosition(shade_->width() / 2, shade_->height() / 2);
     addAt(spinner_, 1);
+
+    // Fade in the spinner, and let it rotate until it is destroyed.
     spinner_->setAlpha(0);
     rt::clock().tween(spinner_.get(), spinnerFadeSeconds, rt::Ease::InQuad).alphaTo(1);
     constexpr double turnsPerSecond = 1.8;
