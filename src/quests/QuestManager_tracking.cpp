@@ -77,7 +77,7 @@ void QuestManager::trackProgressOf(const QuestItem& quest, QuestConditionItem& c
 // the kind of win, for example a win against a boss.
 void QuestManager::trackProgressOnLevel(std::string_view key, int level) {
     if (!areQuestsEnabled("trackProgressOnLevel")) return;
-    const Connection::SaveTransaction together; // writes all changes of the save to the disk at the end of this function
+    const Connection::SaveTransaction together; // writes all changes of the save to disk in one step
 
     // Loop over copies of both lists, because countWin() can end a quest, which changes the original lists.
     const Quests quests = active_quests();
@@ -135,7 +135,7 @@ void QuestManager::sendQueueAfterWin(bool apply) {
 // During a level, the game collects the player's progress for the quests in a queue. Called after the level. Reports this
 // progress to the quests.
 void QuestManager::applyQueue(const ProgressQueue& queue) {
-    const Connection::SaveTransaction together; // writes all changes of the save to the disk at the end of this function
+    const Connection::SaveTransaction together; // writes all changes of the save to disk in one step
 
     // Each entry consists of an event and a sum, for example "collected carrots" and 12.
     for (const auto& [event, sum] : queue) {
@@ -169,8 +169,8 @@ void QuestManager::applyWonLevelProgress() {
     const bool areQuestsLoaded = localStorage_ != nullptr;
     if (!areQuestsLoaded) return;
 
-    // The save also contains the quests. Write all changes of the save to the disk together, at the end of this function. So no
-    // progress is lost if the game is closed in the meantime.
+    // The save also contains the quests. Write all changes of the save to disk in one step, so that no progress is lost if the
+    // game is closed in the meantime.
     const Connection::SaveTransaction together;
 
     // Take the progress out of the save, so that it counts only once.

@@ -175,8 +175,8 @@ void callAndClear(OwnedCallback<Args...>& callback, std::type_identity_t<Args>..
 
 } // namespace
 
-// Called with each answer from a server. Updates the player's save and everything on the screen. Returns the answer, or an absent
-// value if the answer could not be used.
+// Updates the player's save and everything on the screen with a server's answer. Returns the answer, or an absent value if the
+// answer could not be used.
 rt::Value Connection::parseResponse(rt::Value answer) {
     if (!answer.isRecord()) return {};
 
@@ -184,12 +184,13 @@ rt::Value Connection::parseResponse(rt::Value answer) {
     const bool isGameTooOld = checkUrgentDialog(answer);
     if (isGameTooOld) return {};
 
-    const SaveTransaction together; // writes all changes of the save to the disk at the end of this function
+    const SaveTransaction together; // writes all changes of the save to the disk in one step
 
     // Remove invalid data. The rest of the answer can be used.
     SaveRecord::removeInvalidMembers(answer, load());
 
-    // Set the game's clock to the server's time. Do this first, because the number of refilled lives depends on this clock.
+    // Set the game's clock to the server's time. Do this before the save is updated, because the number of refilled lives depends
+    // on this clock.
     if (answer.has("timestamp")) Timestamp::setTime(std::uint32_t(answer["timestamp"].longInteger()));
 
     // Use the answer. The order matters, because each of these functions needs the results of the previous ones.

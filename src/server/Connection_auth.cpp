@@ -171,7 +171,7 @@ void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, 
 // Called when the game server has answered a login. Copies the account's progress from the answer to this device, and ends the
 // login. Returns false if the answer is not usable. The login has then not ended yet.
 bool Connection::applyAccountProgress(const std::string& network, const rt::Value& answer) {
-    restoreBoosters(); // auth() has hidden them until the answer arrives
+    restoreBoosters(); // auth() may have hidden them until the answer arrives
 
     // If the account has reached a higher level than the save on this device, the player may have won these levels as a guest,
     // before the login. The account then also gets the guest's quests. Do this first, because the levels in the answer can

@@ -212,7 +212,7 @@ bool Connection::isGuestProgressOffered() {
 // The player has logged in to an account, and may have played as a guest before. If the guest has reached a higher level, adds
 // the guest's progress to `accountData`, which the game server has sent. Returns true if it was added.
 bool Connection::mergeGuestProgress(rt::Value& accountData, int accountLevel) {
-    // Do nothing if the account must not get the progress, or if the save server has already added it.
+    // Do nothing if the account must not get the progress, or if the save server has already decided about it.
     if (!isGuestProgressOffered()) return false;
 
     // The account gets the progress now or never.

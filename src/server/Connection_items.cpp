@@ -149,7 +149,7 @@ void Connection::reportBoosterUse(const BoosterUse& use, std::function<void(bool
 // If the first report has arrived after all, the server now removes a second booster. Only the save on this device contains the
 // right number of boosters. So the game uploads this save with the next command, which corrects the number on the server.
 void Connection::reportBoosterUseAgain(int idBooster, OwnedCallback<> onEnded) {
-    // A guest has no account on the server, so there is nothing to report.
+    // Do nothing without a connection. A guest has no account on the server, so there is nothing to report either.
     if (!isOnline() || PellSocApi::isNO()) return onEnded();
     const std::string network = PellSocApi::network();
 

@@ -315,7 +315,7 @@ void Connection::winLevelLocally(const std::string& network, int id, int score) 
         const bool isHighestLevel = save["user"]["level"].integer() == id;
         if (isHighestLevel) unlockNextLevel(save);
 
-        // Store the score again. endGame() has already done so, but since then, the server may have sent an older list of levels.
+        // Store the score. Even if endGame() has already done so, the server may have sent an older list of levels since then.
         rt::Value levels = save["levels"]; // the list in the save, not a copy
         Userlevels::saveLevelRecord(id, score, levels);
     });

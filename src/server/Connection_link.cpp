@@ -121,7 +121,7 @@ void Connection::requestAdReward(const std::string& code, const std::string& sig
     const std::string network = PellSocApi::network();
     const rt::Value playerLevel = load()["user"]["level"];
     rt::Value link = rt::Value::record({{"link_reward", code}, {"sig_reward", signature}, {"l", playerLevel}});
-    const auto daysAway = daysInActive.find(network); // load() has stored this number for each social network
+    const auto daysAway = daysInActive.find(network); // load() has stored this number
     if (daysAway != daysInActive.end()) link.set("d", daysAway->second);
 
     // Log only the reward's id, for example "25" for the code "25.spring;7;b".

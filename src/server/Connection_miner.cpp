@@ -234,7 +234,8 @@ void Connection::getTipMiner(OwnedCallback<> callback) {
     buyInMinigame(COMMAND_BUY_MINER_HELP, minigameParameters(), MinerManager::costTip, onEnded);
 }
 
-// Asks the game server for the current data of the mini-game, for example whether it is enabled. Then calls `callback`.
+// Asks the game server for the current data of the mini-game, for example whether it is enabled. Calls `callback` if the
+// server has sent this data.
 void Connection::upMinerData(OwnedCallback<> callback) {
     // Send only one request at a time, because the game may call this function every second.
     static bool isRequestRunning = false;

@@ -181,7 +181,7 @@ void refillLivesAndUpdateTimes(rt::Value& save, const std::string& network) {
     rt::Value user = save["user"]; // a part of the save, not a copy
     SaveRecord::refillLives(user);
 
-    // Calculate the seconds since the last call. Then store the current time for the next call.
+    // Calculate the seconds since the save was last changed. Then store the current time for the next call.
     const std::int64_t now = deviceTime(), secondsPassed = now - save["timestamp"].longInteger();
     save.set("timestamp", now);
 

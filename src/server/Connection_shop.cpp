@@ -109,7 +109,7 @@ void addUnconfirmedGold(const std::string& network, int amount) {
 // the save, so that the change is not lost if the game is closed before the server answers. Call the returned function to remove
 // the note.
 //
-// This function does not change the player's gold. The gold changes only when the server has answered.
+// This function does not change the player's gold. The gold changes only when the command has ended.
 OneTimeCallback noteGoldChange(const std::string& network, int amount) {
     // Write the note.
     addUnconfirmedGold(network, amount);
@@ -278,7 +278,7 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
             return;
         }
 
-        // The server has sold the item. Its answer contains the new item and the remaining gold. Copy both into the save.
+        // If the server has sold the item, its answer contains the new item and the remaining gold. Copy both into the save.
         const bool isSoldByServer = answer.data["buy_status"] == rt::Value("ok");
         const bool isItemInSave = isSoldByServer && answer.applyIfContains(purchase.changedMembers());
 
@@ -468,7 +468,7 @@ struct Connection::GoldChange {
 };
 
 // Asks the game server to add `amount` to the player's gold. If the server does not do this, the game changes the gold itself.
-// Then calls `callback`.
+// Calls `callback` once in both cases.
 void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
     // This object also notes the amount in the save. If the game is closed before the server answers, the next start of the game
     // changes the gold.

@@ -96,7 +96,7 @@ void QuestMobileLocalStorage::save() {
 // Called when something has happened to a quest, for example when the player has made progress. `message` describes what has
 // happened. Stores the change in the player's save, and uploads it.
 void QuestMobileLocalStorage::saveProgress(const rt::Value& message) {
-    const Connection::SaveTransaction together; // writes all changes of the save to the disk at the end of this function
+    const Connection::SaveTransaction together; // writes all changes of the save to disk in one step
 
     // Ignore the message if the player has changed to another account, because the loaded quests belong to the previous account.
     if (!message.isRecord() || !isCurrentSaveLoaded()) return;
@@ -222,7 +222,7 @@ bool QuestMobileLocalStorage::hasAnyProgress() const {
 void QuestMobileLocalStorage::syncFromSave(const rt::Value& localSave, const rt::Value& serverData) {
     Log::i("[Quest] syncFromSave :: SAVE =", localSave[questsSaveKey]);
     Log::i("[Quest] syncFromSave :: serverQuestData =", serverData);
-    const Connection::SaveTransaction together; // writes all changes to the disk at the end of this function
+    const Connection::SaveTransaction together; // writes all changes to the disk in one step
 
     // `lists_` contains the quests from the player's save on this device. If another player has logged in, read the quests from
     // this player's save first.
