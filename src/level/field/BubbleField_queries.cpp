@@ -30,13 +30,17 @@ bool isOfType(const BallPtr& ball, int type, int subtype) {
 // Determines where the cells come whose vegetable is a target of the level.
 enum class TargetCells { First, Last };
 
-// Shuffles the cells, but separates those whose vegetable is a target of the level from all others.
+// Shuffles the cells, but separates the cells whose vegetable is a target of the level from all others. `placeOfTargets` decides
+// which of these two groups comes first. Flasks and boxes affect only the first cells of the returned list.
 BubbleField::Cells sortTargetCellsByQuestPriority(const BubbleField::Cells& cells, TargetCells placeOfTargets) {
+    // Divide the cells into the two groups.
     BubbleField::Cells targets, others;
     for (BubbleCell* cell : cells) {
         const bool isTarget = levelTargets().checkPrimitiveTypeRequiredForQuest(cell->ball()->type);
         (isTarget ? targets : others).push_back(cell);
     }
+
+    // Shuffle each group, and put one behind the other.
     const bool targetsFirst = placeOfTargets == TargetCells::First;
     BubbleField::Cells& first = targetsFirst ? targets : others;
     BubbleField::Cells& last = targetsFirst ? others : targets;
@@ -84,8 +88,11 @@ int BubbleField::getBombsCount() const {
         cells_, [](const auto& cell) { return cell->ball() && !cell->isFrozen() && cell->ball()->isSuper(); }));
 }
 
+// A cauldron is a piece that collects vegetables and brews a potion from them. Returns true if a cauldron on the field is
+// boiling. The sound of boiling then continues.
 bool BubbleField::hasAnyBoilingCauldron() const {
     for (const auto& cell : cells_) {
+        // The result of the cast is null if the cell is empty or contains another piece.
         const auto cauldron = std::dynamic_pointer_cast<CauldronBall>(cell->ball());
         if (!cauldron || !cauldron->isBoiling()) continue;
         Log::i("found boiling cauldron at :", cell->toString());
@@ -124,15 +131,18 @@ BubbleField::Cells BubbleField::getBoxTargetCandidates(int box) const {
     return box == BallType::BOX_BAD ? getDarkMagicTargetCandidates() : getLightMagicTargetCandidates();
 }
 
-// Returns the neighbours of these cells, each of them only once.
+// Returns the cells directly below, above and beside the given cells. Each neighbour is in the list only once.
 BubbleField::Cells BubbleField::getAdjacentCells(const Cells& cells) const {
     constexpr int below = 180, right = 90, above = 0, left = 270; // degrees
     Cells neighbours;
     for (const BubbleCell* cell : cells) {
+        // Keep this order of directions, because the game chooses random cells from the list.
         for (const int direction : {below, right, above, left}) {
+            // The line contains all cells from here to the edge of the field. Its first cell is the neighbour.
             const Cells line = getCellsInDirection(cell->pos(), direction);
             if (line.empty()) continue; // the cell lies at this edge of the field
             BubbleCell* const neighbour = line.front();
+
             const bool isNew = std::ranges::find(neighbours, neighbour) == neighbours.end();
             if (isNew) neighbours.push_back(neighbour);
         }
@@ -146,8 +156,12 @@ BubbleField::Cells BubbleField::getCellsSnowFree(const Cells& cells) {
     return found;
 }
 
+// Returns all cells between `position` and the edge of the field, the nearest cell first. The cell at `position` is not in the
+// list. `degrees` is the direction: 0 is up, 45 is up and right, 90 is right.
 BubbleField::Cells BubbleField::getCellsInDirection(BubblePosition position, int degrees) const {
     const Direction& direction = *std::ranges::find(DIRECTION_DELTAS, degrees, &Direction::degrees);
+
+    // Go from cell to cell until the position is outside the field.
     Cells found;
     for (;;) {
         position.setTo(position.x + direction.dx, position.y + direction.dy);
@@ -162,24 +176,30 @@ BubbleField::Cells BubbleField::getCellsVulnerableToBossShot() const {
     return found;
 }
 
-// Returns the cells whose piece is a target of the level. The boss prefers to shoot at these cells.
+// On a boss level, the boss shoots at the field after the player's move. Returns the cells at which he can shoot: their piece is
+// a target of the level.
 BubbleField::Cells BubbleField::getBossTargetCandidateCells() const {
+    // Returns true if the player must collect pieces of this type to win the level.
     const auto isLevelTarget = [this](int type) {
         return std::ranges::any_of(gameData.questRequirements, [type](const RequiredItemVO& target) {
             const auto& piece = target.ballPrimeType;
-            const bool isObstacle = !piece;
+            const bool isObstacle = !piece; // the player must remove an obstacle, not collect a piece
             if (isObstacle) return false;
             const bool isBug = piece->subtype == BallSubtype::BUG_BALL; // the player must collect bugs, not a type of vegetable
             return !isBug && piece->type == type;
         });
     };
+
+    // Start with all cells that a shot can hit, and remove those whose piece is no target.
     Cells found = getCellsVulnerableToBossShot();
     std::erase_if(found, [&](const BubbleCell* cell) { return !isLevelTarget(cell->ball()->type); });
     return found;
 }
 
-// Collects the baskets and pizzas that have got all their vegetables.
+// A storage is a piece that collects vegetables, for example a basket or a pizza. Called whenever pieces are collected or moved.
+// Removes the storages that have got all their vegetables.
 void BubbleField::collectCompleteStorages() {
+    // Make a list of the actions that remove these storages. Nothing is removed yet.
     BubbleActionsPack pack;
     for (const int type : {BallType::BASKET, BallType::MINI_BASKET, BallType::CAULDRON, BallType::PIZZA}) {
         for (const BubbleCell* cell : getCellsWithBallsOfType(type)) {
@@ -187,10 +207,13 @@ void BubbleField::collectCompleteStorages() {
             if (storage.isComplete()) std::ranges::move(storage.collectStorage(), std::back_inserter(pack));
         }
     }
+
+    // Let BubbleAnimator play the actions.
     if (!pack.empty()) BubbleAnimator::addActionsPack(std::move(pack));
 }
 
-std::string BubbleField::toString() const { // one line for each column
+// Returns the field as a text. Each line contains the cells of one column, from top to bottom.
+std::string BubbleField::toString() const {
     std::string text;
     for (int column = 0; column < FIELD_SIZE; ++column) {
         text += "[";

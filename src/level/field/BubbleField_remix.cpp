@@ -26,13 +26,16 @@ BubbleField::Balls ballsIn(const BubbleField::Cells& cells) {
 
 } // namespace
 
-// Returns the cells whose pieces can be shuffled.
+// If the player cannot make a move, the game shuffles the pieces. Returns the cells whose pieces take part in this.
 BubbleField::Cells BubbleField::getRemixableCells() const {
     Cells found;
     for (const auto& row : fieldCells_) {
         for (BubbleCell* cell : row) {
+            // Skip cells without a piece, and pieces that cannot move. For example, swamp or a web can hold a piece.
             const BallPtr& ball = cell->ball();
             if (!ball || cell->isAntiMove() || !ball->isMovable()) continue;
+
+            // These pieces can move, but a shuffle leaves them in their cells.
             const bool keepsItsPlace = ball->isIngredient() || ball->isCherryBomb() || ball->isWormChrysalis() || ball->isBug();
             if (!keepsItsPlace) found.push_back(cell);
         }
@@ -47,22 +50,30 @@ void BubbleField::placeBallsToCells(const Balls& balls, const Cells& cells) {
     }
 }
 
-// Shuffles the pieces until the player can make a move, and returns the pieces in their new order. If no shuffle succeeds, puts
-// the pieces back and returns an empty list.
+// Called when the player cannot make a move. Shuffles the pieces until a move is possible, and returns the pieces in their new
+// order. If no shuffle succeeds, puts the pieces back and returns an empty list. The player does not see these attempts.
 BubbleField::Balls BubbleField::tryToRemix() {
     const Cells cells = getRemixableCells();
     const Balls oldOrder = ballsIn(cells);
     Balls newOrder = oldOrder;
+
     int triesWithoutMove = 0;
     for (int i = 0; i < maxTries && triesWithoutMove < maxTriesWithoutMove; ++i) {
+        // Put the pieces into the cells in a random order.
         rt::gameplayRandom().shuffle(newOrder);
         placeBallsToCells(newOrder, cells);
-        const bool hasMatch = BubbleSuggest::hasCombinations(fieldCells_); // the match would be collected without a move
+
+        // The field must not contain a match yet, because the match would be collected without a move of the player.
+        const bool hasMatch = BubbleSuggest::hasCombinations(fieldCells_);
         if (hasMatch) continue;
+
+        // The player must be able to make a match with one swap.
         const bool isMovePossible = !moveHint_->getSuggestedComboCells().empty();
         if (isMovePossible) return newOrder;
         ++triesWithoutMove;
     }
+
+    // No order was good enough, so restore the old order.
     placeBallsToCells(oldOrder, cells);
     return {};
 }
@@ -86,20 +97,27 @@ void BubbleField::assurePossibleMoves() {
         remix();
 }
 
-// Shuffles the pieces and shows this with an animation. If no shuffle makes a move possible, the level ends.
+// Called when the player cannot make a move. Shuffles the pieces and shows this with an animation. If no shuffle makes a move
+// possible, the level ends.
 void BubbleField::remix() {
     Log::i("remix");
     BubbleLog::write("event remix");
-    enter(Phase::Locked);
-    const Cells cells = getRemixableCells();
+    enter(Phase::Locked); // the player cannot touch the pieces during the shuffle
+
     // checkForPossibleMoves() may already have found a new order. It is usable if the field still contains the same pieces.
+    // Otherwise, find another order.
+    const Cells cells = getRemixableCells();
     Balls newOrder = std::exchange(savedRemixedBalls_, {});
     const bool isOrderUsable = !newOrder.empty() && std::ranges::is_permutation(newOrder, ballsIn(cells));
     if (!isOrderUsable) newOrder = tryToRemix();
+
+    // If there is no order that allows a move, end the level.
     if (newOrder.empty()) {
         Log::i("No Possible Moves -> game over");
         return BubbleMain::getInstance()->checkEndGame(BubbleMain::END_GAME_NO_POSSIBLES);
     }
+
+    // Put the pieces into their new cells, and show how they get there. Then let the player move.
     placeBallsToCells(newOrder, cells);
     const auto animation = makeLevelPart<RemixGroundAnimation>(std::move(newOrder));
     animation->on(RemixGroundAnimation::COMPLETE, this, [this] { unlockField(); });

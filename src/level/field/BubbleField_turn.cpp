@@ -27,11 +27,11 @@ struct Offset {
 };
 constexpr Offset neighbourOffsets[] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}};
 
-// Returns the cells beside `position` that contain a piece.
+// Returns the cells to the left, above, to the right and below `position`. Skips cells without a piece.
 BubbleField::Cells occupiedCellsBeside(const BubbleField& field, BubblePosition position) {
     BubbleField::Cells found;
     for (const Offset& step : neighbourOffsets) {
-        const BubblePosition neighbour{position.x + step.dx, position.y + step.dy};
+        const BubblePosition neighbour{position.x + step.dx, position.y + step.dy}; // may lie outside the field
         if (neighbour.isValid() && field.getCellByPosition(neighbour).ball())
             found.push_back(&field.getCellByPosition(neighbour));
     }
@@ -100,11 +100,15 @@ void BubbleField::execNextFunc() {
     dispatcher.dispatch(BubbleEvent(BubbleEvent::FIN_DO_STEP));
 }
 
-// Collects all matches, and then lets pieces fall into the empty cells. If there are no matches, the animals and obstacles of the
-// level act next.
+// Called after the player's swap, and each time pieces have fallen. Collects all matches, and then lets pieces fall into the
+// empty cells. If there are no matches, the animals and obstacles of the level act next.
 void BubbleField::searchForMatches() {
     Log::i("Search for matches");
-    if (isGameFinished()) BubbleMatch::restartCascade(); // after the end of the level, long cascades get no praise
+
+    // Several matches in a row are a cascade. The game praises the player for a long cascade, but not after the end of the level.
+    // So count from 1 again.
+    if (isGameFinished()) BubbleMatch::restartCascade();
+
     const bool hasMatches = BubbleMatch::collectMatches(fieldCells_, swappedBalls_);
     if (hasMatches) {
         Log::i("BubbleMatch.search true, next - FullDown");
@@ -112,28 +116,40 @@ void BubbleField::searchForMatches() {
         queueFullDown();       // when the matched pieces have disappeared, other pieces fall into the empty cells
     } else {
         Log::i("No combinations found,", isGameFinished());
-        if (!isGameFinished()) executeAftermoveMechanics();
+        if (!isGameFinished()) executeAftermoveMechanics(); // for example, the spiders and snails act
     }
 }
 
-// Lets pieces fall until no cell is empty, adds new pieces, and then searches for matches.
+// Called when cells may have become empty, for example after a match. Lets pieces fall, adds new pieces at the top, and then
+// searches for matches.
 void BubbleField::fullDown() {
     Log::i("fullDown");
-    speedBonus_ = 0;
-    animData_ = BallPhysics::fallDown(fieldCells_); // one pack of actions for each step of the fall
+    speedBonus_ = 0; // the fall begins at normal speed
+
+    // Calculate the whole fall. It consists of several steps, and each step is a pack of actions. Nothing moves on the screen
+    // yet.
+    animData_ = BallPhysics::fallDown(fieldCells_);
+
     if (animData_.empty())
-        searchForMatches();
+        searchForMatches(); // no piece can fall
     else
-        fullDownStepAnimation();
+        fullDownStepAnimation(); // shows the first step; the other steps and searchForMatches() follow
 }
 
-// Plays the next step of the fall. Each step is faster than the previous one.
+// Pieces fall in several steps, which fullDown() has stored in `animData_`. Shows the next step. Each step is faster than the
+// previous one.
 void BubbleField::fullDownStepAnimation() {
+    // Take the next step out of the list.
     BubbleActionsPack stepActions = std::move(animData_.front());
     animData_.pop_front();
+
+    // Make it faster, and show it.
     for (const BubbleActionPtr& action : stepActions) action->speedFactor += speedBonus_;
     speedBonus_ += speedGainPerStep;
     BubbleAnimator::addActionsPack(std::move(stepActions));
+
+    // Decide what happens when the pieces have stopped: the next step of the fall or, after the last step, the search for
+    // matches.
     if (!animData_.empty())
         queueStep("fullDownStepAnimation", &BubbleField::fullDownStepAnimation);
     else
@@ -154,16 +170,21 @@ void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& c
     affectPiecesBeside(combination);
 }
 
-// Lets the pieces beside a match react to it: storages (such as baskets) collect a matched vegetable, boxes get a crack, and
-// other pieces gain extra value if they are targets of the level. Each of these targets then counts as several pieces.
+// Called when pieces are collected by a match, a booster or a timer bomb. Lets the pieces beside them react:
+// - A storage, such as a basket, collects a matched vegetable.
+// - A box gets a crack.
+// - Any other piece gains extra value if it is a target of the level. It then counts as several pieces when it is collected.
 void BubbleField::affectPiecesBeside(const BubbleCombination& match) {
     const bool isRealMatch = !match.isStrongTriggered; // false: a booster has hit the pieces, which only adds extra value
     const bool isLineOfFour = match.shape == BubbleCombinationPattern::SHAPE_4LINE;
     const int addedValue = isLineOfFour ? 2 : 1;
-    std::set<const StorageBall*> fedStorages; // each match feeds a basket only once
+    std::set<const StorageBall*> fedStorages; // the storages that have collected a piece of this match; most collect only one
     bool anyExtraValue = false;
+
+    // Go through all neighbours of all matched pieces.
     for (const BubblePosition& position : match.cellCoordinates) {
         for (BubbleCell* neighbour : occupiedCellsBeside(*this, position)) {
+            // Each of these two pointers is null if the neighbour is another kind of piece.
             const auto storagePart = std::dynamic_pointer_cast<StorageBallPart>(neighbour->ball());
             const auto box = std::dynamic_pointer_cast<BoxBall>(neighbour->ball());
             if (storagePart) {
@@ -176,6 +197,8 @@ void BubbleField::affectPiecesBeside(const BubbleCombination& match) {
             }
         }
     }
+
+    // Play the sound only once, even if several pieces have gained extra value.
     if (anyExtraValue) SoundManager::addPostSound(MSound::EXTRA_BONUS);
 }
 

@@ -44,29 +44,37 @@ std::string textOf(const Balls& balls) {
     return balls.empty() ? "null" : text;
 }
 
-// Returns one combination that contains all pieces that a booster hits. These pieces are collected even without a match.
+// A combination is a group of pieces that are collected together. Called when the player has used a booster. Returns a
+// combination of all pieces that the booster hits. They are collected even if they do not match.
 BubbleCombination combinationHitByBooster(const Balls& balls) {
     const BaseBall& firstBall = *balls.front();
     BubbleCombination combination;
+
+    // Add all pieces and their cells.
     for (const BallPtr& ball : balls) combination.cellCoordinates.push_back(*ball->pos());
     combination.balls = balls;
+
+    // A combination has only one type and one position, so use those of the first piece.
     combination.ballType = firstBall.type;
     combination.x = firstBall.pos()->x;
     combination.y = firstBall.pos()->y;
+
     combination.ignoreIntersect = true;   // the combination counts even if it overlaps an earlier one
     combination.isStrongTriggered = true; // the pieces were hit by a booster, not matched
     return combination;
 }
 
-// Finds the timer bombs, and plays their explosions. A super watermelon becomes a timer bomb when it is hit, and explodes a
-// second time in the next step of the turn.
+// A super watermelon explodes twice. After the first explosion, it is a timer bomb. In the next step of the turn, this function
+// finds the timer bombs and starts the animation of their second explosion. The caller then collects the returned bombs.
 Combinations searchForTimerBombs(const CellGrid& cells) {
     Combinations found;
     for (int column = 0; column < fieldSize; ++column) {
         for (int row = 0; row < fieldSize; ++row) {
-            auto bomb = BubbleCombination::checkTimerBomb(cells, column, row);
+            auto bomb = BubbleCombination::checkTimerBomb(cells, column, row); // empty if the cell contains no timer bomb
             if (!bomb) continue;
             found.push_back(std::move(*bomb));
+
+            // Show the explosion in the bomb's own cell.
             BubbleCell& cell = *cells[std::size_t(row)][std::size_t(column)];
             BubbleMatch::startSuperPowerAnimation(cell, BaseBall::TIMER_BOMB_WATERMELON, {cell.pos()});
         }
@@ -74,13 +82,18 @@ Combinations searchForTimerBombs(const CellGrid& cells) {
     return found;
 }
 
-// Returns the matches on the field. If two matches overlap, returns only the match whose pattern has the higher index in
-// BubbleCombinationAlt::PATTERNS.
+// Returns the matches on the field. A match is a group of equal pieces that form one of 14 patterns, for example a line of three.
+// If two matches overlap, only the better one counts.
 Combinations searchForMatchCombinations(const CellGrid& cells) {
     Combinations found;
+
+    // Remember which cells already belong to a match.
     std::array<std::array<bool, fieldSize>, fieldSize> matched{};
     const auto isMatched = [&](const BubblePosition& position) { return matched[position.y][position.x]; };
+
+    // The best patterns are at the end of the list, so begin there. For example, a line of five is found before a line of three.
     for (const BubbleCombinationPattern& pattern : std::views::reverse(BubbleCombinationAlt::PATTERNS)) {
+        // Try the pattern at each position of the field.
         for (int y = 0; y <= fieldSize - pattern.height; ++y) {
             for (int x = 0; x <= fieldSize - pattern.width; ++x) {
                 auto combination = BubbleCombinationAlt::searchForCombination(pattern, cells, x, y);
@@ -99,13 +112,18 @@ bool isFirstMatchAfterSwap(const BubbleField& field) {
     return hasPlayerSwapped && !haveFallingPiecesMatched && !field.somethingGoingOn;
 }
 
-// Shows the value of the match, and lets it affect the pieces beside it. BubbleAnimator collects the matched pieces later.
+// Called for each match before its pieces are collected. Shows the value of the match, and lets it affect the pieces beside it.
 void applyMatch(const BubbleCombination& match) {
     BubbleField& field = *BubbleField::getInstance();
-    // Some pieces have an extra value: they count as several pieces when they are collected. The player must collect them with
-    // the next swap. So the first match takes the extra value away from all pieces that are not part of it.
+
+    // A piece with an extra value counts as several pieces when it is collected. The player must collect it with the next swap.
+    // So the first match after a swap takes the extra value away from all pieces that are not part of this match.
     if (isFirstMatchAfterSwap(field)) field.resetExtraValues(match);
-    field.somethingGoingOn = true; // from now on, isFirstMatchAfterSwap() returns false until the turn has ended
+
+    // Remember that this turn has had its first match. This flag stays true until the turn ends, and isFirstMatchAfterSwap()
+    // checks it.
+    field.somethingGoingOn = true;
+
     BubbleCombination::showScoreForCombination(match);
     field.affectElementsAdjacentToCombination(match); // for example, baskets collect a matched vegetable
 }
@@ -255,9 +273,11 @@ void praiseCascade(int cascadeStep) {
     FloatingWordsLayer::playComboSounds(cascadeStep);
 }
 
-// Lets BubbleAnimator collect the pieces of these combinations, and praises the player. `triggerBalls`: the pieces that the
-// player has swapped or hit with a booster; empty if falling pieces have matched.
+// Collects the pieces of these combinations, and praises the player. A combination is a match, an exploding timer bomb, or the
+// pieces that a booster has hit. `triggerBalls`: the pieces that the player has swapped or hit with a booster; empty if falling
+// pieces have matched.
 void collectCombinations(CellGrid& cells, const Combinations& combinations, const Balls& triggerBalls) {
+    // Decide what happens to each piece. The builder makes a list of these actions.
     ActionBuilder builder(cells, triggerBalls);
     int collectedCount = 0;
     for (const BubbleCombination& combination : combinations) {
@@ -265,7 +285,9 @@ void collectCombinations(CellGrid& cells, const Combinations& combinations, cons
         const bool wasAdded = builder.addCombination(combination); // false if it overlaps an earlier combination
         if (wasAdded) ++collectedCount;
     }
-    builder.activateSpecialPieces();
+    builder.activateSpecialPieces(); // for example, a matched L bomb also hits its row and column
+
+    // Let BubbleAnimator play all these actions.
     const bool collectsPieces = builder.queueActions();
     if (collectsPieces) praiseCascade(BubbleMatch::cascadeStep());
 
@@ -313,14 +335,17 @@ bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& trigger
     return true;
 }
 
+// Called when the player tries to swap two pieces. Returns true if the pieces are neighbours and the swap makes a match.
 // `swappedBalls` is only written to the log.
 bool BubbleMatch::canSwap(BubblePosition from, BubblePosition to, CellGrid& cells, const Balls& swappedBalls) {
+    // The cells must lie directly beside each other, not diagonally.
     const int columns = std::abs(from.x - to.x), rows = std::abs(from.y - to.y);
     const bool areNeighbours = columns + rows == 1;
     if (!areNeighbours) return false;
-    // Swap the cells only in the grid, to find out whether this would make a match.
+
+    // Swap the two cells in the grid, search for a match, and undo the swap. The player sees nothing of this.
     std::swap(cells[from.y][from.x], cells[to.y][to.x]);
-    constexpr bool collectMode = false;
+    constexpr bool collectMode = false; // only search for a match, and do not collect it
     const bool makesMatch = search(cells, collectMode, swappedBalls);
     std::swap(cells[from.y][from.x], cells[to.y][to.x]);
     return makesMatch;

@@ -83,10 +83,15 @@ Area crossThrough(BubblePosition position) {
     return area;
 }
 
-// Chooses a random type of vegetable, and returns all its cells except `position`. If there are none, tries another type.
+// Called when a special piece takes effect that collects all vegetables of one type, for example all tomatoes. Chooses the type
+// at random, and returns the cells of these vegetables. `position` is the cell of the special piece itself and is not in the
+// list.
 Area positionsOfRandomVegetable(const CellGrid& cells, BubblePosition position) {
+    // If there is no vegetable of the chosen type, try another type.
     for (int attempt = 0; attempt < maxTries; ++attempt) {
-        const int type = 1 + rt::gameplayRandom().integerBelow(BallType::BASE_TYPES_TOTAL);
+        const int type = 1 + rt::gameplayRandom().integerBelow(BallType::BASE_TYPES_TOTAL); // the types are numbered from 1 to 6
+
+        // Skip the pieces that the booster "cat" is already collecting.
         const Area area = positionsWhere(cells, [&](const BubbleCell& cell) {
             return cell.ball() && cell.ball()->type == type && !cell.ball()->affectedByCatBooster && cell.pos() != position;
         });
@@ -139,15 +144,19 @@ struct BadBoxExplosionAnimation : BoxExplosionAnimation {
     BadBoxExplosionAnimation(BubbleCell& cell, Area area) : BoxExplosionAnimation(cell, std::move(area), helpsPlayer) {}
 };
 
-// Returns false if there is no animation for this kind of piece.
+// Called when a special piece, a flask or a box takes effect. Plays the animation for this kind of piece. Returns false if there
+// is no such animation. `cell` contains the piece, and `area` is the list of the cells that it affects.
 bool playPower(BubbleCell& cell, int kind, Area area) {
     switch (kind) {
+    // A super watermelon explodes twice. After the first explosion, it is a timer bomb.
     case BaseBall::SUPERBOMB_WATERMELON:
         playAnimation<SuperWaterwelonAnimation>(cell, area, SuperWaterwelonAnimation::ABSORB);
         break;
     case BaseBall::TIMER_BOMB_WATERMELON:
         playAnimation<SuperWaterwelonAnimation>(cell, area, SuperWaterwelonAnimation::EXPLODE);
         break;
+
+    // The other special pieces.
     case BaseBall::SUPERBOMB_AUBERGINE: playAnimation<SuperAubergineAnimation>(cell, area); break;
     case BaseBall::SUPERBOMB_MELON: playAnimation<SuperMelonAnimation>(cell, area); break;
     case BaseBall::SUPERBOMB_PUMPKIN: playAnimation<SuperPumpkinAnimation>(cell, area); break;
@@ -155,6 +164,8 @@ bool playPower(BubbleCell& cell, int kind, Area area) {
     case BaseBall::SUPERBOMB_TOMATO: playAnimation<SuperTomatoAnimation>(cell, area); break;
     case BaseBall::L_BOMB: playAnimation<LBombAnimation>(cell, area); break;
     case BaseBall::T_BOMB: playAnimation<TBombAnimation>(cell, area); break;
+
+    // Flasks and boxes. All boxes except the bad box have the same animation.
     case BallType::FLASK_RED: playAnimation<RedFlaskExplosionAnimation>(cell, area); break;
     case BallType::FLASK_GREEN: playAnimation<GreenFlaskExplosionAnimation>(cell, area); break;
     case BallType::BOX_BAD: playAnimation<BadBoxExplosionAnimation>(cell, area); break;
@@ -165,22 +176,32 @@ bool playPower(BubbleCell& cell, int kind, Area area) {
     return true;
 }
 
-// Returns the cells that a special piece of this subtype affects, for example an L bomb.
+// Called when a special piece, for example an L bomb, takes effect at `position`. Returns the cells that it affects, without
+// `position` itself. `subtype` is the kind of special piece.
 Area cellsAffectedBySpecialPiece(const CellGrid& cells, int subtype, BubblePosition position) {
+    // These two tests get the distance between a cell and `position`, in columns and rows.
     const auto isAnywhere = [](int, int) { return true; };
     const auto isInNearRowOrColumn = [](int dx, int dy) { return std::abs(dx) <= 1 || std::abs(dy) <= 1; };
+
     switch (subtype) {
     case BaseBall::STRIPE_HORIZONTAL: return rowThrough(position);
     case BaseBall::STRIPE_VERTICAL: return columnThrough(position);
+    // The row and the column.
     case BaseBall::L_BOMB: return crossThrough(position);
-    case BaseBall::T_BOMB: return squareAround(cells, position, 1); // 3 by 3 cells
+    // 3 by 3 cells.
+    case BaseBall::T_BOMB: return squareAround(cells, position, 1);
+    // 5 by 5 cells.
     case BaseBall::SUPERBOMB_WATERMELON:
-    case BaseBall::TIMER_BOMB_WATERMELON: return squareAround(cells, position, 2); // 5 by 5 cells
+    case BaseBall::TIMER_BOMB_WATERMELON: return squareAround(cells, position, 2);
+    // Three rows and three columns.
     case BaseBall::SUPERBOMB_TOMATO: return occupiedPositionsWhere(cells, position, isInNearRowOrColumn);
+    // All vegetables of a random type.
     case BaseBall::SUPERBOMB:
     case BaseBall::SUPERBOMB_AUBERGINE: return positionsOfRandomVegetable(cells, position);
+    // The whole field.
     case BaseBall::SUPERBOMB_MELON:
     case BaseBall::SUPERBOMB_PUMPKIN: return occupiedPositionsWhere(cells, position, isAnywhere);
+    // Three random cells.
     case BaseBall::SUPERBOMB_PEPPER:
         return randomPositionsExcept(position, BubbleField::getInstance()->getSuperPepperTargetCandidates(), randomTargetCount);
     default: return {};

@@ -57,12 +57,16 @@ std::vector<BubblePosition> possibleLineStarts(BubblePosition firstCell, const S
     return starts;
 }
 
-// Returns the cells of a line of three equal pieces whose left or top end is at one of these positions; empty: there is none.
+// Searches for three equal pieces in a line. `starts` are the positions at which the line can begin, with its left or top cell.
+// Returns the three cells of the line, or an empty list if there is none.
 BubbleSuggest::Cells searchComboFromPoint(const CellGrid& cells, const std::vector<BubblePosition>& starts) {
     for (const BubbleCombinationPattern& line : verticalAndHorizontalLine()) {
         for (const auto [x, y] : starts) {
+            // Skip this position if the line would not fit into the field, or if its three pieces do not match.
             const bool isInsideField = x >= 0 && y >= 0 && x <= fieldSize - line.width && y <= fieldSize - line.height;
             if (!isInsideField || !BubbleCombinationAlt::matches(line, cells, x, y)) continue;
+
+            // Return the cells of the line.
             BubbleSuggest::Cells found;
             for (const auto [dx, dy] : line.cellOffsets()) found.push_back(cells[std::size_t(y + dy)][std::size_t(x + dx)]);
             return found;
@@ -71,16 +75,19 @@ BubbleSuggest::Cells searchComboFromPoint(const CellGrid& cells, const std::vect
     return {};
 }
 
-// Returns the cells of the three pieces that this swap would bring into a line; empty: the swap creates no line. `cells`: a grid
-// of pointers to the cells. This function exchanges two of these pointers and then restores them.
+// Tests a swap of two neighbouring pieces. Returns the three cells of the line that the swap would create, or an empty list if it
+// would create none. `direction` tells where the second piece is: to the right of the first piece, or below it.
 BubbleSuggest::Cells cellsOfLineAfterSwap(CellGrid& cells, BubblePosition firstCell, const SwapDirection& direction) {
+    // Find the two cells. Return if the second cell lies outside the field, or if the player cannot swap the pieces.
     const BubblePosition secondCell{firstCell.x + direction.secondCellOffset.dx, firstCell.y + direction.secondCellOffset.dy};
     if (!secondCell.isValid()) return {};
     BubbleCell*& first = cells[std::size_t(firstCell.y)][std::size_t(firstCell.x)];
     BubbleCell*& second = cells[std::size_t(secondCell.y)][std::size_t(secondCell.x)];
     if (!areSwappable(*first, *second)) return {};
+
+    // Swap the cells in the grid, search for a line, and undo the swap. The new line must contain one of the two cells, so search
+    // only there.
     std::swap(first, second);
-    // Search only where the swap can create a line. Such a line contains the first or the second cell.
     BubbleSuggest::Cells line = searchComboFromPoint(cells, possibleLineStarts(firstCell, direction));
     std::swap(first, second);
     return line;
@@ -128,13 +135,19 @@ void BubbleSuggest::finishAnimation() {
         if (cell->ball()) cell->ball()->hideHint();
 }
 
-// Lets three pieces shake, which the player can bring into a line with one swap.
+// Called when the player has done nothing for a while. Also called when the tutorial wants to show a move. Shows a hint: three
+// pieces shake, which the player can bring into a line with one swap.
 void BubbleSuggest::startAnimation() {
     if (field_.phase() == BubbleField::Phase::UndoingSwap) return showSoon(); // two pieces are moving, so show the hint later
-    stopTimer();
+    stopTimer();                                                              // also hides the previous hint
+
+    // The tutorial can forbid some moves. To complete the line, the player moves only one of the three pieces. So show the hint
+    // if the tutorial allows a move with any of them. Otherwise, try again later.
     const Cells cells = getSuggestedComboCells();
     const bool isForbiddenByTutorial = std::ranges::none_of(cells, isMoveAllowedByTutorial);
-    if (isForbiddenByTutorial) return startTimer(); // try again later
+    if (isForbiddenByTutorial) return startTimer();
+
+    // Let the three pieces shake.
     for (const BubbleCell* cell : cells)
         if (cell->ball()) cell->ball()->showHint();
 }
@@ -156,13 +169,17 @@ BubbleSuggest::Cells BubbleSuggest::getSuggestedComboCells() {
     return hintCells_ = findHintCells();
 }
 
-// Tries all swaps in random order. Returns the cells of three pieces that a swap would bring into a line.
+// Searches for a move that the game can show to the player as a hint. Returns the cells of three pieces that one swap would bring
+// into a line, or an empty list if no move is possible.
 BubbleSuggest::Cells BubbleSuggest::findHintCells() const {
+    // Try the cells in random order, so that the hint is not always in the same corner.
     const auto rows = getShuffledInt(), columns = getShuffledInt();
-    CellGrid cells = field_.cloneFieldCells();
+    CellGrid cells = field_.cloneFieldCells(); // the swaps are tried in this copy, so the field does not change
     for (const int row : rows) {
         for (const int column : columns) {
-            for (const SwapDirection& direction : swapDirections) { // to the right and downwards, so each swap is tried once
+            // Try to swap the piece with its right neighbour, and then with the neighbour below. So each swap is tried only once.
+            // cellsOfLineAfterSwap() undoes the swap in `cells`.
+            for (const SwapDirection& direction : swapDirections) {
                 Cells line = cellsOfLineAfterSwap(cells, {column, row}, direction);
                 if (!line.empty()) return line;
             }
@@ -177,12 +194,14 @@ void BubbleSuggest::setHintCells(Cells cells) {
     cachedHash_ = getCurrentFieldHash();
 }
 
-// Returns a text that changes whenever a piece or an obstacle on the field changes.
+// Returns a text that changes whenever a piece or an obstacle on the field changes. As long as the text is the same, the last
+// hint is still valid.
 std::string BubbleSuggest::getCurrentFieldHash() const {
     std::string hash;
-    hash.reserve(fieldSize * fieldSize * 8);
+    hash.reserve(fieldSize * fieldSize * 8); // about eight characters for each cell
     for (const auto& row : field_.cloneFieldCells()) {
         for (const BubbleCell* cell : row) {
+            // Add the cell's obstacle, a star if the cell is covered with snow, and the kind of its piece.
             hash += std::to_string(cell->getCellType()) + (cell->isSnowCovered() ? "*," : ",");
             hash += cell->ball() ? std::to_string(cell->ball()->type) + "," + std::to_string(cell->ball()->getSubType()) : "-";
             hash += "|";

@@ -19,13 +19,18 @@ struct Highlight : LevelPart {
     BubbleCell* cell = nullptr;
 };
 
-// Returns null if there is nothing to highlight.
+// Highlights a cell at which the player aims a booster or a potion. Adds a white square that slowly appears and disappears again
+// and again. Returns the square, or null if there is nothing to highlight.
 rt::DisplayPtr addPulsingSquare(const BubbleCell* cell) {
-    const auto& layer = levelPart<Highlight>().layer;
-    if (!cell || cell->isClosed() || !layer) return nullptr;
+    const auto& layer = levelPart<Highlight>().layer;        // null until init() was called
+    if (!cell || cell->isClosed() || !layer) return nullptr; // closed: the field has a hole in this place
+
+    // Add an invisible square in the place of the cell.
     const auto square = layer->add(rt::make<rt::Quad>(BubbleCell::CELL_SIZE, BubbleCell::CELL_SIZE, 0xffffff));
     square->setPosition(cell->getZeroPoint().x, cell->getZeroPoint().y);
     square->setAlpha(0);
+
+    // Let it pulse until it is removed.
     BubbleMain::levelClock()
         .tween(square.get(), SelectionCells::SELECT_ANIM_DURATION / 2)
         .alphaTo(SelectionCells::SELECTION_MAX_ALPHA)
@@ -47,9 +52,13 @@ void SelectionCells::init() {
 
 BubbleCell* SelectionCells::currentCell() { return levelPart<Highlight>().cell; }
 
-// Highlights only this cell. Highlights nothing if `cell` is null.
+// Called when the player aims a booster or a potion at another cell. Highlights only this cell. If `cell` is null, highlights
+// nothing.
 void SelectionCells::updateSingleSelection(BubbleCell* cell) {
-    stopGroupSelection();
+    stopGroupSelection(); // removes the highlight of a whole row
+
+    // Replace the square on the old cell by a square on the new cell. `highlight` exists once in each level and ends with the
+    // level.
     Highlight& highlight = levelPart<Highlight>();
     if (highlight.square) highlight.square->dispose();
     highlight.cell = cell;

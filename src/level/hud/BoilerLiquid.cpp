@@ -14,16 +14,20 @@ constexpr double framesPerSecond = 12, glideSeconds = 1;
 constexpr int waveHeight = 5; // the waves in the animation rise above the juice by this number of units
 } // namespace
 
+// Called once, when a level opens. Creates the juice in the jar that displays the score. The jar is still empty.
 void BoilerLiquid::onCreated() {
+    // Give the juice the shape of the jar. The mask is a picture of this shape.
     mask_ = UIParser::acquireRecord(maskLayout); // the destructor releases it
     width_ = mask_->texture->width();
     height_ = mask_->texture->height();
     setFilter(rt::Filter::masked(mask_->texture));
     // Hide the juice outside the bounds of the mask, because the edge pixels of the mask are repeated there.
     setClip(localBounds());
+
+    // Add the moving juice below the bottom of the jar. Only its waves reach into the jar. fillTo() lets it rise.
     juice_ = add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "boiler"), framesPerSecond));
     juice_->setPosition(-1, height_ - waveHeight); // -1: the picture of the juice is wider than the mask on both sides
-    rt::clock().add(*juice_);
+    rt::clock().add(*juice_);                      // starts the animation
 }
 
 BoilerLiquid::~BoilerLiquid() { UIParser::releaseRecord(maskLayout); }

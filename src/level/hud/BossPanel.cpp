@@ -35,15 +35,22 @@ constexpr double shotStartHeight = 0.35; // y at which a shot starts, as a fract
 
 } // namespace
 
+// Called when a boss level opens. Puts the boss on his stand beside the field. Each clip is an animation that shows the whole
+// boss, and only one of them is visible at a time.
 BossPanel::BossPanel(rt::Sprite& bossStand) : stand_(bossStand), bossFeetPosition_{bossStand.width() / 2, footY} {
+    // The boss shoots at the field.
     shootClip_ = makeClip("shoot");
     shootClip_->setVisible(false);
+
+    // A collected item hits the boss. A moment after this animation, the boss looks normal again.
     damageClip_ = makeClip("damage");
     damageClip_->setVisible(false);
     damageClip_->setLoop(false);
     damageClip_->on(rt::FrameClip::COMPLETE, this, [this] {
         damagePauseTimer_ = rt::clock().afterSeconds(damagePauseSeconds, this, [this] { finishDamage(); });
     });
+
+    // At all other times, the player sees the boss's mood. It gets worse while he loses health.
     setBossMood();
 }
 
@@ -53,9 +60,13 @@ void BossPanel::removeBoss() {
     Root3dAsset::unloadAsset(Root3dAsset::ATLAS_BOSS);
 }
 
+// Creates one of the boss's animations and adds it to his stand. `frames` is the name of its pictures. The animation does not run
+// yet.
 BossPanel::Clip BossPanel::makeClip(const char* frames) {
     const Clip clip = stand_.add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_BOSS, frames), clipFrameRate));
     if (clip->frameCount() == 0) Log::e("[BossPanel] no frames named", frames);
+
+    // Place the middle of the lower edge at the boss's feet. So he stands in the same place in all animations.
     const rt::Rect size = clip->localBounds();
     clip->setName(frames);
     clip->setPivot(size.centre().x, size.height);
@@ -104,12 +115,19 @@ void BossPanel::playDamage() {
     updateMoodClipVisibility();
 }
 
+// When an item hits the boss, the "damage" animation shows how this hurts him. Called a moment after this animation, or when the
+// boss begins to shoot. Hides the animation.
 void BossPanel::finishDamage() {
+    // Cancel the timer that would call this function, and stop the animation.
     rt::clock().remove(std::exchange(damagePauseTimer_, nullptr));
     damageClip_->stop();
     rt::clock().remove(*damageClip_);
+
+    // Show the boss's mood again, unless he is shooting.
     damageClip_->setVisible(false);
     updateMoodClipVisibility();
+
+    // If the hit has made the boss's mood worse, show this change now.
     if (isMoodChangePending_) {
         isMoodChangePending_ = false;
         playTransition();
@@ -138,22 +156,28 @@ void BossPanel::shoot() {
     rt::stage().on(rt::DisplayObject::FRAME, this, &BossPanel::showNextShootFrame);
 }
 
-// Called in every frame after shoot(). The boss swings his arm, holds it still, and swings it back.
+// Called in every frame while the boss shoots. He swings his arm, holds it still, and swings it back.
 void BossPanel::showNextShootFrame() {
+    // Calculate when each part of the movement ends. All times are numbers of frames since shoot() was called.
     const int swingFrames = std::max(0, shootClip_->frameCount() - 1); // shoot() has already shown the first picture
     const int endOfHold = swingFrames + armHoldFrames, endOfSwingBack = endOfHold + swingFrames;
-    const int frame = ++shootFrame_; // number of frames since shoot() was called
+
+    const int frame = ++shootFrame_;
     if (frame <= swingFrames) {
+        // The boss swings his arm.
         shootClip_->goToFrame(frame);
     } else if (frame <= endOfHold) {
+        // He holds his arm still. The shot starts at the beginning of this part.
         const bool hasArmJustStopped = frame == swingFrames + 1;
         if (hasArmJustStopped) BossHitManager::startShootAnimate(); // launches the shot
     } else if (frame <= endOfSwingBack) {
-        shootClip_->goToFrame(endOfSwingBack - frame); // the same pictures in reverse order
+        // He swings his arm back. This part shows the same pictures in reverse order.
+        shootClip_->goToFrame(endOfSwingBack - frame);
     } else {
+        // The movement is over. Show the boss as before the shot, and do not call this function any more.
         rt::stage().off(rt::DisplayObject::FRAME, this, &BossPanel::showNextShootFrame);
         shootClip_->setVisible(false);
-        updateMoodClipVisibility(); // shows the boss as before the shot
+        updateMoodClipVisibility();
     }
 }
 

@@ -27,14 +27,22 @@ rt::PicturePtr CheckmarkCounter::addPicture(const char* name) {
     return picture;
 }
 
-// The check mark shrinks to its normal size, while its glow flares up behind it.
+// Called when the player has met a target of the level. The check mark appears on this target. It shrinks to its normal size,
+// while a glow flares up behind it.
 void CheckmarkCounter::startAnim() {
+    // The three animations run at the same time.
     constexpr auto ease = rt::Ease::OutInQuad;
     rt::Clock& clock = rt::clock();
+
+    // The check mark shrinks.
     clock.tween(check_.get(), shrinkSeconds, ease).scaleTo(END_SCALE);
+
+    // Its shadow grows and fades out. Then a single, simple picture replaces everything.
     clock.tween(shadow_.get(), shrinkSeconds, ease).scaleTo(maxShadowScale).alphaTo(0).onComplete(this, [this] {
         showFinalPicture();
     });
+
+    // The glow grows and turns. Then it returns to its old size.
     clock.tween(glow_.get(), glowGrowSeconds, ease).scaleTo(maxGlowScale).rotateTo(glowRotation).onComplete([this] {
         rt::clock().tween(glow_.get(), glowShrinkSeconds, ease).scaleTo(glowScale).rotateTo(0);
     });

@@ -28,13 +28,19 @@ CollectHitAnimation::CollectHitAnimation(rt::Sprite& icon)
 
 CollectHitAnimation::~CollectHitAnimation() { holder_->dispose(); }
 
+// Called when a collected item arrives at the icon of its target, for example a tomato. Shows a splash behind the icon.
 void CollectHitAnimation::start() {
+    // Do nothing if the previous splash is still visible, or if the icon has been removed.
     if (isPlaying_ || !icon_ || !icon_->parent()) return;
     isPlaying_ = true;
+
+    // Put the splash behind the icon. An object that is added last lies in front, so add the icon again.
     rt::Sprite& place = *icon_->parent();
     place.add(holder_);
     holder_->add(splash_);
-    place.add(icon_->sharedPointer<rt::Sprite>()); // moves the icon in front of the splash
+    place.add(icon_->sharedPointer<rt::Sprite>());
+
+    // Let the splash grow. Then sparkles appear, and the splash shrinks again.
     splash_->setScale(1);
     rt::clock().tween(splash_.get(), ANIMATION_TIME / 2).scaleTo(maxSplashScale).onComplete(this, [this] { showSparkles(); });
 }

@@ -15,10 +15,15 @@ void FloatingItem::onCreated() {
     content_->setPosition(-content_->width() / 2, -content_->height() / 2);
 }
 
+// Called when an item, such as a word, appears in front of the field. Lets the item grow and rise. At the end, it disappears if
+// `autoDelete` is true. Otherwise, it stays and pulses. `duration`: seconds. `rise`: pixels; 0: the height of the item.
 void FloatingItem::animate(double duration, int rise, bool autoDelete) {
+    // Store what setProgress() and finish() need.
     riseHeight_ = rise != 0 ? rise : int(height());
     autoDelete_ = autoDelete;
     startY_ = y();
+
+    // Let the progress go from 0 to 1. setProgress() gives the item the right size and position for each value.
     setProgress(0);
     const double seconds = duration > 0 ? duration : 1;
     constexpr double finalProgress = 1;

@@ -33,12 +33,18 @@ struct TextStyle {
 };
 constexpr TextStyle boosterWordStyle{80, 0xF5CD22, 8, 10}, comboScoreStyle{50, 0xFBEC31, 5, 15};
 
+// Creates a text in big, colourful letters, for example the name of a booster. The caller adds it to the screen. `width` and
+// `height` are the size of the box in which the text is centred.
 std::shared_ptr<TextFieldUni> makeText(const std::string& text, double width, double height, const TextStyle& look) {
     const auto made = rt::make<TextFieldUni>(width, height, text, "Verdana", look.size, look.color);
+
+    // Centre the text. If it is too long for the box, use smaller letters.
     rt::TextFormat format = made->format();
     format.align = format.verticalAlign = rt::Align::Center;
     made->setFormat(format);
     made->setFit(rt::TextFit::Shrink);
+
+    // Add an orange shade inside the letters, and a dark brown outline around them.
     made->setEffects(
         {{.kind = rt::TextEffect::Kind::Shadow,
           .blurX = 20,
@@ -53,7 +59,8 @@ std::shared_ptr<TextFieldUni> makeText(const std::string& text, double width, do
           .blurX = look.outlineBlur,
           .blurY = look.outlineBlur,
           .strength = look.outlineStrength}});
-    made->setTouchable(false);
+
+    made->setTouchable(false); // touches go to the field behind the text
     return made;
 }
 
@@ -74,11 +81,18 @@ void FloatingWordsLayer::playComboSounds(int step) {
     SoundManager::playSound(MSound::UPLINE + std::to_string(std::min(step, lastComboSound)));
 }
 
+// Called when the player selects a booster. Shows its name in big letters in front of the field. The name rises, grows and then
+// disappears. `key` is the key of the text in the language files.
 void FloatingWordsLayer::showBigText(const std::string& key) {
     const BubbleField* const field = BubbleField::getInstance();
-    if (!instance || !field) return;
+    if (!instance || !field) return; // no level is running
     Log::add("BOOSTER word", key);
-    moveOnTop(); // changes the parent of this layer, so it must be called before the word's position is calculated
+
+    // Move this layer in front of everything else. This must come before the next step, because it can change the parent of the
+    // layer. The position of the word depends on this parent.
+    moveOnTop();
+
+    // Add the word a little below the middle of the field, and start its animation.
     const auto word = rt::make<FloatingItem>(makeText(LangManager::get(key), 600, 300, boosterWordStyle));
     const rt::Point place = field->convertPoint(wordStart, *instance.get());
     word->setPosition(int(place.x), int(place.y));
@@ -86,13 +100,17 @@ void FloatingWordsLayer::showBigText(const std::string& key) {
     word->animate(wordSeconds, wordRise);
 }
 
+// Called for a match whose pieces are a target of the level. Shows how much the match counts, as a number in front of it. The
+// number grows and fades out. (`x`, `y`) is its centre, relative to this layer.
 void FloatingWordsLayer::showComboScore(int value, double x, double y) {
-    if (!instance) return;
+    if (!instance) return; // no level is running
     ScoreFloatingItem number(makeText(std::to_string(value), ScoreFloatingItem::COMBO_SCORE_WIDTH,
                                       ScoreFloatingItem::COMBO_SCORE_HEIGHT, comboScoreStyle),
                              x, y);
-    moveOnTop();
-    instance->add(number.displayObj); // this layer now owns the text, so the animation can continue after this function
+    moveOnTop(); // moves this layer in front of everything else
+
+    // `number` is destroyed at the end of this function. But the layer now owns the text, so the animation continues.
+    instance->add(number.displayObj);
     number.animate();
 }
 

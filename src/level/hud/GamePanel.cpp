@@ -61,15 +61,24 @@ void GamePanel::onCreated() {
     for (const char* layout : preloadedLayouts) preloadedWindows_.push_back(rt::make<Container>(UIParser::acquireRecord(layout)));
 }
 
+// Called when a level opens. Shows the targets of the level, for example ten tomatoes to collect, and how many items the player
+// has collected for each target.
 void GamePanel::createCounters() {
+    // Each of these four places can show one target.
     std::vector<rt::Sprite*> places;
     for (const char* name : targetPlaceNames) places.push_back(&getChild<rt::Sprite>(name));
+
+    // Show the targets and, on a boss level, the boss.
     counters_ = std::make_unique<CounterPanel>();
     counters_->createCounterPanel(places, isBossMode_ ? findChild<rt::Sprite>("boss_stand") : nullptr);
+
+    // Show a plate behind the targets. Its size depends on their number.
     vegetablesPanel_ = &getChild<VegetablesPanel>("bg_veg");
     updateVegetablesPanel();
+
+    // On ordinary levels, the tutorial can highlight a single target. The object "placeholder" marks the area of this target, and
+    // the player must not see it. On boss levels, the tutorial highlights the whole plate instead.
     if (isBossMode_) return;
-    // The invisible placeholders only tell the tutorial which areas it must highlight, see targetPlace().
     for (const char* name : targetPlaceNames) getChild<Container>(name).getChild("placeholder").setVisible(false);
 }
 
@@ -111,15 +120,19 @@ void GamePanel::destroySettingsUI() {
     Main::settingsPanelInstance = nullptr;
 }
 
+// Called when the panel is removed from the screen, usually at the end of a level. Destroys the panel and everything in it.
 void GamePanel::destruct() {
-    if (!isParsed_) return;
+    if (!isParsed_) return; // the panel has already been destroyed
+
+    // These steps must come before Container::destruct(), because some of them use the children of the panel.
     deselectBooster();
     boosterButtons_.clear();
-    counters_.reset(); // uses the children of this panel, so it must be destroyed before them
+    counters_.reset();
     if (vegetablesPanel_) vegetablesPanel_->destroy();
-    if (instance == this) instance = nullptr;
-    preloadedWindows_.clear();
-    Container::destruct();
+    if (instance == this) instance = nullptr; // the rest of the game must not find this panel any more
+    preloadedWindows_.clear();                // some dialogs that were loaded early, so that they open without a delay
+
+    Container::destruct(); // destroys the children
 }
 
 // -- Functions with which other classes find parts of this panel

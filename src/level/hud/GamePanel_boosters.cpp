@@ -62,20 +62,28 @@ void deselectTouchedPiece() {
 
 } // namespace
 
+// A booster is an item that helps the player in a level. Called when a level opens. Creates a button for each booster.
 void GamePanel::createBoosters() {
     rt::Sprite& bar = getChild<rt::Sprite>("panelBoosters");
     for (const ShopListItems::Item& booster : ShopListItems::getInstance().getListGameBooster()) {
         BoosterButton* const button = boosterButtons_.emplace_back(bar.add(rt::make<BoosterButton>(booster)).get());
         button->setScale(buttonScale);
-        if (!button->hasPicture()) continue;
+        if (!button->hasPicture()) continue; // the player cannot tap a button without a picture
+
+        // When the player taps the button, use or select the booster. Ignore the tap during the bonus round (MegaHarvest).
         button->on(TOUCH, this, [this, booster](rt::Event& event) {
             const bool isTap = static_cast<rt::TouchEvent&>(event).began();
             if (isTap && !MegaHarvest::isActive() && !isSecondClick()) proceedTouch(booster);
         });
     }
     setIndexOf(bar, 0); // behind the other parts of the panel
+
+    // While a booster is selected, the player can accept or decline it with these buttons. Each button exists twice: for
+    // landscape screens and for portrait screens.
     for (const char* name : acceptButtons) onPress(name, [this] { acceptBooster(); });
     for (const char* name : declineButtons) onPress(name, [this] { declineBooster(); });
+
+    // Show how many boosters the player owns.
     updateBoosters();
 }
 
@@ -90,9 +98,10 @@ BoosterButton* GamePanel::getBoosterButton(std::string_view name) const {
     return button == boosterButtons_.end() ? nullptr : *button;
 }
 
+// Called when the player has got or used a booster. Shows on each button how many of these boosters the player owns now.
 void GamePanel::updateBoosters() {
-    if (Display::isMap()) return;
-    std::string counts;
+    if (Display::isMap()) return; // the player has already left the level
+    std::string counts;           // for the log, for example "3 | 0 | 1"
     for (BoosterButton* const button : boosterButtons_) {
         button->update();
         counts += (counts.empty() ? "" : " | ") + std::to_string(UserBoosters::getCountById(button->booster()->numericId()));
@@ -102,55 +111,79 @@ void GamePanel::updateBoosters() {
 
 // -- Tapping a booster
 
+// Called when the player taps the button of a booster. Depending on the situation, the tap uses, selects, deselects or buys the
+// booster.
 void GamePanel::proceedTouch(const std::shared_ptr<Booster>& booster) {
+    // Ignore the tap if the player cannot use this booster now.
     if (!BoosterUse::canUse(*booster)) return;
+
+    // If the server has not confirmed the use of the previous booster yet, handle the tap later.
     if (Connection::updBoosterIsProcessing_) return postponeTouch(booster);
-    const bool wasSelected = selectedBooster_ == booster; // then this tap only deselects the booster
-    deactivateManualBooster(); // has no effect during the tutorial, because the player must use the selected booster
+
+    // A tap on the selected booster only deselects it. A tap on another booster deselects the old one first. But during the
+    // tutorial, the player must use the selected booster. Then deactivateManualBooster() has no effect, and the tap is ignored.
+    const bool wasSelected = selectedBooster_ == booster;
+    deactivateManualBooster();
     const bool isAnyStillSelected = selectedBooster_ != nullptr;
     if (wasSelected || isAnyStillSelected) return;
 
+    // The booster "plus one" lets pieces count as several pieces. If there is no suitable piece on the field,
+    // checkPiecesForPlusOne() tells this to the player.
     if (booster->numericId() == ShopListItems::BOOST_PLUS_1 && !BoosterUse::checkPiecesForPlusOne()) return;
+
+    // If the player does not own the booster, offer it for sale.
     if (UserBoosters::getCountById(booster->numericId()) < 1) return buyBooster(booster);
+
+    // Some boosters take effect immediately. For all others, the player must choose a cell first.
     if (!tryUseInstantBooster(*booster)) selectBooster(booster);
 }
 
-// Shows a spinner until the server has confirmed the use of the previous booster. Then handles the tap on this booster.
+// Called when the player taps a booster, but the server has not confirmed the use of the previous booster yet. Shows a spinner
+// until then, and handles the tap afterwards.
 void GamePanel::postponeTouch(const std::shared_ptr<Booster>& booster) {
     const auto onUseConfirmed = [panel = rt::Weak<GamePanel>(this), booster] {
         LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
-        if (panel) panel->proceedTouch(booster);
+        if (panel) panel->proceedTouch(booster); // `panel` is null if the player has left the level
     };
-    // Despite its name, this callback is called after the use of a booster, not after a purchase. It must hide the spinner even
-    // if this panel no longer exists. So the owner of the callback is rt::permanentOwner().
+
+    // Connection calls this function when the server has answered. Despite its name, `updBoosterAfterBuy_` has nothing to do with
+    // a purchase. The spinner must disappear even if this panel no longer exists, so the owner is rt::permanentOwner().
     Connection::updBoosterAfterBuy_ = {rt::permanentOwner(), onUseConfirmed};
+
     LevelLoadingPanel::getInstance().showSuperImmortalSpinner(); // this spinner has no timeout
 }
 
-// Opens a window in which the player can buy the booster that they have tapped.
+// Called when the player taps a booster that they do not own. Opens a window in which they can buy it.
 void GamePanel::buyBooster(const std::shared_ptr<Booster>& booster) {
-    BubbleMain::getInstance()->stopCountdown();
+    BubbleMain::getInstance()->stopCountdown(); // on a level with a time limit, the time stands still while the window is open
     SoundManager::playSound(MSound::SELECT_BOOSTER);
-    booster->isLevelBooster = true; // the window sells a single booster instead of a pack; it resets this flag when it closes
+    // During a level, the player buys a single booster instead of a pack. The window resets this flag when it closes.
+    booster->isLevelBooster = true;
     KontagentApiWrapperMobile::instance().trackEvent("shop/ingame_booster_popup");
+
+    // Called after the purchase. Shows the new number of boosters, and then handles the player's tap again. Now the player owns
+    // the booster and can use it.
     const auto onBought = [this, booster] {
         const bool wasDelivered = UserBoosters::getCountById(booster->numericId()) > 0;
         if (wasDelivered) boughtBooster_ = booster; // until the player uses or deselects the booster
         updateBoosters();
-        // Handle the player's tap again. Now the player owns the booster and can use it.
         rt::clock().afterSeconds(secondsAfterPurchase, this, [this, booster] { proceedTouch(booster); });
     };
-    // Called when the window has closed, with or without a purchase. The countdown must stand still while a booster's animation
-    // plays.
+
+    // Called when the window has closed, with or without a purchase. Lets the time run again, but not while the animation of a
+    // booster is playing.
     const auto onClosed = [] {
         const bool isAnimationPlaying = BoosterEffect::boosterPlay();
         if (!isAnimationPlaying) BubbleMain::getInstance()->startCountdown();
     };
+
     PurchaseProofPopUp::getInstance().askToBuy(*booster, {this, onBought}, {this, onClosed});
 }
 
-// Uses the booster immediately if it needs no target cell. Otherwise, returns false.
+// Called when the player taps a booster that they own. Two boosters need no target cell, so this function uses them immediately
+// and returns true. For all others, it does nothing and returns false.
 bool GamePanel::tryUseInstantBooster(const Booster& booster) {
+    // Let the booster take effect.
     if (booster.numericId() == ShopListItems::FIVE_MOVES) {
         BoosterUse::giveFiveMoves();
     } else if (booster.numericId() == ShopListItems::BOOST_PLUS_1) {
@@ -160,6 +193,8 @@ bool GamePanel::tryUseInstantBooster(const Booster& booster) {
     } else {
         return false;
     }
+
+    // Take the booster from the player.
     boughtBooster_ = nullptr; // if the player had just bought this booster, they have now used it
     spendBooster(booster);
     return true;
@@ -171,22 +206,23 @@ void GamePanel::spendBooster(const Booster& booster) {
 
 // -- Selecting a booster and choosing its cell
 
-// Lets the player choose the cell on which the booster will be used.
+// Called when the player taps a booster that needs a target cell. Selects the booster, so that the player can choose this cell.
 void GamePanel::selectBooster(const std::shared_ptr<Booster>& booster) {
     selectedBooster_ = booster;
     SoundManager::playSound(MSound::SELECT_BOOSTER);
-    endPurchase(*booster); // if the player has just bought the booster
-    hideSpinner();         // so that the player can touch the field
-    Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, booster->id);
+    endPurchase(*booster);                                     // if the player has just bought the booster
+    hideSpinner();                                             // so that the player can touch the field
+    Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, booster->id); // tells the field which booster is selected
 
     // Show that the booster is selected.
     setBoosterButtonSelected(booster->name(), true);
-    cursor_ = boosterLayer().add(rt::make<BoosterCursor>(*booster));
+    cursor_ = boosterLayer().add(rt::make<BoosterCursor>(*booster)); // the cursor shows the booster over the chosen cell
     cursor_->show();
     BubbleMain::getInstance()->fieldBackground->doLightAnim2(); // a wave of light over the field
     BoosterUse::hideTutorialGuide();
 
-    // All timers and listeners of `aimingOwner_` end when the booster is deselected.
+    // Wait for a touch on the field, and show the name of the booster a moment later. All timers and listeners of `aimingOwner_`
+    // end when the booster is deselected.
     aimingOwner_ = std::make_unique<rt::Owner>();
     listenToAiming();
     rt::timers().afterMilliseconds(boosterNameDelayMilliseconds, aimingOwner_.get(),
@@ -210,31 +246,46 @@ void GamePanel::listenToAiming() {
     });
 }
 
-// If `on` is true, shows only the button of the selected booster, between the buttons "decline" and "accept". Otherwise, shows
-// the buttons of all boosters again.
+// Called when the player selects a booster (`on` is true), and when they have used or deselected it (`on` is false). While a
+// booster is selected, the player sees only its button, between the buttons "decline" and "accept".
 void GamePanel::setBoosterButtonSelected(std::string_view name, bool on) {
     boosterIslelected = on;
+
+    // Show only the button of the selected booster, or show all buttons again.
     for (BoosterButton* const button : boosterButtons_) {
         const bool isSelected = on && button->name() == name;
         button->setSelected(isSelected);
         button->setVisible(isSelected || !on);
     }
+
     unselectBoosterTarget(); // the player has not chosen a cell yet, or no longer needs the chosen cell
-    // During the tutorial, the player must use the booster.
+
+    // During the tutorial, the player must use the booster. So they cannot press "decline".
     for (const char* decline : declineButtons) getChild(decline).setTouchable(!HelperHF::onScreen);
-    onResize();                                 // moves the buttons to their new places
-    buttonsMovedTime_ = rt::gameMilliseconds(); // so that a double click does not hit a button that has just moved
+
+    // Move the buttons to their new places. Remember the time, so that a double click does not hit a button that has just moved.
+    onResize();
+    buttonsMovedTime_ = rt::gameMilliseconds();
 }
 
-// Lets the player choose a cell by tapping it, or by moving a finger over the field.
+// Called for each touch while a booster is selected. The player chooses a cell by tapping it, or by moving a finger over the
+// field.
 void GamePanel::onAimingTouch(rt::TouchEvent& event) {
-    if (!BoosterUse::isFieldReady()) return;
+    if (!BoosterUse::isFieldReady()) return; // for example, a turn is still running
+
+    // Ignore a touch that began before the booster was selected.
     if (event.began()) aimingTouchBegan_ = true;
-    if (!aimingTouchBegan_) return; // the touch began before the booster was selected
+    if (!aimingTouchBegan_) return;
+
+    // The cell is chosen when the finger moves or leaves the screen.
     if (!event.moved() && !event.ended()) return;
+
+    // When the tutorial explains a booster, the booster's cursor may already be at the right cell. Then the player must not drag
+    // it away.
     const BoosterLesson* const lesson = BoosterLesson::ofLevel(game().level);
-    // During the tutorial, the player must not drag the booster's cursor away from the right cell.
     if (event.moved() && HelperHF::onScreen && lesson && lesson->isCursorInRightPosition) return;
+
+    // Choose the cell under the finger. A touch on the button "accept" chooses no cell.
     if (event.ended()) aimingTouchBegan_ = false;
     if (!pointOverButtons(event.touch.globalPosition)) selectBoosterTarget(event.touch.globalPosition);
 }
@@ -244,15 +295,22 @@ bool GamePanel::pointOverButtons(rt::Point stagePoint) const {
     return accept.localBounds().contains(accept.toLocal(stagePoint));
 }
 
+// Called when the player touches the field while a booster is selected. Chooses the cell at this point as the target of the
+// booster. The player can still choose another cell, until they press the button "accept".
 void GamePanel::selectBoosterTarget(rt::Point stagePoint) {
     if (!selectedBooster_) return;
+
+    // Ignore the touch if the booster cannot be used on this cell.
     BubbleCell* const cell = field().getCellByCoords(stagePoint);
     if (!cell || !cell->isNonEmpty() || !field().checkUseBooster(*cell)) return;
+
     // While the tutorial explains this booster, the player can only choose some of the cells.
     const BoosterLesson* const lesson = HelperHF::onScreen ? BoosterLesson::ofLevel(game().level) : nullptr;
     const bool isLessonForBooster = lesson && lesson->booster == selectedBooster_->numericId();
     if (isLessonForBooster && !lesson->isAllowedCell(*cell)) return;
-    if (cell == boosterTarget_) return;
+
+    // Choose the cell, and move the booster's cursor there.
+    if (cell == boosterTarget_) return; // already chosen
     markBoosterTarget(*cell);
     cursor_->pointAt(cell);
 }
@@ -271,13 +329,22 @@ void GamePanel::unselectBoosterTarget() {
 
 // -- Using or deselecting the selected booster
 
+// Called when the player presses the button "accept". Uses the selected booster on the chosen cell.
 void GamePanel::acceptBooster() {
-    Log::add("acceptBoosterBtnAvailable", acceptBoosterBtnAvailable);
+    Log::add("acceptBoosterBtnAvailable", acceptBoosterBtnAvailable); // this flag is only written to the log
     Log::add("boosterTargetWasChosen", boosterTargetWasChosen());
+
+    // Do nothing if the player has not chosen a cell yet.
     if (!selectedBooster_ || !boosterTarget_ || !BoosterUse::isFieldReady()) return;
-    const std::string name = selectedBooster_->name(); // tryUseBooster() can deselect the booster
+
+    // Use the booster. This also deselects it, so store its name first.
+    const std::string name = selectedBooster_->name();
     const bool wasUsed = field().tryUseBooster(*boosterTarget_);
-    if (!wasUsed) return SelectionCells::stopGroupSelection(); // removes the highlight from the chosen cells
+
+    // If the booster cannot be used on this cell, it stays selected. Only remove the highlight from the field.
+    if (!wasUsed) return SelectionCells::stopGroupSelection();
+
+    // Count the booster in the statistics of the level. Then show the buttons of all boosters again.
     Userlevels::saveLevelStats(game().level, rt::Value::record({{"boostersUsed", 1}}));
     setBoosterButtonSelected(name, false);
     deselectTouchedPiece(); // also removes the highlight
@@ -305,14 +372,19 @@ void GamePanel::deactivateManualBooster(bool endsLevelPurchase) {
     deselectTouchedPiece();
 }
 
+// Called when the player has used or deselected the selected booster, and when the level ends. From now on, a touch on the field
+// does not choose a cell for the booster any more.
 void GamePanel::deselectBooster() {
     boughtBooster_ = nullptr;
     if (!selectedBooster_) return;
     selectedBooster_ = nullptr;
     aimingOwner_ = nullptr; // ends all timers and listeners that wait for a touch on the field
+
+    // Remove the cursor that shows the booster over the field.
     const std::shared_ptr<BoosterCursor> oldCursor = std::exchange(cursor_, nullptr);
     oldCursor->hide();
-    Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0); // 0: no booster is selected
+
+    Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0); // tells the field that no booster is selected
 }
 
 } // namespace hollyfen
