@@ -27,12 +27,15 @@ bool isKnownArgument(const std::string& argument) {
 
 } // namespace
 
+// Starts the game, and runs it until the player closes it.
 int main(int argc, char** argv) {
     rt::App::Options options;
     options.title = "Hollyfen";
     options.storageFolder = rt::userDataFolder("hollyfen");
     options.icon = "icon.png";
     options.arguments.assign(argv + 1, argv + argc);
+
+    // Handle the options --help, --log and --servers, and remove them from the list of arguments.
     if (std::erase(options.arguments, "--help") > 0) {
         std::cout << usage;
         return 0;
@@ -44,13 +47,22 @@ int main(int argc, char** argv) {
         std::cerr << failure.what() << '\n';
         return misuseExitCode;
     }
+
+    // Now the list must contain only start parameters and links. The game reads them later.
     if (const auto unknown = std::ranges::find_if_not(options.arguments, isKnownArgument); unknown != options.arguments.end()) {
         std::cerr << "Unknown argument \"" << *unknown << "\". Use --help to list all arguments.\n";
         return misuseExitCode;
     }
+
+    // Open the window. If the game is already running, start() only sends the arguments to the running game and returns false.
+    // This is no error, so the exit code is 0.
     if (!rt::app().start(options)) return rt::app().hasSentArgumentsToRunningGame() ? 0 : 1;
+
+    // Show the first screen of the game, which later opens all other screens. Then run the game until it ends.
     rt::stage().overlay().add(rt::make<hollyfen::PrePreloaderMobile>());
     const int code = rt::app().run();
+
+    // Do not return from main(), because this would destroy static objects in an unsafe order.
     rt::shutDown();
     rt::endProcess(code);
 }

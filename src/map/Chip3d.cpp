@@ -34,15 +34,18 @@ void Chip3d::showFriends() {
 
 void Chip3d::hideFriends() { setVisible(false); }
 
-// Adds the friend's picture behind the pictures that are already shown, slightly further down and to the left.
+// Adds the picture of a friend who has reached this level. Up to three pictures lie one behind the other.
 void Chip3d::addFriendIcon(const SocApiUserPtr& user) {
+    // Put the new picture behind the others, slightly further down and to the left. It is also more transparent than the others.
     const int picturesInFront = childCount();
     const auto picture = rt::make<FriendMapIcon>(user, helpCallLayer_);
     picture->setScale(0.7);
     picture->setPosition(28 - 20 * picturesInFront, 28 + 20 * picturesInFront);
     picture->setAlpha(1 - 0.3 * picturesInFront);
     addAt(picture, 0);
-    if (user->isStuck && PellSocApi::isFb()) letPlayerHelp(*picture); // players can help each other only on Facebook
+
+    // If the friend is stuck on this level, the player can help. This is only possible on Facebook.
+    if (user->isStuck && PellSocApi::isFb()) letPlayerHelp(*picture);
 }
 
 // -- friends who are stuck on this level
@@ -73,10 +76,10 @@ void Chip3d::updateJammedFriends() {
         const bool isStillStuck =
             std::ranges::any_of(jammedFriends, [picture](const auto& user) { return user->network_id == picture->uid(); });
         if (isStillStuck) {
-            picture->repeatHelpCall();
+            picture->repeatHelpCall(); // shows the speech bubble in which the friend asks for help
             Log::add("[Chip3d] updateJammedFriends :: still stuck:", picture->uid());
         } else {
-            picture->setState(FriendMapIcon::NOT_JAMMED);
+            picture->setState(FriendMapIcon::NOT_JAMMED); // hides the speech bubble
         }
     }
 }

@@ -39,11 +39,16 @@ void EdgeAnchors::recordPositions(const Container& layout, std::span<const Rule>
     }
 }
 
+// Called when the size of the screen has changed. Moves the buttons and other children of the layout, so that they keep their
+// distance from the right or lower edge of the screen.
 void EdgeAnchors::placeChildren() const {
     // Find out how much smaller the screen is than the layout. The result is negative if the screen is larger.
     const rt::Rect screen = visibleArea();
     const double missingWidth = std::trunc(Dim::MOB_GUI_WIDTH - screen.width);
     const double missingHeight = std::trunc(Dim::MOB_GUI_HEIGHT - screen.height);
+
+    // Move each child by this difference, starting from its position in the layout. A child at the right edge moves to the left,
+    // and a child at the lower edge moves up.
     for (const AnchoredChild& anchored : anchoredChildren_) {
         const double moveLeft = anchored.edges & RIGHT ? missingWidth : 0;
         const double moveUp = anchored.edges & BOTTOM ? missingHeight : 0;

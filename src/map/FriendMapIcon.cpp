@@ -19,12 +19,15 @@ constexpr rt::Point bubblePositionBelowFriend{22, 102};
 
 } // namespace
 
+// Called when the picture of a friend is created on the map. A friend who is stuck on a level hangs in a spider's web and asks
+// for help in a speech bubble.
 void FriendMapIcon::onCreated() {
-    Container::onCreated();
+    Container::onCreated(); // creates all parts that the layout contains
     setName("friend_" + uid());
     spiderWeb_ = &getChild("web");
 
-    // Move the speech bubble from this object to the layer in front of all friends' pictures.
+    // The speech bubble must lie in front of all friends' pictures. So move it from this picture to the layer `helpCallLayer_`.
+    // There, the sprite `helpCall_` contains the speech bubble and later also its text.
     speechBubble_ = &getChild("bubble");
     speechBubblePosition_ = speechBubble_->position();
     speechBubbleLeft_ = speechBubble_->bounds().left();
@@ -32,9 +35,12 @@ void FriendMapIcon::onCreated() {
     helpCall_->setName("call_" + uid());
     helpCall_->add(speechBubble_->sharedPointer());
 
+    // The player can tap the speech bubble or the picture to help the friend.
     helpCall_->on(TOUCH, this, &FriendMapIcon::onTouch);
     on(TOUCH, this, &FriendMapIcon::onTouch);
     getChild("map_avatar_border").setTouchable(false);
+
+    // Load the friend's photo. Add a badge if the friend has a VIP subscription.
     ImageLoaderA::loadAva(friend_->photo, getChild<rt::Sprite>("image_holder"));
     if (friend_->vip) {
         const auto sticker = add(rt::make<VipSticker>());
@@ -42,7 +48,9 @@ void FriendMapIcon::onCreated() {
         sticker->fitWidth(vipStickerWidth);
         sticker->setPosition(vipStickerPosition.x, vipStickerPosition.y);
     }
-    setState(NOT_JAMMED); // hides the spider's web and the speech bubble
+
+    // At first, show the friend as not stuck ("jammed"). This hides the spider's web and the speech bubble.
+    setState(NOT_JAMMED);
 }
 
 void FriendMapIcon::dispose() {
@@ -50,18 +58,27 @@ void FriendMapIcon::dispose() {
     Container::dispose();
 }
 
+// Shows whether the friend is stuck on a level ("jammed"). A stuck friend hangs in a spider's web and asks for help in a speech
+// bubble.
 void FriendMapIcon::setState(State state) {
     if (state == state_) return;
     state_ = state;
     const bool isStuck = state == JAMMED;
     setTouchable(isStuck); // the picture of a friend who is not stuck must not block taps on the level's button behind it
     spiderWeb_->setVisible(isStuck);
+
+    // Stop the speech bubble of the previous state.
     rt::timers().cancel(blinkTimer_);
     off(FRAME, this, &FriendMapIcon::placeHelpCall);
+
     if (isStuck) {
         createHelpText();
+
+        // The speech bubble is not a child of this picture. So place it again in each frame, because the map can move.
         placeHelpCall();
-        on(FRAME, this, &FriendMapIcon::placeHelpCall); // the speech bubble must follow this picture when the map moves
+        on(FRAME, this, &FriendMapIcon::placeHelpCall);
+
+        // Let the speech bubble appear and disappear every five seconds.
         blinkTimer_ =
             rt::timers().everyMilliseconds(blinkPeriod, this, [this] { setHelpCallVisible(!speechBubble_->isVisible()); });
     }
@@ -82,20 +99,23 @@ void FriendMapIcon::createHelpText() {
     helpTxt_->setFit(rt::TextFit::Shrink); // a long text gets smaller letters
 }
 
-// Places the speech bubble to the left of the friend's picture. If it would extend beyond the left edge of the screen, the speech
-// bubble hangs upside down below the picture.
+// A friend who is stuck on a level asks for help in a speech bubble. Called in each frame, because the bubble must follow the
+// friend's picture when the map moves.
 void FriendMapIcon::placeHelpCall() {
     helpCall_->setMatrix(matrixTo(helpCallLayer_)); // gives the speech bubble the position and scale of this picture
 
+    // Hide the speech bubble if the friend's picture is not on the screen.
     const double pictureX = toGlobal(spiderWeb_->position()).x; // the spider's web is in the middle of the friend's picture
     const bool isFriendOnScreen = pictureX > 0 && pictureX < Dim::pixelWidth;
     helpCall_->setVisible(isFriendOnScreen);
 
+    // Usually, the speech bubble lies to the left of the picture. If it would extend beyond the left edge of the screen, it hangs
+    // upside down below the picture.
     const bool isBelowFriend = isOnStage() && toGlobal({speechBubbleLeft_, 0}).x < 0;
     const rt::Point place = isBelowFriend ? bubblePositionBelowFriend : speechBubblePosition_;
     speechBubble_->setPosition(place.x, place.y);
     speechBubble_->setRotation(isBelowFriend ? std::numbers::pi : 0);
-    helpTxt_->setPosition(place.x, place.y);
+    helpTxt_->setPosition(place.x, place.y); // the text is never upside down
 }
 
 void FriendMapIcon::setHelpCallVisible(bool isVisible) {

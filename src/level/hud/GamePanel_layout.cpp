@@ -43,6 +43,7 @@ double panelScale() { return std::min(Dim::fitScale, 1.0); }
 
 void GamePanel::placeChild(std::string_view name, double x, double y) { getChild(name).setPosition(x, y); }
 
+// Returns how many targets the level has. The panel has four counters for them, and hides the counters that it does not need.
 int GamePanel::countTargets() const {
     int shown = 0;
     for (int i = 0; i < counterCount; ++i) shown += getChild(counterName(i)).isVisible();
@@ -51,50 +52,68 @@ int GamePanel::countTargets() const {
 
 void GamePanel::updateVegetablesPanel() { vegetablesPanel_->showPanel(countTargets(), isBossMode_); }
 
-// Places all parts of the panel. The numbers are positions on a 3:2 screen. On a longer screen, `fit` is greater than 1, and the
-// parts lie farther from the edge of the screen.
+// Arranges all parts of the panel around the field. Called when a level opens, and whenever the size of the screen changes.
 void GamePanel::onResize() {
+    // The numbers below are positions on a 3:2 screen, for which `fit` is 1. On a longer screen, `fit` is greater, and the parts
+    // lie farther from the edge of the screen.
     const double fit = Dim::fitScale;
     const int movesY = isBossMode_ ? 155 : 135;
     const bool hasCookPicture = findChild("cook") != nullptr; // a boss level shows the boss instead
+
     placeSettings();
+
+    // Place the score (panelPoints), the remaining moves or seconds (panelMoves) and the picture of the cook.
     if (Dim::isPortrait()) {
         const double topFit = std::max(fit, 1.0);   // the lid of the jar with the score always needs this space at the top
-        const double movesShift = 23 * topFit - 23; // moves down together with the score
+        const double movesShift = 23 * topFit - 23; // the moves lie lower on a longer screen, like the score
         placeChild("panelPoints", 15, 22 * topFit);
         placeChild("panelMoves", isBossMode_ ? 44 : 40, movesY + movesShift);
         if (hasCookPicture) placeChild("cook", 430, 20 * fit);
     } else {
-        const double movesShift = 25 * fit - 25; // moves to the right together with the score
+        const double movesShift = 25 * fit - 25; // the moves lie farther to the right on a longer screen, like the score
         placeChild("panelPoints", 21 * fit, 22);
         placeChild("panelMoves", (isBossMode_ ? 49 : 43) + movesShift, movesY);
         if (hasCookPicture) placeChild("cook", 28, 222);
     }
+
     placeBoosters();
+
+    // Place the counters, which show how many items the player has collected for each target of the level.
     if (isBossMode_)
         placeBossCounters();
     else
         placeCounters();
 }
 
+// Places the settings button in the lower right corner of the screen. The settings panel slides out when the player taps this
+// button.
 void GamePanel::placeSettings() {
     if (!Main::settingsPanelInstance) return; // the settings are removed when the level has been won
+
+    // Place the button. Its distance to the edges of the screen is a tenth of its size.
     settingsButton_->setScale(Dim::guiScale);
     const int width = int(settingsButton_->width()), height = int(settingsButton_->height());
-    // In the lower right corner of the screen. The distance to the edges is a tenth of the button's size.
     settingsButton_->setPosition(Dim::W_S - 1.1 * width, Dim::H_S - 1.1 * height);
+
+    // Place the panel behind the button.
     Main::settingsPanelInstance->placeBehind(*settingsButton_, width, Dim::guiScale);
+
+    // Hide the button and the panel while a booster is selected.
     settingsButton_->setVisible(!boosterIslelected);
     if (boosterIslelected) Main::settingsPanelInstance->setVisible(false);
 }
 
 // Places the booster buttons in a column at the right edge of a landscape screen, or in a row at the bottom of a portrait screen.
+// When the player has selected a booster, the buttons "accept" and "decline" appear there too.
 void GamePanel::placeBoosters() {
-    // Divide all positions by the panel's scale, so that the buttons lie at the edge of the screen even if the panel is smaller.
+    // On a nearly square screen, the whole panel is scaled down. Divide all positions by this scale, so that the buttons still
+    // lie at the edge of the screen.
     const auto placeOnScreen = [this](const char* name, double x, double y) {
         placeChild(name, x / panelScale(), y / panelScale());
     };
-    // The width of a landscape screen and the height of a portrait screen depend on the screen's shape (`fitScale`).
+
+    // Place "accept" and "decline". There are two buttons of each kind: one for landscape screens and one for portrait screens.
+    // On a longer screen, `fitScale` is greater, so the column lies farther to the right, and the row lies lower.
     const double columnX = 882 * Dim::fitScale;
     placeOnScreen("boosterDeclineBtnLands", columnX, 164);
     placeOnScreen("boosterAcceptBtnLands", columnX, 396);
@@ -102,11 +121,14 @@ void GamePanel::placeBoosters() {
     placeOnScreen("boosterDeclineBtnPortr", 30, rowY);
     placeOnScreen("boosterAcceptBtnPortr", 445, rowY);
 
+    // Show them only while a booster is selected, and only the buttons for the current orientation of the screen.
     const bool isPortrait = Dim::isPortrait(), isBoosterSelected = boosterIslelected;
     for (const char* name : {"boosterDeclineBtnLands", "boosterAcceptBtnLands"})
         getChild(name).setVisible(isBoosterSelected && !isPortrait);
     for (const char* name : {"boosterDeclineBtnPortr", "boosterAcceptBtnPortr"})
         getChild(name).setVisible(isBoosterSelected && isPortrait);
+
+    // Place the bar with the booster buttons, and then the buttons on this bar.
     if (isPortrait)
         placeOnScreen("panelBoosters", 25, 884 * Dim::fitScale);
     else
@@ -114,14 +136,17 @@ void GamePanel::placeBoosters() {
     placeBoosterButtons();
 }
 
-// Arranges the booster buttons in their row or column. If a booster is selected, only its button is visible, between the buttons
-// "decline" and "accept".
+// Arranges the booster buttons one after another: in a row on a portrait screen, or in a column on a landscape screen.
 void GamePanel::placeBoosterButtons() {
     const bool isPortrait = Dim::isPortrait(), isBoosterSelected = boosterIslelected;
-    // Like "decline" and "accept", the selected button keeps its place on the screen if the panel is scaled down.
+
+    // While a booster is selected, only its button is visible. It lies between the buttons "decline" and "accept". Divide its
+    // position by the panel's scale, so that it stays between them if the panel is scaled down.
     const double selectedOffset = (isPortrait ? selectedOffsetPortrait : selectedOffsetLandscape) / panelScale();
-    const double buttonStep = isPortrait ? buttonStepPortrait : buttonStepLandscape;
+    const double buttonStep = isPortrait ? buttonStepPortrait : buttonStepLandscape; // distance between two buttons
+
     for (std::size_t i = 0; i < boosterButtons_.size(); ++i) {
+        // If a booster is selected, all buttons can get the same place, because the other buttons are hidden.
         const double offset = isBoosterSelected ? selectedOffset : double(i) * buttonStep;
         if (isPortrait)
             boosterButtons_[i]->setPosition(offset, 0);
@@ -130,21 +155,27 @@ void GamePanel::placeBoosterButtons() {
     }
 }
 
-// Places the plate, and the counters of the targets on this plate, one below the other. The plate lies at the top of a portrait
-// screen, or at the left edge of a landscape screen.
+// Places the counters of the level's targets, one below the other, and the plate behind them. Boss levels use placeBossCounters()
+// instead.
 void GamePanel::placeCounters() {
     VegetablesPanel& plate = *vegetablesPanel_;
     const int targetCount = plate.countVeg;
-    const CounterLayout layout = counterLayouts[targetCount];
+    const CounterLayout layout = counterLayouts[targetCount]; // with fewer targets, the plate is smaller and lies lower
+
+    // Place the plate at the top of a portrait screen, or at the left edge of a landscape screen.
     if (Dim::isPortrait()) {
         const double topMargin = 13 * Dim::fitScale; // larger on a longer screen
         plate.setPosition(260, topMargin + layout.panelShift);
     } else {
         plate.setPosition(18, 420 + layout.panelShift);
     }
+
+    // Place the counters on the plate.
     const double x = plate.x() + counterMargin;
     const double firstY = plate.y() + layout.firstCounterOffset;
     for (int i = 0; i < counterCount; ++i) placeChild(counterName(i), x, firstY + i * counterStep);
+
+    // Move the check marks to the new positions of the counters. A check mark shows that a target is met.
     counters_->checkmarksContainer->setPosition(plate.x(), plate.y());
     counters_->placeCheckmarks();
 }
@@ -165,17 +196,22 @@ void GamePanel::placeBossCountersInOneRow() {
     placeChild("boss_stand", 325, 154);
 }
 
-// Places the boss, the plate below him, and the counters on this plate: two in each row. If the last row contains only one
-// counter, this counter lies in the middle.
+// Called for a boss level on a landscape screen. Places the boss, the plate below him, and the counters of the level's targets on
+// this plate: two in each row.
 void GamePanel::placeBossCountersInTwoRows() {
-    const double margin = 22 * Dim::fitScale; // on a longer screen, all these parts lie farther from the left edge
-    const double left = margin - 34;          // the boss and the counters are placed relative to this position
+    // All these parts lie at the left edge of the screen. On a longer screen, `margin` is larger, and all parts move to the
+    // right.
+    const double margin = 22 * Dim::fitScale;
+    const double left = margin - 34; // the boss and the counters are placed relative to this position
     placeChild("boss_stand", left + 106, 456);
-    vegetablesPanel_->setPosition(margin - 8, 487);
+    vegetablesPanel_->setPosition(margin - 8, 487); // the plate
 
+    // Find the place of the first counter. If there is only one row, it lies lower.
     const int targetCount = vegetablesPanel_->countVeg; // only the first `targetCount` of the four counters are visible
     const double firstX = left + 51;
-    const int firstY = targetCount > 2 ? 506 : 522; // the first row lies lower if it is the only row
+    const int firstY = targetCount > 2 ? 506 : 522;
+
+    // Place the counters. If the last row has only one counter, this counter lies in the middle of the row.
     for (int i = 0; i < counterCount; ++i) {
         const int row = i / 2, column = i % 2;
         const bool isAloneInRow = column == 0 && i == targetCount - 1;

@@ -50,8 +50,10 @@ double progressBetween(int score, double from, double to) { return to > from ? (
 
 std::string percentTextOf(int score) { return std::to_string(score) + " %"; }
 
+// Creates a texture from the photo of a person. A texture can be shown on the screen.
 rt::TexturePtr textureOfPhoto(const rt::Bitmap& photo) {
     const rt::TexturePtr texture = rt::Texture::fromBitmap(photo);
+    // The graphics card can lose the texture's pixels. Then this function writes them again.
     texture->onRestore([photo](const rt::Texture& lost) { lost.upload(photo); });
     return texture;
 }
@@ -69,16 +71,21 @@ double GamePanel::scoreProgress(int score, const std::vector<int>& targets) {
     return std::min(1.0, 0.85 + 0.15 * progressBetween(score, third, 1.2 * third));
 }
 
+// Called when a level opens. Prepares the part of the panel that shows the score and the remaining moves or seconds.
 void GamePanel::createScore() {
+    // Hide the three stars. Each star appears when the player has reached its score.
     for (const char* name : {"star1", "star2", "star3"}) {
         rt::DisplayObject& star = getChild<Container>("panelPoints").getChild(name);
         PivotPoint::center(star);
         star.setAlpha(0);
     }
+
+    // Hide the placeholders of the layout, which the player must not see.
     Container& score = getChild<Container>("panelPoints");
     Container& moves = getChild<Container>("panelMoves");
     for (const Container* panel : {&score, &moves}) panel->getChild("placeholder").setVisible(false);
 
+    // Show the score in percent. Also show the remaining seconds in a timed level, or the remaining moves in any other level.
     const bool isTimed = game().type == Game::ON_TIME;
     moves.getChild<rt::Text>("tfTitle").setText(LangManager::get(isTimed ? "label_time_left" : "label_moves_left"));
     movesOrTimeText_ = &moves.getChild<rt::Text>("tfMoves");
@@ -89,71 +96,100 @@ void GamePanel::createScore() {
     else
         showMoves();
 
+    // Show the pictures of the player and the friends beside the jar.
     createAvatars();
 
+    // Pour juice into the jar ("boiler"). The higher the score, the fuller the jar.
     Container& boiler = score.getChild<Container>("boiler");
     liquid_ = boiler.getChild<rt::Sprite>("boiler_bg").add(rt::make<BoilerLiquid>()).get();
-    score.setIndexOf(boiler, 0);
+    score.setIndexOf(boiler, 0); // moves the jar behind the pictures and the text
 }
 
 // -- Pictures of the player and friends
 
+// Called when a level opens. The score is shown as juice in a jar. Creates the pictures of the player and the friends beside this
+// jar. The higher a person's score, the higher the picture.
 void GamePanel::createAvatars() {
     Container& score = getChild<Container>("panelPoints");
     playerAvatar_ = &score.getChild<Container>("ava");
-    const double startProgress = scoreProgress(0, scoreTargets_); // not 0, because the jar is never quite empty
-    // Call the base class's setY() here, because Container::setY() would truncate the position to whole units.
+
+    // Place the player's picture at the height of the juice. At the score 0, the jar already contains a little juice. Call the
+    // base class's setY() here, because Container::setY() would truncate the position to whole units.
+    const double startProgress = scoreProgress(0, scoreTargets_);
     playerAvatar_->DisplayObject::setY(avatarStartY - startProgress * avatarClimbHeight);
+
+    // Load the player's photo, or the default picture if there is no photo. Show it as soon as it has arrived.
     MobileAvaLoader::loadAva(this, [panel = rt::Weak<GamePanel>(this)](const MobileAvaLoader::Picture& picture) {
-        if (!panel) return;
+        if (!panel) return;                                          // the level has been closed
         const auto* const photo = std::get_if<rt::Bitmap>(&picture); // null: `picture` is the default picture
         const rt::TexturePtr texture = photo ? textureOfPhoto(*photo) : std::get<rt::TexturePtr>(picture);
         panel->showPicture(texture, *panel->playerAvatar_);
     });
+
+    // Add a VIP badge, which is only visible if the player has a subscription.
     const auto sticker = playerAvatar_->add(rt::make<VipSticker>());
     sticker->setPosition(stickerX, 0);
     sticker->setScale(stickerScale); // the VIP badge is designed for the larger pictures in the dialogs
     sticker->setVisible(UserBoosters::hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)));
+
+    // Add the friends' pictures. Then move the player's picture in front of them by adding it again.
     addFriendAvatars();
-    score.add(playerAvatar_->sharedPointer<Container>()); // moves the player's picture in front of the friends' pictures
+    score.add(playerAvatar_->sharedPointer<Container>());
 }
 
+// Adds the pictures of up to three friends who have played this level. Each picture lies at the height of the friend's score.
 void GamePanel::addFriendAvatars() {
     int added = 0;
     for (const rt::Value& result : friendScores.items()) {
+        // Skip the player, who already has a picture.
         const std::string id = result["user_id"].text();
         if (id.empty() || id == Main::player.user_id) continue;
+
+        // Find the friend's profile, which contains the photo. If the profile is missing, the friends' profiles have not been
+        // loaded completely, so show no more friends. The text in the log means "error while creating the friends' pictures in
+        // the game panel".
         const auto& friends = FriendsManager::instance().allFriendsHash();
         const auto found = friends.find(id);
-        // If a profile is missing, the friends' profiles have not been loaded completely, so show no more friends. The text in
-        // the log means "error while creating the friends' pictures in the game panel".
         if (found == friends.end()) return Log::e("ошибка создания авок друзей в гейм панели");
+
+        // Add the picture.
         addFriend(*found->second, result["score"].integer());
         if (++added == maxFriends) return;
     }
 }
 
+// Adds a friend's picture beside the jar that shows the score. The higher the friend's score, the higher the picture.
 void GamePanel::addFriend(const SocApiUser& user, int score) {
+    // Add the frame of the picture.
     const auto avatar = panelPoints->add(rt::make<ProgressAva>());
     avatar->setScale(friendScale);
     const double progress = std::min(scoreProgress(score, scoreTargets_), maxFriendProgress);
     avatar->setPosition(playerAvatar_->x() + friendIndent, avatarStartY - progress * avatarClimbHeight);
     avatar->getChild("vip_sticker").setVisible(user.vip);
-    // The photo may arrive after the level has been closed. The avatar then no longer exists.
+
+    // Load the friend's photo and show it in the frame. If the level is closed before the photo arrives, the frame no longer
+    // exists. Then `showPhoto` is not called.
     const rt::Weak<Container> weakAvatar(avatar.get());
     const auto showPhoto = [weakAvatar](const rt::Bitmap& photo) { showPicture(textureOfPhoto(photo), *weakAvatar.get()); };
     const auto isStillNeeded = [weakAvatar] { return bool(weakAvatar); };
     ImageLoaderA::addLoading(user.photo, showPhoto, isStillNeeded);
 }
 
+// Shows the photo of the player or a friend. Called when the photo has been loaded. `avatar`: the frame in which the photo
+// appears.
 void GamePanel::showPicture(rt::TexturePtr texture, Container& avatar) {
     if (!texture) return;
+
+    // Add the photo to the child "icon", and scale it so that it covers the whole icon.
     rt::Sprite& icon = avatar.getChild<rt::Sprite>("icon");
     icon.setClip(icon.localBounds()); // hides the edges of photos that are not square
     const auto picture = rt::make<rt::Picture>(std::move(texture));
-    UIParser::fitIn(picture, icon); // also adds the picture to `icon`
+    UIParser::fitIn(picture, icon);
+
+    // Fade the photo in.
     picture->setAlpha(0);
     rt::clock().tween(picture.get(), pictureSeconds).alphaTo(1);
+
     avatar.setIndexOf(icon, 0); // moves the photo behind its frame
 }
 
@@ -194,23 +230,36 @@ void GamePanel::onFrame() {
 void GamePanel::showMoves() { movesOrTimeText_->setText(std::to_string(game().movesLeft())); }
 void GamePanel::showTime() { movesOrTimeText_->setText(std::to_string(game().timeLeft()) + " " + LangManager::get("seconds")); }
 
+// Shows the current score in three ways: as a number, as juice in a jar, and as up to three stars. Called when the score or the
+// number of moves has changed.
 void GamePanel::showScore() {
     showHarvestFrame(); // only has an effect when the bonus round has started
+
+    // Write the score in percent. If it has changed, let the text pulse.
     const std::string newText = percentTextOf(game().score);
     if (percentText_->text() != newText) {
         percentText_->setText(newText);
         UIParser::scaleTextField(*percentText_); // lets the text pulse
     }
+
+    // Fill the jar. `progress` is a number from 0 (empty) to 1 (full).
     const double progress = scoreProgress(game().score, scoreTargets_);
     liquid_->fillTo(progress);
+
+    // Show the stars that the player has reached. Stars that are already visible do not change.
     for (std::size_t i = 0; i < scoreTargets_.size(); ++i)
         if (game().score >= scoreTargets_[i]) revealStar(int(i) + 1);
+
+    // Move the player's picture to the height of the juice.
     movePlayerAvatar(progress);
 }
 
+// Shows the first, second or third star beside the score. Called when the player's score is high enough for this star.
 void GamePanel::revealStar(int number) {
     rt::DisplayObject* const star = getChild<Container>("panelPoints").findChild("star" + std::to_string(number));
     if (!star || star->alpha() > 0) return; // the star is already visible
+
+    // Let the star grow from a tenth of its size to its full size.
     const double finalScale = star->scaleX();
     star->setAlpha(1);
     star->setScale(starStartScale);

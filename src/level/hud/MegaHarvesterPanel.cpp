@@ -24,17 +24,25 @@ constexpr double startDistanceBelow = 100, fallDepth = 700;
 
 void MegaHarvesterPanel::fillLayout() { setTextOf("tfHeroMode", LangManager::get("hero_mode")); }
 
-// Shows the panel. If other dialogs are open, the panel waits in a queue. When they have closed, the queue calls this function
-// again.
+// Shows the panel that announces the bonus round. If other dialogs are open, the panel waits in a queue. When they have closed,
+// the queue calls this function again.
 void MegaHarvesterPanel::show() {
-    if (Display::isMap() || onScreen()) return;
+    if (Display::isMap() || onScreen()) return; // the player has left the level, or the panel is already visible
+
+    // Fill in the panel's texts. prepareToShow() returns false if the panel has already been closed. Then it cannot appear again.
     const bool isClosed = !prepareToShow();
     if (isClosed) return;
     Log::add("Show", className());
+
+    // When the level ends, destroy the panel.
     LevelState::current().on(LevelState::END, this, &MegaHarvesterPanel::destruct);
+
+    // Wait in the queue if other dialogs are open. When the queue calls this function again, enterQueue() returns true.
     const bool mustWait = !enterQueue(QueuePlace::Last);
     if (mustWait) return;
-    PanelOnScreen = true;
+
+    // Let the panel slide in.
+    PanelOnScreen = true; // other classes read this flag; for example, the back key now does nothing
     appear();
     setTouchable(true);
     SoundManager::playSound(MSound::START_MEGAHARVEST);
@@ -49,12 +57,14 @@ void MegaHarvesterPanel::setStartDefaultPosAndTween() {
     rt::clock().tween(this, growSeconds, rt::Ease::OutBack).scaleTo(1).alphaTo(1);
 }
 
+// Called when the panel has slid in. Throws tinsel from the panel, and closes the panel after 1.5 seconds.
 void MegaHarvesterPanel::onShowCompleteHandler() {
     Dialog::onShowCompleteHandler();
     rt::timers().afterMilliseconds(millisecondsOnScreen, this, [this] { hide(); });
+
+    // The tinsel starts near the middle of the panel, at two heights. From there, it flies to the left and to the right.
     const auto tinsel = rt::make<rt::Sprite>();
     addAt(tinsel, 0); // behind all other parts of the panel
-    // The tinsel flies to both sides, at two heights. It starts near the middle of the panel.
     const double startX = dialogBounds().width / 2.4, lowerY = dialogBounds().height / 1.7;
     for (const double y : {lowerY, lowerY - 50}) {
         ParticleManager::createParticles(*tinsel, ParticlesPreset::TINSEL_RIGHT, startX + 50, y);
@@ -70,15 +80,21 @@ void MegaHarvesterPanel::hide() {
     rt::clock().tween(this, fallSeconds, rt::Ease::InQuad).alphaTo(0);
 }
 
-// Starts the bonus round. Before the player's first bonus round, the tutorial explains what happens in it.
+// Called when the panel has disappeared. Starts the bonus round, which the panel has announced.
 void MegaHarvesterPanel::onHideCompleteHandler() {
     BubbleMain* const level = BubbleMain::getInstance();
-    Dialog::onHideCompleteHandler(); // destroys this panel, so do not use its members after this line
-    if (!level || !level->field()) return;
+    Dialog::onHideCompleteHandler();       // destroys this panel, so do not use its members after this line
+    if (!level || !level->field()) return; // the player has left the level
+
     MegaHarvest::getInstance().megaHarvester = true; // from now on, MegaHarvest::isActive() returns true
+
+    // Before the player's first bonus round, a cook explains what happens in it. When the player has closed this explanation, the
+    // bonus round starts by itself.
     const bool hasOpenedExplanation = HelperHF::onHarvestMode();
-    if (hasOpenedExplanation) return; // when the explanation has closed, the tutorial starts the bonus round
-    HelperHF::endLesson();            // closes the level's tutorial, which may still be open
+    if (hasOpenedExplanation) return;
+
+    // In all other cases, start the bonus round a moment later. First close the level's tutorial, which may still be open.
+    HelperHF::endLesson();
     TimeoutUtil::callAfterFrames(level, HARVEST_ACTIVATE_TIME_OUT_FRAMES, [] { MegaHarvest::getInstance().startOrContinue(); });
 }
 

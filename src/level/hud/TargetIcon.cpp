@@ -28,8 +28,8 @@ const Aura* auraOf(int subtype) {
     return aura == std::end(auras) ? nullptr : aura;
 }
 
-// Creates a picture from the texture. If the texture is missing, logs an error and creates a coloured square instead, so that
-// developers notice the missing file.
+// Creates a picture from the texture. If the texture is missing, creates a square with this size and colour instead, so that
+// developers notice the missing file. It also writes `complaint` and `subtype` to the log.
 rt::DisplayPtr makePictureOrSquare(rt::TexturePtr texture, double size, rt::Color color, const char* complaint, int subtype) {
     rt::DisplayPtr picture;
     if (texture) {
@@ -38,6 +38,8 @@ rt::DisplayPtr makePictureOrSquare(rt::TexturePtr texture, double size, rt::Colo
         Log::e(complaint, subtype);
         picture = rt::make<rt::Quad>(size, size, color);
     }
+
+    // From now on, the picture's position is the position of its centre.
     const rt::Point centre = picture->localBounds().centre();
     picture->setPivot(centre.x, centre.y);
     return picture;
@@ -57,16 +59,19 @@ rt::TexturePtr getItemFrontAuraTexture(int subtype) {
 
 } // namespace
 
-// Draws the icon in front of its shadow. If the player must collect special pieces, the icon lies between two parts of an aura.
+// Creates the icon of a level's target, for example a tomato if the player must collect tomatoes. If the player must collect
+// special pieces, such as bombs, an aura shines around the icon.
 rt::SpritePtr makeTargetIcon(const RequiredItemVO& item) {
-    const auto group = rt::make<rt::Sprite>();
+    const auto group = rt::make<rt::Sprite>(); // contains the icon, its shadow and its aura
     const int subtype = item.ballPrimeType ? item.ballPrimeType->subtype : 0;
-    const Aura* const aura = auraOf(subtype);
+    const Aura* const aura = auraOf(subtype); // null: the icon has no aura
 
-    // The sizes and colours in this function are only used for the squares that replace missing pictures.
+    // Create the icon. The sizes and colours in this function are only used for the squares that replace missing pictures.
     const rt::TexturePtr iconTexture = item.iconName() ? textureOf(Root3dAsset::ATLAS_ICONS, item.iconName()) : nullptr;
     const auto icon = makePictureOrSquare(iconTexture, 140, 0xff0000, "can not create icon element", subtype);
     icon->setName("counterPicture" + std::to_string(item.primeType));
+
+    // Add all parts to the group, from back to front. First comes the shadow, at the lower edge of the icon.
     if (const auto texture = textureOf(Root3dAsset::ATLAS_ICONS, "shadow")) {
         const auto shadow = group->add(rt::make<rt::Picture>(texture));
         const rt::Rect size = shadow->localBounds();
@@ -74,6 +79,8 @@ rt::SpritePtr makeTargetIcon(const RequiredItemVO& item) {
         shadow->setY((icon->height() - size.height) / 2);
         shadow->setAlpha(0.5);
     }
+
+    // Then come the back of the aura, the icon itself, and the front of the aura. Some auras have no front.
     if (aura) {
         const auto back =
             group->add(makePictureOrSquare(getItemAuraTexture(subtype), 170, 0x808080, "can not create back aura", subtype));

@@ -10,6 +10,7 @@ namespace {
 enum Plate { FourRows, ThreeRows, TwoRows, OneRow, Wide };
 constexpr const char* plateTextureNames[] = {"veg_bg_4", "veg_bg_3", "veg_bg_2", "veg_bg_1", "bg_hor"};
 
+// The targets of the level are shown on a plate beside the field. Returns the plate that has the right size for these targets.
 Plate plateFor(int targetCount, bool isBossLevel) {
     if (isBossLevel && Dim::isPortrait()) return Wide;          // all targets are in one row
     if (isBossLevel) return targetCount > 2 ? TwoRows : OneRow; // each row has two targets

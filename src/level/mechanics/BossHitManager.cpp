@@ -42,13 +42,17 @@ BossHitManager& bossHitManager() { return levelPart<BossHitManager>(); }
 BubbleField& field() { return *BubbleField::getInstance(); }
 BossPanel* currentBossPanel() { return CounterPanel::instance ? CounterPanel::instance->bossPanel.get() : nullptr; }
 
-// Returns the code of a cherry bomb made from a random vegetable that is a target of the level; 0: no vegetable is a target.
+// The boss can throw a cherry bomb, which is a vegetable with a countdown. Returns the code of a random cherry bomb. Its
+// vegetable is a target of the level. Returns 0 if no vegetable is a target.
 int randomCherryBomb() {
+    // Remove the bombs whose vegetable is not a target of the level.
     std::vector<int> bombs = BallType::getCherryBombs();
     std::erase_if(bombs, [](int bomb) {
         const int vegetable = BallPrimeType::fromPrime(bomb).type; // for example TOMATO for CHERRYBOMB_TOMATO
         return !levelTargets().checkPrimitiveTypeRequiredForQuest(vegetable);
     });
+
+    // Choose one of the remaining bombs.
     return bombs.empty() ? 0 : bombs[std::size_t(rt::gameplayRandom().integerBelow(int(bombs.size())))];
 }
 
@@ -58,6 +62,8 @@ bool BossHitManager::isBossMode() { return levelTargets().isBossMode(); }
 void BossHitManager::hitOnBoss(bool hit) { bossHitManager().wasBossHit_ = hit; }
 void BossHitManager::doBossActions() { bossHitManager().takeTurn(); }
 
+// Called if the level has stopped before the boss could act. Forgets the previous moves, and the shots that the boss has not
+// thrown yet.
 void BossHitManager::reset() {
     BossHitManager& self = bossHitManager();
     self.missesInARow_ = self.movesInRound_ = 0;
@@ -65,38 +71,49 @@ void BossHitManager::reset() {
     for (const auto& shot : std::exchange(self.shots_, {})) shot->stopAndRelease();
 }
 
-// Lets the boss shoot at the field after a move of the player. Then the pieces fall.
+// Called after each move of the player in a boss level. Lets the boss shoot at the field. Then the pieces fall.
 void BossHitManager::takeTurn() {
     rt::timers().cancel(retryTimer_);
     const BubbleMain* const level = BubbleMain::getInstance();
-    if (!level || !level->field()) return reset();
-    // Pieces that are still flying to the boss count as hits in this turn. Wait until they have arrived.
+    if (!level || !level->field()) return reset(); // the player has left the level
+
+    // Pieces that are still flying to the boss count as hits in this turn. So wait until they have arrived.
     if (field().hasPendingWork()) {
         retryTimer_ = rt::timers().afterMilliseconds(retryDelay, this, [this] { takeTurn(); });
         return;
     }
+
+    // The boss does not act if the level is paused or has ended.
     const bool hasLevelStopped = level->isPaused() || field().isGameFinished();
     if (hasLevelStopped) return reset();
+
+    // Decide what the boss throws. A defeated boss throws nothing.
     const bool isBossDefeated = levelTargets().checkTargets(); // true if all targets of the level are met
     if (!isBossDefeated) queueShots();
-    doNextAction(); // launches the queued shots one after another, and then lets the pieces fall
+
+    // Launch the shots one after another, and then let the pieces fall.
+    doNextAction();
 }
 
-// After a move that did not hit the boss, he removes a piece. He also throws obstacles: one after three misses in a row, and one
-// at the end of each round of five moves. The third miss in a row begins a new round.
+// Decides what the boss throws after a move of the player. If the move has not hit him, he removes a piece. He also throws an
+// obstacle after three misses in a row, and at the end of each round of five moves.
 void BossHitManager::queueShots() {
+    // Read whether this move has hit the boss, and reset the flag for the next move.
     const bool wasHit = wasBossHit_;
     wasBossHit_ = false;
 
+    // Count the misses in a row. The third miss ends the current round of five moves early.
     missesInARow_ = wasHit ? 0 : missesInARow_ + 1;
     const bool isThirdMiss = missesInARow_ == COUNT_MISSES_FOR_ACTION;
-    if (isThirdMiss) missesInARow_ = movesInRound_ = 0; // this move is the first of a new round
+    if (isThirdMiss) missesInARow_ = movesInRound_ = 0;
 
+    // Count this move. After a third miss, it is the first move of the new round. After the fifth move, the next round begins.
     ++movesInRound_;
     const bool isLastOfRound = movesInRound_ == COUNT_SHOOTS_FOR_ACTION;
     if (isLastOfRound) movesInRound_ = 0;
 
-    candidates_ = field().getBossTargetCandidateCells(); // all shots choose their targets from these cells
+    // Queue the shots. The boss launches them later, in this order. All shots choose their targets from `candidates_`.
+    candidates_ = field().getBossTargetCandidateCells();
     const auto throwObstacle = [this] { doRandomAction(); };
     if (isThirdMiss) throwObstacle();
     if (!wasHit) animateShootToCell(takeRandomCandidate(), Kind::Removal);
@@ -112,17 +129,23 @@ BubbleCell* BossHitManager::takeRandomCandidate() {
     return cell;
 }
 
-// Queues a shot that puts a random obstacle into a random cell.
+// Queues a shot of the boss that puts a random obstacle, such as a spider's web, into a random cell.
 void BossHitManager::doRandomAction() {
-    BubbleCell* const cell = takeRandomCandidate();
-    // `bossActions` is sorted by level, so the actions that are allowed in this level come first.
+    BubbleCell* const cell = takeRandomCandidate(); // null: no cell is left
+
+    // Higher levels have more kinds of obstacles. `bossActions` is sorted by level, so the obstacles that are allowed in this
+    // level come first.
     const auto allowedCount =
         std::ranges::count_if(bossActions, [](const BossAction& action) { return action.firstLevel <= field().gameData.level; });
     if (!cell || allowedCount == 0) return;
+
+    // Choose an obstacle. If it cannot lie on the glass in this cell, try another cell and another obstacle.
     const int chosen = rt::gameplayRandom().integerBelow(int(allowedCount));
     Log::i("Boss shoot", chosen + 1);
     const BossAction& action = bossActions[chosen];
-    if (cell->isGlass() && !action.canBeOnGlass) return doRandomAction(); // tries another cell and another obstacle
+    if (cell->isGlass() && !action.canBeOnGlass) return doRandomAction();
+
+    // Queue the shot. The code is 0 if no cherry bomb fits this level. Then the boss throws nothing.
     const int code = action.kind == Kind::CherryBomb ? randomCherryBomb() : action.overlay;
     if (code != 0) animateShootToCell(cell, action.kind, code);
 }

@@ -61,6 +61,8 @@ double BossShot::endScale() const {
     }
 }
 
+// Adds a small picture of the thrown obstacle in front of the field. Used for the flying obstacle, and for the trail that it
+// leaves behind.
 rt::DisplayPtr BossShot::addPicture(rt::Point at, double rotation) const {
     const rt::DisplayPtr picture = field_.addChildOnTop(makePicture());
     picture->setTouchable(false);
@@ -71,31 +73,48 @@ rt::DisplayPtr BossShot::addPicture(rt::Point at, double rotation) const {
     return picture;
 }
 
-// Shows a small cloud at the point from which the boss throws, then lets the obstacle fly to its cell.
+// Called when the boss has swung his arm. Throws the obstacle at its cell. `stagePoint`: the position of the boss's hand on the
+// stage.
 void BossShot::launch(rt::Point stagePoint) {
     const rt::Point start = field_.layerTop().toLocal(stagePoint); // the same point in all layers of the field
+
+    // Show a small cloud at the point from which the boss throws.
     const auto cloud = field_.layerBalls().add(rt::make<MushroomBlastCloud>());
     cloud->setPosition(start.x, start.y);
     cloud->setScale(launchCloudScale);
     cloud->setAlpha(launchCloudAlpha);
     cloud->start();
     SoundManager::playSound(MSound::ZHELTOK_SHOT);
+
+    // Let the obstacle fly to its cell.
     fly(start);
 }
 
+// Lets the thrown obstacle fly along a curve from `start` to its cell. All points are relative to the top left corner of the
+// field.
 void BossShot::fly(rt::Point start) {
     picture_ = addPicture(start, startRotation);
+
+    // The flight ends at the top left corner of the cell. `control` lies above the field and bends the path upwards.
     const rt::Point end = cell_.getZeroPoint(), control{end.x / 2, curveControlY};
+
+    // The duration depends on the distance: 0.8 s for 767 pixels, and 0.4 s for half this distance.
     const double distance = std::floor((end - start).length());
     const double seconds = maxFlightSeconds * distance / DISTANCE_TO_LAST_CELL;
+
+    // During the flight, the picture grows and turns upright.
     rt::Tween& flight = rt::clock().tween(picture_.get(), seconds, rt::Ease::InOutQuad).scaleTo(endScale()).rotateTo(0);
+
+    // In each frame, move the picture along a quadratic Bézier curve. `t` grows from 0 to 1 during the flight. callUnlessEnded()
+    // prevents the call if this shot has been destroyed, for example because the level was closed.
     flight.onUpdate(callUnlessEnded([this, &flight, start, control, end] {
         leaveTrail();
-        // The image follows a quadratic Bézier curve.
         const double t = flight.progress(), rest = 1 - t;
         const rt::Point at = start * (rest * rest) + control * (2 * rest * t) + end * (t * t);
         picture_->setPosition(at.x, at.y);
     }));
+
+    // At the end of the flight, put the obstacle into the cell.
     flight.onComplete(this, [this] { onShootTraectoryComplete(); });
 }
 
@@ -109,16 +128,23 @@ void BossShot::leaveTrail() {
     });
 }
 
+// Called when the thing that the boss has thrown reaches its cell. Puts an obstacle into the cell, or removes the piece in the
+// cell.
 void BossShot::onShootTraectoryComplete() {
-    picture_->dispose();
+    picture_->dispose(); // the flying picture
     SoundManager::playSound(MSound::ZHELTOK_SHOT_IMPACT);
     if (kind_ == Kind::Removal) return removePiece(); // also calls sendCompleteAndRelease(), usually after an animation
+
     if (kind_ == Kind::CherryBomb) {
+        // A cherry bomb replaces the piece in the cell. The player has ten moves to collect the bomb.
         const BallPtr bomb = field_.addBall(cell_.x, cell_.y, obstacleCode_);
         static_cast<CherryBombBall&>(*bomb).setCountdownTime(CHERRY_BOMB_TIMER_MIN);
     } else {
+        // All other obstacles, such as a spider's web, change the cell itself.
         cell_.changeCellType(obstacleCode_);
     }
+
+    // End this shot. Now the boss throws the next one, or the pieces fall.
     sendCompleteAndRelease();
 }
 

@@ -53,72 +53,95 @@ bool canBecomeBomb(const BubbleCell& cell) { return cell.ball() && cell.ball()->
 
 } // namespace
 
+// Returns true if the current level can have a bonus round. Level 1 only has a bonus round for two test groups of players.
 bool MegaHarvest::isAllowed() const {
     // At present, no player is in these two test groups: Main::update_user puts all players into the default group.
     const bool startsInLevel1 = Main::player.ab_test == User::TEST_GROUP_C || Main::player.ab_test == User::TEST_GROUP_D;
     return level().gameState->level >= (startsInLevel1 ? 1 : 2);
 }
 
-// Called when the level's targets are met, and again each time all pieces have come to rest. First announces the bonus round.
-// Each further call runs the next step of the bonus round.
+// The bonus round turns the remaining moves of a won level into bombs and points. This function is called when the level's
+// targets are met, and again each time all pieces have come to rest.
 void MegaHarvest::startOrContinue() {
     Log::i("Megaharvest : act");
-    LeaveLevelDialog::hideAnyOpen();
+    LeaveLevelDialog::hideAnyOpen(); // closes the dialog that asks whether to leave the level
     if (!level().field() || !isAllowed()) return;
+
+    // The first call only announces the bonus round. When the announcement has disappeared, isActive() is true, and this function
+    // is called again. Then each call runs one step. While new bombs are being created (isBatchRunning_), a call does nothing.
     if (!isActive())
-        announce(); // when the announcement has disappeared, isActive() is true, and this function is called again
+        announce();
     else if (!isBatchRunning_)
         runNextStep();
 }
 
-// Lets the bombs on the field explode. If there are none, turns some of the remaining moves into new bombs. If no move is left,
-// ends the level.
+// Runs one step of the bonus round. Called each time all pieces have come to rest, until the level ends.
 void MegaHarvest::runNextStep() {
     BubbleField& field = *level().field();
-    field.lockField();
+    field.lockField(); // the player cannot make moves during the bonus round
+
+    // If there are bombs on the field, let them explode. Then pieces fall, and the next step follows.
     const bool hasBombs = field.getBombsCount() > 0;
     if (hasBombs) {
         field.explodeBombsOnField();
         return;
     }
-    if (harvestMode == MODE_ADD_EXTRABONUSES) return addExtraValues(); // a mode without bombs
+
+    if (harvestMode == MODE_ADD_EXTRABONUSES) return addExtraValues(); // a mode without bombs, which no level uses
+
+    // Turn some of the remaining moves or seconds into new bombs. If none are left, end the level.
     if (level().gameState->type == Game::ON_TIME) level().stopCountdown();
-    addBombsOrEndLevel(batchSize(movesOrTimeUnitsLeft())); // ends the level if no move is left
+    addBombsOrEndLevel(batchSize(movesOrTimeUnitsLeft()));
 }
 
+// Called when the player has met the targets of the level. Opens a panel that announces the bonus round.
 void MegaHarvest::announce() {
     if (announced_) return;
     announced_ = true;
     BubbleLog::write("event megaHarvest");
-    level().field()->lockField();
-    QuestManager::instance().trackProgress(QuestEvent::MEGA_HARVEST, 1);
-    MegaHarvesterPanel::getInstance().show(); // the panel calls startOrContinue() again when it has disappeared
+    level().field()->lockField();                                        // the player cannot make moves during the bonus round
+    QuestManager::instance().trackProgress(QuestEvent::MEGA_HARVEST, 1); // counts for the quests
+
+    // Show the panel. When it has disappeared, it calls startOrContinue(), and the bonus round starts.
+    MegaHarvesterPanel::getInstance().show();
     SoundManager::playMusic(MSound::MUSIC_MAGAHARVESTER);
 }
 
-// Turns up to `count` random vegetables into bombs, one after another. plantBomb() lets the bombs explode after the last one. If
-// `count` is 0 or no vegetable can become a bomb, turns the remaining moves into points and ends the level.
+// A step of the bonus round. Turns up to `count` random vegetables into bombs, which then explode. If there is nothing to turn
+// into bombs, or if `count` is 0, ends the level.
 void MegaHarvest::addBombsOrEndLevel(int count) {
+    // Choose the vegetables.
     BubbleField& field = *level().field();
     piecesToChange_.clear();
     for (const BubbleCell* cell : field.getEffectTargetCandidates(canBecomeBomb)) piecesToChange_.push_back(cell->ball());
     rt::gameplayRandom().shuffle(piecesToChange_);
     if (int(piecesToChange_.size()) > count) piecesToChange_.resize(std::size_t(count));
-    if (piecesToChange_.empty()) return convertRemainingMovesOrTime(); // without bombs, the remaining moves only give points
+
+    // Without bombs, the remaining moves only give points. Then the level ends.
+    if (piecesToChange_.empty()) return convertRemainingMovesOrTime();
+
+    // Turn the vegetables into bombs one after another. After the last one, plantBomb() lets all bombs explode.
     isBatchRunning_ = true;
     rt::clock().everySeconds(
         stepSeconds, this, [this] { plantBomb(); }, int(piecesToChange_.size()));
 }
 
-// Turns the next vegetable into a bomb, which uses up one move. After the last vegetable, all bombs explode.
+// Turns the next vegetable into a bomb during the bonus round. A timer calls this function once for each vegetable in
+// `piecesToChange_`.
 void MegaHarvest::plantBomb() {
+    // Take the next vegetable from the list, and turn it into one of two kinds of bombs.
     const BallPtr piece = std::move(piecesToChange_.back());
     piecesToChange_.pop_back();
     const int bomb = rt::gameplayRandom().chance(0.5) ? BaseBall::T_BOMB : BaseBall::L_BOMB;
     piece->doTransform(bomb);
+
+    // Each bomb uses up one of the remaining moves, and gives the player points.
     convertMoveOrTimeToScore();
+
+    // After the last vegetable, let all bombs explode. When the pieces have come to rest, the level calls startOrContinue(),
+    // which runs the next step of the bonus round.
     if (!piecesToChange_.empty()) return;
-    isBatchRunning_ = false;
+    isBatchRunning_ = false; // otherwise, startOrContinue() would do nothing
     level().field()->explodeBombsOnField();
 }
 
@@ -141,12 +164,16 @@ void MegaHarvest::convertNextMoveOrTime() {
     level().checkEndGame();
 }
 
-// Raises the value of a few random vegetables, so that each of them counts as one more vegetable when it is collected.
+// Raises the value of up to four random vegetables, so that each of them counts as one more vegetable when it is collected. Only
+// needed for a mode of the bonus round that no level uses.
 void MegaHarvest::addExtraValues() {
+    // Choose the vegetables.
     piecesToChange_ = level().field()->getExtraQuestElements();
     rt::gameplayRandom().shuffle(piecesToChange_);
     piecesToChange_.resize(std::min(piecesToChange_.size(), maxRaisedPieces));
     if (piecesToChange_.empty()) return endExtraValues();
+
+    // Raise their values one after another. After the last one, raisePieceValue() calls endExtraValues().
     isBatchRunning_ = true;
     rt::clock().everySeconds(
         stepSeconds, this, [this] { raisePieceValue(); }, int(piecesToChange_.size()));
@@ -160,15 +187,18 @@ void MegaHarvest::raisePieceValue() {
     if (piecesToChange_.empty()) endExtraValues();
 }
 
-// Called when addExtraValues() has raised the value of all chosen pieces. Now the level continues.
+// Called when addExtraValues() has raised the value of all chosen vegetables. Now the level continues.
 void MegaHarvest::endExtraValues() {
     constexpr const char* event = AfterMoveMechanicEvent::MEGA_HARVEST_COMPLETE;
-    isBatchRunning_ = false; // startOrContinue() can raise the value of more pieces after the next move
-    const bool isTurnWaiting = level().dispatcher.hasListener(event); // the field listens only while a turn is running
+    isBatchRunning_ = false; // startOrContinue() can raise the value of more vegetables after the next move
+
+    // During a turn, the field listens for this event, and continues the turn when it arrives. If no turn is running, nobody
+    // listens. Then let the player make the next move.
+    const bool isTurnWaiting = level().dispatcher.hasListener(event);
     if (isTurnWaiting)
-        level().dispatcher.dispatch(AfterMoveMechanicEvent(event)); // continues the turn
+        level().dispatcher.dispatch(AfterMoveMechanicEvent(event));
     else
-        level().field()->assurePossibleMoves(); // lets the player make the next move
+        level().field()->assurePossibleMoves();
 }
 
 } // namespace hollyfen

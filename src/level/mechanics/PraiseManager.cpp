@@ -41,16 +41,22 @@ constexpr rt::Point wordPosition{fieldMiddle, fieldMiddle - BubbleCell::CELL_SIZ
 void PraiseManager::praiseUpline(int cascadeStep) { displayPraiseWord(wordFor(cascadePraises, cascadeStep)); }
 void PraiseManager::praiseSuperElement(int kind) { displayPraiseWord(wordFor(powerPraises, kind)); }
 
-// Does nothing if `word` is null, or while another word is visible.
+// Shows a word of praise, such as "excellent", in the middle of the field. Called after a strong effect or a long cascade.
+// `word`: the name of the texture that shows the word; null: this effect or cascade gets no praise.
 void PraiseManager::displayPraiseWord(const char* word) {
-    if (!word || shownWord_) return;
+    if (!word || shownWord_) return; // only one word is visible at a time
     FloatingWordsLayer* const layer = FloatingWordsLayer::instance.get();
     if (!layer) return Log::e("displayPraiseWord error create");
-    // Must be called before convertPoint(), because moveOnTop() can change the layer's coordinates.
+
+    // Move the layer for words in front of everything else. This must come first, because it can change the layer's coordinates.
     FloatingWordsLayer::moveOnTop();
+
+    // Add the word to the layer, in the middle of the field.
     const auto animation = layer->add(rt::make<PraiseWordAnimation>(word));
     const rt::Point place = BubbleField::getInstance()->convertPoint(wordPosition, *layer);
     animation->setPosition(place.x, place.y);
+
+    // Start the animation. At its end, the word disappears, and `shownWord_` becomes null by itself.
     shownWord_ = animation->ref();
     animation->start();
 }

@@ -50,17 +50,21 @@ bool canBecomeVictim(const BubbleCell& cell) {
 
 rt::FrameClip& clipOf(const BaseBall& piece) { return static_cast<rt::FrameClip&>(*piece.currentImage->mcCurrent_); }
 
-// Throws the piece into the air and lets it drop into the worm's mouth. The piece must disappear when the mouth closes, at frame
-// 20 of "sandwormAttack".
+// The sand worm eats a vegetable. Throws the vegetable into the air and lets it drop into the worm's mouth. At the end, the
+// vegetable disappears. This must happen when the mouth closes, at frame 20 of "sandwormAttack".
 void animateSwallowing(BaseBall& piece) {
-    PivotPoint::center(piece);
+    PivotPoint::center(piece); // the vegetable shrinks around its centre
     piece.setTouchable(false);
     const double y = piece.y(), scale = piece.scaleX();
+
+    // The vegetable flies up by one cell.
     rt::clock()
         .tween(&piece, tossSeconds, rt::Ease::OutQuad)
         .moveYTo(y - cellSize)
         .scaleTo(scale * tossScale)
         .delay(tossDelaySeconds);
+
+    // Then it drops into the mouth.
     rt::clock()
         .tween(&piece, dropSeconds, rt::Ease::OutBounce)
         .moveYTo(y - mouthHeight)
@@ -124,13 +128,17 @@ void SandWorm::destroy() {
 
 // -- Step after a move
 
-// Each move starts the next phase: the worm creeps around its victim, attacks it and leaves a hole. In all cases, finishStep()
-// must be called once, because the turn waits for it.
+// Called after each move of the player. Starts the next phase of the sand worm: it creeps around a vegetable, then eats it, and
+// then leaves a hole. The turn waits until finishStep() is called, so each phase must call it once.
 void SandWorm::act() {
     ++phase_;
-    shrinkHoles();
-    if (dead_) return finishStepOfDeadWorm();
-    if (phase_ == holePhase) return leaveHole(); // calls finishStep() after an animation
+    shrinkHoles();                            // the holes of previous attacks
+    if (dead_) return finishStepOfDeadWorm(); // only the holes of a dead worm remain
+
+    // After the attack, the worm leaves a hole. leaveHole() calls finishStep() after an animation.
+    if (phase_ == holePhase) return leaveHole();
+
+    // In all other phases, the worm creeps. In the attack phase, it also eats its victim. attack() calls finishStep() itself.
     creep();
     if (phase_ == attackPhase)
         attack();
@@ -168,13 +176,16 @@ void SandWorm::finishAfterClipOf(const BaseBall& piece) {
     rt::clock().afterSeconds(clipOf(piece).totalSeconds(), this, [this] { finishStep(); });
 }
 
-// A hole closes after several moves. Until then, no piece can fall into its cell.
+// Called after each move. Makes the holes that the sand worm has left behind smaller. After several moves, a hole closes. Until
+// then, no piece can fall into its cell.
 void SandWorm::shrinkHoles() {
     anyHoleClosed_ = false;
     for (BubbleCell* cell : field().getCellsWithBallsOfType(BallType::SAND_WORM_HOLE)) {
         auto& hole = static_cast<SandWormHoleBall&>(*cell->ball());
         hole.weaken(); // makes the hole smaller, or closes it
         if (!hole.hasClosed()) continue;
+
+        // Empty the cell. The flag tells the field that pieces must fall again.
         cell->setBall(nullptr);
         anyHoleClosed_ = true;
     }
@@ -194,19 +205,27 @@ BallPtr SandWorm::swallowVictim() {
     return food;
 }
 
-// Lets the worm appear in the victim's cell and eat the victim.
+// Lets the sand worm come out of the ground in the cell of its victim, a vegetable, and eat the victim.
 void SandWorm::eat() {
     BubbleLog::write("worm eats {}", victimCell_->pos().toString());
-    creeper_->stop();                     // while the worm eats, it throws up no soil
-    const BallPtr food = swallowVictim(); // now the cell is free for the worm
-    const BallPtr worm = field().addBall(victimCell_->x, victimCell_->y, BallType::SAND_WORM_ATTACK);
-    finishAfterClipOf(*worm); // the turn continues when the worm has eaten
+    creeper_->stop(); // while the worm eats, it throws up no soil
 
-    field().add(food); // moves the food in front of the worm
+    // Take the vegetable out of its cell, and let it fly into the worm's mouth. Now the cell is free for the worm.
+    const BallPtr food = swallowVictim();
+
+    // Put the worm into the cell. When the worm has eaten, the turn continues.
+    const BallPtr worm = field().addBall(victimCell_->x, victimCell_->y, BallType::SAND_WORM_ATTACK);
+    finishAfterClipOf(*worm);
+
+    // The player must see the flying vegetable. So move it in front of the worm by adding it to the field again. In a swamp, it
+    // has been hidden until now, so also make it visible.
+    field().add(food);
     SoundManager::playSound(MSound::WORM_EAT);
-    food->setVisible(true); // a swamp has hidden the food until now
+    food->setVisible(true);
+
+    // If leaves or a swamp cover the cell, updateView() moves them in front of the worm.
     const bool isCovered = victimCell_->isLeaves() || victimCell_->isSwamp();
-    if (isCovered) victimCell_->updateView(); // moves the leaves or the swamp in front of the worm
+    if (isCovered) victimCell_->updateView();
 }
 
 // Replaces the worm, which has eaten in the previous step, by a hole. From now on, the worm creeps under the ground again and
@@ -286,10 +305,14 @@ bool SandWorm::hasCircledInAllSquares() const {
     return phaseSquares_.size() == squareCount;
 }
 
-// Lets the worm creep in a circle that fills the square of the current phase.
+// Lets the sand worm creep in a circle around its victim. The circle fills the square of the current phase. This square is first
+// six cells wide, then four, then two.
 void SandWorm::moveToCurrentSquare() {
+    // Without a square, the worm stays on its old circle. For example, there is no square for the attack.
     const bool hasSquare = phase_ < int(phaseSquares_.size());
     if (!hasSquare) return;
+
+    // Calculate the circle in cells, and then convert it to pixels.
     const Square& square = phaseSquares_[std::size_t(phase_)];
     const double half = square.size / 2.0;
     const rt::Point centre{square.left + half, square.top + half};

@@ -38,20 +38,28 @@ void SandWormCreeper::setCircle(rt::Point centre, double radius) {
 
 rt::Point SandWormCreeper::headPosition() const { return centre_ + rt::Point{std::cos(angle_), std::sin(angle_)} * radius_; }
 
+// Called every 0.7 seconds while the sand worm creeps in a circle under the ground. Moves the worm by a sixth of the circle.
 void SandWormCreeper::creepOneStep() {
     rt::clock().tween(this, creepStepSeconds, rt::Ease::OutQuad).to(angle_, angle_ + creepStepAngle);
     SoundManager::playSound(MSound::WORM_CREEP);
+
+    // During this step, let the worm throw up soil five times. First stop the timer of the previous step.
     rt::clock().remove(dustTimer_);
     dustTimer_ = rt::clock().everySeconds(
         creepStepSeconds / dustBurstsPerCreepStep, this, [this] { raiseDust(); }, dustBurstsPerCreepStep);
 }
 
+// Shows the soil and dust that the sand worm throws up while it creeps under the ground.
 void SandWormCreeper::raiseDust() {
+    // Find the cell above the worm's head.
     const BubbleField& field = *BubbleField::getInstance();
     const rt::Point head = headPosition();
     const BubbleCell* cell = field.getCellByCoords(field.toGlobal(head));
+
+    // Show nothing if the worm is outside the field, or if a cloud or glass covers the soil.
     const bool isSoilVisible = cell && !cell->isClosed() && !cell->isCloud() && !cell->isGlass();
     if (!isSoilVisible) return;
+
     for (const char* preset : {ParticlesPreset::SAND_WORM_CREEPING_SOIL, ParticlesPreset::SAND_WORM_CREEPING_DUST})
         ParticleManager::createParticles(*this, preset, head.x, head.y);
 }

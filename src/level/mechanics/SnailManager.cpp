@@ -20,6 +20,8 @@ bool holdsFood(const BubbleCell& cell) {
     return piece && piece->isOfBaseType() && !piece->isBug() && !cell.isFrozen() && !cell.isSpiderWeb() && !cell.isReserved;
 }
 
+// Starts the animation in which the snail crawls to the neighbouring cell `to`. Each direction has its own animation. `onArrival`
+// is called at the end.
 void letSnailCrawl(SnailBall& snail, const BubbleCell& from, BubbleCell& to, const SnailBall::ArrivalCallback& onArrival) {
     if (to.x < from.x)
         snail.moveLeft(onArrival, to);
@@ -38,34 +40,48 @@ SnailManager::SnailManager(const std::vector<LevelData::Snail>& snails) {
         if (const auto snail = std::dynamic_pointer_cast<SnailBall>(field().getCellByPosition(at).ball())) snail->init(hitPoints);
 }
 
+// Called after each move of the player. Each snail eats a random vegetable beside it and crawls into the vegetable's cell.
+// `complete` continues the turn when all snails have arrived.
 void SnailManager::act(std::function<void()> complete) {
     actCallback_ = std::move(complete);
     std::set<const BubbleCell*> targetsOfOtherSnails;
     for (BubbleCell* cell : field().getCellsWithBallsOfType(BallType::SNAIL)) {
-        if (cell->isFrozen()) continue;
+        if (cell->isFrozen()) continue; // a snail under leaves, snow or a swamp cannot crawl
+
+        // Find the vegetables that the snail can eat. Two snails must not crawl into the same cell.
         BubbleField::Cells food = field().getAdjacentCells({cell});
         std::erase_if(food, [&](const BubbleCell* neighbour) {
             return !holdsFood(*neighbour) || targetsOfOtherSnails.contains(neighbour);
         });
         if (food.empty()) continue;
+
+        // Choose one of them, and let the snail crawl there.
         BubbleCell& target = *food[std::size_t(rt::gameplayRandom().integerBelow(int(food.size())))];
         targetsOfOtherSnails.insert(&target);
         crawl(*cell, target);
     }
+
+    // If no snail is crawling, continue the turn now. Otherwise, the last snail that arrives continues it.
     finishWhenAllHaveArrived();
 }
 
-// The snail eats the vegetable in the cell `to`, crawls there and leaves goo in the cell `from`.
+// Lets the snail in the cell `from` eat the vegetable in the cell `to` and crawl there. It leaves goo behind.
 void SnailManager::crawl(BubbleCell& from, BubbleCell& to) {
     BubbleLog::write("snail {} > {}", from.pos().toString(), to.pos().toString());
-    ++crawlingSnailCount_;
+    ++crawlingSnailCount_; // onArrival() decreases this number
+
+    // Let the vegetable shrink and disappear.
     to.ball()->playEliminate();
     to.ball()->addEffectPreciousCollect(); // shows a flash
+
+    // Let the snail crawl. When it has arrived, onArrival() puts it into its new cell.
     const auto snail = std::static_pointer_cast<SnailBall>(from.ball());
     letSnailCrawl(*snail, from, to, [self = rt::Weak(this)](SnailBall& arrived, BubbleCell& cell) {
         if (self) self->onArrival(arrived, cell);
     });
-    from.setBall(nullptr); // otherwise, addBall() would dispose the snail
+
+    // Put goo into the old cell. First take the snail out of this cell. Otherwise, addBall() would dispose the snail.
+    from.setBall(nullptr);
     const BallPtr goo = field().addBall(from.x, from.y, BallType::GOO);
     field().setIndexOf(*goo, field().indexOf(*snail)); // the goo is drawn behind the snail
     static_cast<GooBall&>(*goo).playCreation();

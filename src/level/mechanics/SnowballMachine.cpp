@@ -14,37 +14,45 @@ namespace {
 constexpr int fieldSize = BubbleField::FIELD_SIZE;
 }
 
+// Called after each move of the player. Lets the snow on all cells melt a little, and then throws new snowballs at the field.
+// `complete` continues the turn when the last snowball has burst.
 void SnowballMachine::act(std::function<void()> complete) {
     actCallback_ = std::move(complete);
     ++turn_;
-    anySnowdriftMeltdown_ = false;
+
+    // Remove one layer of snow from each cell. A cell has up to three layers.
+    anySnowdriftMeltdown_ = false; // becomes true if all snow on a cell has melted; then pieces must fall again
     BubbleCell* lastMeltingCell = nullptr;
     for (int column = 0; column < fieldSize; ++column) {
         for (int row = 0; row < fieldSize; ++row) {
             BubbleCell& cell = BubbleField::getInstance()->cellAt(column, row);
             if (!cell.isSnowCovered()) continue;
-            cell.meltSnow(); // removes one of up to three layers of snow
+            cell.meltSnow();
             if (!cell.isSnowCovered()) anySnowdriftMeltdown_ = true;
             lastMeltingCell = &cell;
         }
     }
-    if (!lastMeltingCell) return startThrow();
-    // All cells melt at the same time, so it is enough to wait for one of them.
+
+    // Throw the snowballs when the snow has melted. All cells melt at the same time, so it is enough to wait for one of them.
+    if (!lastMeltingCell) return startThrow(); // there is no snow on the field
     lastMeltingCell->onMeltSnowCompleteCallback = [self = rt::Weak(this)] {
         if (self) self->startThrow();
     };
 }
 
-// Throws snowballs every `throwPeriod_` moves. If `throwCount_` is 2.3, two snowballs are thrown, and a third one with a
-// probability of 30 %.
+// Called after each move of the player. Every few moves, throws some snowballs at the field.
 void SnowballMachine::startThrow() {
     ballsToThrow_ = 0;
     if (turn_ % throwPeriod_ == 0) {
+        // Decide how many snowballs to throw. For example, if `throwCount_` is 2.3, throw two snowballs, and a third one with a
+        // probability of 30 %.
         const double averageCount = std::min(throwCount_, double(fieldSize * fieldSize));
         const double certainCount = std::floor(averageCount), chanceOfOneMore = averageCount - certainCount;
         ballsToThrow_ = int(certainCount);
         if (chanceOfOneMore > 0 && rt::gameplayRandom().chance(chanceOfOneMore)) ++ballsToThrow_;
     }
+
+    // Throw the snowballs one after another. If there are none, this call continues the turn.
     throwNext();
 }
 

@@ -104,12 +104,14 @@ void EasementManager::getPercent(rt::Event& event) {
     letTypesFallMoreOften(typeCount);
 }
 
-// Helps the player by letting some types of pieces fall more often, above all types that the player still has to collect.
+// Makes the level easier: lets some types of pieces fall more often, above all types that the player still has to collect.
 void EasementManager::letTypesFallMoreOften(int typeCount) {
     for (const int type : chooseFavouredTypes(std::size_t(typeCount))) {
         const auto chance = std::ranges::find(game_->elementsChances, type, &LevelData::Chance::code);
         if (chance == game_->elementsChances.end()) continue; // this type does not fall in this level
-        // An earlier call has usually raised the weight from 1 to 2. Then do not raise it again.
+
+        // A type with the weight 2 falls twice as often as a type with the usual weight 1. The weight 2 is enough, so do not
+        // raise it again.
         const bool wasAlreadyRaised = chance->weight == usualWeight + addedWeight;
         if (wasAlreadyRaised) continue;
         Log::add("Change generation:", type, BallType::isBaseType(type) ? vegetableNames[type - 1] : "");
@@ -117,17 +119,21 @@ void EasementManager::letTypesFallMoreOften(int typeCount) {
     }
 }
 
-// Chooses the types of pieces that will fall more often: first types that the level's targets still need, then the preferred
-// types, then random types.
+// Chooses up to `count` types of pieces that will fall more often, in order to make the level easier.
 std::vector<int> EasementManager::chooseFavouredTypes(std::size_t count) const {
+    // First choose types that the player still has to collect.
     std::vector<int> chosen;
     for (const RequiredItemVO& item : levelTargets().requiredItems())
         if (chosen.size() < count && isNeeded(item)) chosen.push_back(item.ballPrimeType->type);
+
+    // If these are not enough, add melons and tomatoes, provided that they fall in this level.
     for (const int type : preferredTypes) {
         const bool fallsInThisLevel = std::ranges::count(game_->elementsChances, type, &LevelData::Chance::code) > 0;
         const bool isChosen = std::ranges::count(chosen, type) > 0;
         if (fallsInThisLevel && !isChosen && chosen.size() < count) chosen.push_back(type);
     }
+
+    // If there are still too few, add random types.
     addRandomTypes(chosen, count);
     return chosen;
 }
