@@ -45,19 +45,28 @@ void limitLives(User& player, bool areEndless) {
 
 } // namespace
 
+// Called when the player enters the map. This panel is in front of the map, and shows the player's lives and gold and some
+// buttons.
 void MainPanel::onCreated() {
-    Container::onCreated();
+    Container::onCreated(); // creates the panel's children from its layout
+
+    // Make the new panel available to the rest of the game.
     instance = this;
-    isShowingPopup = false;
+    isShowingPopup = false; // the player has not tapped the shop button yet
     setName("mapPanel");
+
+    // Find the parts that show the lives and the gold. "Seeds" is an older name for gold.
     panelLife_ = &getChild<Container>("panelLife");
     panelSeeds_ = &getChild<Container>("panelSeeds");
 
-    // Move the pivot of the number of lives to its centre, because addMagicToLivesPanel() enlarges the number.
+    // When the player gets a life, the number of lives grows for a moment. Move the number's pivot to its centre, so that it
+    // grows in all directions. The number itself stays in the same place.
     tfLives_ = &panelLife_->getChild<rt::Text>("tfLives");
     const rt::Point middle = tfLives_->localBounds().centre();
     tfLives_->setPivot(middle.x, middle.y);
     tfLives_->setPosition(tfLives_->x() + middle.x, tfLives_->y() + middle.y);
+
+    // Destroy the panel's content when the player leaves the map.
     on(REMOVED_FROM_STAGE, this, &MainPanel::destruct);
 }
 
@@ -85,14 +94,18 @@ void MainPanel::listenToPlayerUpdates() {
     startRecoveryLifeTimer(); // shows every second how long the player must wait for the next life
 }
 
+// Called when the player's data has changed, for example the number of lives. Updates the panel.
 void MainPanel::onUserUpdated() {
-    startRecoveryLifeTimer();
-    updateCounters();
-    updateButtons();
+    startRecoveryLifeTimer(); // counts down to the next life; ends by itself if no life is missing
+    updateCounters();         // lives and gold
+    updateButtons();          // for example the number of letters
+
+    // The New Year amulet is a booster that refills all lives every hour. If the player owns this amulet, ask the game server
+    // once when the next refill is.
     const bool ownsNewYearAmulet = UserBoosters::hasAmulet(std::to_string(ShopListItems::AMULET_OF_NEW_YEAR));
     if (ownsNewYearAmulet && !newYearAmuletUpdateSent_) {
         newYearAmuletUpdateSent_ = true;
-        Connection::updateNewYearAmulet(); // asks the game server for the remaining time of the amulet's countdown
+        Connection::updateNewYearAmulet();
     }
 }
 
@@ -112,33 +125,41 @@ void MainPanel::startRecoveryLifeTimer() {
 
 void MainPanel::stopRecoveryLifeTimer() { rt::timers().cancel(recoveryLifeTimer_); }
 
-// Called once per second until no life is missing.
+// Called once per second while a life is missing. Counts down the seconds until the player gets the next life, and updates the
+// panel.
 void MainPanel::updatePanels() {
     User& player = Main::player;
     if (player.life >= player.max_life) {
+        // The player has all lives. Stop the countdown, and reset it for the next time.
         stopRecoveryLifeTimer();
         player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
     } else if (player.timeLeftForNewLife() <= 0) {
+        // The countdown has ended, so the player should get a life now.
         readRecoveredLifeFromSave();
     } else {
+        // One more second has passed.
         player.setTimeLeftForNewLife(player.timeLeftForNewLife() - 1);
     }
+
     updateCounters();
     updateButtons();
 }
 
-// Called when the player should get a new life. Reads the number of lives from the save instead of adding a life. If the server
-// corrects the clock, adding a life here could give the player the same life twice.
+// Called when the countdown to the next life has ended. Reads the number of lives from the save, which contains the player's
+// progress.
 void MainPanel::readRecoveredLifeFromSave() {
+    // Reading the save also adds the lives that have refilled. So this function must not add a life itself.
     User& player = Main::player;
     const int previousLives = player.life;
     Map::updateLivesFromSave();
+
+    // If there is a new life, start the next countdown, and let the number of lives grow for a moment.
     if (player.life <= previousLives) return;
     player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
     addMagicToLivesPanel();
 
-    // Only a guest's save must be uploaded. For a player with an account, the game server counts the lives itself.
-    if (!PellSocApi::isNO()) return;
+    // Upload the save of a guest. For a player with an account, the game server counts the lives itself.
+    if (!PellSocApi::isNO()) return; // isNO() is true for a guest
     NetworkChecker::getInstance().checkNetwork([](bool isOnline) {
         const bool isStillGuest = PellSocApi::isNO();
         if (isOnline && isStillGuest) Connection::sendSaveToMobServer();
@@ -151,28 +172,40 @@ void MainPanel::addMagicToLivesPanel() {
     });
 }
 
-// Updates the numbers of lives and gold.
+// Updates the numbers of lives and gold on the panel. Called when the panel is created, and when the player's data has changed.
 void MainPanel::updateCounters() {
+    // Find out whether the player has endless lives. This also corrects the number of lives.
     const bool haveEndlessLivesEnded = updateEndlessLives();
-    const bool isNewPanel = !hasShownCounters_;     // a new panel must show its first numbers at once
-    if (areCountersPaused() && !isNewPanel) return; // also skips the particles, which are only decoration
+
+    // While the wheel of fortune turns or a spinner is shown, keep the old numbers. A new panel must show its first numbers at
+    // once.
+    const bool isNewPanel = !hasShownCounters_;
+    if (areCountersPaused() && !isNewPanel) return;
+
+    // Show the current numbers.
     showGold();
     showLives();
     hasShownCounters_ = true;
-    if (haveEndlessLivesEnded) // the signs for endless lives disappear, so show particles in their place
+
+    // When the endless lives end, the infinity signs disappear. Show particles in their place.
+    if (haveEndlessLivesEnded)
         for (const char* const sign : infinitySigns) showIceParticles(panelLife_->getChild(sign).bounds().centre());
 }
 
-// Finds out whether the player has endless lives, and adapts the number of lives. Returns true if the endless lives have just
-// ended.
+// Some boosters give the player endless lives for a limited time. Finds out whether the player has such a booster now, and
+// corrects the number of lives. Returns true if the endless lives have just ended.
 bool MainPanel::updateEndlessLives() {
     const bool wereEndless = areLivesEndless_;
     areLivesEndless_ = SaveRecord::hasEndlessLives(UserBoosters::list());
+
+    // When the endless lives end, the player gets back the real number of lives. Missing lives begin to refill.
     const bool haveEnded = wereEndless && !areLivesEndless_;
     if (haveEnded) {
-        Map::updateLivesFromSave(); // reads the real number of lives
-        startRecoveryLifeTimer();
+        Map::updateLivesFromSave(); // reads the real number of lives from the save
+        startRecoveryLifeTimer();   // counts down to the next life
     }
+
+    // Reduce the lives to the maximum. With endless lives, the player always has the maximum.
     limitLives(Main::player, areLivesEndless_);
     return haveEnded;
 }
@@ -180,17 +213,25 @@ bool MainPanel::updateEndlessLives() {
 // `panelSeeds_` shows the gold, in spite of its name and the name of its text field.
 void MainPanel::showGold() { panelSeeds_->setTextOf("tfTime", std::to_string(Main::player.coins())); }
 
+// Shows the number of lives and the time until the next life. If the player has endless lives, infinity signs replace both texts.
 void MainPanel::showLives() {
     const User& player = Main::player;
     const bool areFull = player.life == player.max_life;
+
+    // Prepare the two texts. For example, `number` is "3", and `time` is "12:34". If no life is missing, `time` is "5/5". With
+    // endless lives, both texts stay empty.
     std::string number, time;
     if (!areLivesEndless_) {
         number = std::to_string(player.life);
         time = areFull ? fmt::format("{}/{}", player.life, player.max_life) : GameUtils::getLifeTime(player.timeLeftForNewLife());
     }
+
+    // Show the texts or the infinity signs.
     tfLives_->setText(number);
     panelLife_->setTextOf("tfTime", time);
     for (const char* const sign : infinitySigns) panelLife_->getChild(sign).setVisible(areLivesEndless_);
+
+    // The player can only buy lives if a life is missing. Otherwise, disable the button for buying lives.
     if (areLivesFull_ != areFull) panelLife_->getChild<Button>("btnAdd").setDisabled(areFull);
     areLivesFull_ = areFull;
 }
@@ -222,12 +263,16 @@ void MainPanel::recreateSlideOutPanels() {
     addMissingSlideOutPanels();
 }
 
-// Adds the slide-out panels and the login button if they are missing. Display::switchScreen() removes some of them, even if
-// the new screen is the map again.
+// Adds the login button and the two panels that slide out from behind round buttons, if they are missing. Display::switchScreen()
+// removes some of them whenever it opens a screen.
 void MainPanel::addMissingSlideOutPanels() {
     if (!Display::isMap()) return;
+
+    // Create the panels that do not exist yet.
     if (!Main::settingsPanelInstance) Main::settingsPanelInstance = rt::make<SettingsPanelMobile>();
     if (!Main::gpgPanelInstance) Main::gpgPanelInstance = rt::make<GPGPanelMobile>();
+
+    // Put each object behind its round button, unless it is already on this panel.
     const auto addBehind = [this](const char* button, const rt::DisplayPtr& object) {
         const bool isMissing = object->parent() != this;
         if (isMissing) addAt(object, indexOf(getChild(button)));

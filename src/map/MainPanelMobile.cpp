@@ -46,14 +46,16 @@ double heightWithoutAnimation(const Button& button) { return button.bg->height()
 MainPanelMobile::MainPanelMobile() = default;
 MainPanelMobile::~MainPanelMobile() = default;
 
+// Called when the player enters the map. Builds the panel in front of the map, which shows the player's lives and gold and some
+// buttons.
 void MainPanelMobile::onCreated() {
-    MainPanel::onCreated();
+    MainPanel::onCreated(); // creates the panel's children
     prepareButtons();
-    showContent();
-    placeEverything();
+    showContent();        // texts, numbers and quests
+    placeEverything();    // moves the children to the edges of the screen
     addListenerFromBtn(); // makes the buttons react to taps
-    startSales();
-    hasInited = true;
+    startSales();         // shows the current special offers
+    hasInited = true;     // a static flag: the panel is complete
 }
 
 void MainPanelMobile::prepareButtons() {
@@ -63,16 +65,24 @@ void MainPanelMobile::prepareButtons() {
     getChild("btnGPlay").setVisible(rt::device().gameServices->supported());
 }
 
-// Shows the quests, the sales, the texts of the buttons, and the player's lives and gold. They are updated whenever they change.
+// Called when the panel is created. Shows the quests, the sales, the texts of the buttons, and the player's lives and gold.
+// Later, they are updated whenever they change.
 void MainPanelMobile::showContent() {
-    listenToQuestUpdates();
-    const auto onBadgeGone = [this] { updateQuestButtons(); }; // the list of quests moves up
+    listenToQuestUpdates(); // shows the quests after a short delay
+
+    // Show the current sales. During a sale of gold, there is a badge below the gold. When the badge disappears, the list of
+    // quests moves up.
+    const auto onBadgeGone = [this] { updateQuestButtons(); };
     saleBadge_ = std::make_unique<SaleBadge>(*panelSeeds_, onBadgeGone);
-    updateActionLabels();
+    updateActionLabels(); // updates the badge and the label "sale" on the shop button
+
+    // Show the texts of the buttons in the player's language. `mines_btn` opens a mini-game.
     setTextOf("btnShop", LangManager::get("shop_title"));
     setTextOf("mines_btn", LangManager::get("title_cherry_boom_1"));
     setTextOf("sale_btn", LangManager::get("seeds_sale_btn_text"));
     setBtnMinesweeperVisible(MinerManager::isEnabled());
+
+    // Show the lives and the gold.
     listenToPlayerUpdates();
 }
 
@@ -100,17 +110,22 @@ void MainPanelMobile::unfreeze() {
 
 // -- layout
 
+// Called when the panel is created, and when the size of the screen changes. Moves everything on the panel to its place.
 void MainPanelMobile::onResize() {
+    // Place the buttons at the edges of the screen, and the lives and the gold at the top.
     setScale(EdgeAnchors::layoutScale());
     anchors_.placeChildren();
     placeTopRow();
+
+    // Place the settings panel. It is hidden behind the settings button, and slides up when the player taps this button.
     const rt::DisplayObject& settingsButton = getChild("btnSettings");
     const double buttonWidth = anchors_.widthWithoutAnimation(settingsButton);
-    // The settings panel is hidden behind the settings button, and slides up when the player taps the button.
     if (Display::isMap()) Main::settingsPanelInstance->placeBehind(settingsButton, buttonWidth);
-    updateBtnGPlayPosition();
-    updateActionButtons();
-    updateQuestButtons();
+
+    // Place everything whose position depends on the buttons above.
+    updateBtnGPlayPosition(); // the button for the game services
+    updateActionButtons();    // the column of buttons above the shop button
+    updateQuestButtons();     // the list of quests
 }
 
 // The top row consists of the lives, the gold and the mail button. If there is no room for the mail button, moves it below the
@@ -126,14 +141,16 @@ void MainPanelMobile::placeTopRow() {
 
 // If the screen is too narrow for the lives and the gold, moves them closer together and closer to the edges of the screen.
 void MainPanelMobile::fitTopRowIntoScreen() {
+    // Calculate by how much the row is too wide. The row has the same margin on both sides.
     rt::DisplayObject& livesPanel = *panelLife_;
     rt::DisplayObject& goldPanel = *panelSeeds_; // "seeds" is an older name for gold
-    const double margin = livesPanel.x();        // the same on both sides
+    const double margin = livesPanel.x();
     const double neededWidth = std::trunc(margin + goldPanel.x() + anchors_.widthWithoutAnimation(goldPanel));
     const double missingWidth = std::trunc(neededWidth - EdgeAnchors::visibleArea().width);
-    if (missingWidth <= 0) return;
-    // For example, if 40 units are missing, the lives move to the left by 10 units, and the gold by 30 units. The gap between
-    // them is then 20 units narrower, and both margins are 10 units narrower.
+    if (missingWidth <= 0) return; // the row fits
+
+    // Move both panels to the left. For example, if 40 units are missing, the lives move by 10 units, and the gold by 30 units.
+    // The gap between them is then 20 units narrower, and both margins are 10 units narrower.
     livesPanel.setX(livesPanel.x() - missingWidth / 4);
     goldPanel.setX(goldPanel.x() - missingWidth * 3 / 4);
 }
@@ -160,15 +177,21 @@ void MainPanelMobile::setBtnMinesweeperVisible(bool isVisible) {
     updateActionButtons();
 }
 
+// Shows and places the shop button and the column of buttons above it. Called when one of these buttons appears or disappears,
+// and when the size of the screen changes.
 void MainPanelMobile::updateActionButtons() {
-    // delayBeforeShow() returns true when the delay is over: new players see no offers in the first two days.
+    // Show the button for the special offer if there is an offer. New players see no offers in the first two days. After these
+    // days, delayBeforeShow() returns true.
     const bool isOfferAvailable =
         SeedPacksList::needActionPack() && SeedPacksList::delayBeforeShow() && InAppPurchaseManger::gotProductsFromStore;
     getChild("sale_btn").setVisible(isOfferAvailable);
 
+    // Set the size of the shop button. All buttons in the column are smaller in landscape orientation.
     const double scale = shopButtonScale_ * (Dim::isPortrait() ? 1 : landscapeColumnScale);
     rt::DisplayObject& shop = getChild("btnShop");
     shop.setScale(scale);
+
+    // Place the visible buttons above the shop button, from bottom to top.
     double y = shop.y();
     for (const char* const name : buttonsAboveShop) {
         Button& button = getChild<Button>(name);
@@ -189,13 +212,18 @@ rt::Point MainPanelMobile::questsPosition() const {
     return {rightEdge, belowGold + saleBadge_->visibleHeight()};
 }
 
+// Moves the list of quests to its place at the right edge of the map. Called when the place has changed, for example because the
+// mail button above the list has appeared.
 void MainPanelMobile::updateQuestButtons() {
-    if (!questsHolder_) return;
+    if (!questsHolder_) return; // there is no list at the moment
     const rt::Point place = questsPosition();
-    rt::clock().removeTweens(questsHolder_.get());
-    // If the screen is not high enough, shrink the list of quests, so that three quests fit above the settings button.
+    rt::clock().removeTweens(questsHolder_.get()); // stops an earlier movement of the list
+
+    // If the screen is not high enough, shrink the list, so that three quests fit above the settings button.
     questsHolder_->setScale(std::min(1.0, (getChild("btnSettings").y() - place.y) / threeQuestsHeight));
-    if (HelperHF::hasInstance()) // the tutorial points at the quests, so move them without animation
+
+    // Let the list slide to its place. During the tutorial, move it at once, because the tutorial points at the quests.
+    if (HelperHF::hasInstance())
         questsHolder_->setPosition(place.x, place.y);
     else
         rt::clock().tween(questsHolder_.get(), questsMoveSeconds).moveTo(place.x, place.y);

@@ -40,15 +40,17 @@ void compareSaveWithServer() {
     rt::clock().afterSeconds(secondsUntilUpload, rt::permanentOwner(), [] { Connection::sendSaveToMobServer(); });
 }
 
-// Checks the internet connection every five seconds until it is available. Then calls the servers, even if the player has left
-// the map.
+// Called when the player enters the map without an internet connection. Checks the connection every five seconds. As soon as the
+// game is online, requests the sales and compares the player's save with the server. This also works if the player has left the
+// map.
 void callServersWhenOnline() {
-    rt::clock().remove(nextNetworkCheck.lock());
+    rt::clock().remove(nextNetworkCheck.lock()); // cancels the check that an earlier call has planned
     NetworkChecker::getInstance().checkNetwork([](bool isOnline) {
         if (isOnline) {
             Connection::getStock(); // requests the current sales
             compareSaveWithServer();
         } else {
+            // Still offline: try again in five seconds.
             nextNetworkCheck = rt::clock().afterSeconds(secondsBetweenNetworkChecks, rt::permanentOwner(), callServersWhenOnline);
         }
     });
@@ -58,10 +60,10 @@ bool hasQuests() { return Main::player.level() >= GameConstants::FIRST_LEVEL_WIT
 
 // Loads the current player's quests from the save. Returns null if there are no quests.
 std::shared_ptr<QuestMobileLocalStorage> loadQuestStorage() {
-    QuestManager::releaseInstance();
+    QuestManager::releaseInstance(); // unloads the quests that were loaded before
     if (!hasQuests()) return nullptr;
     const auto storage = std::make_shared<QuestMobileLocalStorage>();
-    QuestManager::instance().setLocalStorage(storage); // reads the quests from the save
+    QuestManager::instance().setLocalStorage(storage); // QuestManager keeps the storage, and reads the quests from the save
     return storage;
 }
 
@@ -167,23 +169,30 @@ void MainPanelMobile::reloadQuests() {
     showQuests();
 }
 
-// Creates the list of the player's quests at the edge of the map.
+// Loads the player's quests, and creates the list of quests at the right edge of the map.
 void MainPanelMobile::showQuests() {
     const auto storage = loadQuestStorage();
     if (!storage) return; // the player has no quests yet
+
+    // Create the list. It adds an icon for each quest to `questsHolder_`.
     questsHolder_ = rt::make<rt::Sprite>();
     questsHolder_->setName("quests");
     questsList_ = std::make_shared<QuestsListView>(*questsHolder_);
-    storage->dispatch(QuestMobileLocalStorage::CHANGE); // QuestManager checks all quests again, and then updates the list
 
-    // Place the list of quests behind the button for the game services and behind the panel that this button opens.
+    // Tell QuestManager to check the quests again. A quest may have begun or ended, and QuestManager then updates the new list.
+    storage->dispatch(QuestMobileLocalStorage::CHANGE);
+
+    // Place the list behind the button for the game services, and behind the panel that this button opens.
     const bool hasServicesPanel = Main::gpgPanelInstance && Main::gpgPanelInstance->parent() == this;
     addAt(questsHolder_, hasServicesPanel ? indexOf(*Main::gpgPanelInstance) : indexOf(getChild("btnGPlay")));
+
     if (!Display::isMap()) return; // the player is already leaving the map
-    // Place the list without an animation. Otherwise, updateQuestButtons() would move the list in from the upper left corner.
+
+    // Move the list to the right edge without an animation. Without this step, updateQuestButtons() would let the list slide in
+    // from the upper left corner.
     const rt::Point place = questsPosition();
     questsHolder_->setPosition(place.x, place.y);
-    updateQuestButtons();
+    updateQuestButtons(); // also sets the size of the list
 }
 
 void MainPanelMobile::removeQuests() {

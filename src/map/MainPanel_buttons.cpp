@@ -35,27 +35,31 @@ void openWheelDialog(const rt::Value& answer) {
 
 } // namespace
 
+// Returns all buttons of this panel, and the function that each button calls. NOT_WHILE_LOADING means that the button does not
+// react while a level is loading or a level's window is open.
 std::vector<MainPanel::ButtonAction> MainPanel::buttonActions() {
     return {
-        {panelLife_->getChild<Button>("btnAdd"), &MainPanel::onAddLives, NOT_WHILE_LOADING},
-        {panelSeeds_->getChild<Button>("btnAdd"), &MainPanel::onAddGold, NOT_WHILE_LOADING},
+        {panelLife_->getChild<Button>("btnAdd"), &MainPanel::onAddLives, NOT_WHILE_LOADING}, // buys lives
+        {panelSeeds_->getChild<Button>("btnAdd"), &MainPanel::onAddGold, NOT_WHILE_LOADING}, // buys gold
         {getChild<Button>("btnShop"), &MainPanel::onShop, NOT_WHILE_LOADING},
-        {getChild<Button>("btnWheel"), &MainPanel::onWheel, NOT_WHILE_LOADING},
-        {getChild<Button>("sale_btn"), &MainPanel::onSale, NOT_WHILE_LOADING},
-        {getChild<Button>("mines_btn"), &MainPanel::onMinesweeper, ALWAYS},
+        {getChild<Button>("btnWheel"), &MainPanel::onWheel, NOT_WHILE_LOADING}, // the wheel of fortune
+        {getChild<Button>("sale_btn"), &MainPanel::onSale, NOT_WHILE_LOADING},  // the special offer
+        {getChild<Button>("mines_btn"), &MainPanel::onMinesweeper, ALWAYS},     // a mini-game
         {getChild<Button>("btnMail"), &MainPanel::onMail, NOT_WHILE_LOADING},
         {getChild<Button>("btnSettings"), &MainPanel::onSettings, NOT_WHILE_LOADING},
         {getChild<Button>("btnGPlay"), &MainPanel::onGameServices, ALWAYS},
     };
 }
 
+// Makes the buttons of this panel react to taps. Called when the panel is created, and when a lesson of the tutorial has ended.
 void MainPanel::addListenerFromBtn() {
-    removeListenerFromBtn();
+    removeListenerFromBtn(); // so that no button reacts twice to a tap
     for (const ButtonAction& action : buttonActions())
         action.button.on(Button::TRIGGERED, this, [this, action] {
+            // Some buttons do not react while a level is loading or a level's window is open.
             const bool isLoading = LevelLoadingPanel::onScreen || Map::IS_LEVEL_INFO_SHOWN;
             if (isLoading && action.reaction == NOT_WHILE_LOADING) return;
-            (this->*action.handler)();
+            (this->*action.handler)(); // for example onShop()
         });
 }
 
@@ -75,15 +79,23 @@ void MainPanel::onAddLives() {
 
 void MainPanel::onAddGold() { BuySeedsPopup::instance().show(); }
 
+// Called when the player taps the shop button on the map. Shows a spinner, and opens the shop a moment later.
 void MainPanel::onShop() {
-    isShowingPopup = true; // until the shop opens, the map must not open a level
+    // While this flag is true, the map does not open a level.
+    isShowingPopup = true;
+
+    // Amulets are boosters that last for some days. Update how long the amulets of a guest still last.
     const bool isGuest = PellSocApi::isNO();
-    if (isGuest) Connection::emulateBoostersTimersChecking(); // updates how long the player's amulets still last
-    LevelLoadingPanel::getInstance().showWithoutCook();       // shows a spinner until the shop opens
+    if (isGuest) Connection::emulateBoostersTimersChecking();
+
+    // Show a spinner first. Open the shop after a few frames, so that the spinner has time to appear.
+    LevelLoadingPanel::getInstance().showWithoutCook();
     TimeoutUtil::callAfterFrames(this, shopOpeningDelayFrames, [] {
         isShowingPopup = false;
         ShopDialog::getInstance().show();
     });
+
+    // Report to the statistics that the player has opened the shop.
     KontagentApiWrapperMobile::instance().trackEvent("shop/from_map");
 }
 

@@ -59,13 +59,18 @@ rt::LayoutPtr loadLocationLayout(int location) {
     return rt::loadLayout("Location_dummy");
 }
 
-// Returns the position of a level's button in its location. `place`: the level's number in the location, from 1
+// Returns the position of a level's button in its location. The map consists of several locations, and each location contains
+// several levels. `place`: the level's number in the location, from 1. `level`: the level's number on the whole map
 rt::Point buttonPosition(const rt::Layout* layout, int location, int place, int level) {
+    // The layouts of the newer locations have special button positions for mobile devices.
     if (location >= firstLocationWithMobilePositions) {
         if (const auto position = buttonPositionIn(layout, "levels_mob", place)) return *position;
         Log::e(fmt::format("not_found: levels_{}_mob, use default config level {}", place, level - 1));
     }
+
+    // Use the general positions if there is no special position.
     if (const auto position = buttonPositionIn(layout, "levels", place)) return *position;
+
     Log::e("[Map] the layout of location", location, "has no position for level button", place);
     return {};
 }
@@ -103,15 +108,22 @@ rt::Clock& Map::animationClock() {
 
 // -- construction
 
+// Called when the player enters the map for the first time. Creates everything on the map.
 void Map::init() {
     Log::add("[Map] init");
     isInited = hasInited = true; // `hasInited` is static, to be checked without getInstance(), which would create a map
+
+    // Start the clock for the map's animations, and remove the decorations of an earlier map.
     rt::clock().add(animationClock());
     MapAnimatorHF::init();
 
-    buildLayers(); // must come first, because the layers contain the buttons and the pictures of the player and the friends
+    // Create the layers first, because everything else is added to them.
+    buildLayers();
+
+    // Create the level buttons, and the rings around the button of the player's level.
     initLevelPulseContainer();
     createLevelButtons();
+
     // Create the pictures of the player and the friends. If the player has logged in before the map was created, the friends'
     // levels must be read first.
     const bool needsFriendLevels = Main::isNeedLoadFriendsOnMap;
@@ -119,32 +131,43 @@ void Map::init() {
         onFriendsLoaded(); // reads the levels, and then calls initAvatars()
     else
         initAvatars();
+
+    // Create the clouds. They cover the locations that the player has not reached yet.
     initClouds();
 
-    scrollTarget_ = position();
+    // Let the player scroll the map.
+    scrollTarget_ = position(); // the map does not move yet
     on(TOUCH, this, &Map::onTouch);
     Log::add("[Map] size:", width(), "x", height());
+
+    // Update the pictures of the friends whenever their data changes.
     listenToFriendUpdates();
+
+    // Fit the map to the screen, and show the player's progress.
     onResize();
 }
 
+// Creates the layers of the map. All buttons and pictures are added to these layers later.
 void Map::buildLayers() {
     const auto addLayer = [](rt::Sprite& parent, const char* name) {
         const auto layer = parent.add(rt::make<rt::Sprite>());
         layer->setName(name);
         return layer;
     };
-    // From back to front.
-    mapBG_ = addLayer(*this, "mapBG");
-    mapLvls_ = addLayer(*this, "mapLvls");
-    levelPulseContainer_ = addLayer(*mapLvls_, "levelPulseContainer");
+
+    // Add the layers from back to front.
+    mapBG_ = addLayer(*this, "mapBG");                                 // the pictures of the locations
+    mapLvls_ = addLayer(*this, "mapLvls");                             // the level buttons; contains the next six layers
+    levelPulseContainer_ = addLayer(*mapLvls_, "levelPulseContainer"); // the rings around the button of the player's level
     lvlBacks = addLayer(*mapLvls_, "lvlBacks");
     lvlIcons = addLayer(*mapLvls_, "lvlIcons");
     lvlShines = addLayer(*mapLvls_, "lvlShines");
     lvlNums = addLayer(*mapLvls_, "lvlNums");
     lvlStars = addLayer(*mapLvls_, "lvlStars");
-    mapChips_ = addLayer(*this, "mapChips");
-    helpCallLayer_ = addLayer(*this, "mapCalls");
+    mapChips_ = addLayer(*this, "mapChips");      // the pictures of the player and the friends
+    helpCallLayer_ = addLayer(*this, "mapCalls"); // the speech bubbles in which friends ask for help
+
+    // These layers ignore touches. So they do not cover the level buttons, which are in `lvlBacks`.
     for (const auto& layer : {mapBG_, levelPulseContainer_, lvlIcons, lvlShines, lvlNums, lvlStars}) layer->setTouchable(false);
 }
 
@@ -155,11 +178,15 @@ rt::DisplayObject* Map::hitTest(rt::Point local) {
     return canBeHit() ? this : nullptr;
 }
 
+// Creates a button for each level. The map consists of locations, one above the other, and each location contains several levels.
 void Map::createLevelButtons() {
     for (int location = 1; location <= LOCNUM(); ++location) {
         const rt::LayoutPtr layout = loadLocationLayout(location);
         for (int place = 1; place <= LocationList::getInstance().numLevelOfLocation(location); ++place) {
+            // The levels are numbered from 1, through all locations.
             const int level = int(levelButtons_.size()) + 1;
+
+            // Create the button, and place it on the map. Each location is `locationHeight` units above the previous location.
             const rt::Point inLocation = buttonPosition(layout.get(), location, place, level);
             const auto button = levelButtons_.emplace_back(rt::make<MapLevel>(*this, level));
             button->setPosition(std::round(inLocation.x), std::round(inLocation.y - locationHeight * (location - 1)));
@@ -198,23 +225,36 @@ void Map::redrawTextures() {
     on(TOUCH, this, &Map::onTouch);
 }
 
+// Called when the player leaves the map. Removes the pictures from memory, and stops everything that is still running. The map
+// itself is used again when the player comes back.
 void Map::unloadData() {
+    // Remove the pictures of the locations, the decorations and the clouds.
     topVisibleLocation_.reset();
     disposeLocationPictures();
     removeAllDecorations();
     if (const auto clouds = std::exchange(clouds_, nullptr)) clouds->dispose();
+
+    // Take the level buttons off the map, but keep the button objects.
     for (const auto& button : levelButtons_) {
         button->removeFromMap();
         setListeningTo(*button, false);
     }
-    maxActiveLevel_ = 0;
+    maxActiveLevel_ = 0; // no level is near the screen now
+
+    // Stop scrolling.
     off(TOUCH, this);
-    off(FRAME, this);
+    off(FRAME, this); // ends the movement of the map
     drag_.reset();
+
+    // Stop the player's marker if it is walking to the next level. This level must not open automatically any more.
     if (walkOwner_) endWalk();
     cancelAutomaticLevelOpening();
     hasWalkBegun_ = false;
+
+    // No level's window is open now.
     IS_LEVEL_INFO_SHOWN = false;
+
+    // Unload the fonts for the numbers on the level buttons.
     Root3dAsset::unloadMapBitmapFont();
 }
 
@@ -237,25 +277,38 @@ void Map::dispose() {
 
 // -- progress
 
-// Called when the player may have reached a new level. `instant`: true to update the map without animations
+// Called when the player may have reached a new level, for example after a win. Shows the player's progress on the map.
+// `instant`: true to update the map without animations
 void Map::updateMap(bool instant) {
     if (!isOnStage()) return; // the map is updated anyway when the player enters it
+
     const int level = Main::player.level();
     Log::add("[Map] updateMap :: now:", instant, "level before:", previousPlayerLevel_, "level:", level);
+
+    // Move the clouds up to the end of the location that the player has reached.
     updateClouds();
+
+    // Move the player's marker to the player's level. It only walks there if the level is new.
     const bool hasReachedNewLevel = level != previousPlayerLevel_;
     if (!hasReachedNewLevel) Log::add(noNewLevelMessage);
-    showPlayersLevel(/*instant=*/instant || !hasReachedNewLevel); // the player's marker only walks to a new level
-    updateReachedLevels(instant);
-    if (!hasReachedNewLevel) return;
+    showPlayersLevel(/*instant=*/instant || !hasReachedNewLevel);
 
+    // Update which levels the player can open.
+    updateReachedLevels(instant);
+
+    if (!hasReachedNewLevel) return; // the rest is only necessary for a new level
+
+    // In a new location, create all decorations again, because the boss moves to this location.
     const bool hasReachedNewLocation = locationOf(level) != locationOf(previousPlayerLevel_);
-    if (hasReachedNewLocation) { // create all decorations again, because the boss moves to the new location
+    if (hasReachedNewLocation) {
         MapAnimatorHF::deleteAllAnimation();
         updateVisibleLocations();
     }
+
+    // Show the button for the wheel of fortune if the player has unlocked it.
     if (MainPanel::instance) MainPanel::instance->setBtnWheelVisible(WheelOfFortuneManager::canShow());
-    previousPlayerLevel_ = level;
+
+    previousPlayerLevel_ = level; // for the next call
 }
 
 // Called when the player may have reached a new level. Updates which level buttons on the map the player can press. `instant`:
@@ -312,16 +365,17 @@ void Map::unfreezeMap() {
     if (hasInited && Display::isMap()) instance->setFrozen(false);
 }
 
-// A frozen map is still drawn in the usual way. Sprite::cacheAsTexture() would not save time for such a large object.
+// Called with `isFrozen` = true when a window covers the map, and with false when the window has closed. A frozen map shows no
+// animations and ignores touches.
 void Map::setFrozen(bool isFrozen) {
     frozen_ = isFrozen;
     if (isFrozen) {
         rt::clock().remove(animationClock()); // pauses all animations of the map
-        endDrag();
+        endDrag();                            // the player's finger does not scroll the map any more
     } else {
         rt::clock().add(animationClock()); // continues the animations
     }
-    updateTouchable();
+    updateTouchable(); // disables touches if `frozen_` is true
 }
 
 } // namespace hollyfen

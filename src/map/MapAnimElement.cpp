@@ -35,11 +35,16 @@ T findValue(const NamedValue<T> (&table)[N], const rt::Value& attribute) {
 
 } // namespace
 
+// Reads a decoration of the map from a child of a layout. A decoration is a picture, for example a bird, and can be animated.
+// Returns an empty value if the child is not a decoration.
 std::optional<MapAnimElement> MapAnimElement::fromLayoutChild(const rt::LayoutChild& child) {
     if (child.classPath != className && child.baseClass != className) return std::nullopt;
+
+    // Collect the child's attributes, so that they can be found by name.
     rt::Value attributes = rt::Value::record();
     for (const auto& [name, value] : child.attributes) attributes.set(name, value);
 
+    // Read the position and the look of the picture. If an attribute is missing, number(1) returns 1.
     MapAnimElement element;
     element.position = {child.x, child.y};
     element.textureName = attributes["textureName"].text();
@@ -50,19 +55,25 @@ std::optional<MapAnimElement> MapAnimElement::fromLayoutChild(const rt::LayoutCh
     element.startScaleX = attributes["startScaleX"].number(1);
     element.startScaleY = attributes["startScaleY"].number(1);
     element.startAlpha = attributes["startAlpha"].number(1);
+
+    // The other attributes are only for animated decorations.
     const bool isAnimated = attributes["tween"].boolean();
     if (!isAnimated) return element;
 
+    // A swing is an endless animation of one property to an end value and back. This function reads the swing's duration and end
+    // value. It returns an empty value if the attribute `flag` is not true.
     const auto readSwing = [&attributes](const char* flag, const char* seconds, const char* endValue) -> std::optional<Swing> {
         if (!attributes[flag].boolean()) return std::nullopt;
         return Swing{attributes[seconds].number(1), attributes[endValue].number()};
     };
+
+    // Read the animations. A decoration can have several.
     element.tweenTransitions = rt::easeNamed(attributes["tweenTransitions"].text("inOutQuad"));
     element.tweenAlpha = readSwing("tweenAlpha", "tweenTime", "tweenAlphaValue");
     element.tweenX = readSwing("tweenX", "tweenTimeX", "tweenX_Value");
     element.tweenY = readSwing("tweenY", "tweenTimeY", "tweenY_Value");
     element.tweenScaleY = readSwing("tweenScaleY", "tweenTimeScaleY", "tweenScaleY_Value");
-    element.tweenDelay = attributes["tweenDelay"].number();
+    element.tweenDelay = attributes["tweenDelay"].number(); // only for `tweenAlpha`
     return element;
 }
 
@@ -75,11 +86,15 @@ void MapAnimElement::applyLook(rt::Picture& picture) const {
     picture.setAlpha(startAlpha);
 }
 
+// Starts the endless animations of a decoration on the map. Each animation changes one property of the picture, for example its x
+// position, and then changes it back.
 void MapAnimElement::animate(rt::Picture& picture, rt::Clock& clock) const {
     const auto startEndlessTween = [&](const Swing& swing) -> rt::Tween& {
         return clock.tween(&picture, swing.seconds, tweenTransitions).repeatForever().alternateDirection();
     };
-    // For x and y, `endValue` is the distance from the start position. For alpha and the scale, it is the final value.
+
+    // Start the animations that this decoration has. For x and y, `endValue` is the distance from the start position. For alpha
+    // and the scale, `endValue` is the final value.
     if (tweenAlpha) startEndlessTween(*tweenAlpha).alphaTo(tweenAlpha->endValue).delay(tweenDelay);
     if (tweenX) startEndlessTween(*tweenX).moveXTo(picture.x() + tweenX->endValue);
     if (tweenY) startEndlessTween(*tweenY).moveYTo(picture.y() + tweenY->endValue);

@@ -57,28 +57,38 @@ rt::PicturePtr addPicture(rt::Sprite& layer, const std::string& name, rt::Point 
     return addPicture(layer, name, textureOf(Root3dAsset::ATLAS_MAP, name), at);
 }
 
+// Adds the boss and its shadow to the decorations of a location. The boss stands in the location that the player has reached.
 void createAnimationBoss(rt::Sprite& layer, const rt::Layout& layout) {
+    // Find the boss's position in the layout.
     const auto& children = layout.children(/*frame=*/0);
     const auto anchor = std::ranges::find(children, "boss", &rt::LayoutChild::name);
     if (anchor == children.end()) {
         Log::e(layout.classPath() + " has no position for the boss");
         return;
     }
-    const rt::Point foot = fromLayoutToLayer({anchor->x, anchor->y});
+    const rt::Point foot = fromLayoutToLayer({anchor->x, anchor->y}); // the point on which the boss stands
 
+    // Add the shadow first, so that it is behind the boss.
     const auto shadow = addPicture(layer, "shadow", foot);
     shadow->setPivot(shadow->width() / 2, shadow->height() / 2 + shadowOffsetY);
     shadow->setScale(shadowScale);
+
+    // Add the boss. The middle of its lower edge is at `foot`.
     const auto figure = addPicture(layer, "boss", foot);
     figure->setPivot(figure->width() / 2, figure->height());
-    bossImage = figure;
+    bossImage = figure; // for currentBossImage()
 }
 
-// Draws a row of dots from `start` to `finish`. The first dot is exactly at `start`, but there is no dot at `finish`.
+// Draws a part of the dotted road between the levels on the map. The first dot is exactly at `start`, but there is no dot at
+// `finish`.
 void drawDottedLine(rt::Sprite& layer, rt::Point start, rt::Point finish) {
+    // Calculate the number of dots. LENGHT_CAT_STEP is the distance between two dots. For example, if this distance is 30, a line
+    // of 100 units has 3 dots.
     const rt::Point way = finish - start;
     const double steps = std::hypot(way.x, way.y) / MapAnimatorHF::LENGHT_CAT_STEP;
     const int dotCount = steps < 1 ? 0 : int(std::lround(steps));
+
+    // Draw the dots at equal distances.
     for (int i = 0; i < dotCount; ++i) {
         const auto dot = addPicture(layer, "waypoint", start + way * (double(i) / dotCount));
         dot->setScale(dotScale);
@@ -88,19 +98,25 @@ void drawDottedLine(rt::Sprite& layer, rt::Point start, rt::Point finish) {
     }
 }
 
-// Draws the dotted road between the levels that the player has reached in this location,
-// and on to the first level of the next location.
+// Draws the dotted road in one location. The road connects the levels that the player has reached. It can lead to the first level
+// of the next location.
 void createLevelConnectors(rt::Sprite& layer, int location) {
+    // Find the first and the last level of the road.
     const int first = LocationList::firstLevelOfLocation(location);
     const int last = std::min({LocationList::lastLevelOfLocation(location) + 1, Map::LVLNUM(), Main::player.level()});
-    if (first >= last) return;
+    if (first >= last) return; // a road needs two levels
+
     const Map& map = Map::getInstance();
     const MapLevel* from = map.getMapLevelByID(first);
     if (!from) return;
-    // The dots are in `layer`, which begins at the location's upper edge. The buttons' positions are relative to the whole map.
+
+    // The dots are in `layer`, but the buttons' positions are relative to the whole map. centreInLayer() converts them. For
+    // example, the layer of location 2 begins at y = -1520 on the map. So y = -1000 on the map is y = 520 in this layer.
     const rt::Point layerPosition{0, -double(Map::locationHeight * location)};
     const rt::Point buttonCentre{std::trunc(from->width() / 2), std::trunc(from->height() / 2)};
     const auto centreInLayer = [&](const MapLevel& button) { return button.position() + buttonCentre - layerPosition; };
+
+    // Draw a line of dots from each level to the next level.
     for (int level = first + 1; level <= last; ++level) {
         const MapLevel* const to = map.getMapLevelByID(level);
         if (!to) return;
@@ -116,32 +132,47 @@ bool isDisabledDecoration(std::string_view picture) {
     return isIn(NY_NAMES) && !UIParser::NY_DECORATION;
 }
 
+// Adds a decoration, for example a bird, to the layer with a location's decorations.
 void cteateAnimElement(rt::Sprite& layer, const MapAnimElement& element) {
-    if (isDisabledDecoration(element.textureName)) return;
+    if (isDisabledDecoration(element.textureName)) return; // for example a Halloween decoration
+
+    // Find the decoration's picture.
     const rt::AtlasPtr atlas = Root3dAsset::getAtlas(element.atlasName);
     const rt::TexturePtr texture = atlas ? atlas->find(element.textureName) : nullptr;
     if (!texture) return;
+
+    // Add the picture to the layer, and start its animations.
     const auto picture = addPicture(layer, element.textureName, texture, fromLayoutToLayer(element.position));
-    element.applyLook(*picture);
-    element.animate(*picture, Map::animationClock());
+    element.applyLook(*picture);                      // for example the scale
+    element.animate(*picture, Map::animationClock()); // this clock is paused while a window covers the map
 }
 
-// Creates the layer with a location's decorations. The layout file "animation_in_location_N" defines them.
+// Creates the layer with a location's decorations, for example animated pictures. The layout "animation_in_location_N" defines
+// the decorations of location N.
 rt::SpritePtr createAnimationToLocationNum(int location) {
+    // Create an empty layer.
     const auto layer = rt::make<rt::Sprite>();
     layer->setName("decorations");
     layer->setTouchable(false);
+
+    // Load the layout.
     const std::string name = "animation_in_location_" + std::to_string(location);
     const rt::LayoutPtr layout = rt::layoutExists(name) ? rt::loadLayout(name) : nullptr;
     if (!layout) {
         Log::e(name + " not found! ");
         return layer;
     }
+
+    // Add the boss, but only in the location of the player's level.
     const bool isPlayerHere = location == Map::locationOf(Main::player.level());
     if (isPlayerHere) createAnimationBoss(*layer, *layout);
+
+    // Add an empty container for the road between the levels. returnAnimationToLocation() draws the road, because the road grows
+    // with the player's progress.
     const bool hasLevels = location <= Main::MAX_LOC_AVAILABLE;
-    // Reserve a place for the road between the levels. The road is drawn later, because it grows with the player's progress.
     if (hasLevels) layer->add(rt::make<rt::Sprite>())->setName(ROAD);
+
+    // Add the pictures. fromLayoutChild() returns an empty value if a child of the layout is not a picture.
     for (const rt::LayoutChild& child : layout->children(/*frame=*/0))
         if (const auto element = MapAnimElement::fromLayoutChild(child)) cteateAnimElement(*layer, *element);
     return layer;
@@ -153,13 +184,17 @@ void MapAnimatorHF::init() {
     for (int location = 1; location <= lastLocation; ++location) removeAnimationFromtLocation(location);
 }
 
-// Returns the layer with a location's decorations: the boss, the road between the levels, and animated pictures.
+// Called when a location appears on the screen. Returns the layer with its decorations: the boss, the road between the levels,
+// and animated pictures.
 rt::SpritePtr MapAnimatorHF::returnAnimationToLocation(int location) {
     if (location < 1 || location > lastLocation) return nullptr;
+
+    // Create the layer if it does not exist yet.
     rt::SpritePtr& layer = decorationLayerOf(location);
     if (!layer) layer = createAnimationToLocationNum(location);
+
+    // Draw the road to the player's level again, because the player may have reached a new level.
     if (auto* const road = static_cast<rt::Sprite*>(layer->childNamed(ROAD))) {
-        // The road leads to the player's level. Draw it again, because the player may have reached a new level.
         road->disposeChildren();
         createLevelConnectors(*road, location);
     }

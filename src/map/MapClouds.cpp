@@ -23,6 +23,7 @@ constexpr double smallestMovement = 0.25;            // in pixels, see setX()
 // The clouds' picture has an atlas of its own, which has the same name.
 MapClouds::MapClouds() : Picture(textureOf(Root3dAsset::TEXTURE_CLOUDS, Root3dAsset::TEXTURE_CLOUDS)) {}
 
+// Called when the clouds are created. The clouds cover the locations of the map that the player has not reached yet.
 void MapClouds::onCreated() {
     setName("clouds");
     setTouchable(false);
@@ -40,8 +41,12 @@ void MapClouds::setX(double x) {
     Picture::setX(middle + steps * smallestMovement / pixelsPerUnit);
 }
 
+// Called when the clouds are created, and when the size of the screen changes. Moves the clouds to the middle of the screen. From
+// there, they slowly move to the left and back, again and again.
 void MapClouds::centre() {
     setX(Dim::W_S / 2.0);
+
+    // Replace the old animation, because it would move the clouds around the old place.
     Map::animationClock().removeTweens(this);
     Map::animationClock()
         .tween(this, swaySeconds, rt::Ease::InOutQuad)

@@ -74,14 +74,21 @@ void animateNewStar(rt::Picture& star, double delay) {
 
 } // namespace
 
+// Called when a level's button on the map is created. Prepares the button itself. update() adds the icon, the number and the
+// stars later.
 void MapLevel::onCreated() {
+    // Read which icon the level needs.
     const rt::Value record = Game::getLevelById(level_);
     type_ = record["type"].text();
-    hasHardLevelIcon_ = record[hardLevelType].integer() == 1;
-    setName(std::to_string(level_));
+    hasHardLevelIcon_ = record[hardLevelType].integer() == 1; // "tobrel" means a hard level
+
+    // Prepare the button's picture.
+    setName(std::to_string(level_)); // the number of the level; also shown on the button
     updateTextures();
     setScale(mobileScale);
-    stars_ = rt::make<rt::Sprite>(); // showStars() puts the stars into this sprite and adds it to the map
+
+    // Prepare an empty container for the stars above the button.
+    stars_ = rt::make<rt::Sprite>();
     stars_->setName("stars_" + name());
 }
 
@@ -93,13 +100,22 @@ bool MapLevel::isCurrent() const {
     return level_ == Main::player.level() && !isWonForGood;
 }
 
+// Updates everything that a level's button on the map shows. Called when the button comes near the screen, and when the player
+// may have reached a new level. `instant`: true to show new stars without an animation
 void MapLevel::update(bool instant) {
+    // If the player has reached this level, create a container for the beam of light that can shine on the button.
     if (enabled && !shineHolder) createShineHolder();
+
+    // Update the button.
     showIcon();
     showBackground();
     showNumber();
-    CompleteCheckers::checkStarsContract(); // some quests count stars, and the player may have won new stars on this level
+
+    // Update the stars above the button. Some quests count these stars, so update the quests, too.
+    CompleteCheckers::checkStarsContract();
     showStars(countStars(), instant);
+
+    // If a friend has sent help for this level, show an icon for this help.
     showHelpMarker();
 }
 
@@ -119,12 +135,19 @@ void MapLevel::showBackground() {
     setAlpha(enabled ? 1 : 0.6);
 }
 
+// Called when a level's button is far from the screen, and when the player leaves the map. Removes the button from the map.
+// update() adds it again.
 void MapLevel::removeFromMap() {
+    // Remove the button itself, but do not destroy it.
     off(TOUCH, this);
-    pressPoint_.reset();
+    pressPoint_.reset(); // the button is not pressed any more
     setTouchable(false);
     removeFromParent();
-    if (shineHolder) shineHolder->removeChildren(); // remove the beam of light without disposing it, because the map owns it
+
+    // Take the beam of light out of its container before the container is destroyed. The map uses the beam again.
+    if (shineHolder) shineHolder->removeChildren();
+
+    // Destroy all other parts of the button.
     disposePart(shineHolder);
     disposePart(numberText_);
     disposePart(icon_);
@@ -189,15 +212,20 @@ void MapLevel::placeStars(int count) {
     stars_->setPosition(std::round(x() + firstStarX + margin + shift), y() + starRowY);
 }
 
+// Shows `count` stars above the level's button on the map. `instant`: true to show new stars without an animation
 void MapLevel::showStars(int count, bool instant) {
+    // Show or hide the row of stars.
     placeStars(count);
     if (count > 0 && enabled)
         map_.lvlStars->addAt(stars_, 0);
     else
         stars_->removeFromParent();
 
+    // If the number of stars is the same, keep the stars, because their animation may still be running.
     const int previousCount = stars_->childCount();
-    if (count == previousCount && !instant) return; // keep the stars, because their animation may still be running
+    if (count == previousCount && !instant) return;
+
+    // Otherwise, create all stars again. Each star is larger and more tilted than the star to its left.
     stars_->disposeChildren();
     for (int i = 0; i < count; ++i) {
         const auto star = stars_->add(makeAtlasPicture("star"));
@@ -205,8 +233,11 @@ void MapLevel::showStars(int count, bool instant) {
         star->setRotation(i * starTilt);
         star->setScale(starRow[i].scale * starScale);
         star->setPosition(starRow[i].place.x, starRow[i].place.y);
+
+        // Let the new stars appear one after the other. The first new star appears after 1.5 seconds, and the next after 2
+        // seconds.
         const bool isNew = i >= previousCount;
-        if (isNew && !instant) animateNewStar(*star, 1.5 + 0.5 * (i - previousCount)); // the new stars appear one after the other
+        if (isNew && !instant) animateNewStar(*star, 1.5 + 0.5 * (i - previousCount));
     }
 }
 
@@ -222,19 +253,28 @@ void MapLevel::showHelpMarker() {
 
 // -- taps
 
-// A touch counts as a tap only if the finger has hardly moved. Otherwise, a short drag of the map would open a level.
+// Called when the player touches the level's button on the map, moves the finger or lifts it. If the touch was a tap, tells the
+// map to open the level.
 void MapLevel::onTouch(rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
+
+    // The touch begins: remember its place, and show the button as pressed.
     if (event.began() && enabled) {
         pressPoint_ = touch.globalPosition;
-        return placeIcon();
+        return placeIcon(); // moves the icon slightly down
     }
+
+    // Ignore the event if the button is not pressed.
     if (!pressPoint_ || touch.phase == rt::TouchPhase::Hover) return;
+
+    // If the finger has moved too far, the player wants to scroll the map, not to open the level.
     const bool hasScrolled = (touch.globalPosition - *pressPoint_).length() > Container::SCROLL_THRESHOLD;
     const bool isCancelled = touch.cancelled || hasScrolled;
     if (!isCancelled && !event.ended()) return; // the finger is still on the button
+
+    // The touch is over: show the button as released. If the touch was a tap, notify the map.
     pressPoint_.reset();
-    placeIcon();
+    placeIcon(); // moves the icon up again
     if (!isCancelled && enabled) dispatch(TRIGGERED);
 }
 

@@ -33,10 +33,18 @@ rt::Bitmap cropToSquare(const rt::Bitmap& photo) {
     return square;
 }
 
+// Called when the player's picture was loaded. `picture` is a photo, or the game's default picture. Returns a texture with this
+// picture.
 rt::TexturePtr savePhotoAndCreateTexture(const MobileAvaLoader::Picture& picture) {
+    // The default picture already is a texture.
     const rt::Bitmap* const photo = std::get_if<rt::Bitmap>(&picture);
     if (!photo) return std::get<rt::TexturePtr>(picture);
-    Connection::savePhoto(*photo); // for the next start of the game
+
+    // Store the photo on this device, so that it can be shown at the next start of the game.
+    Connection::savePhoto(*photo);
+
+    // Create a square texture of the photo. If the graphics card loses the texture, onRestore() creates its pixels again from the
+    // stored photo.
     const rt::TexturePtr texture = rt::Texture::fromBitmap(cropToSquare(*photo));
     texture->onRestore([](const rt::Texture& lost) {
         if (const auto stored = Connection::getPhoto()) lost.upload(cropToSquare(*stored));
@@ -56,23 +64,32 @@ void MapMarker::onCreated() {
 
 // -- the picture
 
-// Loads the player's photo and shows it. `fromStore`: true to use only the photo that is stored on this device ("SO")
+// Loads the player's photo, and shows it on the player's marker on the map. `fromStore`: true to use only the photo that is
+// stored on this device
 void MapMarker::loadMe(bool fromStore) {
+    // This function is called with each loaded photo. It stores the photo and shows it.
     const auto onLoaded = [this](const MobileAvaLoader::Picture& picture) {
-        // If the photo comes from the store, it is simply stored again.
         Root3dAsset::textures[PLAYER_PICTURE] = savePhotoAndCreateTexture(picture);
         showPicture();
     };
+
+    // Use only the stored photo if the caller wants this. "SO" means the storage on this device.
     if (fromStore) return MobileAvaLoader::loadFromSO(onLoaded);
 
+    // Otherwise, download the photo. Until the download has finished, show the stored photo.
     const bool hasPhoto = Root3dAsset::textures[PLAYER_PICTURE] != nullptr;
-    if (!hasPhoto) MobileAvaLoader::loadFromSO(onLoaded); // shows the stored photo until the download has finished
-    MobileAvaLoader::loadAva(this, onLoaded);             // starts the download
+    if (!hasPhoto) MobileAvaLoader::loadFromSO(onLoaded);
+    MobileAvaLoader::loadAva(this, onLoaded);
 }
 
+// Builds the marker that stands at the player's level on the map. The marker is an animated figure, which carries the player's
+// picture.
 void MapMarker::showPicture() {
+    // Do nothing if the player's picture was not loaded yet.
     const auto playerTexture = Root3dAsset::textures.find(PLAYER_PICTURE);
     if (playerTexture == Root3dAsset::textures.end() || !playerTexture->second) return;
+
+    // Create the player's picture: a photo in a frame.
     avatar_ = rt::make<rt::Sprite>();
     const auto photo = avatar_->add(rt::make<rt::Picture>(playerTexture->second));
     photo->setWidth(photoSide);
@@ -82,21 +99,32 @@ void MapMarker::showPicture() {
     frame->setPosition(framePosition.x, framePosition.y);
     frame->setScale(frameScale);
 
+    // Remove the previous figure. Add an invisible area that the player can tap, and the new figure.
     disposeChildren();
     add(rt::make<rt::MinSizeSprite>(touchArea.width, touchArea.height))->setPosition(touchArea.x, touchArea.y);
-    figure_ = add(rt::make<SkelMapUser>()); // the animated marker, which carries the player's picture
-    figure_->setBonePicture(SkelMapUser::AVATAR_BONE, avatar_);
-    figure_->playState(SkelObject::PAUSE); // the marker stands still until onIdle()
-    createTimer();
+    figure_ = add(rt::make<SkelMapUser>());
+    figure_->setBonePicture(SkelMapUser::AVATAR_BONE, avatar_); // lets the figure carry the picture
+
+    // The figure stands still at first. If the player does not touch the screen for three seconds, a timer lets it hop.
+    figure_->playState(SkelObject::PAUSE);
+    createTimer(); // starts this timer
+
+    // If the player has a subscription, add a sticker to the picture.
     updateVipSticker();
 }
 
+// A player with a subscription has a sticker ("VIP") on their picture on the map. Called when the subscription may have begun or
+// ended. Adds or removes the sticker.
 void MapMarker::updateVipSticker() {
-    if (!avatar_) return;
+    if (!avatar_) return; // the player's picture was not loaded yet
+
+    // Without a subscription, remove the sticker.
     if (!UserBoosters::hasSubscription()) {
         if (vipSticker_) vipSticker_->dispose(); // `vipSticker_` is a weak pointer, so it becomes null
         return;
     }
+
+    // With a subscription, add the sticker if it is missing.
     if (vipSticker_) return;
     const auto sticker = avatar_->add(rt::make<VipSticker>());
     sticker->fitWidth(vipStickerWidth);

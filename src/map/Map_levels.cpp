@@ -52,25 +52,32 @@ bool isPlayerBusy() {
 
 // -- the buttons
 
+// Lets the map react to touches on a level's button. Called with `isListening` = true when the button is near the screen, and
+// otherwise with false.
 void Map::setListeningTo(MapLevel& button, bool isListening) {
     if (isListening) {
-        button.on(MapLevel::TRIGGERED, this, &Map::onLevelTriggeredHandler);
-        button.on(TOUCH, this, &Map::onLevelTouch);
+        button.on(MapLevel::TRIGGERED, this, &Map::onLevelTriggeredHandler); // a tap opens the level
+        button.on(TOUCH, this, &Map::onLevelTouch);                          // shows a beam of light
     } else {
         button.off(MapLevel::TRIGGERED, this);
         button.off(TOUCH, this);
     }
 }
 
+// Called when the player taps a level's button on the map. Opens the level's window.
 void Map::onLevelTriggeredHandler(rt::Event& event) {
+    // Ignore the tap if the player is scrolling the map, or if another screen is already opening.
     if (isDragged()) return;
     if (!Display::isMap())
         return Log::add("[Map] onLevelTriggeredHandler :: RETURN, Display.getInstance().screen != Display.MAP_SCREEN");
+
+    // Remember which level the player has selected, and open its window.
     const auto& button = static_cast<MapLevel&>(*event.currentTarget);
     Main::player.setCurrentLevel(button.numberLevel());
     showLevelInfo(button.name());
+
     SoundManager::playSound(MSound::CLICK);
-    marker_->postponeHopping();
+    marker_->postponeHopping(); // the player's marker only hops while the player does nothing
 }
 
 // Called when the player touches a level's button on the map, moves the finger or lifts it. During the touch, a beam of light
@@ -93,11 +100,13 @@ void Map::showTouchShine(MapLevel& button) {
     button.showShine(touchShine_, touchShineSeconds);
 }
 
-// Fades out the beam of light, and then takes it off the button. If the player touches another button before that,
-// showTouchShine() moves the same beam there and ends the fading.
+// Called when the player does not touch the level's button any more. Fades out the beam of light on the button, and then removes
+// the beam.
 void Map::fadeTouchShine(const MapLevel& button) {
     const bool isShineOnButton = touchShine_ && button.shineHolder && touchShine_->parent() == button.shineHolder.get();
     if (!isShineOnButton || isTouchShineFading_) return;
+
+    // If the player touches another button before the end, showTouchShine() moves the beam there and cancels the fading.
     isTouchShineFading_ = true;
     animationClock().removeTweens(touchShine_.get()); // the beam may still be fading in
     animationClock().tween(touchShine_.get(), touchShineSeconds).fadeTo(0).onComplete([this] {
@@ -109,16 +118,30 @@ void Map::fadeTouchShine(const MapLevel& button) {
 
 // -- requesting a level's data
 
+// Opens the window in which the player can start a level. Called for example when the player taps the level's button on the map.
+// `force`: true to open the window even if the map is locked
 void Map::showLevelInfo(const std::string& level, bool force) {
+    // The map is locked for example while the player's marker walks to the next level.
     if ((locked_ && !force) || !Display::isMap()) return;
-    getInstance().cancelAutomaticLevelOpening(); // otherwise, the next level could open in addition to this level
+
+    // The next level must not open automatically in addition to this level.
+    getInstance().cancelAutomaticLevelOpening();
+
+    // A player without lives cannot play. Offer lives instead.
     if (Main::player.life < 1) return NoMoreLivesDialog::getInstance().showAndStart(level, NoMoreLivesDialog::MAP_LEVEL);
+
+    // Do nothing if a level's window or the shop is already open or opening. Otherwise, set the flag for this level's window.
     if (IS_LEVEL_INFO_SHOWN || MainPanelMobile::isShowingPopup) return;
     IS_LEVEL_INFO_SHOWN = true;
-    LevelLoadingPanel::getInstance().showWithoutCook(
-        LevelLoadingPanel::SpinnerTimeout::None); // shows a spinner until the level's window opens
+
+    // Show a spinner until the window opens, and load the level's background in the meantime.
+    LevelLoadingPanel::getInstance().showWithoutCook(LevelLoadingPanel::SpinnerTimeout::None);
     preloadBackground(rt::Value(level).integer());
-    Connection::loadLevelTopResults(level); // the response opens the level's window
+
+    // Request the friends' results on this level. The server's response opens the window.
+    Connection::loadLevelTopResults(level);
+
+    // Report to the statistics which level the player has opened.
     KontagentApiWrapperMobile::instance().trackEvent("levelopen/" + level);
 }
 
@@ -127,14 +150,23 @@ void Map::startLevelInfo(const std::string& level) {
     Connection::loadLevelTopResults(level);
 }
 
-// Opens the level to which the player's marker has walked. If a window covers the map, opens the level when the window has
-// closed. If the game shows an offer or the player is busy, does nothing: the player can still tap the level later.
+// Called when the player's marker has walked to the next level. Opens this level's window, so that the player need not tap the
+// level.
 void Map::startCurrentLevel() {
-    cancelAutomaticLevelOpening(); // an earlier call may still be waiting until all windows have closed
-    const bool isOfferShown = StartWindowsManager::instance().isPopupActive(); // also true if an offer is about to appear
+    // An earlier call may still be waiting until all windows have closed. Cancel it.
+    cancelAutomaticLevelOpening();
+
+    // Do not open the level if an offer is shown or about to appear.
+    const bool isOfferShown = StartWindowsManager::instance().isPopupActive();
     if (isOfferShown) return;
-    marker_->postponeHopping(); // the marker has just walked, so let it stand still for some seconds
+
+    // The marker has just walked, so let it stand still for some seconds.
+    marker_->postponeHopping();
+
+    // Do not open the level during the tutorial, the wheel of fortune or the mini-game.
     if (isPlayerBusy()) return;
+
+    // If a window covers the map, wait until it has closed.
     if (isCovered())
         startLevelWhenWindowsAreClosed();
     else
@@ -161,16 +193,22 @@ void Map::startLevelWhenWindowsAreClosed() {
     rt::timers().everyMilliseconds(windowCheckInterval, &levelOpeningOwner_.emplace(), check);
 }
 
+// Updates the player's number of lives and the time until the next life. Reads them from the save, which contains the player's
+// progress.
 void Map::updateLivesFromSave() {
-    const rt::Value save = Connection::load(), user = save["user"];
-    // Each level costs a life, which the player gets back for a win. The save contains this life only after the game has reported
-    // the win to the server.
+    const rt::Value save = Connection::load(), user = save["user"]; // load() also adds the lives that have refilled
+
+    // Each level costs a life, but the player gets this life back for a win. If the game has not reported the win to the server
+    // yet, the life is missing in the save. So add it here.
     const bool hasUnreportedWin = save.has(UnreportedWin::RECORD_KEY);
     const int lives = user["life"].integer() + (hasUnreportedWin ? 1 : 0);
+
+    // With endless lives, the player always has the maximum number of lives.
     const int maxLives = user["max_life"].integer();
-    // With endless lives, the player has the maximum number of lives, even if no life was left when the endless lives began.
     const bool areEndless = SaveRecord::hasEndlessLives(save["user_boosters"]);
     Main::player.life = areEndless ? maxLives : std::min(maxLives, lives);
+
+    // Update the time until the next life. It is 0 if no life is missing.
     const int secondsToNextLife = user["my_time"].integer();
     if (secondsToNextLife > 0) Main::player.setTimeLeftForNewLife(secondsToNextLife);
 }

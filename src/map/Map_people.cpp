@@ -34,22 +34,28 @@ rt::Point markerPositionAt(const MapLevel& button) {
 
 } // namespace
 
-// Creates the player's marker and the friends' pictures on the map.
+// Called when the player enters the map, and when the friends are known. Creates the player's marker, which stands at the
+// player's level, and the friends' pictures. `opensLevelAfterWalk`: true to open the next level's window when the marker has
+// walked there
 void Map::initAvatars(bool opensLevelAfterWalk) {
     Log::add("initAvatars custom ==", opensLevelAfterWalk);
+
+    // The new marker does not walk yet, so the map can be touched.
     playerAvaIsMoving = false;
     updateTouchable();
+
     opensLevelAfterWalk_ = opensLevelAfterWalk;
 
-    // Put a new marker in the place of the old one. A marker cannot be animated again after the player has left the map.
+    // Put a new marker in the place of the old marker. A marker cannot be animated again after the player has left the map.
     const rt::Point place = marker_ ? marker_->position() : rt::Point();
     if (marker_) marker_->dispose();
     marker_ = mapChips_->add(rt::make<MapMarker>());
     marker_->setPosition(place.x, place.y);
     marker_->on(TOUCH, this, &Map::onMarkerTouch);
 
-    loadMe();           // loads the player's photo
-    buildFriendChips(); // creates the friends' pictures, and loads their photos after the player's photo
+    // Load the photos.
+    loadMe();           // the player's photo
+    buildFriendChips(); // also creates the friends' pictures
 }
 
 // -- the friends
@@ -61,23 +67,36 @@ void Map::listenToFriendUpdates() {
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, this, &Map::buildFriendChips);
 }
 
-// Creates one Chip3d for each level that any friends have reached. It shows the pictures of these friends.
+// Creates the friends' pictures on the map. Friends who have reached the same level share a chip, which shows up to three
+// pictures.
 void Map::buildFriendChips() {
+    // Remove the old chips.
     for (const auto& chip : std::exchange(friendChips_, {})) chip->dispose();
+
+    // Add each friend to the chip at the friend's level. Ignore friends whose level is unknown.
     for (const SocApiUserPtr& user : FriendsManager::instance().appFriends()) {
         const bool isOnMap = user->level >= 1 && user->level <= int(levelButtons_.size());
         if (!isOnMap) continue;
+
+        // Find the chip at this level, or create it.
         auto chip = std::ranges::find(friendChips_, user->level, &Chip3d::level_number);
         if (chip == friendChips_.end()) {
             const MapLevel& button = *getMapLevelByID(user->level);
             chip = friendChips_.insert(chip, mapChips_->add(rt::make<Chip3d>(button, *helpCallLayer_)));
         }
+
         (*chip)->initAva(user);
     }
-    if (marker_ && marker_->parent()) mapChips_->add(marker_); // moves the player's marker in front of the friends' pictures
+
+    // Move the player's marker in front of the friends' pictures.
+    if (marker_ && marker_->parent()) mapChips_->add(marker_);
+
+    // Show only the chips near the screen.
     updateFriendChips();
 }
 
+// Called when the player scrolls the map. Shows the friends' pictures near the screen, and hides all others. A chip contains the
+// pictures of the friends at one level.
 void Map::updateFriendChips() {
     for (const auto& chip : friendChips_) {
         const bool isNearScreen = isActive(chip->level_number());
@@ -110,36 +129,41 @@ void Map::loadMe(bool fromStore) {
 
 bool Map::isCurrentLevelEnabled() const { return curLevel && curLevel->enabled; }
 
+// Called when the player touches their marker on the map. Opens the level at which the marker stands.
 void Map::onMarkerTouch(rt::TouchEvent& event) {
-    // Usually, the marker reacts as soon as a finger touches it. But a second finger may begin a pinch, so its touch only counts
-    // when it has ended without a pinch.
-    const bool isSecondFinger = drag_ && drag_->touchId != event.touch.id;
+    // If no other finger is on the map, react as soon as the touch begins. A second finger may begin a zoom. So react to a second
+    // finger only when it is lifted, and only if the player has not zoomed.
+    const bool isSecondFinger = drag_ && drag_->touchId != event.touch.id; // `drag_` is the first finger
     const bool isTapped = isSecondFinger ? event.ended() && !event.touch.cancelled : event.began();
+
     if (locked_ || !curLevel || !isTapped) return;
     SoundManager::playSound(MSound::CLICK);
     showLevelInfo(curLevel->name());
 }
 
-// Shows how far the player has got: moves the player's marker to the highest level that the player has unlocked, and scrolls to
-// the level that the player has selected last. `instant`: true to do both without an animation
+// Shows how far the player has got. Called when the player enters the map, and when the player may have reached a new level.
+// `instant`: true to move the marker and the map without animations
 void Map::mapOpen(bool instant) {
     Log::add("mapOpen now =", instant);
     const int highestLevel = Main::player.level();
     const bool isOnMap = highestLevel <= LVLNUM();
     if (!isOnStage() || !isOnMap) return;
+
+    // Move the player's marker to the highest level that the player has unlocked. Also move the rings around this level's button.
     Log::add("meGo: now +", instant, "id", highestLevel);
     if (MapLevel* const button = getMapLevelByID(highestLevel)) {
-        meGo(*button, instant); // moves the marker
+        meGo(*button, instant);
         levelPulseContainer_->setPosition(button->x() + button->width() / 2, button->y() + button->height() / 2 + 2);
     } else {
         Log::add("meGo: !currentLevel ");
     }
+
+    // Scroll to the level that the player has selected last.
     Log::add("[Map] currentLevel:", Main::player.currentLevel());
-    mapGoToCurrentLevel(instant); // scrolls the map
+    mapGoToCurrentLevel(instant);
 }
 
-// Moves the player's marker to a level. If `instant` is false, the marker walks there after a short delay, and the map is locked
-// until the marker has arrived.
+// Moves the player's marker to a level. `instant`: true to put the marker there at once, false to let it walk
 void Map::meGo(MapLevel& button, bool instant) {
     curLevel = &button;
     if (instant) {
@@ -147,18 +171,27 @@ void Map::meGo(MapLevel& button, bool instant) {
         marker_->setPosition(std::round(position.x), std::round(position.y));
         return;
     }
+
+    // Lock the map until the marker has arrived, so that the player cannot open a level.
     hasWalkBegun_ = true;
     lockMap();
-    rt::Owner& thisWalk = walkOwner_.emplace(); // if the walk is interrupted, endWalk() destroys this owner and so its timer
+
+    // Let the marker walk after half a second. If the walk is interrupted, endWalk() destroys `thisWalk`, which cancels this
+    // timer.
+    rt::Owner& thisWalk = walkOwner_.emplace();
     rt::timers().afterMilliseconds(walkDelay, &thisWalk, [this] { walkToCurLevel(); });
 }
 
 // Lets the player's marker walk to `curLevel`, the level that the player has reached.
 void Map::walkToCurLevel() {
-    curLevel->update(); // the level's button must look different, because the player can now play this level
+    // The player can now play this level, so its button must look different.
+    curLevel->update();
     Log::add("tweenPlayerAvatar level:" + curLevel->name());
-    rt::Owner& thisWalk = beginWalk(); // disables touches on the map and rotations of the screen
 
+    // Disable touches on the map and rotations of the screen during the walk.
+    rt::Owner& thisWalk = beginWalk();
+
+    // Move the marker to the level. When it has arrived, onWalkComplete() usually opens the level.
     const rt::Point position = markerPositionAt(*curLevel);
     rt::clock().removeTweens(marker_.get());
     rt::clock()
@@ -170,27 +203,38 @@ void Map::walkToCurLevel() {
         });
 }
 
-// Disables touches on the map and rotations of the screen until endWalk() is called. Returns the owner for the walk's callbacks.
+// Called when the player's marker begins to walk to a level. Disables touches on the map and rotations of the screen until
+// endWalk() is called. Returns an owner for the walk's callbacks.
 rt::Owner& Map::beginWalk() {
-    rt::Owner& thisWalk = walkOwner_.emplace(); // replaces the previous walk's owner, so that its callbacks are no longer called
+    // Replace the owner of the previous walk. This cancels the callbacks of the previous walk.
+    rt::Owner& thisWalk = walkOwner_.emplace();
+
+    // Disable touches and rotations.
     playerAvaIsMoving = true;
-    updateTouchable(); // the map ignores touches while `playerAvaIsMoving` is true
+    updateTouchable(); // disables touches because `playerAvaIsMoving` is true
     Dim::autoOrient = false;
+
     // As a precaution, allow rotations again after ten seconds, even if endWalk() was not called.
     TimeoutUtil::callAfterFrames(&thisWalk, maxRotationLockFrames, [] { Dim::autoOrient = true; });
+
     return thisWalk;
 }
 
-// Called when the marker has walked to the next level. Usually, this level then opens automatically.
+// Called when the player's marker has walked to the next level. Usually, this level then opens automatically.
 void Map::onWalkComplete() {
-    // The level buttons change shortly after the marker has arrived, not at the same moment.
+    // Update the level buttons half a second later.
     TimeoutUtil::callAfterFrames(this, buttonUpdateDelayFrames, [this] {
         if (isOnStage()) setNewStatusLevels();
     });
+
+    // A level only opens automatically after a win. At level 1, the player has not won yet.
     const bool hasWonNoLevel = Main::player.level() == 1;
-    if (hasWonNoLevel) return; // a level only opens automatically after a win
+    if (hasWonNoLevel) return;
+
+    // Open the level, unless initAvatars() has disabled this. It is only disabled for one walk, so enable it again for the next
+    // walk.
     const bool opensLevel = opensLevelAfterWalk_;
-    opensLevelAfterWalk_ = true; // initAvatars() sets this member to false for a single walk
+    opensLevelAfterWalk_ = true;
     if (opensLevel) startCurrentLevel();
 }
 
