@@ -45,11 +45,14 @@ rt::Point lowerRightCornerOfScreen() {
     return {Dim::W_S / Dim::mapScale, Dim::screen.height / Dim::mapScale};
 }
 
-// Unloads the decorations and pictures of all locations, except from `lowest` to `highest` and a few locations next to them.
+// The map consists of locations, one above the other. Each location has a large picture and decorations, for example a boss.
+// Called when the player scrolls. Unloads distant locations to save memory. The locations from `lowest` to `highest` stay loaded.
 void unloadDistantLocations(int lowest, int highest) {
+    // Remove the distant decorations. Keep the decorations of one more location below.
     const int lowestKept = lowest - 1;
-    MapAnimatorHF::removeAnimationExceptLocation(lowestKept, highest); // removes the decorations
-    // In HD, keep the picture of one more location on each side.
+    MapAnimatorHF::removeAnimationExceptLocation(lowestKept, highest);
+
+    // Unload the distant pictures. In HD, keep the picture of one more location on each side.
     const int extraPictures = Dim::HD ? 1 : 0;
     const int pictureCount = Map::LOCNUM() + 1; // the map has one more picture above the last location
     for (int location = 1; location <= pictureCount; ++location) {
@@ -76,13 +79,19 @@ void Map::mapGo(double y, double x, bool instant) {
     if (instant || topVisibleLocation_ != locationAtTop()) updateVisibleLocations();
 }
 
+// Called in every frame while the map scrolls. Moves the map a little closer to `scrollTarget_`.
 void Map::glideToTarget() {
+    // Stop when the map has arrived.
     const rt::Point remainingWay = scrollTarget_ - position();
     if (remainingWay == rt::Point()) {
         off(FRAME, this, &Map::glideToTarget);
         return;
     }
+
+    // Move the map by a sixth of the remaining way. So it slows down before it stops.
     setPosition(x() + glideStep(remainingWay.x), y() + glideStep(remainingWay.y));
+
+    // When another location has reached the top of the screen, load its picture.
     if (topVisibleLocation_ != locationAtTop()) updateVisibleLocations();
 }
 
@@ -93,32 +102,43 @@ void Map::mapGoToCurrentLevel(bool instant) {
 // Not used at present. In spite of its name, always scrolls to the same level.
 void Map::mapGoToCurrentBoss(bool instant) { scrollToLevel(levelShownAsBoss, instant); }
 
-// Scrolls until the lower right corner of the level's button is in the middle of the screen.
+// Scrolls the map until the button of this level is in the middle of the screen. `instant`: true to jump there without an
+// animation
 void Map::scrollToLevel(int level, bool instant) {
     Log::add("[Map] getLevelPosition :: name:", level);
     const MapLevel* const button = getMapLevelByID(level);
     if (!button) return;
     const rt::Point middleOfScreen = rt::Point{double(Dim::W_S), double(Dim::H_S)} * (0.5 / Dim::mapScale); // in map units
+
     // All buttons are in a column in the middle of the map. In portrait orientation, this column begins at x = 0.
     const double columnX = Dim::isPortrait() ? 0 : (calcWidthMap - levelsWidth) / 2;
     const rt::Point columnPosition{columnX, 0}, buttonSize{button->width(), button->height()};
+
+    // Move the map so that the lower right corner of the button is in the middle of the screen.
     scrollTo(middleOfScreen - button->position() - buttonSize - columnPosition, instant);
 }
 
-// Scrolls the map when the player drags it with one finger.
+// Called when a finger touches the map, moves on the map, or leaves it. Scrolls the map when the player drags it with one finger.
 void Map::onTouch(rt::TouchEvent& event) {
+    // The player has lifted the finger that drags the map.
     const rt::Touch& touch = event.touch;
     const bool isDraggingFinger = drag_ && drag_->touchId == touch.id;
     if (event.ended() && isDraggingFinger) endDrag();
+
+    // The map cannot be dragged while the player zooms with two fingers (`isZoom`), while the player's marker walks (`locked_`),
+    // or while a window covers the map (`frozen_`). A mouse without a pressed button (`Hover`) does not drag the map either.
     const bool canScroll = !Display::isZoom && !locked_ && !frozen_;
     if (!canScroll || touch.phase == rt::TouchPhase::Hover) return;
 
+    // Move the map with the finger.
     if (event.moved() && isDraggingFinger)
         scrollTo(scrollTarget_ + touch.movementIn(*Root3d::instance));
     else if (!event.ended() && !drag_)
         startDrag(touch.id); // the finger was just put on the screen, or it has remained there after a pinch
+
+    // Do not disturb the player, who wants to look at the map.
     marker_->postponeHopping();
-    cancelAutomaticLevelOpening(); // the player wants to look at the map
+    cancelAutomaticLevelOpening(); // the window of the next level would otherwise open by itself
 }
 
 void Map::startDrag(int touchId) {
@@ -136,18 +156,22 @@ void Map::endDrag() {
 
 int Map::locationAtTop() const { return int(std::ceil(y() / locationHeight)); }
 
-// Shows the pictures and the level buttons of the locations that are on the screen, and unloads distant locations.
+// Called when the player has scrolled to another location. Shows the pictures and the level buttons of the locations that are on
+// the screen, and unloads distant locations. Location 1 is at the bottom of the map.
 void Map::updateVisibleLocations() {
+    // Find out which locations are on the screen, and show their pictures.
     const int highest = locationAtTop();
     const int lowest = std::max(1, highest - maxVisibleLocations() + 1);
     topVisibleLocation_ = highest;
-    updateClouds();
+    updateClouds(); // the clouds cover the locations that the player has not reached yet
     showPictures(lowest, highest);
 
     // Locations 1 and 2 are always loaded together. This way, no buttons need to be created when the player scrolls from one to
     // the other.
     const int lowestLoaded = lowest == 2 ? 1 : lowest;
     const int highestLoaded = highest < 2 ? 2 : highest;
+
+    // Remove everything that is far from the screen, and show the level buttons.
     unloadDistantLocations(lowestLoaded, highestLoaded);
     showLevelButtons(lowestLoaded, highestLoaded);
 }
@@ -165,21 +189,26 @@ void Map::showPictures(int lowestLocation, int highestLocation) {
     for (int location = highestLocation; location >= lowestLocation; --location) showLocation(location);
 }
 
+// A location is a part of the map with several levels. Called when the player scrolls to it. Adds its picture and its decorations
+// to the map.
 void Map::showLocation(int location) {
+    // Create a container for the picture and the decorations. Its y is negative, because the map's lower end is at y = 0.
     const auto holder = mapBG_->add(rt::make<rt::Sprite>());
     const std::string name = pictureName(location);
     holder->setName(name);
     holder->setY(-locationHeight * location);
 
+    // Add the picture.
     const auto picture = holder->add(rt::make<rt::Picture>(textureOf(name, name)));
     picture->setScaleX(pictureScale);
     // One unit larger than necessary, to cover the gap to the next picture.
     picture->setScaleY((locationHeight + 1) / mapSize.height);
     picture->setBlend(rt::Blend::None);
 
+    // Add the decorations, for example the boss. They are in the middle of the picture.
     if (const rt::SpritePtr decorations = MapAnimatorHF::returnAnimationToLocation(location)) {
         decorations->setPivot(levelsWidth / 2, 0);
-        decorations->setX(mapSize.width * pictureScale / 2); // in the middle of the picture
+        decorations->setX(mapSize.width * pictureScale / 2);
         holder->add(decorations);
     }
 }
@@ -193,19 +222,21 @@ void Map::disposeLocationPictures() {
     mapBG_->disposeChildren();
 }
 
+// Called when the player scrolls. Shows the level buttons and the friends near the screen, and removes all others from the map.
 void Map::updateMapElements() {
     if (!isOnStage()) return;
     for (const auto& button : levelButtons_) {
         const bool isNearScreen = isActive(button->numberLevel());
         if (!isNearScreen) {
             button->removeFromMap();
-        } else if (!button->hasIcon()) { // the button is not on the map yet
+        } else if (!button->hasIcon()) {
+            // The button is not on the map yet, so add it. A beam of light marks the player's level.
             button->update(/*instant=*/true);
             if (button->numberLevel() == Main::player.level()) addlvlShineToCurrentLevel(button.get());
         }
-        setListeningTo(*button, isNearScreen);
+        setListeningTo(*button, isNearScreen); // only buttons near the screen react to taps
     }
-    updateFriendChips();
+    updateFriendChips(); // shows or hides the friends' pictures
 }
 
 // -- bounds and clouds
@@ -235,16 +266,20 @@ void Map::placeClouds() {
     clouds_->setY(-heightWithoutClouds - MapClouds::upperEdgeDistance); // negative, because the map's lower end is at y = 0
 }
 
-// Calculates how far the player can scroll. Called when the size of the screen or the zoom has changed.
+// Called when the size of the screen or the zoom has changed. Calculates how far the player can scroll: `scrollBounds_` contains
+// the smallest and the largest position of the map.
 void Map::updateMapBounds() {
     const rt::Point screenCorner = lowerRightCornerOfScreen();
     const double screenLeft = 0, screenRight = screenCorner.x, screenBottom = screenCorner.y;
     const int mapLeft = leftEdgeOfPictures(), mapRight = mapLeft + calcWidthMap, mapBottom = 0;
+
     // The map can move until one of its edges is at the same edge of the screen.
     scrollBounds_.maxX = screenLeft - mapLeft;
     scrollBounds_.minX = screenRight - mapRight;
     scrollBounds_.minY = screenBottom - mapBottom;
     raiseUpperScrollLimit(); // sets `maxY`: the player can scroll up until slightly above the location that they have reached
+
+    // Adapt the clouds and the numbers on the level buttons to the new size.
     placeClouds();
     if (clouds_->needsCentring()) clouds_->centre();
     hideUnreadableNumbers();
@@ -257,20 +292,28 @@ void Map::hideUnreadableNumbers() {
     lvlNums->setVisible(heightInPixels >= minNumberHeight || !isZoomedOut);
 }
 
-// `instant`: true to move the player's marker without an animation. The map always jumps to the player's level.
+// Called when the player enters the map, and when the size of the screen has changed. Adapts the map to the screen, and then
+// shows the player's level. `instant`: true to move the player's marker without an animation
 void Map::onResize(bool instant) {
     if (!isOnStage()) return; // the previous screen is still shown, although Display::isMap() is already true
     Log::add("onResize MAP");
+
+    // Centre the level buttons, the friends' pictures, the pictures of the locations, and the clouds.
     const auto centreOnScreen = [](rt::Sprite& layer, double width) {
         layer.setPivot(width / 2, 0);
         layer.setX(Dim::W_S / 2.0);
     };
     centreOnScreen(*mapLvls_, levelsWidth);
     centreOnScreen(*mapChips_, levelsWidth);
-    centreOnScreen(*mapBG_, calcWidthMap);
+    centreOnScreen(*mapBG_, calcWidthMap); // `calcWidthMap` is the width of a location's picture
     if (clouds_) clouds_->centre();
+
+    // Calculate again how far the player can scroll.
     updateMapBounds();
+
+    // Update the player's marker and the level buttons. This call may also start to scroll the map slowly.
     updateMap(instant);
+    // Do not scroll slowly, but jump to the player's level immediately.
     mapGoToCurrentLevel(INSTANTLY);
 }
 

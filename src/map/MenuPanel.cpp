@@ -54,8 +54,10 @@ rt::PicturePtr makeTitle() { return rt::make<rt::Picture>(UIParser::acquireRecor
 // Each background has an atlas of its own, which has the same name.
 rt::PicturePtr makeBackground(const char* name) { return rt::make<rt::Picture>(textureOf(/*atlas=*/name, name)); }
 
-// Lets the display root react to touches again after some seconds, even if the menu is closed.
+// Called when the main menu appears. During a login, the game ignores all touches. Ends this after six seconds, even if the login
+// is still running or the menu has closed.
 void enableTouchesLater() {
+    // `Root3d::instance` contains everything that the player can touch.
     rt::timers().afterMilliseconds(touchReenableDelay, rt::permanentOwner(), [] { Root3d::instance->setTouchable(true); });
 }
 
@@ -67,17 +69,25 @@ rt::Sprite& MenuPanel::parseContainer() {
     return *controls_;
 }
 
+// Called when the main menu is created. Container::onCreated() creates the buttons from the layout file.
 void MenuPanel::onCreated() {
     Container::onCreated();
+
+    // Find the buttons.
     btnPlay = &getChild<Button>("btnPlay");
     btnSettings = &getChild<Button>("btnSettings");
     socNetworkButton = &getChild<Button>("btnLogin");
     socNetworkPanel = getChild<SocNetworkPanelMobile>("socNetworkPanel").sharedPointer<SocNetworkPanelMobile>();
-    titleFirst_ = add(makeTitle()); // the game's title
+
+    // Add the picture with the game's title.
+    titleFirst_ = add(makeTitle());
     titleFirst_->setTouchable(false);
+
     // The layout contains two login buttons, but the player only sees `socNetworkPanel`.
     socNetworkPanel->setVisible(true);
     socNetworkButton->setVisible(false);
+
+    // Finish the menu when it appears on the screen. When it disappears, its buttons no longer react.
     on(ADDED_TO_STAGE, this, &MenuPanel::onFirstAddedToStage);
     on(REMOVED_FROM_STAGE, this, &MenuPanel::removeListenerFromBtn);
 }
@@ -87,25 +97,33 @@ void MenuPanel::destruct() {
     Container::destruct();
 }
 
+// Called when the main menu appears on the screen. Finishes the menu, but only at the first call.
 void MenuPanel::onFirstAddedToStage() {
     if (hasBeenOnStage_) return;
     hasBeenOnStage_ = true;
-    createSettingsPanel();
-    updatePlayLabel();
-    anchors_.recordPositions(*this, childAlign); // the buttons' positions in the layout; onResize() adapts them to the screen
 
-    // The login button is hidden until the addresses of the servers have loaded, so update it again a little later.
+    // Prepare the buttons.
+    createSettingsPanel(); // the panel that opens when the player taps the settings button
+    updatePlayLabel();
+    anchors_.recordPositions(*this, childAlign); // stores the buttons' positions in the layout, which onResize() needs below
+
+    // Show the login button. It stays invisible until the game has loaded the addresses of the servers. So update the button
+    // again after two seconds.
     socNetworkPanel->setVisible(true);
     TimeoutUtil::callAfterFrames(this, loginButtonUpdateDelayFrames, [this] { socNetworkPanel->updateBtnsFrames(); });
 
+    // Add the two background pictures behind everything else. Only one of them is visible, depending on the screen's orientation.
     bgLandscape_ = makeBackground(Root3dAsset::MENU_LANDSCAPE);
     bgPortrait_ = makeBackground(Root3dAsset::MENU_PORTRAIT);
     addAt(bgLandscape_, 0);
     addAt(bgPortrait_, 0);
-    onResize(); // places the buttons and the backgrounds
 
+    // Adapt the buttons and the backgrounds to the size of the screen.
+    onResize();
+
+    // Let the player use the menu.
     addListenerFromBtn(); // makes the buttons react to taps
-    enableTouchesLater(); // even if a slow login still blocks them
+    enableTouchesLater(); // a login may still block all touches; this ends the block after six seconds
 }
 
 void MenuPanel::createSettingsPanel() {
@@ -128,45 +146,61 @@ void MenuPanel::removeListenerFromBtn() {
 
 void MenuPanel::updatePlayLabel() { btnPlay->setLabel(LangManager::getText("button_play")); }
 
+// Called when the player taps the play button of the main menu. Opens the map, or the first level for a new player.
 void MenuPanel::onPlay() {
+    // Close the window that asks whether the player wants to quit. Do nothing while any other window is open.
     closeQuitDialog();
     if (isAnyWindowOpen()) return;
-    removeShade();
+    removeShade(); // the dark area behind the windows
+
+    // Show the loading screen. When it covers the menu, it calls `startGame`.
     Connection::passingToMapScreen = true; // until the map is shown, the player is not asked to choose between two saves
-    const auto startGame = [] { Display::getInstance().initLayers(); }; // opens the map, or the first level for a new player
+    const auto startGame = [] { Display::getInstance().initLayers(); }; // opens the map or the first level
     LevelLoadingPanel::getInstance().show(startGame, /*timeout=*/0, LevelLoadingPanel::Entrance::Immediate);
+
+    // Tell the statistics that the player has tapped the button. Then load the current sales, which the map shows.
     KontagentApiWrapperMobile::instance().trackEvent("main_menu/start_game");
-    Connection::getStock(); // loads the current sales, which the map shows
+    Connection::getStock();
 }
 
 void MenuPanel::onSettings() { Main::settingsPanelInstance->toggle(); }
 
 // -- layout
 
+// Called when the size of the screen has changed, and once when the main menu appears. Places the buttons, the background and the
+// game's title.
 void MenuPanel::onResize() {
-    if (!hasBeenOnStage_) return;
+    if (!hasBeenOnStage_) return; // the backgrounds do not exist yet
     placeControls();
-    LevelLoadingPanel::placePictures(*bgLandscape_, *bgPortrait_, *titleFirst_);
+    LevelLoadingPanel::placePictures(*bgLandscape_, *bgPortrait_, *titleFirst_); // the loading screen has the same pictures
 }
 
+// Places the buttons of the main menu at the lower edge of the screen: the login button (`socNetworkPanel`) on the left, the play
+// button in the middle, and the settings button on the right.
 void MenuPanel::placeControls() {
+    // First, give each button its usual distance from the edges of the screen.
     controls_->setScale(EdgeAnchors::layoutScale());
     anchors_.placeChildren();
+
     const double screenWidth = EdgeAnchors::visibleArea().width;
     const double settingsWidth = anchors_.widthWithoutAnimation(*btnSettings);
     if (Dim::isPortrait()) {
-        // The play button is in the middle of the screen, and the login button (`socNetworkPanel`) in the middle of the space to
-        // its left. The settings button is as far from the right edge as the login button is from the left edge.
+        // A portrait screen is narrow, so distribute the three buttons evenly. The play button is in the middle of the screen.
         const double playX = (screenWidth - anchors_.widthWithoutAnimation(*btnPlay)) / 2;
         btnPlay->setX(playX);
+        // The login button is in the middle of the space to the left of the play button.
         socNetworkPanel->setX((playX - anchors_.widthWithoutAnimation(*socNetworkPanel)) / 2);
+        // The settings button is as far from the right edge as the login button is from the left edge.
         const double margin = socNetworkPanel->x();
         btnSettings->setX(screenWidth - margin - settingsWidth);
     } else {
-        // The play button is in the middle of the layout. Move it to the middle of the screen, which may be wider.
+        // The other two buttons are already in the right place. Only the play button must still move to the middle of the screen,
+        // which may be wider than the layout.
         const double extraWidth = screenWidth - Dim::MOB_GUI_WIDTH;
         btnPlay->setX(btnPlay->x() + extraWidth / 2);
     }
+
+    // The settings panel is hidden behind the settings button. When the player taps the button, the panel slides up.
     Main::settingsPanelInstance->placeBehind(*btnSettings, settingsWidth);
 }
 

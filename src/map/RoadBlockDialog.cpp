@@ -40,16 +40,23 @@ void RoadBlockDialog::fillLayout() {
     startCountdown();
 }
 
+// This window appears when the next location on the map is locked. Fills the part of the window in which the player can ask
+// friends to help. If enough friends help, the location opens.
 void RoadBlockDialog::showAskFriendsOption() {
     setTextOf("or_text_1", LangManager::get("or_text"));
     setTextOf("or_text_2", LangManager::get("or_text"));
+
+    // Show a "plus" button, which also lets the player ask friends. It is available if some friends do not play the game yet.
     setTextOf("desc_text_invite", LangManager::get("desc_text_invite"));
     getChild("desc_text_invite").setAlpha(InviteFriendsDialog::canShow() ? 1 : unavailableAlpha);
     RoadBlockFriendItem::addTo(getChild<rt::Sprite>("friends_holder"), *this);
 
+    // Show how many friends have helped, for example "1/3".
     const int neededHelpers = LocationList::getUnLocksCount(Main::player.level());
     const std::string helpers = fmt::format("{}/{}", helperCount_, neededHelpers);
     setTextOf("desc_text_spam_friend", LangManager::getText("desc_text_spam_friend", helpers));
+
+    // The button `ask` opens a window in which the player chooses friends. Disable it if no friend plays the game.
     Button& ask = onPress("ask_button", LangManager::get("ask_button"), [this] {
         hide();
         SendOpenLocationRequestDialog::getInstance().show();
@@ -58,18 +65,25 @@ void RoadBlockDialog::showAskFriendsOption() {
         ask.setAlpha(unavailableAlpha);
         ask.setTouchable(false);
     }
+
     // For a guest, a login button replaces the button `ask` until the player has logged in.
     rt::make<SocNetworkButtonMobile>()->init(*this, &ask);
 }
 
+// This window appears when the next location on the map is locked. Fills the part of the window in which the player can open the
+// location with gold.
 void RoadBlockDialog::showPurchaseOption() {
+    // Find the price of the opening, which is an item of the shop. Without this item, there is nothing to buy.
     const ShopListItems::Item locationOpening = ShopListItems::getInstance().getBoosterById(ShopListItems::LOCATION);
     setTextOf("desc_text_buy", LangManager::get("desc_text_buy"));
     if (!locationOpening) {
         getChild("buy_button").setVisible(false);
         return;
     }
-    keepPriceUpdated(*this, "buy_button", locationOpening);
+    keepPriceUpdated(*this, "buy_button", locationOpening); // the price changes when a sale begins or ends
+
+    // When the player taps the button, ask them to confirm the purchase. After the purchase, update the map and close this
+    // window.
     onPress("buy_button", LangManager::get("button_buy"), [locationOpening] {
         const auto onBought = [] {
             Map::getInstance().updateMap();
@@ -79,12 +93,18 @@ void RoadBlockDialog::showPurchaseOption() {
     });
 }
 
+// This window appears when the next location on the map is locked. The location can open by itself after some time. Shows how
+// long the player has to wait.
 void RoadBlockDialog::startCountdown() {
-    stopLockTimer();
-    const int secondsUntilOpening = LocationList::openLockTimer();
+    stopLockTimer(); // the previous countdown, if the window is filled again after a rotation of the screen
+
+    // If no timer for the opening is running, the location does not open by itself. Then show no time.
+    const int secondsUntilOpening = LocationList::openLockTimer(); // only returns the time; 0: no timer is running
     const bool opensByItself = secondsUntilOpening > 0;
     getChild("wait_text").setVisible(opensByItself);
     if (!opensByItself) return setTextOf("time_text", "");
+
+    // Show the time, and update it every second until it is 0.
     secondsLeft_ = secondsUntilOpening - 1; // one second less, so that the player sees 0 before the location opens
     showTimeLeft();
     if (secondsLeft_ == 0) return;

@@ -14,23 +14,29 @@ void RoadBlockFriendItem::addTo(rt::Sprite& holder, Dialog& window, const SocApi
     holder.add(slot)->setData(window, user);
 }
 
-// Shows the friend `user`, or a "plus" button if `user` is null.
+// Friends can help the player to open the next location on the map. This item shows the friend who has helped (`user`). If `user`
+// is null, it shows a "plus" button, with which the player can ask friends. `window` is the window that contains this item.
 void RoadBlockFriendItem::setData(Dialog& window, const SocApiUserPtr& user) {
     rt::DisplayObject &plusButton = getChild("plus_btn"), &vipSticker = getChild("vip_sticker");
+
+    // If the player has no friends to invite to the game, the item stays empty and half transparent. It does not even show
+    // `user`.
     const bool canInviteFriends = InviteFriendsDialog::canShow();
-    if (!canInviteFriends) { // the item stays empty, even if there is a friend to show
+    if (!canInviteFriends) {
         plusButton.setVisible(false);
         vipSticker.setVisible(false);
         setAlpha(0.5);
         return;
     }
+
+    // Show either the friend's photo or the "plus" button.
     plusButton.setVisible(!user);
-    vipSticker.setVisible(user && user->vip);
+    vipSticker.setVisible(user && user->vip); // a badge for friends with the VIP subscription
     if (user) {
         ImageLoaderA::loadAva(user->photo, getChild<rt::Sprite>("avatar_holder"));
     } else {
         onPress("plus_btn", [&window] {
-            SendOpenLocationRequestDialog::getInstance().show();
+            SendOpenLocationRequestDialog::getInstance().show(); // the player chooses friends in this window
             window.hide();
         });
     }

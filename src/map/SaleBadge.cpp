@@ -21,12 +21,17 @@ constexpr rt::Point sparklePosition{24, 28};
 
 } // namespace
 
+// This badge appears on the map while packs of gold are on sale. It is below the panel with the player's gold (`goldPanel`).
+// `onGone` is called when the sale has ended and the badge has disappeared.
 SaleBadge::SaleBadge(Container& goldPanel, std::function<void()> onGone)
     : goldPanel_(goldPanel), badge_(goldPanel.getChild<Container>("coins_saleBadge")), fullyVisibleY_(badge_.y()),
       titleWidth_(badge_.getChild<rt::Text>("tfSaleTitle").boxWidth()), onGone_(std::move(onGone)) {
-    goldPanel_.setIndexOf(badge_, 0);
+    // Hide the badge until update() finds a sale. When the badge appears, it slides out from behind the rest of the panel.
+    goldPanel_.setIndexOf(badge_, 0); // behind the other parts of the panel
     badge_.setVisible(false);
-    // Use the game clock and not a timer: a timer would also create sparkles while the game is in the background.
+
+    // Update the badge five times per second. Use the game clock and not a timer: a timer would also create sparkles while the
+    // game is in the background.
     rt::clock().everySeconds(secondsBetweenUpdates, this, [this] {
         update();
         showSparkles();
@@ -63,16 +68,19 @@ void SaleBadge::update() {
     if (hasEnded && badge_.isVisible()) slideOutOfView();
 }
 
-// Shows how long the sale still lasts. If the sale has no time limit, the title gets the full width of the badge.
+// Called several times per second while gold is on sale. Shows how long the sale still lasts. `secondsLeft`: infinite if the sale
+// has no time limit
 void SaleBadge::showTimeLeft(double secondsLeft) {
     auto &title = badge_.getChild<rt::Text>("tfSaleTitle"), &time = badge_.getChild<rt::Text>("tfSaleTime");
     title.setText(LangManager::get("action"));
     const bool hasTimeLimit = std::isfinite(secondsLeft);
     if (hasTimeLimit) {
+        // Show the title on the left and the time on the right.
         title.setBoxSize(titleWidth_, title.boxHeight());
         time.setText(
             GameUtils::convertSecondsToTime(std::int64_t(secondsLeft), {.hours = true, .minutes = true, .seconds = true}));
     } else {
+        // Show only the title. It also gets the space of the time.
         const double fullWidth = time.x() + time.boxWidth() - title.x();
         title.setBoxSize(fullWidth, title.boxHeight());
         time.setText("");

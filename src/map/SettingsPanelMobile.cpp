@@ -33,17 +33,27 @@ std::string SettingsPanelMobile::parseUIClass() const {
     return canSendReports ? "SettingsPanelMobileRu3Btns" : "SettingsPanelMobileRu3BtnsNoMail";
 }
 
+// Called when this panel first appears on the screen, and again after it was rebuilt with another layout. Finds the panel's
+// buttons and shows their current state.
 void SettingsPanelMobile::onFirstAddedToStage() {
+    // Every layout contains the first two buttons. The others exist only in some layouts; findChild() returns null if one is
+    // missing.
     btnMusic_ = &getChild<Button>("btnMusic");
     btnSound_ = &getChild<Button>("btnSound");
     btnMail_ = findChild<Button>("btnMail");
     btnLang_ = findChild<Button>("btnLang");
     btnNotif_ = findChild<Button>("btnNotif");
     btnExit_ = findChild<Button>("btnExit");
+
+    // Show whether the music and the sounds are on, and whether the player can send a report now.
     updateSoundButtons();
     updateReportButton();
-    const bool isInMainMenu = btnLang_ != nullptr;             // the other layouts have no language button
-    if (isInMainMenu && btnExit_) btnExit_->setVisible(false); // this button leaves a level, so the main menu does not need it
+
+    // The exit button leaves a level, so hide it in the main menu. Only the main menu's layout has a language button.
+    const bool isInMainMenu = btnLang_ != nullptr;
+    if (isInMainMenu && btnExit_) btnExit_->setVisible(false);
+
+    // Close the panel, and make its buttons react to taps.
     SlideOutPanel::onFirstAddedToStage();
 }
 
@@ -63,6 +73,7 @@ void SettingsPanelMobile::show() {
 
 // -- the buttons
 
+// Makes the buttons of the settings panel react to taps. Some buttons are null, because not every screen has all of them.
 void SettingsPanelMobile::addListenerFromBtn() {
     const auto listen = [this](Button* button, void (SettingsPanelMobile::*handler)()) {
         if (button) button->on(Button::TRIGGERED, this, handler);
@@ -72,6 +83,7 @@ void SettingsPanelMobile::addListenerFromBtn() {
     listen(btnMail_, &SettingsPanelMobile::onSendReport);
     listen(btnLang_, &SettingsPanelMobile::onLang);
     listen(btnExit_, &SettingsPanelMobile::onExit);
+    // This button opens the settings for notifications.
     if (btnNotif_) btnNotif_->on(Button::TRIGGERED, this, [] { PushSettingDialogMobile::getInstance().show(); });
 }
 
@@ -94,8 +106,11 @@ void SettingsPanelMobile::onSound() {
     updateSoundButtons();
 }
 
+// Called when the player taps the button for sending a problem report to the support team.
 void SettingsPanelMobile::onSendReport() {
-    if (!LogLoader::workDone()) return;
+    if (!LogLoader::workDone()) return; // the previous report is still being sent
+
+    // Send the report if there is an internet connection.
     const auto sendReport = [](bool isOnline) {
         if (!isOnline) return;
         // The report contains the log, so add the state of the level and a summary of the saves to the log.
@@ -103,7 +118,7 @@ void SettingsPanelMobile::onSendReport() {
         Log::add(Connection::getSODump());
         LogLoader::sendReport();
     };
-    NetworkChecker::getInstance().checkNetwork({this, sendReport}, /*showToast=*/true);
+    NetworkChecker::getInstance().checkNetwork({this, sendReport}, /*showToast=*/true); // without a connection, tells the player
 }
 
 void SettingsPanelMobile::onLang() {
@@ -121,14 +136,21 @@ void SettingsPanelMobile::updateLangButton() {
     if (btnLang_) btnLang_->setFrame(LangManager::currentUIFrame());
 }
 
+// Called when the player taps the exit button in a level or in the minesweeper mini-game. Asks whether they want to leave.
 void SettingsPanelMobile::onExit() {
-    const bool isTutorialShown = HelperHF::onScreenSessionHelper;
+    // The player cannot leave while the tutorial explains something, or while the animation of a booster plays.
+    const bool isTutorialShown = HelperHF::onScreenSessionHelper; // true while a level shows its lesson
     if (isTutorialShown || ManualBooster::boosterPlay()) return;
+
+    // In a level: setPaused(true) pauses the level and opens the window with the question.
     BubbleMain* const level = Display::getInstance().game.get();
-    if (Display::isGame() && level && !level->isPaused()) level->setPaused(true); // asks the player whether to leave the level
+    if (Display::isGame() && level && !level->isPaused()) level->setPaused(true);
+
+    // In the mini-game: open the window with the question.
     MinesweeperGamePanel* const miniGame = MinesweeperGamePanel::currentInstanse;
     if (Display::isMinesweeperGame() && miniGame) miniGame->askToQuit();
-    hide();
+
+    hide(); // closes the settings panel
 }
 
 } // namespace hollyfen

@@ -48,10 +48,13 @@ int oneSecondLess(int seconds) { return seconds > 0 ? seconds - 1 : 0; }
 // Returns true if this entry of the top list belongs to the player. The server sends "{me}" instead of the player's own name.
 bool isOwnEntry(const rt::Value& entry) { return entry["name"].text() == "{me}"; }
 
-// Writes the player's name to the entry, and copies the player's rank and number of stars to MinerManager.
+// The top list contains the best players of the minesweeper tournament. Called for the player's own entry in a new list.
+// Completes the entry, and copies the player's rank and number of stars to MinerManager.
 void updateOwnEntry(rt::Value& entry) {
+    // Complete the entry. The server has sent "{me}" instead of the player's name.
     entry.set("name", playerProfile().first_name);
-    entry.set("me", true);
+    entry.set("me", true); // so that other functions can find this entry
+
     MinerManager::playerPlace = entry["place"].integer();
     MinerManager::totalStars = entry["stars"].integer();
 }
@@ -134,14 +137,21 @@ void MinerManager::updateFromServer(const rt::Value& data) {
     Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::MINESWEEPER_ACTION_UPDATE));
 }
 
+// Called when the game server has sent new data about the minesweeper tournament. Stores the numbers, for example how many free
+// games the player has, and whether the mini-game is enabled.
 void MinerManager::applyServerData(const rt::Value& data) {
+    // Store the numbers. `serverNumbers` is a table that says which variable belongs to which number in the data.
     for (const ServerNumber& number : serverNumbers) {
         const int oldValue = *number.value; // is kept if the server's response does not contain this number
         *number.value = data[number.section][number.key].integer(oldValue);
     }
+
+    // Enable or disable the mini-game. The server sends a boolean or a text. Every text except the empty text means true, even
+    // "0".
     const rt::Value on = data["config"]["enabled"];
-    // Every text except the empty text means true, even "0".
     if (on.exists()) setEnabled(on.isText() ? !on.text().empty() : on.boolean());
+
+    // Start the countdown to the end of the tournament, if it is not running yet.
     if (!countdownTimer_) countdownTimer_ = rt::timers().everyMilliseconds(tickInterval, this, [this] { tick(); });
 }
 
@@ -154,11 +164,13 @@ void MinerManager::setSmallTopList(const rt::Value& list) {
     }
 }
 
-// Stores the list of the best players in the minesweeper tournament. There are two kinds of this list. The big list also shows
-// the players' photos, which come from the social network.
+// Called when the game server has sent the list of the best players in the minesweeper tournament. Stores the list. There are two
+// kinds of this list. The big list also shows the players' photos, which come from the social network.
 void MinerManager::setBigTopList(const rt::Value& list) {
     miner_type = BIG_TOP; // the kind of `topList`
     topList = list;
+
+    // Add the names and photos that are already known. `profiles_` contains all profiles that were loaded before.
     std::vector<std::string> playersWithoutProfile; // ids
     for (rt::Value& entry : topList.items()) {
         if (isOwnEntry(entry)) {
@@ -176,6 +188,8 @@ void MinerManager::setBigTopList(const rt::Value& list) {
             entry.set("photo", profile->second.photo);
         }
     }
+
+    // Load the missing names and photos from the social network.
     if (!playersWithoutProfile.empty()) loadProfiles(playersWithoutProfile);
 }
 
@@ -188,31 +202,44 @@ void MinerManager::loadProfiles(const std::vector<std::string>& playerIds) {
     PellSocApi::getProfiles(playerIds, {this, [this](const SocApiUsers& users) { onProfilesLoaded(users); }});
 }
 
+// The top list shows the best players of the minesweeper tournament. Called when the social network has sent the names and photos
+// of these players.
 void MinerManager::onProfilesLoaded(const SocApiUsers& users) {
+    // Store the profiles.
     for (const SocApiUserPtr& user : users) {
-        MinesweeperTopCash::addToCashUserData(user);
-        profiles_[user->network_id] = {user->first_name, user->photo};
+        MinesweeperTopCash::addToCashUserData(user);                   // for the rows of the top list that are on the screen
+        profiles_[user->network_id] = {user->first_name, user->photo}; // for the next top list that the server sends
     }
+
+    // The rows no longer have to wait for the profiles.
     areProfilesLoading_ = false;
-    rt::timers().cancel(profileTimer_);
+    rt::timers().cancel(profileTimer_); // this timer would end the waiting if the social network did not respond
+
+    // Tell the rows that they can show the names and photos now.
     Connection::GLOBAL_DISPATCHER().dispatch(TopEventMinesweeper::FIRST_TOP_LOADING_COMPLETE);
 }
 
 // -- the countdown
 
-// Called every second.
+// Called every second. Counts down the time until the minesweeper tournament ends, and the time until the player gets new free
+// games.
 void MinerManager::tick() {
     const bool isLastSecond = timeLeft == 1;
     timeLeft = oneSecondLess(timeLeft);
     timeBeforeNextGame = oneSecondLess(timeBeforeNextGame);
-    Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::MINESWEEPER_ACTION_TICK));
+    Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::MINESWEEPER_ACTION_TICK)); // updates the open windows
+
+    // The tournament has just ended.
     if (isLastSecond) endTournament();
-    if (timeLeft == 0) { // between two tournaments, close these windows in every second, because the player may open them again
+
+    // Between two tournaments, close the lobby and the rules. Do this in every second, because the player may open them again.
+    if (timeLeft == 0) {
         if (MinerDialog::hasInstance()) MinerDialog::instance().close();
         MinerRules::closeAtTournamentEnd();
     }
+
+    // Once a day, the player gets new free games. Ask the server for the exact numbers, which then replace these numbers.
     if (timeBeforeNextGame > 0) return;
-    // The player gets new free games. The server's response then replaces these numbers.
     freeGames += freeGamesPerDay;
     timeBeforeNextGame = TIME_TO_NEXT_GAME;
     Log::w("_timerNextGame <= 0. getLastDataFromServer");

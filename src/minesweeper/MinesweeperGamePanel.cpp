@@ -24,19 +24,28 @@ constexpr BombCherry::Colour cherryColours[] = {BombCherry::GREEN, BombCherry::Y
 constexpr double disabledAlpha = 0.6, starScatter = 20;
 } // namespace
 
+// This panel contains the controls around the mine field. Called when the minesweeper mini-game opens. Container::onCreated()
+// creates the controls from the layout file. The rest of this function completes them.
 void MinesweeperGamePanel::onCreated() {
     Container::onCreated();
+
+    // Add a layer for the stars that fly from the opened cells to the score.
     starLayer_ = add(rt::make<rt::Sprite>());
     starLayer_->setTouchable(false);
+
+    // Fill the controls.
     createSettingsPanel();
     showScore(0);
     createHintPanel();
     onPress("rules_btn", &MinerRules::showInGame).setTextOf("rules_txt", LangManager::get("btn_rool_game_cherry"));
+
+    // Add a layer for the animations of the boosters, in front of the stars. Then create the buttons of the boosters.
     boosterLayer_ = add(rt::make<rt::Sprite>());
     boosterLayer_->setTouchable(false);
     createBoosters();
+
     createGoldDisplay();
-    currentInstanse = this;
+    currentInstanse = this; // lets other classes find this panel
 }
 
 void MinesweeperGamePanel::createSettingsPanel() {
@@ -46,22 +55,36 @@ void MinesweeperGamePanel::createSettingsPanel() {
     addAt(settingsPanel_, indexOf(button)); // directly behind the button
 }
 
+// Called when the minesweeper mini-game opens. Fills the hint panel. It shows how many mines are left, and has a button with
+// which the player can buy a hint. The mines look like cherries.
 void MinesweeperGamePanel::createHintPanel() {
     const int difficulty = MinesweeperManager::getComplexity();
-    defaultHintPanelBounds_ = hintPanel().bounds();
+    defaultHintPanelBounds_ = hintPanel().bounds(); // its size before any scaling, which the functions for the layout need
+
+    // Show the number of mines.
     hintPanel().setTextOf("hint_title", LangManager::get("btn_hint"));
     hintPanel().setTextOf("cherry_counter", std::to_string(MinesweeperManager::getCountBomb(difficulty)));
+
+    // Show the price of a hint on the button.
     hintPanel().getChild<ButtonWithPrice>("btn_accept").setPrice(std::to_string(MinerManager::costTip));
     hintPanel().onPress("btn_accept", [this] { onBuyHint(); });
+
+    // Show a cherry. Its colour depends on the difficulty.
     UIParser::fitIn(rt::make<BombCherry>(cherryColours[difficulty]), hintPanel().getChild<rt::Sprite>("cherry_holder"));
 }
 
+// Called when the minesweeper mini-game opens. Shows how much gold the player has, and a button for buying gold.
 void MinesweeperGamePanel::createGoldDisplay() {
     Container& gold = getChild<Container>("panelSeeds");
-    defaultGoldScale_ = gold.scaleX();
+    defaultGoldScale_ = gold.scaleX(); // the functions for the layout need this scale
+
     // Remove the sale badge completely. If it were only invisible, it would still make the bounds of the gold display larger.
     gold.getChild("coins_saleBadge").dispose();
+
+    // The button opens the window that sells gold.
     gold.onPress("btnAdd", [] { BuySeedsPopup::instance().show(); });
+
+    // Show the player's gold now, and again whenever it changes.
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, this, &MinesweeperGamePanel::showGold);
     showGold();
 }
@@ -116,6 +139,7 @@ void MinesweeperGamePanel::askToQuit() {
     if (!MinesweeperManager::engineisLockField() && !MinerQuitDialog::isOpen()) MinerQuitDialog::instance().show();
 }
 
+// Called when the player taps the hint button. A hint costs gold. It opens one of the mines without an explosion.
 void MinesweeperGamePanel::onBuyHint() {
     // If the player's gold in memory differs from the gold in the save, the save is right.
     const int savedGold = Connection::load()["user"]["coins"].integer(Main::player.coins());
@@ -124,13 +148,17 @@ void MinesweeperGamePanel::onBuyHint() {
         Main::player.setCoins(savedGold);
         showGold();
     }
-    if (!canShowHint_()) return;
+
+    // Check whether the player can get a hint now.
+    if (!canShowHint_()) return; // for example, the animation of a booster is playing
     // A player without any gold cannot get a hint, even if the server has set its price to 0.
     const bool canPay = Main::player.coins() != 0 && Main::player.canBuy(MinerManager::costTip);
-    if (!canPay) return BuySeedsPopup::instance().show();
+    if (!canPay) return BuySeedsPopup::instance().show();      // this window sells gold
     const bool isOnline = MinesweeperManager::isValidToPlay(); // if not, this call also shows a message
     if (!isOnline) return;
-    setHintEnabled(false);
+
+    // Buy the hint from the server. After the purchase, the event SHOW_HINT tells the mini-game to open a mine.
+    setHintEnabled(false); // so that the player does not buy a second hint at the same time
     Connection::getTipMiner({this, [this] {
                                  Log::add("[MinesweeperGamePanel] onBuyHintComplete");
                                  dispatch(SapperEvent::SHOW_HINT);
@@ -139,15 +167,21 @@ void MinesweeperGamePanel::onBuyHint() {
 
 // -- stars
 
+// Called when a cell without a mine opens. After a win, also called for each mine. Lets `count` stars jump out of the cell and
+// fly to the score. `stagePoint`: the middle of the cell, in pixels of the stage. `fromMine`: true if the cell contains a mine;
+// its stars are red
 void MinesweeperGamePanel::addStars(rt::Point stagePoint, int count, bool fromMine) {
     const rt::Point point = starLayer_->toLocal(stagePoint);
     for (int i = 0; i < count; ++i) {
+        // Place the star near the middle of the cell.
         const auto star = starLayer_->add(StarMinesweeper::create(fromMine));
         star->setX(point.x + rt::visualRandom().between(-starScatter, starScatter));
         star->setY(point.y + rt::visualRandom().between(-starScatter, starScatter));
+
+        // Let the star fly. When it arrives, onStarArrived() increases the displayed score.
         star->on(StarMinesweeper::COMPLETE, this, &MinesweeperGamePanel::onStarArrived);
         star->showAnimation();
-        ++starsInFlight_;
+        ++starsInFlight_; // the game can only end when this number is 0 again
     }
 }
 

@@ -55,15 +55,16 @@ void MinesweeperGamePanel::createBoosters() {
     updateBoosters();
 }
 
+// Called when the number of boosters has changed, or when the player has selected a booster. Updates the buttons of all boosters.
 // Shows a plus sign on boosters that the player does not own, and a padlock on boosters that are still locked.
 void MinesweeperGamePanel::updateBoosters() {
     for (BoosterButton* const button : boosterButtons_) {
-        const bool locked = isLocked(*button->booster());
-        button->setSelected(button == selectedButton_);
+        const bool locked = isLocked(*button->booster()); // the player has not reached the necessary level yet
+        button->setSelected(button == selectedButton_);   // also updates the number on the button
         button->setFilter(nullptr); // removes the grey colour of locked boosters, because the padlock already marks them
         button->getChild("iconAdd").setVisible(!locked && UserBoosters::getCountById(button->booster()->numericId()) < 1);
         button->getChild("icon").setVisible(!locked);
-        if (locked) button->getChild<Container>("bg").setFrame(lockedFrame);
+        if (locked) button->getChild<Container>("bg").setFrame(lockedFrame); // shows the padlock
     }
 }
 

@@ -20,9 +20,11 @@ constexpr double portraitGoldSize = 0.6, portraitRulesSize = 0.7, landscapeGoldS
 
 double margin() { return 50 * Dim::shortToLongSideRatio(); }
 
-// Moves the object so that its point `anchor` lies at `place`. Returns the object's new bounds.
-// `anchor`: {0, 0} is the top left corner of the object, {1, 1} the bottom right corner. Other points can lie outside the object.
+// Moves the object so that one of its points, the `anchor`, lies at `place`. Returns the object's new bounds. The anchor {0, 0}
+// is the top left corner of the object, {0.5, 0.5} its middle, and {1, 1} its bottom right corner. Other anchors can lie outside
+// the object.
 rt::Rect placeAt(rt::DisplayObject& object, rt::Point anchor, rt::Point place) {
+    // Find out where the anchor is now, and move the object by the distance from there to `place`.
     const rt::Rect bounds = object.bounds();
     object.setPosition(object.x() + place.x - bounds.x - anchor.x * bounds.width,
                        object.y() + place.y - bounds.y - anchor.y * bounds.height);
@@ -63,20 +65,27 @@ void MinesweeperGamePanel::placeSettingsPanel() {
     settingsPanel_->placeBehind(button, place.width, Dim::guiScale);
 }
 
-// Places the controls in a row above the field: the score on the left, the hint panel in the middle, and the gold display and the
-// rules button on the right.
+// Called if the screen is in portrait format. Places the controls in a row above the mine field: the score on the left, the hint
+// panel in the middle, and the gold display and the rules button on the right.
 void MinesweeperGamePanel::layOutPortrait() {
     const double rowHeight = fieldBounds_.top(), rowCentre = rowHeight / 2;
-    // The hint panel is the largest control. It determines the scale of all controls.
+
+    // The hint panel is the largest control. Scale it so that it fits into the row and into a third of the screen's width. The
+    // scales of all other controls depend on this scale.
     const double maxHintWidth = Dim::W_S / 3.0;
     const double scale = 0.9 * std::min(rowHeight / defaultHintPanelBounds_.height, maxHintWidth / defaultHintPanelBounds_.width);
 
+    // Place the hint panel in the middle of the row.
     hintPanel().setScale(scale);
     const rt::Rect hint = placeAt(hintPanel(), middle, {Dim::W_S / 2.0, rowCentre});
 
+    // Place the score to the left of the hint panel. The right edge of the score is next to the panel, with a margin between
+    // them.
     rt::DisplayObject& score = getChild("start_bucket");
     score.setScale(scale);
     placeAt(score, right, {hint.left() - margin(), rowCentre});
+
+    // Place the gold display and the rules button to the right of the hint panel.
     scaleGoldAndRules(hint, scale);
     placeGoldAndRules(hint);
 }
@@ -92,25 +101,34 @@ void MinesweeperGamePanel::scaleGoldAndRules(const rt::Rect& hint, double hintSc
     getChild("rules_btn").setScale(portraitRulesSize * hintScale);
 }
 
-// Places the gold display to the right of the hint panel, and the rules button below the gold display. `hint`: the bounds of the
-// hint panel.
+// Called if the screen is in portrait format. Places the gold display to the right of the hint panel, and the rules button below
+// the gold display. `hint`: the bounds of the hint panel
 void MinesweeperGamePanel::placeGoldAndRules(const rt::Rect& hint) {
     rt::DisplayObject &gold = getChild("panelSeeds"), &rules = getChild("rules_btn");
-    // The space above the field contains, from top to bottom: gap, gold display, gap, rules button, `screenEdgeMargin`.
+
+    // The space above the field contains, from top to bottom: gap, gold display, gap, rules button, `screenEdgeMargin`. Calculate
+    // the height of a gap.
     const double heightForGaps = fieldBounds_.top() - screenEdgeMargin - gold.height() - rules.height();
     const double gap = std::min(heightForGaps / 2, margin());
-    const double goldTop = std::max(hint.top(), gap); // as high as the hint panel, but at least `gap` below the screen's edge
+
+    // Place the gold display as high as the hint panel, but at least `gap` below the screen's edge.
+    const double goldTop = std::max(hint.top(), gap);
     const rt::Rect goldBounds = placeAt(gold, topLeft, {hint.right() + margin(), goldTop});
+
+    // Place the rules button below the middle of the gold display.
     placeAt(rules, top, {goldBounds.centre().x, goldBounds.bottom() + gap});
 }
 
-// Places the controls in a column to the left of the field.
+// Called if the screen is in landscape format. Places the controls in a column to the left of the mine field.
 void MinesweeperGamePanel::layOutLandscape() {
     const double columnWidth = fieldBounds_.left(), thirdOfHeight = Dim::H_S / 3.0;
-    // The hint panel is the largest control. The scales of the other controls depend on it.
+
+    // The hint panel is the largest control. Scale it so that it fits into the column and into a third of the screen's height.
+    // The scales of the other controls depend on this scale.
     double hintScale = std::min(columnWidth / defaultHintPanelBounds_.width, thirdOfHeight / defaultHintPanelBounds_.height);
     if (columnWidth < thirdOfHeight) hintScale *= 0.8; // leaves some space beside the controls in a narrow column
 
+    // The controls from top to bottom.
     struct Control {
         const char* name;
         double scale, spaceAbove;
@@ -142,24 +160,30 @@ void MinesweeperGamePanel::layOutLandscape() {
 
 // Places the bar with the boosters at the lower edge of the screen (portrait format) or at the right edge (landscape format).
 void MinesweeperGamePanel::placeBoosterBar() {
+    // Place the buttons next to each other in portrait format, and one below the other in landscape format.
     const bool isPortrait = Dim::isPortrait();
     int distance = 0; // from the start of the bar
     for (BoosterButton* const button : boosterButtons_) {
         button->setPosition(isPortrait ? distance : 0, isPortrait ? 0 : distance);
         distance += BOOSTER_BUTTON_WIDTH;
     }
+
     rt::DisplayObject& bar = getChild("panelBoosters");
     bar.setScale(barScale);
     if (isPortrait) {
+        // Place the bar in the middle of the lower edge.
         const double barTop = Dim::H_S - barInset;
         placeAt(bar, top, {Dim::W_S / 2.0, barTop});
     } else {
-        // The settings button is below the bar. If the screen is not tall enough for both, the bar shrinks and moves up.
+        // The settings button is in the lower right corner, below the bar. If the bar is too high for the space above this
+        // button, make the bar smaller.
         const double minTop = screenEdgeMargin, maxBottom = getChild("btnSettings").y() - screenEdgeMargin;
         limitHeight(bar, maxBottom - minTop);
+
+        // Place the bar at the right edge, halfway up the screen. If it would touch the settings button there, place it higher.
         const double barLeft = Dim::W_S - barInset;
-        const double barCentre = std::min(Dim::H_S / 2.0, maxBottom - bar.height() / 2);
-        placeAt(bar, left, {barLeft, barCentre});
+        const double barCentre = std::min(Dim::H_S / 2.0, maxBottom - bar.height() / 2); // the y of the bar's middle
+        placeAt(bar, left, {barLeft, barCentre}); // `left` is the middle of the bar's left edge
     }
 }
 
@@ -179,17 +203,23 @@ void MinesweeperGamePanel::updateSelectionButtons() {
     if (isSelectingCell) placeSelectedBooster();
 }
 
-// While the player selects a cell for a booster, the other boosters are hidden. Places this booster between a decline button and
-// an accept button.
+// Called while the player selects a cell for a booster. The other boosters are hidden. Places this booster between a decline
+// button and an accept button.
 void MinesweeperGamePanel::placeSelectedBooster() {
+    // The booster is in the middle of the space below the field (portrait format) or to the right of the field (landscape
+    // format).
     const rt::Point centre = Dim::isPortrait() ? rt::Point{Dim::W_S / 2.0, (fieldBounds_.bottom() + Dim::H_S) / 2}
                                                : rt::Point{(fieldBounds_.right() + Dim::W_S) / 2, Dim::H_S / 2.0};
-    // There are two buttons for each orientation of the screen. The other two buttons are hidden.
+
+    // Place the buttons next to the booster. Each button exists twice: for portrait format and for landscape format. Only the two
+    // buttons for the current format are visible.
     placeAt(getChild("boosterDeclineBtnPortr"), onTheLeft, centre);
     placeAt(getChild("boosterAcceptBtnPortr"), onTheRight, centre);
     placeAt(getChild("boosterDeclineBtnLands"), above, centre);
     placeAt(getChild("boosterAcceptBtnLands"), below, centre);
-    const rt::Point centreInBar = convertPoint(centre, getChild("panelBoosters")); // the booster is a child of the bar
+
+    // Place the booster. It is a child of the bar, so it needs a position in the bar.
+    const rt::Point centreInBar = convertPoint(centre, getChild("panelBoosters"));
     placeAt(*selectedButton_, middle, centreInBar);
 }
 

@@ -40,13 +40,18 @@ constexpr int framesBeforeEntering = 60;
 
 rt::Weak<MinesweeperScreen> screen;
 
+// Called when the loading screen covers the map. Creates the screen of the minesweeper mini-game and starts the game.
 void createGame() {
     Log::add("MinesweeperManager.createGame");
     const auto created = rt::make<MinesweeperScreen>();
     screen = created.get();
+
+    // Put the dialogs behind everything else, and then the game behind the dialogs. So the dialogs are directly in front of the
+    // game.
     constexpr int behindEverything = 0;
     Root3d::instance->addAt(Dialog::layer(), behindEverything);
-    Root3d::instance->addAt(created, behindEverything); // so the dialogs are directly in front of the game
+    Root3d::instance->addAt(created, behindEverything);
+
     created->start();
 }
 
@@ -56,7 +61,8 @@ int MinesweeperManager::getCountBomb(int difficulty) { return difficultyData(dif
 int MinesweeperManager::getCostBomb() { return difficultyData(difficulty_).scorePerMine; }
 const char* MinesweeperManager::getTitleKey(int difficulty) { return difficultyData(difficulty).titleKey; }
 
-// Returns the score that the player gets for a won game. The code and the game server also call the score "stars".
+// Returns the score that the player gets for a won game. It only depends on the difficulty. The code and the game server also
+// call the score "stars".
 int MinesweeperManager::getCountStars(int difficulty) {
     switch (difficulty) {
     case DIFFICULTY_MEDIUM: return starsDifficultyMedium;

@@ -42,27 +42,33 @@ constexpr rt::Color backdropColour = 0x7cb342;
 
 std::string backdropName() { return BubbleFieldMask::backdropNameOf(Main::player.level()); }
 
-// Returns where to place the layer that contains the mine field, so that the field is near the middle of the screen. `scale`: the
-// scale of this layer
+// The mine field is part of a layer. Returns the position of this layer at which the field is near the middle of the screen.
+// `scale`: the scale of the layer
 rt::Point wantedFieldPosition(double scale) {
+    // The point `middle` of the layer is placed in the middle of the screen. It is slightly to the right of the field's centre.
+    // So the field itself is slightly to the left of the screen's middle.
     const rt::Point fieldCentre{Manager::FIELD_X + fieldSide / 2, Manager::FIELD_Y + fieldSide / 2}; // in the layer
-    // This point of the layer is placed in the middle of the screen, so the field is slightly further to the left.
     const rt::Point middle{fieldCentre.x + offsetToLeft, fieldCentre.y};
     rt::Point position{Dim::W_S / 2.0 - middle.x * scale, Dim::H_S / 2.0 - middle.y * scale};
-    // In portrait format, the field is lower: for example by 30 / 0.5 = 60 units if the screen is twice as high as it is wide.
+
+    // In portrait format, move the field down, to leave more space for the controls above it. On a taller screen, move it
+    // further. For example, move it by 30 / 0.5 = 60 units if the screen is twice as high as it is wide.
     if (Dim::isPortrait()) position.y += portraitOffsetY / Dim::shortToLongSideRatio();
     return position;
 }
 
-// Opens the window about the win or the lobby, unless the player has chosen to go to the map.
+// Called when the player has left the minesweeper mini-game and the map is visible again. After a win, opens the window about the
+// win. Otherwise, opens the lobby of the mini-game, in which the player can start the next game.
 void onReturnedToMap(bool won) {
+    // After a loss, the player can choose to go to the map. Then open no window.
     const bool wantsOnlyMap = MinerManager::isGoToMap;
-    MinerManager::isGoToMap = false;
-    if (!Display::isMap()) return;
+    MinerManager::isGoToMap = false; // for the next game
+
+    if (!Display::isMap()) return; // the player has already left the map again
     if (wantsOnlyMap)
-        Display::unfreezeAll();
+        Display::unfreezeAll(); // lets the player touch the map
     else
-        MinesweeperDialogManager::showMain(won);
+        MinesweeperDialogManager::showMain(won); // opens one of the two windows
 }
 
 using BoosterEffect = void (MinerField::*)(const MinerField::Cells&);
@@ -91,15 +97,23 @@ MinesweeperScreen::~MinesweeperScreen() = default;
 
 // -- construction
 
+// Called when the minesweeper mini-game opens. Creates the objects on the screen. Each add() puts the new object in front of the
+// earlier ones.
 void MinesweeperScreen::onCreated() {
     setName("minesweeper");
-    createBackdrop();
+    createBackdrop(); // the picture behind the game
+
+    // Create the layer with the mine field. It contains the garden bed and, in front of it, the cells.
     gameLayer_ = add(rt::make<rt::Sprite>());
     fieldLayer_ = gameLayer_->add(rt::make<rt::Sprite>());
     fieldBackground_ = fieldLayer_->add(MinesweeperBG::create(Manager::FIELD_SIZE, Manager::DEFAULT_SIZE_CELL));
     cellLayer_ = fieldLayer_->add(rt::make<rt::Sprite>());
     cellLayer_->setPosition(Manager::FIELD_X, Manager::FIELD_Y);
+
+    // Create the cells, and place the mines at random. MinerField also contains the rules of the game.
     field_ = std::make_unique<MinerField>(*cellLayer_, Manager::getCountBomb(Manager::getComplexity()), Manager::FIELD_SIZE);
+
+    // Create the controls around the field. The panel calls this function to ask whether it may show a hint now.
     panel_ = gameLayer_->add(rt::make<MinesweeperGamePanel>([this] { return field_->tryToShowHint(); }));
 }
 
@@ -112,29 +126,40 @@ void MinesweeperScreen::createBackdrop() {
     PivotPoint::center(*backdrop_);
 }
 
+// Starts the first game of minesweeper. Called when this screen has been added to the stage. The loading screen still covers it.
 void MinesweeperScreen::start() {
     addListeners();
-    onResize();
-    field_->start();
+    onResize();      // places everything on the screen
+    field_->start(); // from now on, the player can open cells
     SoundManager::playMusic(MSound::THEME_MIMESWEEPER);
+
     // Load the animations of the boosters now, so that the first use of a booster does not wait for them.
     for (const auto loadAnimation : {SkelWand::parseData, SkelWandEffect::parseData, SkelLocust::parseData, SkelCat::parseData})
         loadAnimation();
+
+    // Hide the loading screen after half a second.
     rt::clock().afterSeconds(secondsBehindLoadingScreen, this, [] { LevelLoadingPanel::getInstance().hide(); });
 }
 
+// Called when the minesweeper mini-game starts. Connects the mine field, the panel with the controls, and this screen. The order
+// of these steps does not matter.
 void MinesweeperScreen::addListeners() {
-    field_->on(SapperEvent::FIRST_EXPLOSION, this, &MinesweeperScreen::onFirstExplosion);
-    field_->on(SapperEvent::EXPLOSION, this, &MinesweeperScreen::onExplosion);
+    // Events of the mine field.
+    field_->on(SapperEvent::FIRST_EXPLOSION, this, &MinesweeperScreen::onFirstExplosion); // the player can still continue
+    field_->on(SapperEvent::EXPLOSION, this, &MinesweeperScreen::onExplosion);            // the player has lost
     field_->on(SapperEvent::WIN, this, &MinesweeperScreen::onWin);
     field_->on(SapperEvent::UPDATE, this, [this] { panel_->updateScore(field_->score(), field_->countToOpenBomb()); });
     field_->on(SapperEvent::UNLOCK_BUTTONS, this, [this] {
         if (state_ == State::Playing) panel_->enableButtons();
     });
-    panel_->on(SapperEvent::SHOW_HINT, this, [this] {
+
+    // Events of the panel.
+    panel_->on(SapperEvent::SHOW_HINT, this, [this] { // the player has bought a hint
         if (state_ == State::Playing) field_->showHint();
     });
     panel_->on(SapperEvent::COLLECTED_ALL_STAR, this, &MinesweeperScreen::endGameWhenNoStarsFly);
+
+    // Touches on the cells, and changes of the screen's size.
     cellLayer_->on(TOUCH, this, &MinesweeperScreen::onCellTouch);
     DimensionManager::dispatcher().on(DimensionManager::RESIZE, this, &MinesweeperScreen::onResize);
 }
@@ -148,30 +173,39 @@ void MinesweeperScreen::onResize() {
     panel_->resize();
 }
 
-// Places the mine field near the middle of the screen, but inside the area that the controls leave free.
+// Called when the size of the screen has changed. Places the mine field near the middle of the screen, but inside the area that
+// the controls leave free.
 void MinesweeperScreen::layOutField() {
+    // The field covers 5/6 of the screen's short side. It becomes smaller if its background does not fit into the free area.
     const rt::Rect background = fieldBackground_->bounds(); // in the coordinates of `fieldLayer_`
     const rt::Rect freeArea = MinesweeperGamePanel::roomForField();
     const double scale = std::min({fieldShareOfShortSide * std::min(Dim::W_S, Dim::H_S) / fieldSide,
                                    freeArea.width / background.width, freeArea.height / background.height});
     fieldLayer_->setScale(scale);
 
+    // Calculate which positions of the layer keep the background inside the free area. At `minX`, the left edge of the background
+    // is at the left edge of this area. At `maxX`, the right edges are at the same place.
     const rt::Point wanted = wantedFieldPosition(scale);
     const double minX = freeArea.left() - background.left() * scale, maxX = freeArea.right() - background.right() * scale;
     const double minY = freeArea.top() - background.top() * scale, maxY = freeArea.bottom() - background.bottom() * scale;
+
+    // Place the layer. Do not use std::clamp() here: because of rounding errors, a minimum can be slightly above its maximum.
     fieldLayer_->setPosition(std::max(minX, std::min(wanted.x, maxX)), std::max(minY, std::min(wanted.y, maxY)));
-    panel_->setFieldBounds(fieldBounds());
+    panel_->setFieldBounds(fieldBounds()); // the panel then places its controls around the field
 }
 
 rt::Rect MinesweeperScreen::fieldBounds() const { return fieldBackground_->boundsIn(*gameLayer_); }
 
 // -- playing
 
+// Called when a finger touches the mine field, moves on it, or leaves it. Opens the cell that the player has tapped.
 void MinesweeperScreen::onCellTouch(rt::TouchEvent& event) {
-    const auto* const view = dynamic_cast<CellView*>(event.touch.target.get());
+    // Only react when the finger leaves a cell. While the player selects a cell for a booster, a tap does not open the cell.
+    const auto* const view = dynamic_cast<CellView*>(event.touch.target.get()); // null: the touch has not hit a cell
     if (!view || !event.ended() || event.touch.cancelled || MinesweeperBoosterManager::activeBooster()) return;
+
     Log::add("onElementTouch pos:", view->posOnField().x, view->posOnField().y);
-    field_->touch(view->posOnField());
+    field_->touch(view->posOnField()); // opens the cell
 }
 
 void MinesweeperScreen::applyBooster(int booster, rt::Point point) {
@@ -207,16 +241,24 @@ void MinesweeperScreen::onExplosion() {
     endGameWhenNoStarsFly();
 }
 
+// Called when the player has won the minesweeper mini-game.
 void MinesweeperScreen::onWin() {
     if (state_ != State::Playing) return;
     state_ = State::Won;
+
     // Report the win now, so that it counts even if the application exits while the stars are still flying.
     Connection::endMinerGame(MinerManager::STATUS_WIN, field_->getResults());
+
     // A cascade of opening cells can win the game while the player is still selecting a cell for a booster. Cancel this
     // selection.
     MinesweeperBoosterManager::deactivateManualBooster();
+
+    // The player can no longer use boosters, the hint button and the rules button.
     MinesweeperBoosterManager::lockBoosters = true;
     panel_->disableButtons();
+
+    // Leave the game. If stars are still flying to the score, this function does nothing now. It is called again when they
+    // arrive.
     endGameWhenNoStarsFly();
 }
 
@@ -264,13 +306,19 @@ void MinesweeperScreen::restartGame() {
     panel_->restart();
 }
 
+// Called when the minesweeper mini-game has ended, or when the player gives up. Fades the game out and returns to the map.
 void MinesweeperScreen::hideGame() {
     if (isLeaving()) return;
     const bool won = state_ == State::Won;
     state_ = State::Leaving;
+
+    // Fade the game out. The player can no longer touch it.
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
     gameLayer_->setTouchable(false);
     rt::clock().tween(gameLayer_.get(), fadeSeconds).alphaTo(0);
+
+    // Show the loading screen. One second after it covers the game, it calls `tearDown`. `self` keeps this object alive until
+    // then.
     const auto tearDown = [self = sharedPointer<MinesweeperScreen>(), won] {
         self->destroyGame();
         returnToMap(won);
@@ -278,12 +326,20 @@ void MinesweeperScreen::hideGame() {
     LevelLoadingPanel::getInstance().show(tearDown, framesBeforeTearDown);
 }
 
+// Called when the player leaves the minesweeper mini-game and the loading screen covers it. Destroys the game and frees its
+// memory.
 void MinesweeperScreen::destroyGame() {
     Log::add("MinesweeperManager.destroyGame");
+
+    // Cancel the selection of a booster. This must come first, because it still changes the buttons on the screen.
     MinesweeperBoosterManager::reset();
+
+    // Destroy the mini-game's dialogs, everything on this screen, and the mine field.
     MinesweeperDialogManager::destroyGameDialogs();
     dispose();
     field_ = nullptr;
+
+    // Unload the pictures.
     Root3dAsset::unloadRes_BOOSTERS();
     Root3dAsset::unloadAsset(Root3dAsset::ATLAS_CRYSTALS_MAIN);
     Root3dAsset::unloadAsset(backdropName());

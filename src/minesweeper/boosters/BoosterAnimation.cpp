@@ -57,21 +57,27 @@ void showStarsAndFlare(rt::Point point) {
 
 } // namespace
 
+// Called when the player uses a booster in the minesweeper mini-game. Plays the booster's animation. At its end, finish() calls
+// `apply`, which lets the booster act on the `cells`.
 void BoosterAnimation::startAnimation(int booster, ApplyEffect apply, BaseCell::Cells cells) {
     applyEffect_ = std::move(apply);
     cells_ = std::move(cells);
     if (cells_.empty()) return finish();
+
     switch (booster) {
-    case ShopListItems::BOOST_PICK: return startHit();
+    case ShopListItems::BOOST_PICK: return startHit(); // the magic wand
     case ShopListItems::BOOST_LOCUST: return startJump();
     case ShopListItems::BOOST_CAT: return playCatJump();
-    default: return finish();
+    default: return finish(); // the other boosters have no animation
     }
 }
 
+// Called when the player uses the magic wand, a booster of the minesweeper mini-game. Shows how the wand hits the selected cell.
 void BoosterAnimation::startHit() {
     const auto wand = rt::make<SkelWand>();
     wand->setScale(Dim::shortToLongSideRatio()); // the wand is smaller on a long and narrow screen
+
+    // Play the wand's animation. At its end, the ground shakes, and stars and a flash of light appear.
     playFigureAnimation(wand, targetCell().centreIn(*this), SkelObject::ACTION, [this] {
         const rt::Point point = targetCell().centreIn(scene());
         shakeGround(point);

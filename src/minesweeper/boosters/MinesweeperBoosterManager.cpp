@@ -47,9 +47,13 @@ bool isInstant(const Booster& booster) {
 bool targetsWholeRow() { return targetSelection.booster->numericId() == ShopListItems::BOOST_LOCUST; }
 double startOfRows() { return MinesweeperManager::fieldBounds().left(); }
 
-// Returns the place of the cursor before the player has selected a cell: the middle of the field, or the start of a middle row.
+// Called while the player selects a cell for a booster. A picture of the booster, the cursor, marks the selected cell. Returns
+// the cursor's first place, before the player has selected a cell.
 rt::Point cursorStart() {
     const rt::Point centre = MinesweeperManager::gameFieldCenterPoint();
+
+    // The locust acts on a whole row, so its cursor is at the start of a row. The field has eight rows, so its centre is between
+    // two rows. Half a cell below the centre is the middle of the lower row.
     if (targetsWholeRow()) return {startOfRows(), centre.y + MinesweeperManager::DEFAULT_SIZE_CELL / 2.0};
     return centre;
 }
@@ -85,15 +89,21 @@ void useBoughtBooster(const std::shared_ptr<Booster>& booster) {
     if (!hasTouchedBooster && ownsBooster) MinesweeperBoosterManager::proceedTouch(booster);
 }
 
-// Asks the player to buy a booster. After the purchase, the game uses the booster.
+// Called when the player taps a booster that they do not own. Asks them to buy it. After the purchase, the game uses the booster.
 void buyBooster(const std::shared_ptr<Booster>& booster) {
     SoundManager::playSound(MSound::SELECT_BOOSTER);
     booster->isLevelBooster = true; // the player buys one booster for the current game, not a pack as in the shop
+
+    // After the purchase, show the new number of boosters. Half a second later, use the booster.
     const auto onBought = [booster] {
         panel().updateBoosters();
         rt::clock().afterSeconds(secondsAfterPurchase, &panel(), [booster] { useBoughtBooster(booster); });
     };
+
+    // When the window has closed, with or without a purchase, enable the hint button and the rules button again.
     const auto onClosed = [] { panel().enableButtons(); };
+
+    // Open the window that asks the player to confirm the purchase.
     PurchaseProofPopUp::getInstance().askToBuy(*booster, {&panel(), onBought}, {&panel(), onClosed});
 }
 
@@ -105,32 +115,44 @@ void onTouch(rt::Event& event) {
     MinesweeperBoosterManager::updateBoosterCursorPosition();
 }
 
+// Called when the player has tapped a booster that acts on a selected cell. Lets the player select this cell.
 void activateManualBooster(const std::shared_ptr<Booster>& booster) {
     Log::add("[MinesweeperBoosterManager] activateManualBooster :: _currentBooster =", booster->name());
     SoundManager::playSound(MSound::SELECT_BOOSTER);
-    booster->isLevelBooster = false; // true only during the purchase of a single booster
+
+    // `isLevelBooster` is true while the player buys a single booster. Now they own the booster, so the purchase is over.
+    booster->isLevelBooster = false;
+
+    // Show the cursor, a picture of the booster on the field.
     BoosterCursorView* const cursor = panel().add(rt::make<BoosterCursorView>(*booster)).get();
     targetSelection = {.booster = booster, .cursor = cursor};
     MinesweeperBoosterManager::updateBoosterCursorPosition();
+
+    // Hide the other boosters, and show an accept button and a decline button.
     panel().setBoosterButtonSelected(booster->name(), true);
+
     // Listen to touches a little later. Otherwise, the touch on the booster's button would also select a cell.
     const auto listenToTouches = [cursor] { Root3d::instance->on(rt::DisplayObject::TOUCH, cursor, &onTouch); };
     rt::timers().afterMilliseconds(listenDelayMilliseconds, cursor, listenToTouches);
 }
 
-// Starts to use a booster. If necessary, the player first buys the booster or selects a cell. Returns false if the booster cannot
-// be used now.
+// Called when the player taps a booster in the minesweeper mini-game. Starts to use the booster. If necessary, the player first
+// buys the booster or selects a cell. Returns false if the booster cannot be used now.
 bool startUsing(const std::shared_ptr<Booster>& booster) {
-    const bool isLastUseUnconfirmed = BoosterManager::purchaiseBoosterOnServer; // true until the server has answered
+    // The server must confirm each use of a booster. Until it has confirmed the last use, the player cannot use another booster.
+    const bool isLastUseUnconfirmed = BoosterManager::purchaiseBoosterOnServer;
     if (isLastUseUnconfirmed) {
         CustomPopup::getInstance().showMessage(LangManager::get("no_internet"));
         BoosterManager::refreshLastUseBooster(); // reports the last use of a booster again
         return false;
     }
+
+    // An instant booster acts immediately, without a selected cell. Do not waste it if it would have no effect.
     const bool wouldHaveNoEffect = isInstant(*booster) && !canUseBooster(*booster);
     if (wouldHaveNoEffect) return false;
 
     panel().disableButtons(); // the player cannot press the hint button and the rules button while a booster is in use
+
     const bool ownsBooster = UserBoosters::getCountById(booster->numericId()) > 0;
     if (!ownsBooster) {
         buyBooster(booster);
@@ -152,27 +174,42 @@ bool MinesweeperBoosterManager::isSupported(const Booster& booster) {
 
 bool MinesweeperBoosterManager::activeBooster() { return targetSelection.booster != nullptr; }
 
+// Called when the player taps a booster in the minesweeper mini-game. Starts to use the booster. If the player is already
+// selecting a cell for this booster, the tap only cancels the selection.
 void MinesweeperBoosterManager::proceedTouch(const std::shared_ptr<Booster>& booster) {
+    // Do nothing after a win, during an animation, or if the player has not unlocked the booster yet.
     if (lockBoosters || MinesweeperManager::engineisLockField() || Main::player.level() < booster->unlockLevel()) return;
+
+    // Cancel the current selection of a cell, if there is one.
     const bool wasSelected = targetSelection.booster == booster;
     deactivateManualBooster();
-    if (wasSelected) return; // a second touch on the booster only ends the selection of a cell
+    if (wasSelected) return;
+
+    // Use the booster. The tap has disabled the hint button and the rules button. Enable them again if the booster cannot be
+    // used.
     const bool isInUse = startUsing(booster);
-    if (!isInUse) panel().enableButtons(); // the touch on the booster has disabled them
+    if (!isInUse) panel().enableButtons();
 }
 
-// Moves the cursor, a picture of the booster on the field, to the cell that the player has selected.
+// Called when the player has selected a booster or a cell for it, and when the size of the screen has changed. Moves the cursor,
+// a picture of the booster on the field, to the selected cell.
 void MinesweeperBoosterManager::updateBoosterCursorPosition() {
     BoosterCursorView* const cursor = targetSelection.cursor.get();
-    if (!cursor) return;
-    rt::clock().removeTweens(cursor);
+    if (!cursor) return;              // no booster is selected
+    rt::clock().removeTweens(cursor); // stops the previous movement
+
+    // If the player has not selected a cell yet, put the cursor near the middle of the field.
     CellView* const cell = targetSelection.cell.get();
-    if (!cell) { // the player has not selected a cell yet
+    if (!cell) {
         const rt::Point start = cursorStart();
         return cursor->setPosition(start.x, start.y);
     }
+
+    // Mark the selected cell.
     showRingAround(*cell);
     panel().selectBoosterTarget(cell->posOnField()); // the accept button will use the booster on this cell
+
+    // Let the cursor glide to the cell.
     const rt::Point place = cursorPositionAt(*cell);
     rt::clock().tween(cursor, cursorMoveSeconds).moveTo(place.x, place.y);
 }

@@ -41,19 +41,26 @@ bool isWaiting(const Dialog* window) { return window && window->currentState() =
 
 } // namespace
 
+// This dialog is the lobby of the minesweeper mini-game. Called when the game server has sent the mini-game's data, and after a
+// game. Opens the lobby. If the player has never seen the rules on this device, opens the rules first.
 void MinerDialog::open() {
     LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner
     if (!Display::isMap()) return;                      // the player may have left the map before the server's response arrived
+
+    // Between two tournaments, the player cannot play. Hide the mini-game's button, and let the player use the map again.
     if (MinerManager::timeLeft <= 0) {
-        MinerManager::setEnabled(false); // the next tournament has not begun yet
+        MinerManager::setEnabled(false);
         return unlockMap();
     }
+
     HelperHF::CAN_SHOW_QUEST_HELPER = false; // the tutorial about quests must not start until the player has left the lobby
+
+    // Open the lobby or the rules. The window with the rules opens the lobby when the player continues.
     const bool hasSeenRules = SharedManager::getSetting(SharedManager::KEY_COOKIES, SO_MINER_RULES).integer() == 1;
     if (hasSeenRules) {
         instance().show();
     } else {
-        SharedManager::setSetting(SharedManager::KEY_COOKIES, SO_MINER_RULES, 1);
+        SharedManager::setSetting(SharedManager::KEY_COOKIES, SO_MINER_RULES, 1); // remembers that the player has seen the rules
         MinerRules::showBeforeStart(MinerRules::BEFORE_LOBBY);
     }
 }
@@ -96,15 +103,21 @@ void MinerDialog::onShowCompleteHandler() {
 
 // -- content
 
+// Fills the lobby of the minesweeper mini-game. Called when the window opens, and again when the screen is rotated.
 void MinerDialog::fillLayout() {
+    // Show the title, and how long the tournament still lasts.
     setTextOf("header", LangManager::get("title_cherry_boom"));
     setTextOf("timer_title", rt::utf8::upper(LangManager::get("time_end_tur")));
     setTextOf("timer_counter", Timestamp::formatTimeShort(MinerManager::timeLeft));
+
+    // Connect the buttons. Only one of the two play buttons is visible: "play_btn" if the next game is free, otherwise
+    // "play_btn_money" with the price.
     onPress("help_btn", "?", [this] { openRules(); });
     connectPlayButtons("play_btn", "play_btn_money");
-    fillPlayer();
-    fillDifficulties();
-    fillTopList();
+
+    fillPlayer();       // the player's rank, name and stars
+    fillDifficulties(); // the tiles with which the player selects a difficulty
+    fillTopList();      // the best players of the tournament
 }
 
 void MinerDialog::fillPlayer() {
@@ -114,19 +127,27 @@ void MinerDialog::fillPlayer() {
     Portrait{Portrait::ofPlayer().photoUrl, UserBoosters::hasSubscription()}.showIn(*this, "avatar", "vip_sticker");
 }
 
+// Shows a tile for each difficulty of the minesweeper mini-game. The player taps a tile to select its difficulty.
 void MinerDialog::fillDifficulties() {
     if (hasChild("diff_title")) setTextOf("diff_title", LangManager::get("text_choose_compl"));
+
+    // Make the tiles smaller if the layout does not have enough space for all of them.
     rt::Sprite& holder = getChild<rt::Sprite>("diff_placeholder");
     holder.setScale(std::min(1.0, holder.width() / tileRowWidth));
+
+    // Add the tiles from left to right.
     tiles_.clear();
     for (int difficulty = 0; difficulty < NUM_DIFFICULTS; ++difficulty) {
         const auto tile = holder.add(rt::make<MinesweeperDifficult>(difficulty));
         tile->setX(difficulty * (tile->width() + tileGap));
+        // Ignore taps while this window closes or a game starts (`isBusy`).
         tile->on(TOUCH, this, [this, difficulty](rt::Event& event) {
             if (static_cast<rt::TouchEvent&>(event).ended() && !isBusy()) selectDifficulty(difficulty);
         });
         tiles_.emplace_back(tile.get());
     }
+
+    // Highlight the difficulty that the player has selected last.
     selectDifficulty(chosenDifficulty_);
 }
 
@@ -135,19 +156,27 @@ void MinerDialog::selectDifficulty(int difficulty) {
     for (const auto& tile : tiles_) tile->difficulty() == difficulty ? tile->setSelected() : tile->removeSelect();
 }
 
+// Shows the best players of the minesweeper tournament in a list that the player can scroll.
 void MinerDialog::fillTopList() {
+    // Create a row for each player. The list of the server may be longer than the list that the player sees.
     const auto rows = rt::make<rt::Sprite>();
     for (const rt::Value& entry : MinerManager::topList.items()) {
         const int place = entry["place"].integer();
         if (place > lastShownPlace()) break;
         if (place > 0) rows->add(rt::make<MinerPlayerItem>(entry));
     }
+
+    // Put the rows into the list.
     rt::Sprite& holder = getChild<rt::Sprite>("toplist_holder");
     VScroll& scroll = getChild<VScroll>("scroll_top");
     const double scrollBarWidth = scroll.width();
     scroll.setContent(holder, *rows);
+
+    // A short list needs no scroll bar. Then move the rows to the middle of the free space.
     const bool hasScrollBar = scroll.scrollMax != 0;
-    if (!hasScrollBar) holder.setX(holder.x() + scrollBarWidth / 2); // centres the rows
+    if (!hasScrollBar) holder.setX(holder.x() + scrollBarWidth / 2);
+
+    // Scroll to the player's own row, or to the first row if the player is far below the list.
     scroll.scrollTo(rowToShow(rows->childCount()));
 }
 
