@@ -15,15 +15,21 @@ void PopupFbConnection::show() {
         SingleDialog::show();
 }
 
+// Fills the window that tells a guest the advantages of a login to Facebook. A guest plays without a login.
 void PopupFbConnection::fillLayout() {
     setTextOf("header", LangManager::get("accept_friendlist_1"));
     setTextOf("friends_text", LangManager::get("play_friend_fb_mob"));
     setTextOf("lives_text", LangManager::get("free_life_fb_mob"));
     setTextOf("race_text", LangManager::get("beat_friend_fb_mob"));
+
+    // When the player presses the login button, the window slides out. Then onHideCompleteHandler() starts the login.
     onPress("btnLogin", LangManager::get("login_in_fb_mob"), [this] {
         if (isClosingOrClosed()) return;
-        hide(); // onHideCompleteHandler() starts the login when the window has closed
-        isShowingSpinner_ = true;
+        hide();
+
+        // Meanwhile, a spinner (a rotating wait symbol) blocks all touches. It has no time limit, so it is called "immortal".
+        // The login hides it.
+        isShowingSpinner_ = true; // tells onHideCompleteHandler() to start the login
         LevelLoadingPanel::getInstance().showSuperImmortalSpinner();
     });
 }

@@ -11,49 +11,62 @@ namespace {
 constexpr std::string_view notificationKinds[] = {"lives", "wheel", "quests", "purchases", "all"};
 constexpr double disabledRowAlpha = 0.45;
 
-// Returns the key under which the setting of a row is stored. The setting is true if the row's notifications are switched off.
-// The key contains the number of the row, not its kind. So it is different if the row "quests" above is missing.
-// CorvidCoreMobile, which reads these settings, counts the rows in the same way.
+// Returns the key under which the setting of a row is stored, for example "checkBox_2". The setting is true if the row's
+// notifications are switched off. CorvidCoreMobile reads these settings, and counts the rows in the same way.
 std::string settingKey(std::size_t row) { return "checkBox_" + std::to_string(row); }
 
 } // namespace
 
+// Called when the window with the notification settings is created. Reads which notifications are switched on. The window has one
+// row for each kind of notification.
 void PushSettingDialogMobile::onCreated() {
     SingleDialog::onCreated();
     for (const std::string_view kind : notificationKinds) {
-        if (kind == "quests" && !Connection::IS_QUESTS_ENABLE) continue; // the next kinds then move up, and get other keys
+        // While the game has no quests, there is no row for them.
+        if (kind == "quests" && !Connection::IS_QUESTS_ENABLE) continue;
+
+        // Each setting is stored under the number of its row. So the order of the rows must not change.
         const std::size_t row = switches_.size();
         const bool isSwitchedOff = SharedManager::getSetting(SharedManager::KEY_PUSH, settingKey(row)).boolean();
         switches_.push_back({.kind = std::string(kind), .isOn = !isSwitchedOff});
     }
 }
 
+// Fills the window in which the player switches the notifications on and off. There is one row for each kind of notification.
 void PushSettingDialogMobile::fillLayout() {
     setTextOf("header", LangManager::get("push_title"));
     setTextOf("desc_text", LangManager::get("push_desc"));
-    onPress("btnOk", LangManager::get("button_ok"), [this] { hide(); });
+    onPress("btnOk", LangManager::get("button_ok"), [this] { hide(); }); // hide() also stores the settings
+
+    // Distribute the rows evenly over the free space of the window.
     const rt::Rect room = getChild("rows").bounds();
     const double step = room.height / double(switches_.size());
     for (std::size_t i = 0; i < switches_.size(); ++i) {
+        // Add the row, and centre it in its part of the space.
         const std::string& kind = switches_[i].kind;
         const auto row = add(rt::make<CheckRow>("PushSettingRow"));
         row->setName(kind);
         children[kind] = row; // lets onPress() and getChild() find the row by its name
         row->setPosition(room.x, room.y + step * double(i) + (step - row->height()) / 2);
-        for (const std::string_view picture : notificationKinds) // the layout of a row contains the icons of all kinds
+
+        // The layout of a row contains the icons of all kinds. Show only the icon of this kind.
+        for (const std::string_view picture : notificationKinds)
             row->getChild("icon_" + std::string(picture)).setVisible(picture == kind);
+
+        // A tap on the row switches its notifications on or off.
         onPress(kind, LangManager::get("push_" + kind), [this, i] {
             switches_[i].isOn = !switches_[i].isOn;
             updateSwitchRows();
         });
     }
-    updateSwitchRows();
+    updateSwitchRows(); // shows which notifications are on
 }
 
-// Shows which notifications are on. If all notifications are switched off together, the other rows are pale.
+// Shows which notifications are on. Called when the window opens, and when the player taps a row.
 void PushSettingDialogMobile::updateSwitchRows() {
-    const Switch& switchForAll = switches_.back();
+    const Switch& switchForAll = switches_.back(); // the last row switches all notifications off together
     for (const Switch& each : switches_) {
+        // If all notifications are switched off together, the other rows have no effect. So they are pale.
         const bool hasEffect = switchForAll.isOn || &each == &switchForAll;
         auto& row = getChild<CheckRow>(each.kind);
         row.setTicked(each.isOn);

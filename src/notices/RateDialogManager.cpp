@@ -28,14 +28,22 @@ void setCounters(int wins, int fails) {
 
 void RateDialogManager::firstLaunch() { SharedManager::setSetting(permanentSettingsKey, "firstData", nowInMilliseconds()); }
 
+// Returns true if the game may ask the player for a rating in the app store.
 bool RateDialogManager::canAskForRating() {
+    // Do not ask in the first ten levels, or if the address of the app store is unknown.
     const int level = Main::player.level();
     if (Connection::STORE_LINK.empty() || level <= maxLevelWithoutDialog) return false;
-    const int levelOfLastDialog = counter("levelAfterClose");
+
+    // If the game has asked before, wait until the player has reached ten more levels.
+    const int levelOfLastDialog = counter("levelAfterClose"); // 0: the game has not asked yet
     if (level < levelOfLastDialog + levelsBetweenDialogs) return false;
+
+    // Do not ask if the player has already rated the game, or does not want to be asked again.
     const bool hasRefusedForever = SharedManager::getSetting(permanentSettingsKey, "isNever").boolean();
     if (hasRefusedForever) return false;
-    // If the time of the first start is unknown, the game stores the present time instead.
+
+    // Do not ask in the first three days after the first start of the game. If the time of the first start is unknown, the three
+    // days begin now.
     const double now = nowInMilliseconds();
     const double firstStart = SharedManager::getOrSetSettingByDefaultVal(permanentSettingsKey, "firstData", now).number();
     return now - firstStart >= minTimeSinceInstall;
@@ -52,16 +60,22 @@ void RateDialogManager::incFail() {
     if (canAskForRating()) setCounters(0, counter("fails") + 1);
 }
 
-// Called after a won level. Asks for a rating if the player is probably pleased now.
+// Called after a won level. Asks for a rating in the app store if the player is probably pleased now.
 void RateDialogManager::checkOptions() {
+    // The player is probably pleased after one of these four events. One of them is a prize from the wheel of fortune.
     const bool hasWonAfterFails = counter("fails") >= minFailsBeforeWin;
     const bool hasWonInARow = counter("victory") >= minWinsInARow;
     const bool wasNarrowWin = isNeedCheckMoveOrTime; // few moves or seconds were left
     const bool isPleased = hasWonAfterFails || hasWonInARow || hasWonOnWheel_ || wasNarrowWin;
+
+    // Ask only once until the application exits.
     if (wasDialogShown_ || !isPleased || !canAskForRating() || !NetworkChecker::isOnline()) return;
     wasDialogShown_ = true;
+
+    // Forget these events, so that the next question needs new ones.
     hasWonOnWheel_ = isNeedCheckMoveOrTime = false;
-    setCounters(0, 0);
+    setCounters(0, 0); // wins and lost levels
+
     RateDialog::getInstance().show();
 }
 

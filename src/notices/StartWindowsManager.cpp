@@ -50,12 +50,12 @@ constexpr Window windows[] = {
 
 double nowInMilliseconds() { return double(Timestamp::serverTime()) * 1000; }
 
-// Returns false if the window was already shown a short time ago.
+// Returns false if the window was already shown a short time ago. For example, the window "ActionDialog" is due once a day.
 bool isDue(const Window& window) {
     const rt::Value lastShown = SharedManager::getSetting(window.name, "last_date");
-    if (window.DELAY_SHOW == 0 || !lastShown.exists()) return true;
+    if (window.DELAY_SHOW == 0 || !lastShown.exists()) return true; // has no minimum delay, or was never shown
     const double millisecondsSince = nowInMilliseconds() - lastShown.date().milliseconds;
-    return millisecondsSince >= window.DELAY_SHOW * 1000.0;
+    return millisecondsSince >= window.DELAY_SHOW * 1000.0; // DELAY_SHOW is in seconds
 }
 
 } // namespace
@@ -73,12 +73,20 @@ bool StartWindowsManager::isPopupActive() const {
     return !queue_.empty() && (frontState_ != FrontState::Opened || queue_.front()->exists());
 }
 
+// Adds a window to the queue. The queue contains windows that the game opens by itself, such as special offers, and shows them
+// one after the other. `name` is the name of the window's class.
 void StartWindowsManager::add_to_show(std::string_view name) {
     // If the window at the front of the queue was destroyed without a call of close_window(), remove its entry now.
     if (!queue_.empty() && !isPopupActive()) close_window(queue_.front()->name);
+
+    // Find the window in the table of all windows that can be in the queue.
     const auto window = std::ranges::find(windows, name, &Window::name);
     if (window == std::end(windows)) return Log::e("[StartWindowsManager] add_to_show :: no such window:", name);
+
+    // Do not add it twice, or if it was already shown a short time ago.
     if (isQueued(name) || !isDue(*window)) return;
+
+    // Add it. If it is the only window in the queue, open it now.
     queue_.push_back(window);
     if (queue_.size() == 1) showFrontWindow();
 }
@@ -100,18 +108,25 @@ void StartWindowsManager::removeFrontWindow() {
     rt::timers().cancel(std::exchange(retryTimer_, 0));
 }
 
-// Opens the first window in the queue. Removes windows that cannot open, for example because an offer has ended.
+// Opens the first window in the queue. If this window cannot open, removes it and tries the next one.
 void StartWindowsManager::showFrontWindow() {
     while (!queue_.empty()) {
         const Window& window = *queue_.front();
+
+        // The game shows only a few of these windows until the application exits. If there were enough, skip this window.
         const bool isLimitReached = window.countsTowardsLimit && shownCount_ >= MAX_WINDOWS_PER_RUN;
         if (!isLimitReached) {
+            // During a tutorial, all windows wait. Some windows also wait until the player returns to the map.
             const bool isTutorialOpen = HelperHF::onScreen;
             const bool mustWait = isTutorialOpen || (window.waitsForMap && !Display::isMap());
             if (mustWait) return tryAgainLater();
+
+            // Open the window. When it closes, close_window() continues with the next window.
             const bool hasOpened = show(window);
-            if (hasOpened) return; // when this window closes, close_window() continues with the next window
+            if (hasOpened) return;
         }
+
+        // The queue does not wait for this window: it was skipped, could not open, or is opened by other code.
         removeFrontWindow();
     }
 }

@@ -14,15 +14,23 @@ int levelOf(const rt::Value& save) { return save["user"]["level"].integer(); }
 
 } // namespace
 
-// Lets the player choose a save if the save server has sent a save that differs from the save on this device. In this case,
-// `rewriteFromServer` contains the server's save.
+// The player's progress is stored in a save on this device, and in a save on the server. If the two saves differ, opens the
+// window in which the player chooses one of them. Called when the server has sent its save, and when the player returns to the
+// map.
 void SyncDialog::checkRewriteFromServer() {
+    // `rewriteFromServer` contains the server's save. It is empty if the player does not need to choose.
     if (!rewriteFromServer.exists() || hasInstance()) return;
+
+    // Create the window, and let it show the level, the boosters and the gold of both saves.
     SyncDialog& dialog = getInstance();
-    dialog.localSave_ = Connection::load();
+    dialog.localSave_ = Connection::load(); // the save on this device
     dialog.onLocalSaveChanged();
+
+    // Suggest the save with the higher level.
     const int localLevel = levelOf(dialog.localSave_), serverLevel = levelOf(rewriteFromServer["save"]);
-    dialog.selectMaxDevice(localLevel, serverLevel); // suggests the save with the higher level
+    dialog.selectMaxDevice(localLevel, serverLevel);
+
+    // While the window is open, update it whenever the save on this device changes.
     Connection::GLOBAL_DISPATCHER().on(BodyEvent::SAVE_PROGRESS, &dialog, &SyncDialog::onLocalSaveChanged);
     dialog.show();
 }
@@ -81,16 +89,24 @@ void SyncDialog::destruct() {
 
 Container& SyncDialog::deviceCard(std::size_t index) const { return getChild<Container>(index == 0 ? "device1" : "device2"); }
 
+// Fills the window in which the player chooses between the save on this device and the server's save. The window shows a card for
+// each of them.
 void SyncDialog::fillLayout() {
     setTextOf("header", LangManager::get("sync_title"));
     setTextOf("desc_text", LangManager::get("sync_desc"));
     onPress("btnSelect", LangManager::get("sync_select"), [this] { confirmSelection(); });
+
+    // A tap on a card only marks this save. The button above confirms the choice.
     for (std::size_t i = 0; i < deviceInfos_.size(); ++i)
         deviceCard(i).on(Button::TRIGGERED, this, [this, i] { selectDevice(i); });
+
+    // Show the data of both saves, and mark the suggested save.
     showDeviceInfos();
     selectDevice(selectedIndex_);
 }
 
+// Shows the level, the boosters and the gold of both saves, between which the player must choose. The first card is for the save
+// on this device, and the second card for the server's save.
 void SyncDialog::showDeviceInfos() {
     for (std::size_t i = 0; i < deviceInfos_.size(); ++i) {
         const DeviceInfo& info = deviceInfos_[i];
@@ -99,6 +115,8 @@ void SyncDialog::showDeviceInfos() {
         card.setTextOf("level", LangManager::getText("sync_level", info.level));
         card.setTextOf("boosters", std::to_string(info.boosters));
         card.setTextOf("gold", std::to_string(info.gold));
+
+        // Show a picture of the device: a tablet or a phone.
         card.getChild("tablet").setVisible(info.isTablet);
         card.getChild("phone").setVisible(!info.isTablet);
     }
@@ -110,17 +128,20 @@ void SyncDialog::selectDevice(std::size_t index) {
         for (const char* const mark : {"glow", "tick"}) deviceCard(i).getChild(mark).setVisible(i == index);
 }
 
-// The player has chosen a save: the save on this device ("device 1") or the server's save ("device 2").
+// Called when the player confirms which save to keep: the save on this device ("device 1") or the server's save ("device 2").
 void SyncDialog::confirmSelection() {
     if (hasChosen_) return;
-    hasChosen_ = true;
+    hasChosen_ = true;      // allows the window to close
     rewriteFromServer = {}; // otherwise, checkRewriteFromServer() would open this window again
     hide();
 
+    // Use the chosen save. The code that has requested this window has set these two functions.
     const bool keepsOwnSave = selectedIndex_ == 0;
     const auto useChosenSave = keepsOwnSave ? onDevice1Callback : onDevice2Callback;
     const Connection::SaveTransaction transaction; // all following changes are written to disk in one step
     if (useChosenSave) useChosenSave();
+
+    // Remember that the player has chosen.
     SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED, true);
     transaction.write();
 }

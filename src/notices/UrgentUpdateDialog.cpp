@@ -18,9 +18,13 @@ void UrgentUpdateDialog::showDialog() {
     if (currentState() == CREATED) show();
 }
 
+// Fills the window that tells the player to update the game. The servers no longer support this version, so the player cannot
+// close the window.
 void UrgentUpdateDialog::fillLayout() {
     setTextOf("header", LangManager::get("urgent_update_title"));
     setTextOf("desc_text", LangManager::get("urgent_update_desc"));
+
+    // The only button opens the app store. If the address of the store is unknown, the button closes the game.
     const auto openStore = [] { rt::device().systemServices->openLink(Connection::STORE_LINK); };
     if (!Connection::STORE_LINK.empty())
         onPress("btnUpdate", LangManager::get("button_update"), openStore);

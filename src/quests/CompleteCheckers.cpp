@@ -28,11 +28,14 @@ bool isNeededByActiveQuest(std::string_view key) {
     });
 }
 
+// Returns how many levels with mushrooms the player has won. Some quests ask the player to win such levels.
 int wonMushroomLevelCount() {
     const std::vector<int>& mushrooms = Userlevels::mushrooms_level; // the index is the level; 0: a level without mushrooms
     int count = 0;
+
+    // Go through all levels that the player has reached.
     for (std::size_t level = 1; level < mushrooms.size() && int(level) <= Main::player.level(); ++level) {
-        const bool isWon = Userlevels::starsOfLevel(int(level)) > 0;
+        const bool isWon = Userlevels::starsOfLevel(int(level)) > 0; // each win brings at least one star
         if (isWon && mushrooms[level] != 0) ++count;
     }
     return count;
@@ -61,17 +64,21 @@ std::optional<int> starProgressOf(const QuestConditionItem& condition) {
 
 } // namespace
 
+// Called whenever a quest may have changed. Some quests ask for something that the player may already have, such as a certain
+// level or some gold. Tells the active quests what the player has now.
 void CompleteCheckers::checkAll() {
-    // checkInGrop() sends a request to the social network, so call it only if a quest is about the game's group.
+    // Some quests ask the player to join the game's group in the social network. checkInGrop() sends a request to this network,
+    // so call it only if there is such a quest.
     const bool isGroupNeeded =
         std::ranges::count(quests().active_quests(), QuestEvent::IN_GROUP, &QuestItem::firstConditionType) > 0;
     if (isGroupNeeded) checkInGrop();
+
     checkPlayerLvl();
     if (isNeededByActiveQuest(QuestEvent::STARS)) checkPlayerStars(); // adds up the stars of all levels, so only if necessary
-    checkPlayerSeeds();
-    checkStarsContract();
-    checkPlayersBehind();
-    checkPlayerAmulets();
+    checkPlayerSeeds();                                               // the player's gold
+    checkStarsContract();                                             // wins and stars on certain levels
+    checkPlayersBehind();                                             // friends whom the player has overtaken on the map
+    checkPlayerAmulets();                                             // boosters that last for some days
 }
 
 void CompleteCheckers::checkPlayerLvl() {
@@ -95,23 +102,32 @@ void CompleteCheckers::checkPlayerSeeds() {
     quests().trackProgress(QuestEvent::SEEDS, gold);
 }
 
-// A "stars contract" is a quest condition about the player's stars on certain levels.
+// Updates the quests that ask the player to win certain levels, or to collect stars on them. Such a condition is called a "stars
+// contract".
 void CompleteCheckers::checkStarsContract() {
+    // The loops run over copies of the lists, because new progress can end a quest, which changes the lists.
     for (const auto& quest : quests().active_quests()) {
         if (quest->state() != QuestItem::STATE_ACTIVE) continue;
         for (const auto& condition : QuestItem::Conditions(quest->complete_conditions)) {
+            // If the player has made progress, report it. There is no value if the condition is about something else.
             const std::optional<int> newProgress = starProgressOf(*condition);
             if (newProgress && *newProgress > condition->progress()) quests().trackProgressOf(*quest, *condition, *newProgress);
         }
     }
 }
 
+// Some quests ask the player to overtake friends on the map. Reports the friends whom the player has overtaken since the last
+// call.
 void CompleteCheckers::checkPlayersBehind() {
     const int countedFriends = Main::player.friends_behind; // how many overtaken friends the quests have already counted
     if (countedFriends < 0) return;                         // the player has not opened a quest that counts overtaken friends yet
+
+    // Count the friends who are on a lower level than the player.
     const int friendsBehind = int(std::ranges::count_if(FriendsManager::instance().appFriends(), [](const auto& user) {
         return user->level > 0 && user->level < Main::player.level();
     }));
+
+    // Report only the new ones.
     const int newlyOvertaken = friendsBehind - countedFriends;
     if (newlyOvertaken <= 0) return;
     Main::player.friends_behind = friendsBehind; // must be updated first, because trackProgress() calls this function again

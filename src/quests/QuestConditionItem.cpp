@@ -34,15 +34,19 @@ int QuestConditionItem::newProgress(int trackType, int previousProgress, int val
     return int(std::clamp<std::int64_t>(sum, Limits::min(), Limits::max()));
 }
 
+// Reads a condition of a quest from its stored data, for example "collect 30 butterflies". If a value is missing in `record`, the
+// member keeps its old value. Only `id` becomes 0.
 void QuestConditionItem::setData(const rt::Value& record) {
     id = record["id"].integer();
     item_id = record["item_id"].integer(item_id);
-    requiredProgress = record["need"].integer(requiredProgress);
-    track_type = record["track_type"].integer(track_type);
-    type = record["type"].text(type);
+    requiredProgress = record["need"].integer(requiredProgress); // for example 30 butterflies
+    track_type = record["track_type"].integer(track_type); // whether new progress is added to the old progress or replaces it
+    type = record["type"].text(type);                      // what the condition counts
     descriptionKey = record["description"].text(descriptionKey);
     if (record.has("levels_required")) levels_required = splitAtCommas(record["levels_required"].text());
-    setProgress(record["have"].integer(progress_)); // must be last, because the listeners of CHANGE read the other members
+
+    // The progress must be last. setProgress() notifies listeners, and they read the other members.
+    setProgress(record["have"].integer(progress_));
 }
 
 void QuestConditionItem::setProgress(int progress) {

@@ -14,6 +14,7 @@ bool areAllMet(const QuestItem::Conditions& list) { return std::ranges::all_of(l
 
 } // namespace
 
+// Creates a quest from its stored data. Returns null if this data is invalid.
 std::shared_ptr<QuestItem> QuestItem::create(const rt::Value& record) {
     if (!record.isRecord()) return nullptr;
     const auto quest = std::make_shared<QuestItem>();
@@ -26,47 +27,72 @@ QuestConditionItem* QuestItem::getConditionByType(std::string_view type, const C
     return found == list.end() ? nullptr : found->get();
 }
 
+// Reads the quest from its stored data. Called when the quest is created, and whenever the stored data may have changed. Missing
+// values usually do not change the members.
 void QuestItem::setData(const rt::Value& record) {
     const auto self = shared_from_this(); // keeps this quest alive, because a listener may release it
+
+    // Read the texts, the price for skipping the quest, and whether its window has a button for a login.
     quest_id = record["quest_id"].integer();
     skipPrice = record["skipPrice"].integer();
     title = record["title"].text(title);
     description = record["description"].text(description);
-    giver = record["giver"].text(giver);
+    giver = record["giver"].text(giver); // the character who gives the quest to the player, such as the cat
     needSocialConnect = record["needSocialConnect"].boolean(needSocialConnect);
     quest_need_connect_soc = record["quest_need_connect_soc"].boolean(quest_need_connect_soc); // not used at present
+
+    // Read the reward. "seeds" is an older name for gold.
     const rt::Value newReward = record["reward"];
     if (newReward.isRecord())
         reward = {newReward["type"].text("seeds"), newReward["count"].integer(-1), newReward["id"].integer(-1)};
-    // Set the state before the conditions. Otherwise, if all conditions are met, checkComplete() would set the state to
-    // STATE_DONE, although the record may contain a later state.
+
+    // Read the state. This must come before the conditions. When all conditions are met, an active quest changes to STATE_DONE by
+    // itself, although `record` may contain a later state.
     if (record.has("state")) setState(record["state"].integer(state_));
+
+    // Read the conditions for starting and for completing the quest.
     mergeConditions(record["start_conditions"], start_conditions);
     mergeConditions(record["complete_conditions"], complete_conditions);
 }
 
+// Updates the quest's conditions from their stored data, and adds new conditions to `list`.
 void QuestItem::mergeConditions(const rt::Value& records, Conditions& list) {
-    const rt::Value::Items unchangedRecords = records.items(); // a copy, because a listener may change the original list
+    // When the progress of a condition changes, its listeners are called. They can complete and destroy this quest, which changes
+    // `records` and `list`. So the loop runs over a copy of the records.
+    const rt::Value::Items unchangedRecords = records.items();
     for (const rt::Value& record : unchangedRecords) {
         if (isDestroyed()) return; // by a listener of an earlier condition
+
         const auto found = std::ranges::find(list, record["id"].integer(), &QuestConditionItem::id);
         if (found != list.end()) {
-            const std::shared_ptr<QuestConditionItem> condition = *found; // a listener may remove the condition from `list`
+            // The condition exists. Update it. The pointer keeps it alive if a listener removes it from `list`.
+            const std::shared_ptr<QuestConditionItem> condition = *found;
             condition->setData(record);
         } else if (record.isRecord()) {
+            // The condition is new.
             list.push_back(QuestConditionItem::create(record));
         }
     }
 }
 
+// Changes the state of the quest, for example from "active" to "done", and notifies the rest of the game. The constants STATE_...
+// list the states in their order.
 void QuestItem::setState(int state) {
+    // A quest never returns to an earlier state. Setting the same state again has no effect either, because the game never sets
+    // `forceUpdate` at present.
     const bool isLower = state < state_, isSame = state == state_;
     if (isLower || (isSame && !forceUpdate)) return;
-    const auto self = shared_from_this(); // keeps this quest alive, because QuestManager releases completed quests
+
+    // The listeners below can complete and destroy this quest. So keep the object alive, and remember the id.
+    const auto self = shared_from_this();
     const int id = quest_id;
+
+    // Change the state.
     forceUpdate = false;
     Log::i("[Quest]", id, "state", state_, "->", state, PellSocApi::network());
     state_ = state;
+
+    // Notify QuestManager, which stores the new state. Then update the quest's window, if it is open.
     dispatch(QuestEvent::QUEST_STATE_CHANGE);
     if (QuestDialog::hasInstance()) QuestDialog::instance().updateQuestStatus(id, state);
 }
@@ -98,13 +124,19 @@ void QuestItem::stopListeningToConditions() {
         for (const auto& condition : *list) condition->off(QuestConditionItem::CHANGE, this);
 }
 
+// Called when the quest has ended, or when the player has changed to another account. Empties this object. Other code may still
+// have a pointer to it, and can check isDestroyed().
 void QuestItem::destroy() {
     const auto self = shared_from_this(); // keeps this quest alive, because a listener may release it
-    quest_id = -1;
-    dispatch(QuestEvent::QUEST_DESTROY);
+    quest_id = -1;                        // from now on, isDestroyed() returns true
+    dispatch(QuestEvent::QUEST_DESTROY);  // closes the quest's window
+
+    // Remove the conditions.
     stopListeningToConditions();
     for (Conditions* const list : {&start_conditions, &complete_conditions})
         for (const auto& condition : std::exchange(*list, {})) condition->destroy();
+
+    // Remove the texts and the reward.
     title = description = giver = {};
     reward = {};
 }

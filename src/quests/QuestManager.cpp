@@ -64,14 +64,20 @@ bool QuestManager::areQuestsEnabled(const char* call) {
 
 // -- skipping quests and paying rewards
 
+// Called when the player wants to skip a quest for gold. The player gets no reward for this quest.
 void QuestManager::buyQuest(int id) {
+    // The player cannot skip a quest if they have already met all its conditions (STATE_DONE).
     const auto quest = instance().activeQuest(id);
-    const bool canSkip = quest && quest->state() < QuestItem::STATE_DONE; // STATE_DONE: the player has already met all conditions
+    const bool canSkip = quest && quest->state() < QuestItem::STATE_DONE;
     if (!canSkip) return;
+
+    // If the player has too little gold, open the window that sells gold.
     const int price = std::max(0, quest->skipPrice);
     if (!Connection::canAfford(price)) return BuySeedsPopup::instance().show();
-    const Connection::SaveTransaction together; // saves the quest's new state and the payment at the same time
-    const bool isStored = completeAndStore(*quest);
+
+    // End the quest, and take the gold. Both changes are saved at the same time.
+    const Connection::SaveTransaction together;
+    const bool isStored = completeAndStore(*quest); // false if the quest belongs to an account that the player has left
     if (isStored && price > 0) changeGold(-price);
 }
 
@@ -108,13 +114,16 @@ void QuestManager::init() {
     applyWonLevelProgress();
 }
 
+// Called when the stored quests may have changed. They are part of the player's save, which contains the progress of one account.
 void QuestManager::onStorageChange(const rt::Event& event) {
+    // The quests still come from the same save. Update them.
     const bool isAnotherSave = event.data[std::string_view(Storage::ANOTHER_SAVE)].boolean();
     if (!isAnotherSave) {
         reloadQuests();
         return;
     }
-    // Do not reuse the quest objects of the previous save, because the state of a QuestItem cannot go back.
+
+    // The player has changed to another account. Create all quests again, because the state of an existing quest cannot go back.
     destroyQuests();
     init();
 }
@@ -125,15 +134,18 @@ void QuestManager::destroyQuests() {
     for (const auto& quest : std::exchange(activeQuests_, {})) quest->destroy();
 }
 
-// Returns the active quests with their stored data. Creates the quest objects that do not exist yet, but does not update the
-// others.
+// Reads the active quests from the player's save. Returns each quest with its stored data. Creates the quests that do not exist
+// as objects yet. Existing quests are not updated here, but in reloadQuests().
 std::vector<QuestManager::StoredQuest> QuestManager::readActiveQuests() {
     std::vector<StoredQuest> storedQuests;
     const rt::Value records = localStorage_->activeQuests();
     for (const rt::Value& record : records.items()) {
+        // Skip quests that have ended. The storage may still list the last completed quest as active.
         const int id = record["quest_id"].integer();
-        const bool hasJustEnded = id == justDeletedQuestId_; // the storage may still list this quest as active
+        const bool hasJustEnded = id == justDeletedQuestId_;
         if (isPassed(id) || hasJustEnded) continue;
+
+        // Use the existing object of this quest, or create it.
         std::shared_ptr<QuestItem> quest = activeQuest(id);
         if (!quest) {
             quest = createWatchedQuest(record);
@@ -144,49 +156,74 @@ std::vector<QuestManager::StoredQuest> QuestManager::readActiveQuests() {
     return storedQuests;
 }
 
+// Called when the player's quests are loaded, and whenever the stored quests may have changed. Updates the active quests from the
+// storage.
 void QuestManager::reloadQuests() {
-    const std::vector<StoredQuest> storedQuests = readActiveQuests(); // reuses the objects of quests that are already loaded
+    // Replace the list of active quests. Quests that were already in the list keep their objects.
+    const std::vector<StoredQuest> storedQuests = readActiveQuests();
     const Quests previousQuests = std::exchange(activeQuests_, {});
     for (const StoredQuest& stored : storedQuests) activeQuests_.push_back(stored.quest);
+
+    // Destroy the quests that are no longer active.
     for (const auto& quest : previousQuests) {
         const bool isStillActive = std::ranges::count(storedQuests, quest, &StoredQuest::quest) > 0;
         if (!isStillActive) quest->destroy();
     }
+
+    // Update the state and the progress of each quest. This comes after the steps above, because a quest that changes here may
+    // use the list of active quests.
     for (const auto& [quest, record] : storedQuests) {
         if (quest->isDestroyed()) continue; // a change of an earlier quest can end this quest
         quest->setData(record);
-        quest->checkComplete();
+        quest->checkComplete(); // if all conditions are met, the state becomes STATE_DONE
     }
+
+    // Some quests ask for something that the player may already have, such as a certain level. Update their progress too.
     runCheckers();
-    dispatch(NetworkEvent::QUEST);
+
+    dispatch(NetworkEvent::QUEST); // updates the quests' icons on the map
 }
 
-// Calls checkAll(), and repeats it if a quest has changed in the meantime. When a quest changes during checkAll(), runCheckers()
-// is called again. This second call only sets `needsAnotherCheck_`, which makes the first call repeat checkAll().
+// Some quests ask for something that the player may already have, such as a certain level or some gold. Updates the progress of
+// these quests. Called whenever a quest may have changed.
 void QuestManager::runCheckers() {
+    // checkAll() can change a quest, which calls this function again. This inner call only sets `needsAnotherCheck_`. The loop
+    // below then repeats checkAll().
     needsAnotherCheck_ = true;
     if (isChecking_) return;
+
     isChecking_ = true;
     for (int round = 0; round < maxCheckRounds && needsAnotherCheck_; ++round) {
         needsAnotherCheck_ = false;
-        rt::runGuarded("checking the quests", &CompleteCheckers::checkAll);
+        rt::runGuarded("checking the quests", &CompleteCheckers::checkAll); // logs exceptions, so that the loop continues
     }
     isChecking_ = false;
 }
 
+// Called when the player's quests are loaded. Creates the inactive quests: quests that the player has not started yet. Each of
+// them starts by itself when the player has met its start conditions.
 void QuestManager::initInActiveQuests() {
     if (!areQuestsEnabled("initInActiveQuests") || !localStorage_) return;
     inActiveQuests_.clear();
+
+    // Go through the descriptions of all quests in the game.
     for (const auto& [key, record] : localStorage_->questConfig().members()) {
         const int id = record["quest_id"].integer(-1);
         const bool isValid = id >= 0 && id <= LAST_QUEST_ID;
         if (!isValid) continue;
+
+        // Skip quests that the player has already started or completed.
         const bool hasJustEnded = id == justDeletedQuestId_; // the save may not list this quest as passed yet
         if (isPassed(id) || activeQuest(id) || hasJustEnded) continue;
+
+        // Create the quest. waitForStart() only adds listeners, so that the quest notices when its start conditions are met.
         const auto quest = inActiveQuests_.emplace_back(createWatchedQuest(record));
         quest->setState(QuestItem::STATE_INACTIVE);
         quest->waitForStart();
     }
+
+    // Tell the new quests which level the player has reached, and which quests the player has completed. These are the start
+    // conditions. If they are already met, the quest starts now.
     StartCheckers::checkPlayerLvl();
     StartCheckers::checkCompletedQuests();
 }
@@ -199,14 +236,21 @@ std::shared_ptr<QuestItem> QuestManager::createWatchedQuest(const rt::Value& rec
     return quest;
 }
 
+// Called whenever the state of a quest has changed.
 void QuestManager::onStateChange(QuestItem& quest) {
     if (quest.isDestroyed()) return;
     const int state = quest.state();
+
+    // The player has met the start conditions, or the quest has ended.
     if (state == QuestItem::STATE_NEW) return startQuest(quest.shared_from_this());
     if (state == QuestItem::STATE_COMPLETE) return completeQuest(quest.shared_from_this());
+
+    // Store the new state in the player's save. Only inactive quests are not stored.
     const bool isStored = std::ranges::count(QuestItem::updateStateList, state) > 0;
     if (isStored) sendQuestState(Storage::UPDATE, quest);
-    if (state == QuestItem::STATE_ACTIVE) runCheckers(); // the player may already meet the conditions
+
+    // The player has opened the new quest. They may already meet its conditions, for example have enough gold.
+    if (state == QuestItem::STATE_ACTIVE) runCheckers();
 }
 
 // Called when the player has met the start conditions of a quest. From now on, the player sees the quest's icon.
@@ -225,14 +269,22 @@ void QuestManager::startQuest(const std::shared_ptr<QuestItem>& quest) {
     sendQuestState(Storage::START, *quest);
 }
 
+// Called when a quest has ended: the player has accepted the reward, or has skipped the quest for gold.
 void QuestManager::completeQuest(const std::shared_ptr<QuestItem>& quest) {
+    // From now on, ignore this quest, even if the storage still lists it as active.
     const int id = quest->quest_id;
-    justDeletedQuestId_ = id; // from now on, ignore this quest, even if the storage still lists it as active
+    justDeletedQuestId_ = id;
     std::erase(activeQuests_, quest);
+
+    // Store in the player's save that the quest is complete.
     sendQuestState(Storage::COMPLETE, *quest);
+
+    // Destroy the quest. This also closes its window.
     quest->off(QuestEvent::QUEST_STATE_CHANGE, this);
     quest->destroy();
-    trackStart(QuestEvent::QUEST_COMPLETE, /*value=*/1, /*itemId=*/id); // lets the quests start that require this quest
+
+    // Some quests can only start when this quest is complete. Tell them, so that they can start now.
+    trackStart(QuestEvent::QUEST_COMPLETE, /*value=*/1, /*itemId=*/id);
 }
 
 void QuestManager::sendQuestState(const char* action, const QuestItem& quest) {

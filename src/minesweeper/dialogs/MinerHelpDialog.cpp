@@ -28,14 +28,21 @@ void MinerHelpDialog::pickFriend() {
     friend_ = friends.empty() ? nullptr : friends.front();
 }
 
+// Fills the window that opens when the player touches the first mine in the minesweeper mini-game. The mines are cherry bombs. In
+// this window, the player can ask a friend for help, and then continue the game.
 void MinerHelpDialog::fillLayout() {
     setTextOf("header", LangManager::get("title_cherry_explosion"));
     setTextOf("decr_txt", LangManager::get("text_prefail_cherry_boom"));
+
+    // This panel shows a friend, and the button that asks this friend for help.
     Container& panel = getChild<Container>("rightPanel");
     panel.setTextOf("ask_friends", LangManager::get("ask_frend_help_cherry_boom"));
     panel.onPress("ask_button", LangManager::get("ask_button"), [this] { onAsk(); });
+
+    // Hide the texts that only the window after a lost level needs. It uses the same panel.
     for (const char* unused : {"ask_text_1", "ask_text_2", "have_moves"}) panel.getChild(unused).setVisible(false);
-    showFriend();
+
+    showFriend(); // shows the friend's photo
 }
 
 void MinerHelpDialog::showFriend() {

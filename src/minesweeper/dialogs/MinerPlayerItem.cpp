@@ -44,21 +44,31 @@ bool areAllProfilesLoading() { return MinerManager::instance().waitCallBackAPI()
 
 } // namespace
 
+// Returns the name under which the player sees themselves in the top list of the minesweeper mini-game: their first name, or
+// "You" if the name is unknown.
 std::string MinerPlayerItem::currentPlayerName() {
     const std::string name = PellSocApi::socApiUser() ? PellSocApi::socApiUser()->first_name : "";
-    const bool isGuest = PellSocApi::isNO();
-    return name.empty() || isGuest ? LangManager::get("miner_you") : Translit::convertFromRu(name);
+    const bool isGuest = PellSocApi::isNO(); // a guest plays without a login
+    return name.empty() || isGuest ? LangManager::get("miner_you") : Translit::convertFromRu(name); // in Latin letters
 }
 
+// Fills one row of the top list in the minesweeper mini-game. `entry_` contains the data of the player in this row.
 void MinerPlayerItem::onCreated() {
     Container::onCreated();
-    const bool own = entry_["me"].boolean();
+
+    // Names from the social network can be Russian. convertFromRu() writes them in Latin letters.
+    const bool own = entry_["me"].boolean(); // true if this row shows the player of this device
     entry_.set("name", own ? currentPlayerName() : Translit::convertFromRu(entry_["name"].text()));
+
+    // Show the number of stars. The player's own row has another background.
     setTextOf("top_star_counter", std::to_string(entry_["stars"].integer()));
     getChild("top_item_bg").setVisible(!own);
     getChild("top_item_bg_second").setVisible(own);
-    showAvatar();
-    showPrize();
+
+    showAvatar(); // the player's photo
+    showPrize();  // what the player wins if they keep this place
+
+    // Show the name. If it is unknown, load it from the social network.
     const std::string name = entry_["name"].text();
     if (name.empty())
         loadName();

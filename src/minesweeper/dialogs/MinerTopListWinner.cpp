@@ -36,14 +36,21 @@ rt::TexturePtr MinerTopListWinner::prizeTexture(int booster) {
     return item ? item->iconTexture() : nullptr;
 }
 
+// Fills the window that shows the player's place and prize after a minesweeper tournament. `reward_` contains both, as the server
+// has sent them.
 void MinerTopListWinner::fillLayout() {
+    // The prize is either gold or some boosters of one kind.
     const int count = reward_["count"].integer();
     const int booster = reward_["type"].text() == "booster" ? reward_["id"].integer() : 0; // 0: the prize is gold
+
+    // Show the place and the prize, for example "x 3" and the picture of a booster.
     setTextOf("header", LangManager::get("title_win_tur"));
     setTextOf("scoreCountText", LangManager::get("text_win_tur"));
     setTextOf("win_place_txt", LangManager::getText("text_place_win_tur", reward_["place"]));
     setTextOf("coins_counter", count > 1 ? "x " + std::to_string(count) : "");
     showItemPicture(*this, prizeTexture(booster), "prize_img");
+
+    // With this button, the player tells their friends in the social network about the prize.
     onPress("ok_button", LangManager::get("button_share"), [this] { onShare(); });
 }
 

@@ -20,10 +20,16 @@ CellView& addOpenCell(rt::Sprite& picture, int column, int row, int adjacentMine
     return *cell;
 }
 
-// Returns a picture of two cells side by side. The cells are centred in a square, because the pictures of all rules are square.
+// Returns the picture for the rule about numbers: an open cell with the number 2, and a closed cell on its right.
 rt::DisplayPtr pictureOfTwoCells() {
+    // The picture is a square with the side of two cells, because the pictures of all rules are square. The two cells are in the
+    // middle of its height, so they start half a cell below its upper edge.
     auto picture = rt::make<rt::MinSizeSprite>(2 * cellSide, 2 * cellSide);
+
+    // Add the open cell. It is in column 0 and row 0, and shows the number 2.
     addOpenCell(*picture, 0, 0, 2).setY(cellSide / 2);
+
+    // Add the closed cell.
     const auto closed = picture->add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MINESWEEPER, "fieldCellLight")));
     closed->setWidth(cellSide);
     closed->setHeight(cellSide);
@@ -31,11 +37,12 @@ rt::DisplayPtr pictureOfTwoCells() {
     return picture;
 }
 
-// Returns a picture of a cherry bomb among three open cells.
+// Returns the picture for the rule that explains how to find a mine: three open cells with the number 1 around a cherry bomb. The
+// cells form a square.
 rt::DisplayPtr pictureOfFourCells() {
-    constexpr int adjacentMines = 1;
+    constexpr int adjacentMines = 1; // the number on the cells
     auto picture = rt::make<rt::Sprite>();
-    addOpenCell(*picture, 0, 0, adjacentMines);
+    addOpenCell(*picture, 0, 0, adjacentMines); // column 0, row 0
     addOpenCell(*picture, 0, 1, adjacentMines);
     addOpenCell(*picture, 1, 1, adjacentMines);
     addOpenCell(*picture, 1, 0, adjacentMines).createBomb(); // last, so that the bomb is in front of the other cells
@@ -50,9 +57,10 @@ void MinesweeperRule::onCreated() {
     UIParser::fitIn(makePicture(), getChild<rt::Sprite>("rule_image"));
 }
 
+// Returns the picture that the window with the rules of minesweeper shows next to this rule.
 rt::DisplayPtr MinesweeperRule::makePicture() const {
     switch (rule_.pictureKind) {
-    case PictureKind::Icon: return rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_ICONS, rule_.icon));
+    case PictureKind::Icon: return rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_ICONS, rule_.icon)); // such as a booster
     case PictureKind::Bomb: return rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MINESWEEPER, "bomb_icon"));
     case PictureKind::TwoCells: return pictureOfTwoCells();
     case PictureKind::FourCells: break;

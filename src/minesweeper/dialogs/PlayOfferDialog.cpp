@@ -53,15 +53,24 @@ std::string PlayOfferDialog::freeGamesText(bool free) {
     return LangManager::getText("text_cherry_explosion_3", format(wait));
 }
 
+// Called when the player presses a Play button for the minesweeper mini-game. There is one button for free games, and one for
+// games that cost gold. `price` tells which button was pressed.
 void PlayOfferDialog::onPlay(Price price) {
-    if (isBusy()) return;
+    if (isBusy()) return; // the window is closing, or the server is already starting a game
+
+    // Without an internet connection, the server cannot start a game.
     const bool lacksNetwork = needsNetwork() && !NetworkChecker::getInstance().networkAvailable();
     if (lacksNetwork) return; // networkAvailable() has told the player
-    // The window may still show the button for a free game although the server has just reported that no free game is left.
+
+    // The server may have just reported that no free game is left. Then show the button with the price instead.
     if (price == Price::Free && !isFree()) return updateOffer();
+
+    // If the player has too little gold, open the window that sells gold.
     if (price == Price::Gold && !Main::player.canBuy(MinerManager::costGame)) return BuySeedsPopup::instance().show();
-    play();                                   // if the game costs gold, the server takes the gold when it starts the game
-    if (price == Price::Gold) trackPayment(); // only for the statistics
+
+    // Start the game. If it costs gold, the server takes the gold. trackPayment() only informs the statistics.
+    play();
+    if (price == Price::Gold) trackPayment();
 }
 
 // Called when the player wants to start a game of minesweeper. Asks the server for permission, because a game can cost gold.

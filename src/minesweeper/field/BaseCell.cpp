@@ -27,13 +27,21 @@ void BaseCell::createView(rt::Sprite& container, int coverType) {
 
 void BaseCell::updateView() { view_->updateView(hasMine_, !open_, countBomb_); }
 
+// Opens this cell of the minesweeper field, so that the player sees its number or its mine. If `cascade` is true and no mine is
+// next to this cell, the neighbours open too.
 void BaseCell::open(bool cascade) {
     if (open_) return;
     open_ = true;
+
+    // Tell the cell's picture what it must show. It still looks closed, until animateOpen() has removed the cover.
     constexpr bool isClosed = false;
-    view_->updateParamView(hasMine_, isClosed, countBomb_); // only stores the data; animateOpen() then redraws the cell
+    view_->updateParamView(hasMine_, isClosed, countBomb_);
     if (hasMine_) Log::n("Bomb opened");
-    field_.onCellsChanged(); // updates the score, and opens mines that are now surrounded by open cells
+
+    // Update the score. This also opens mines that are now surrounded by open cells.
+    field_.onCellsChanged();
+
+    // Remove the cover with an animation. At its end, onCoverRemoved() opens the neighbours if necessary.
     view_->animateOpen([this, cascade] { onCoverRemoved(cascade); });
 }
 
@@ -62,12 +70,17 @@ bool BaseCell::checkOnlyClosedBombsAround() const {
     return enclosed_;
 }
 
-// Adjacent mines form a group. Returns true if a cell beside the group of this mine is still closed.
+// Called for a mine. Mines that lie next to each other form a group. They open by themselves when all cells around the group are
+// open. Returns true if a cell around the group is still closed.
 bool BaseCell::checkClosedCellAround() const {
-    std::vector<const BaseCell*> mineGroup{this}; // grows during the loop
+    // Start with this mine. The loop adds the other mines of the group to the list, and then also looks at their neighbours.
+    std::vector<const BaseCell*> mineGroup{this};
     for (std::size_t i = 0; i < mineGroup.size(); ++i) {
         for (const BaseCell* const neighbour : mineGroup[i]->neighbours_) {
+            // This cell lies beside the group and is still closed.
             if (!neighbour->hasMine_ && !neighbour->open_) return true;
+
+            // This mine belongs to the group. Add it, unless it is already in the list.
             const bool isNewMine = neighbour->hasMine_ && std::ranges::find(mineGroup, neighbour) == mineGroup.end();
             if (isNewMine) mineGroup.push_back(neighbour);
         }

@@ -34,10 +34,11 @@ constexpr CoverFit leavesFit{1.2, 0.25};
 
 rt::PicturePtr pictureOf(const char* name) { return rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MINESWEEPER, name)); }
 
+// Returns a picture in the middle of a cell. `name` is the name of the image file.
 rt::PicturePtr centredPicture(const char* name) {
     auto picture = pictureOf(name);
     picture->setName(name);
-    PivotPoint::center(*picture);
+    PivotPoint::center(*picture); // from now on, the picture's position is the position of its centre
     picture->setPosition(middle.x, middle.y);
     return picture;
 }
@@ -59,6 +60,8 @@ rt::DisplayObject* CellView::hitTest(rt::Point local) { return canBeHit() && tou
 
 // -- layers
 
+// Stores what this cell must show, but does not change the picture yet. The next call of redraw() shows it. `adjacentMines`: the
+// number of mines next to this cell.
 void CellView::updateParamView(bool isMine, bool isClosed, int adjacentMines) {
     hasMine_ = isMine;
     closed_ = isClosed;
@@ -74,36 +77,47 @@ void CellView::updateView(bool isMine, bool isClosed, int adjacentMines) {
 void CellView::redraw() {
     // Remove what an earlier state, an explosion or a hint has left. The members are weak pointers, so they become null.
     for (const Layer& layer : {number_, grass_, bombIcon_, cherryBomb_}) disposeLayer(layer);
+
+    // A closed cell only needs its cover, and an invisible area that reacts to touches.
     if (closed_ && !cover_) createCover();
-    if (!touchQuad_) createTouchQuad(); // an invisible area that reacts to touches
+    if (!touchQuad_) createTouchQuad();
     if (closed_) return;
 
+    // The cell is open. Show its mine, or the number of adjacent mines on a patch of grass. If there are none, the cell is empty.
     disposeLayer(cover_);
     if (hasMine_) {
         bombIcon_ = add(centredPicture("bomb_icon")).get();
         bombIcon_->setHeight(cellSide);
-        bombIcon_->setScaleX(bombIcon_->scaleY());
+        bombIcon_->setScaleX(bombIcon_->scaleY()); // keeps the proportions of the picture
     } else if (adjacentMines_ > 0) {
         createNumber();
         const auto grass = pictureOf("BackGrass");
         grass->setWidth(cellSide);
         grass->setHeight(cellSide);
-        addAt(grass, 0);
+        addAt(grass, 0); // behind the number
         grass_ = grass.get();
     }
 }
 
+// Covers the closed cell with reeds or leaves, so that the player does not see what is below.
 void CellView::createCover() {
     const bool isLeaves = coverType_ == TOP_LAYER_TYPE_LEAVES; // otherwise, the cover is made of reeds
     const rt::DisplayPtr cover = add(isLeaves ? rt::DisplayPtr(centredPicture("leaves_1")) : rt::make<SwampCell>());
+
+    // Make the cover slightly wider than the cell.
     const CoverFit& fit = isLeaves ? leavesFit : reedsFit;
     const double unscaledWidth = cover->width(); // 0 if the cover's picture could not be loaded
     cover->setScale(unscaledWidth > 0 ? fit.widthInCells * cellSide / unscaledWidth : 0);
+
+    // The cover is centred in the cell, but moved up if it is taller than the cell. For example, reeds that are 20 units taller
+    // than the cell move up by 10 units. So they stand on the lower edge of the cell.
     const double excessHeight = cover->height() - cellSide;
     cover->setPosition(middle.x, middle.y - fit.lift * excessHeight);
     cover_ = cover.get();
 }
 
+// Shows the number of mines next to this cell. From 4 mines on, the number is red with a white outline. Smaller numbers are white
+// with a dark outline.
 void CellView::createNumber() {
     const bool alarming = adjacentMines_ >= alarmingCount;
     const auto number = rt::make<TextFieldUni>(numberBoxSize, numberBoxSize, std::to_string(adjacentMines_));
@@ -113,7 +127,7 @@ void CellView::createNumber() {
                        .verticalAlign = rt::Align::Center});
     number->setEffects(
         {{.kind = rt::TextEffect::Kind::Outline, .color = alarming ? 0xffffffu : 0x493e29u, .blurX = numberOutline}});
-    addAt(number, 0);
+    addAt(number, 0); // behind everything else in this cell
     number_ = number.get();
 }
 
@@ -132,9 +146,12 @@ void CellView::createBomb() {
 
 // -- animations
 
+// Called when the cell opens. Removes the cover with an animation, and then calls `uncovered`.
 void CellView::animateOpen(std::function<void()> uncovered) {
     if (!cover_) return;
-    rt::clock().removeTweens(cover_.get()); // stops the animation of `showHint`
+    rt::clock().removeTweens(cover_.get()); // stops the animation of showHint(), which may still change the cover
+
+    // Let the cover grow and fade out. Then show what is below it.
     rt::clock()
         .tween(cover_.get(), openSeconds)
         .scaleTo(openGrowth * cover_->scaleX())
@@ -143,6 +160,9 @@ void CellView::animateOpen(std::function<void()> uncovered) {
             redraw();
             uncovered();
         });
+
+    // Meanwhile, play a sound, and let the player's stars jump out of the cell. Mines release their stars only when the player
+    // wins.
     SoundManager::playSound(hasMine_ ? MSound::MINER_BOMB : MSound::MINER_OPEN);
     if (!hasMine_) releaseStars();
 }

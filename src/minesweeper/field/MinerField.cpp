@@ -30,13 +30,16 @@ constexpr int explosionInterval = 250, delayAfterExplosions = 1200, delayAfterHi
 // Returns the number of stars for the n-th cell without a mine that the player opens. Ignores the limit `maxStarsPerCell`.
 int starsOfNthCell(int n) { return (n + cellsPerExtraStar - 1) / cellsPerExtraStar; }
 
-// Chooses `wanted` different cells at random. As elsewhere in the game, the random number is rounded, so the first and the last
-// candidate are only half as likely as the others.
+// Chooses `wanted` different cells at random, or all cells if there are fewer.
 MinerField::Cells chooseRandomCells(const MinerField::Cells& candidates, std::size_t wanted) {
     MinerField::Cells drawn;
     while (drawn.size() < std::min(wanted, candidates.size())) {
+        // Choose a cell. The random number is rounded, as elsewhere in the game. So the first and the last cell are only half as
+        // likely as the others.
         const auto index = std::lround(rt::gameplayRandom().fraction() * double(candidates.size() - 1));
         BaseCell* const cell = candidates[std::size_t(index)];
+
+        // If this cell was already chosen, try again.
         const bool isNew = std::ranges::find(drawn, cell) == drawn.end();
         if (isNew) drawn.push_back(cell);
     }
@@ -83,10 +86,11 @@ void MinerField::init(std::vector<int> mines) {
     for (BaseCell& cell : cells_) cell.createView(container_, coverType_);
 }
 
+// Chooses random cells for the mines of a new game. Returns the numbers of these cells, counted row by row from 0.
 std::vector<int> MinerField::chooseMinePlaces() const {
     std::vector<int> mines;
     while (int(mines.size()) < countBomb_) {
-        const int place = rt::gameplayRandom().integerBelow(size_ * size_);
+        const int place = rt::gameplayRandom().integerBelow(size_ * size_); // the field has `size_` rows and `size_` columns
         const bool isFree = std::ranges::find(mines, place) == mines.end();
         if (isFree) mines.push_back(place);
     }
@@ -133,19 +137,26 @@ void MinerField::touch(rt::Point point) {
     cell.isBomb() ? touchMine(cell) : cell.open();
 }
 
+// Called when the player has touched a mine. The game is lost, unless the player can ask a friend for help.
 void MinerField::touchMine(BaseCell& mine) {
     ++explosions_;
     const int closedMineCount = countToOpenBomb(); // including this mine
     Log::add("[MinerField] touch :: explosions", explosions_, "mines left", closedMineCount);
-    // The player can ask a friend for help once, but not for the last mine.
+
+    // The player can ask a friend for help once, but not for the last mine. Otherwise, the game is lost, and all mines explode.
     const bool isFirstExplosion = explosions_ == 1, isLastMine = closedMineCount <= 1;
     const bool canContinue = isFirstExplosion && !isLastMine && MinerManager::canAskForHelp();
     if (!canContinue) {
         mine.view().explode();
         return explodeAll();
     }
-    mine.openAlone(); // this can win the game, because mines that are surrounded by open cells open by themselves
+
+    // Open the mine without an explosion. Other mines may now be surrounded by open cells, and open by themselves. This can even
+    // win the game.
+    mine.openAlone();
     if (isWin()) return;
+
+    // Stop the game. The screen of the mini-game now opens the window in which the player can ask a friend.
     phase_ = Phase::AskingForHelp;
     dispatch(SapperEvent::FIRST_EXPLOSION);
 }
@@ -192,14 +203,20 @@ void MinerField::resumeFrom(Phase phase) {
 // it. The player wins when all mines are open.
 void MinerField::onCellsChanged() {
     if (isWin()) return;
-    // When the player touches a mine, the game stops, but a cascade may still open cells. These cells change the score, but must
-    // not win the game.
+
+    // When the player touches a mine, the game stops. Cells that are just opening still change the score, but they must not win
+    // the game.
     const bool isStoppedByMine = phase_ == Phase::AskingForHelp || phase_ == Phase::Lost;
+
+    // Open the mines that are now surrounded by open cells, and update the score.
     if (!isStoppedByMine) openSurroundedCells();
     recalculateScore();
+
+    // The player wins when no closed mine is left.
     const bool areAllMinesOpen = countToOpenBomb() == 0;
     if (areAllMinesOpen && !isStoppedByMine) openAllAndWin();
-    dispatch(SapperEvent::UPDATE);
+
+    dispatch(SapperEvent::UPDATE); // the screen shows the new score and the number of closed mines
 }
 
 // Opens the mines and empty cells that are surrounded by open cells. Each cell that opens calls onCellsChanged().
@@ -214,17 +231,24 @@ void MinerField::openAllAndWin() {
     if (!isWin()) win();
 }
 
+// Called after each change of the field. Counts the open cells, and calculates the player's score from them.
 void MinerField::recalculateScore() {
     if (isWin()) return; // win() has already set the final score
+
+    // Count the open cells, and the mines among them.
     openedCell_ = openedBomb_ = 0;
     for (const BaseCell& cell : cells_) {
         if (!cell.isOpen()) continue;
         ++openedCell_;
         if (cell.isBomb()) ++openedBomb_;
     }
+
+    // Mines only bring points when all mines are open.
     const bool areAllMinesOpen = countToOpenBomb() == 0;
-    score_ = areAllMinesOpen ? openedBomb_ * MinesweeperManager::getCostBomb() : 0; // a bonus for finding all mines
-    // The first ten cells without a mine bring one star each, the next ten cells two stars each, up to five stars.
+    score_ = areAllMinesOpen ? openedBomb_ * MinesweeperManager::getCostBomb() : 0;
+
+    // The first ten cells without a mine bring one star each, the next ten cells two stars each, up to five stars. A star brings
+    // 10 points. For example, 12 cells bring 10 * 10 + 2 * 20 = 140 points.
     const int openSafeCells = openedCell_ - openedBomb_;
     for (int n = 1; n <= openSafeCells; ++n)
         score_ += MinesweeperManager::COST_STAR * std::min(starsOfNthCell(n), maxStarsPerCell);
@@ -247,12 +271,15 @@ int MinerField::getCostCell(rt::Point point) const {
 
 void MinerField::addStats(const char* key) { stats_.set(key, stats_[std::string_view(key)].integer() + 1); }
 
+// Called at the end of a minesweeper game. Returns the report for the server: the difficulty, the score and some statistics.
 rt::Value MinerField::getResults() {
     const int difficultyOnServer = MinesweeperManager::getComplexity() + 1; // the server counts the difficulties from 1
     rt::Value results =
         rt::Value::record({{"type", difficultyOnServer}, {"stars", score_}, {"miner_type", MinerManager::miner_type}});
+
+    // Add the statistics, for example how often the player has used a booster. The next game counts from 0 again.
     for (const auto& [key, times] : stats_.members()) results.set(key, times);
-    stats_.clear(); // the next game counts from 0 again
+    stats_.clear();
     return results;
 }
 
@@ -262,11 +289,16 @@ bool MinerField::tryUseBoosters(rt::Point point, int booster) {
     return !isLockField() && !getAffectedBoosterCells(booster, point).empty();
 }
 
+// Returns the closed cells that a booster affects. Boosters help the player to open cells without touching a mine. `point` is the
+// cell that the player has selected: `x` is its column, and `y` is its row.
 MinerField::Cells MinerField::getAffectedBoosterCells(int booster, rt::Point point) {
+    // Each of these functions tells whether a booster can affect a cell. A cell has a number if mines are next to it.
     const auto isSelected = [&](const BaseCell& cell) { return &cell == &cellAt(point); };
     const auto isInSelectedRow = [&](const BaseCell& cell) { return cell.y == int(point.y); };
     const auto hasNumber = [](const BaseCell& cell) { return !cell.isBomb() && cell.countBomb() > 0; };
     const auto hasMineOrNumber = [](const BaseCell& cell) { return cell.isBomb() || cell.countBomb() > 0; };
+
+    // The magic wand and the locust affect the selected cell or its row. The cat and the tambourine choose random cells.
     switch (booster) {
     case magicWand: return closedCells(isSelected);
     case locust: return closedCells(isInSelectedRow);
@@ -285,18 +317,24 @@ void MinerField::applyBoosterWand(const Cells& cells) {
     resumeFrom(Phase::Booster);
 }
 
+// Called when the player has used the tambourine. This booster shows for a moment what is below the covers of `cells`. Then it
+// opens the mines among them, without an explosion.
 void MinerField::applyBoosterTambourin(const Cells& cells) {
-    startApplyBoosterAnimation();
+    startApplyBoosterAnimation(); // until the end, the player cannot open cells
+
+    // Make the covers transparent for a moment.
     for (BaseCell* const cell : cells) cell->view().showHint();
+
+    // When the covers are visible again, open the mines. The other cells stay closed.
     rt::timers().afterMilliseconds(1000 * CellView::TIME_SHOW_HINT, gameTimerOwner_.get(), [this, cells] {
         for (BaseCell* const cell : cells) {
             if (cell->isOpen()) continue;
             if (cell->isBomb())
-                cell->openAlone(); // the tambourine finds these mines for the player
+                cell->openAlone();
             else
                 cell->updateView(); // removes the number that showHint() has added
         }
-        resumeFrom(Phase::Booster);
+        resumeFrom(Phase::Booster); // the player can open cells again
     });
 }
 

@@ -50,16 +50,23 @@ rt::Point StarMinesweeper::landingPoint() const {
     return point;
 }
 
-// The star jumps up, falls to the ground and rests there for a moment. Then it flies to the player's score.
+// Called when a star jumps out of a cell that the player has opened. The star jumps up, falls to the ground and rests there for a
+// moment. Then it flies to the player's score.
 void StarMinesweeper::showAnimation() {
+    // The following three animations start at the same time. First, the star moves sideways to the place where it lands.
     const rt::Point landing = landingPoint();
     rt::clock().tween(this, SHOW_TIME).moveXTo(landing.x);
+
+    // Second, it moves up, and then falls and bounces. It makes a sound when it hits the ground.
     rt::clock().tween(this, SHOW_TIME_UP, rt::Ease::OutQuad).moveYTo(y() - TAKE_OFF_DISTANCE).onComplete([this, landing] {
         rt::clock().tween(this, SHOW_TIME - SHOW_TIME_UP, rt::Ease::OutBounce).moveYTo(landing.y);
         rt::timers().afterMilliseconds(landingDelay, this, [] {
-            if (mayStartNextEffect()) SoundManager::playSound(MSound::MINER_STAR);
+            if (mayStartNextEffect()) SoundManager::playSound(MSound::MINER_STAR); // not for each star if many stars land
         });
     });
+
+    // Third, it grows to its normal size. Then it rests for up to a second, and flies to the score. If the game has closed in the
+    // meantime, the star disappears at once.
     rt::clock().tween(this, SHOW_TIME, rt::Ease::InBounce).scaleTo(DEFAULT_SCALE).onComplete([this] {
         rt::timers().afterMilliseconds(maxRestTime * rt::visualRandom().fraction(), this, [this] {
             MinesweeperManager::activeGame() ? flyTo(MinesweeperGamePanel::getTargetPointStar()) : arrive();
@@ -72,14 +79,17 @@ void StarMinesweeper::flyTo(rt::Point target) {
     rt::clock().tween(this, COLLECT_TIME).moveTo(target.x, target.y).scaleTo(arrivalScale).onComplete([this] { arrive(); });
 }
 
+// Called when the star has reached the player's score. The star disappears.
 void StarMinesweeper::arrive() {
+    // Show a splash and play a sound, but not for each star if many stars arrive at the same time. There are three sounds.
     if (mayStartNextEffect()) {
         ParticleManager::createParticles(*parent(), ParticlesPreset::PRECIOUS_STARS_SPLASH, x(), y());
         const double random = 0.4 + 2.5 * rt::visualRandom().fraction(); // from 0.4 to 2.9
         const int soundNumber = int(std::ceil(random));                  // 1, 2 or 3, but 1 is less likely
         SoundManager::playSound(MSound::GET_STAR_IN_MINESWEEPER + std::to_string(soundNumber));
     }
-    dispatch(COMPLETE);
+
+    dispatch(COMPLETE); // tells the panel with the score that one star less is flying
     dispose();
 }
 
