@@ -28,16 +28,29 @@ SocApiUser* findAppFriend(const rt::Value& id, const char* operation) {
     return nullptr;
 }
 
-// Returns the friend's priority in the list of friends whom the player can ask for extra moves: friends with priority 1 come
-// first, friends with priority 10 last. Returns no value if the friend must not be in the list.
+// A player without moves can ask a friend for extra moves. Returns the friend's priority in the list of these friends. Returns no
+// value if the friend must not be in the list.
+//
+// The priorities, from the first friend in the list to the last:
+// - 1, 2: has not played for three or four days, and is online now
+// - 3: does not play the game, and is online now
+// - 4, 5: has not played for three or four days, and is offline
+// - 6: does not play the game, and is offline
+// - 7, 8: has not played for five days or more, and is online now
+// - 9, 10: has not played for five days or more, and is offline
+//
+// Where there are two numbers, the first number is for friends who have paid for something in the game.
 std::optional<int> priorityFor3Moves(const SocApiUser& user) {
     const bool playsTheGame = FriendsManager::instance().appFriendsHash().contains(user.network_id);
     if (!playsTheGame) return user.online ? 3 : 6;
 
+    // The list is only for friends who have not played for some days. So leave out all others.
     const int daysAway = user.last_days_visit;
     const bool isUnknown = daysAway < 0, hasPlayedRecently = daysAway < 3, isLongAway = daysAway >= 5;
-    if (isUnknown || hasPlayedRecently) return {};   // the list is only for friends who have not played for some days
-    const int stepsBehind = user.paying > 0 ? 0 : 1; // paying friends come directly before the others
+    if (isUnknown || hasPlayedRecently) return {};
+
+    // Choose the first or the second number of the pair.
+    const int stepsBehind = user.paying > 0 ? 0 : 1;
     if (isLongAway) return (user.online ? 7 : 9) + stepsBehind;
     return (user.online ? 1 : 4) + stepsBehind;
 }
@@ -57,12 +70,18 @@ SocApiUsers FriendsHelper::getJammedFriends(const SocApiUsers& friends) {
     return filtered(friends, [](const SocApiUserPtr& user) { return user->isStuck; });
 }
 
+// A player without moves can ask a friend for extra moves. Returns the friends whom the player can ask. The friend who should be
+// asked first is the first in the list.
 SocApiUsers FriendsHelper::getListFor3MovesRequests() {
-    std::array<SocApiUsers, 11> groups; // groups[n]: the friends with priority n
+    // Put friends with the same priority into the same group. Priorities go from 1 to 10, and `groups[0]` stays empty.
+    std::array<SocApiUsers, 11> groups;
     for (const SocApiUserPtr& user : FriendsManager::instance().allFriends()) {
         Log::i("[FriendsHelper] getListFor3MovesRequests ::", user->online, user->last_name);
+        // A friend without a priority must not be in the list.
         if (const auto priority = priorityFor3Moves(*user)) groups[std::size_t(*priority)].push_back(user);
     }
+
+    // Join the groups to one list. Friends with priority 1 come first.
     SocApiUsers list;
     for (const SocApiUsers& group : groups) list.insert(list.end(), group.begin(), group.end());
     return list;
@@ -78,13 +97,15 @@ void FriendsHelper::setCollectedForAppFriendsBy(const rt::Value& ids) {
         if (SocApiUser* const user = findAppFriend(id, "setCollectedForAppFriendsBy")) user->collected = true;
 }
 
+// Called when the game server has sent how far the friends are in the game. Stores this in the friends' profiles. "App friends"
+// are friends who play the game.
 void FriendsHelper::setLevelDataForAppFriendsBy(const rt::Value& records) {
     for (const rt::Value& record : records.items()) {
         SocApiUser* const user = findAppFriend(record["user_id"], "setLevelDataForAppFriendsBy");
-        if (!user) continue;
+        if (!user) continue; // there is no such friend
         user->level = record["level"].integer();
-        user->last_days_visit = record["last_days_visit"].integer();
-        user->paying = record["paying"].integer();
+        user->last_days_visit = record["last_days_visit"].integer(); // number of days since the friend last played
+        user->paying = record["paying"].integer();                   // more than 0 if the friend has paid for something
     }
 }
 

@@ -26,30 +26,41 @@ auto FriendsLoader::ignoreIfOutdated(Step step) {
 
 void FriendsLoader::abandonLoad() { ++currentLoadId; }
 
+// Called when the player has logged in to a social network. Loads the player's profile, then the friends who play the game, and
+// then all friends. Also called for a guest, who has no friends.
 void FriendsLoader::load() {
     Log::i("[FriendsLoader] load ::", PellSocApi::network());
+
+    // Forget the previous player's friends. If an earlier load is still running, its responses are ignored from now on.
     ++currentLoadId;
-    isIncomplete = false;
+    isIncomplete = false; // becomes true if a request fails
     FriendsManager::instance().reset();
+
+    // Load the player's profile.
     api_->getAppUserInfo(ignoreIfOutdated([this](const SocApiUsers& users) {
         Log::i("[FriendsLoader] player ::", users.size());
-        // If the social network has not sent the player's profile, use an empty profile, so that the game can continue.
+
+        // If the social network has not sent the profile, use an empty profile, so that the game can continue.
         SocApiUserPtr me = users.empty() ? nullptr : users.front();
         if (!me) me = std::make_shared<SocApiUser>();
         FriendsManager::instance().playerProfile = me;
         Main::player.socData = me;
-        loadAppFriends();
+
+        loadAppFriends(); // the next step
     }));
 }
 
+// Loads the friends who play the game ("app friends"), and then all friends. Called when the player's profile is known.
 void FriendsLoader::loadAppFriends() {
-    api_->getAppFriends(ignoreIfOutdated([this](const SocApiUsers& users) {
+    api_->getAppFriends(ignoreIfOutdated([this](const SocApiUsers& users) { // the list is empty if the request has failed
         Log::i("[FriendsLoader] friends who play ::", users.size());
         for (const SocApiUserPtr& user : users) FriendsManager::instance().addAppFriend(user);
 
+        // Tell the statistics and the rest of the game that these friends are known now.
         reportPlayerToAnalytics(int(users.size()));
         PellSocApi::GLOBAL_DISPATCHER().dispatch(NetworkEvent::FRIENDS_APP_LIST_LOADED);
-        loadAllFriends();
+
+        loadAllFriends(); // the last step
     }));
 }
 

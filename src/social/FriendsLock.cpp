@@ -13,11 +13,14 @@ FriendsLock& FriendsLock::instance() {
     return lock;
 }
 
-// In spite of its name, adds the entries of `list` and keeps the old entries. removeAllLocks() deletes them when the player
-// changes.
+// Called when the game server has sent which requests the player has already sent to friends. Each of them is a lock: the player
+// cannot send the same request to the same friend again.
+//
+// In spite of its name, this function keeps the old locks, and adds the new ones.
 void FriendsLock::setList(const rt::Value& list) {
     for (const rt::Value& lock : list.items()) {
         const std::string id = lock["friend_id"].text(); // the server sends the id as a number or as a string
+        // In spite of its name, `request_id` is the kind of request, for example "send a life".
         if (id.empty() || !lock["request_id"].exists())
             Log::w("[FriendsLock] setList :: ignored an invalid record");
         else

@@ -30,14 +30,19 @@ void FriendsManager::addAppFriend(const SocApiUserPtr& user) {
     addFriend(user, playsTheGame);
 }
 
+// Adds a friend to the lists of the player's friends. `isApp`: true if the friend plays the game.
 void FriendsManager::addFriend(const SocApiUserPtr& user, bool isApp) {
     if (!user) return;
+
+    // If the friend is already in the lists, keep the old record.
     if (allFriends_.hash.contains(user->network_id)) {
-        // The friend has started to play, so the player can no longer invite them. The friend is added to `appFriends_` only when
-        // all friends are loaded again.
+        // The player can invite the friends in `notInAppFriends_` to play the game. If this friend plays now, remove them there.
+        // They are added to `appFriends_` only when all friends are loaded again.
         if (isApp) notInAppFriends_.remove(user->network_id);
         return;
     }
+
+    // Add a new friend to the list of all friends, and to the list of those who play or do not play.
     allFriends_.add(user);
     (isApp ? appFriends_ : notInAppFriends_).add(user);
 }

@@ -18,13 +18,21 @@ rt::TexturePtr defaultAvatar() { return textureOf(Root3dAsset::ATLAS_ICONS, "def
 
 } // namespace
 
+// Loads the player's avatar, and passes it to `callback`. The avatar is the player's photo from the social network, or a default
+// picture. `owner`: the object that will show the avatar.
 void MobileAvaLoader::loadAva(rt::Owner* owner, const OnLoaded& callback) {
+    // A player who has never logged in to a social network has no photo.
     if (!MobileNetworkingManager::hasEverLoggedIn()) return callback(defaultAvatar());
+
+    // If the photo cannot be downloaded now, use the photo that is stored on this device.
     const std::string photo = PellSocApi::socApiUser() ? PellSocApi::socApiUser()->photo : "";
     const bool canDownload = !photo.empty() && NetworkChecker::isOnline();
-    if (!canDownload) return loadFromSO(callback); // uses the photo that is stored on this device
+    if (!canDownload) return loadFromSO(callback);
+
     // If a user has no photo, the social network sends the address of this placeholder picture.
     if (photo.find("stub_50x50.gif") != photo.npos) return callback(defaultAvatar());
+
+    // Download the photo. `callback` is not called if `owner` was destroyed, or if a newer download has begun.
     const int downloadId = ++lastDownloadId;
     const auto isWanted = [ownerRef = rt::refOf(owner), downloadId] { return ownerRef && downloadId == lastDownloadId; };
     ImageLoaderA::addLoading(IpManager::imgProxy(photo), callback, isWanted);

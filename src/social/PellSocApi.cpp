@@ -41,19 +41,23 @@ void PellSocApi::setNetwork(const std::string& code) {
 }
 const rt::Value& PellSocApi::startParams() { return storedStartParams; }
 
+// Called at the start of the game, and when the player has logged in or out. Connects the game to the player's social network,
+// and loads the player's profile and friends. Then calls `callback`.
+// `startParams`: contains the code of the social network in the member `network` if the player has changed to another one.
 void PellSocApi::init(const rt::Value& startParams, OwnedCallback<> callback) {
-    onInitComplete = std::move(callback);
-    // `storedStartParams` must always be a record, because FBMNetwork stores the player's id in this record.
+    onInitComplete = std::move(callback); // loadFriends() calls it at the end
+    // This must always be a record, because FBMNetwork stores the player's id in it.
     storedStartParams = startParams.isRecord() ? startParams : rt::Value::record();
+
+    // Choose the social network. If its code is unknown, the player becomes a guest.
     const bool hasNewNetwork = startParams.has("network");
-    // If the code of the new network is unknown, the player becomes a guest.
     setNetwork(hasNewNetwork ? getNetworkNameByKey(startParams["network"].text()) : network());
 
     // Stop an earlier login that has not finished yet.
     FriendsLoader::abandonLoad();
     GLOBAL_DISPATCHER().off(NetworkEvent::API_READY, &apiReadyListener);
 
-    // Log in to the network. When this is done, load the player's friends.
+    // Connect to the network. When this is done, the event API_READY starts to load the player's profile and friends.
     GLOBAL_DISPATCHER().on(NetworkEvent::API_READY, &apiReadyListener, &PellSocApi::loadFriends);
     api = createApi();
     api->start();
@@ -83,16 +87,20 @@ std::shared_ptr<SocApiNetwork> PellSocApi::createApi() {
     return std::make_shared<NoNetwork>(storedStartParams);
 }
 
+// Called when the game is connected to the player's social network. Loads the player's profile and friends.
 void PellSocApi::loadFriends() {
-    GLOBAL_DISPATCHER().off(NetworkEvent::API_READY, &apiReadyListener);
+    GLOBAL_DISPATCHER().off(NetworkEvent::API_READY, &apiReadyListener); // the event that has called this function
     const auto loader = std::make_shared<FriendsLoader>(api);
     friendsLoader = loader;
+
+    // When everything is loaded, tell the game that the player can continue.
     loader->on(FriendsLoader::FRIENDS_LOADED, loader.get(), [] {
         GLOBAL_DISPATCHER().dispatch(NetworkEvent::INIT_OK);
         // Call a copy, because the callback may call init(), which replaces the original.
         const OwnedCallback<> callback = onInitComplete;
         callback();
     });
+
     loader->load();
 }
 
@@ -107,17 +115,19 @@ const SocApiUserPtr& PellSocApi::socApiUser() { return FriendsManager::instance(
 // Returns the id that Facebook gives the player for use by other companies, its "third-party id".
 std::string PellSocApi::third_part_id() { return socApiUser() ? socApiUser()->third_party_id : std::string(); }
 
-// Returns the player's id for the statistics services, such as KontagentApi ("KT"): a checksum of the player's id on the social
-// network. Guests have no such id, so a checksum of the device's id is returned for them.
+// Returns the player's id for the statistics services, such as KontagentApi ("KT"). It is a checksum of one of these ids:
+// - on Facebook: the id that Facebook gives the player for use by other companies
+// - on another social network: the player's id there
+// - for a guest: the id of the device
 std::string PellSocApi::KT_network_user_id() {
-    const rt::Value save = Connection::load();
+    const rt::Value save = Connection::load(); // contains the player's id on the social network
     const bool isGuest = isNO();
     std::string id;
     if (!isGuest) {
         id = third_part_id(); // only Facebook sends this id
         if (id.empty()) id = save["user"]["uid"].text();
     }
-    if (id.empty()) id = MobileDevicePropertiesUtil::getSomeID();
+    if (id.empty()) id = MobileDevicePropertiesUtil::getSomeID(); // the id of the device
     return std::to_string(CRC32::checkSum(id));
 }
 

@@ -10,11 +10,12 @@ namespace {
 
 constexpr const char* unknownYear = "9999";
 
+// Cuts the text into parts at each letter `at`. For example, "31.12.1980" with '.' becomes "31", "12" and "1980".
 std::vector<std::string> split(const std::string& text, char at) {
-    std::vector<std::string> parts(1);
+    std::vector<std::string> parts(1); // begins with one empty part
     for (const char letter : text) {
         if (letter == at)
-            parts.emplace_back();
+            parts.emplace_back(); // begins the next part
         else
             parts.back() += letter;
     }
@@ -37,11 +38,14 @@ void SocApiUser::setName(const std::string& first, const std::string& last) {
     last_name = shortSingleLine(last);
 }
 
-// Finds the year in dates such as "12/31/1980", "31.12.1980" and "1980.12.31".
+// Returns the year of the user's birth, or "9999" if it is unknown. Each social network writes dates in its own way, for example
+// "12/31/1980", "31.12.1980" or "1980.12.31".
 std::string SocApiUser::birthYear() const {
     for (const char separator : {'/', '.'}) {
         const std::vector<std::string> parts = split(birthDate, separator);
-        if (parts.size() != 3) continue;
+        if (parts.size() != 3) continue; // the date has another separator, or no year
+
+        // The year is the first or the last part. It is the only part with four digits.
         for (const std::string& year : {parts.front(), parts.back()})
             if (year.size() == 4) return year;
         break;

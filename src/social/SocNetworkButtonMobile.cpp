@@ -24,9 +24,11 @@ namespace {
 
 constexpr int screenSwitchDelayFrames = 30; // in units of 1/30 s
 
+// Called when a guest has tapped the button to log in to Facebook. Closes all windows that belong to a level.
 void hideLevelWindows() {
-    // While BossLooseDialog is open, the boss level has already ended. So the game returns to the map instead of this level.
+    // BossLooseDialog tells the player that a boss has won. The level is over then. Check this before the window closes.
     const bool isBossLevelOver = BossLooseDialog::hasInstance();
+
     BossLevelCompletedResultsDialog::hideIfOpen();
     BossIntroDialog::hideIfOpen();
     BossLooseDialog::hideIfOpen();
@@ -36,6 +38,9 @@ void hideLevelWindows() {
     LevelInfoDialog::hideIfOpen();
     BoosterUnlockedDialog::hideIfOpen();
     EpisodeCompletedDialog::hideIfOpen();
+
+    // If the level is over, return to the map. First, the loading screen covers the game. One second later, switchScreen()
+    // removes the level. After another second, it shows the map.
     if (isBossLevelOver)
         LevelLoadingPanel::getInstance().show(
             [] { Display::switchScreen(Display::MAP_SCREEN, {.delayFrames = screenSwitchDelayFrames}); },
@@ -50,19 +55,32 @@ std::string connectLabel() {
 
 } // namespace
 
+// Adds this button to a window. A guest taps it to log in to Facebook.
+// - parent: the window
+// - target: a button that needs a login. This button takes its place until the player has logged in. Null: none
+// - onConnected: called when the player has logged in
 void SocNetworkButtonMobile::init(rt::Sprite& parent, rt::DisplayObject* target, std::function<void()> onConnected) {
     const bool isGuest = PellSocApi::isNO();
     if (!isGuest || !Login::isPossible()) return;
+
+    // Add the button to the window. If the window removes it, the button is destroyed.
     setName("btnFbConnect");
     parent.add(sharedPointer());
     on(REMOVED, this, &SocNetworkButtonMobile::destruct);
+
+    // Hide `target`, and put this button in the middle of its place.
     hiddenUntilLogin_ = target;
     connectedCallback_ = std::move(onConnected);
     if (target) {
         setPosition(target->x() + (target->width() - width()) / 2, target->y() + (target->height() - height()) / 2);
         target->setVisible(false);
     }
+
+    // The event INIT_OK comes when the player has logged in. The member function onConnected() then shows `target` again, and
+    // calls `connectedCallback_`.
     PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::INIT_OK, this, &SocNetworkButtonMobile::onConnected);
+
+    // A tap starts the login.
     getChild("main_button").on(Button::TRIGGERED, this, &SocNetworkButtonMobile::onTap);
     setTextOf("main_button", connectLabel());
     setVisible(true);

@@ -47,12 +47,15 @@ void receiveHelp(const std::string& helper) {
 
 // Enlarges the object while it fades out. Then hides it and restores its size and alpha, so that the game can show it again.
 void fadeOut(rt::DisplayObject& object) {
+    // This function is called at the end. It remembers the object's size and alpha from before the animation.
     const auto hideAndRestore = [&object, scaleX = object.scaleX(), scaleY = object.scaleY(), alpha = object.alpha()] {
         object.setVisible(false);
         object.setScaleX(scaleX);
         object.setScaleY(scaleY);
         object.setAlpha(alpha);
     };
+
+    // Start the animation.
     rt::clock()
         .tween(&object, fadeOutSeconds, rt::Ease::OutQuad)
         .scaleTo(2 * object.scaleX())
@@ -60,15 +63,20 @@ void fadeOut(rt::DisplayObject& object) {
         .onComplete(hideAndRestore);
 }
 
-// Shows some clouds of dust beside the spider's web, one after another.
+// A spider's web covers the picture of a friend who is stuck on a level. When the player helps this friend, the web disappears.
+// This function shows some clouds of dust beside the web, one after another.
 void showDustClouds(rt::DisplayObject& web) {
-    auto* const sprite = dynamic_cast<rt::Sprite*>(&web);
+    auto* const sprite = dynamic_cast<rt::Sprite*>(&web); // only a sprite can contain the clouds
     if (!sprite) return;
-    const rt::Rect bounds = web.localBounds(); // must be read before the first cloud appears, because clouds enlarge the bounds
+
+    // The clouds appear to the right of the web, in its upper part. Measure the web before the first cloud appears, because the
+    // clouds make it larger.
+    const rt::Rect bounds = web.localBounds();
     const rt::Point place{bounds.x + 1.2 * bounds.width, bounds.y + bounds.height / 3};
     const auto showCloud = [sprite, place] {
         ParticleManager::createParticles(*sprite, ParticlesPreset::WEB_DUST, place.x, place.y);
     };
+
     for (int cloud = 0; cloud < cloudCount; ++cloud) rt::clock().afterSeconds(cloud * secondsBetweenClouds, sprite, showCloud);
 }
 
@@ -102,6 +110,7 @@ void StuckManager::onStuckList(const Value& answer) {
     if (const Value helper = answer["help_jammed_level"]; helper.isText() || helper.isNumber()) receiveHelp(helper.text());
 }
 
+// Reads the game server's list of the friends who are stuck on a level. Leaves out invalid entries.
 std::vector<StuckManager::StuckFriend> StuckManager::readStuckFriends(const Value& list) {
     std::vector<StuckFriend> friends;
     for (const Value& entry : list.items()) {
@@ -113,20 +122,30 @@ std::vector<StuckManager::StuckFriend> StuckManager::readStuckFriends(const Valu
     return friends;
 }
 
-// Marks the friends in the game server's list as stuck.
+// Called when the game server has sent the list of friends who are stuck on a level. Marks these friends, so that the player can
+// help them.
 void StuckManager::setStuckList(const Value& list) {
     const std::vector<StuckFriend> newList = readStuckFriends(list);
-    // Compare only the ids, because the marks do not depend on the friends' levels.
+
+    // Do nothing if the same friends are already marked. Only their ids count, not their levels.
+    //
+    // Each login creates new profiles for the player and all friends, and the new profiles have no marks. So if the player's
+    // profile is a different object now, mark the friends again.
     const bool areSameFriends = std::ranges::equal(newList, stuckFriends_, {}, &StuckFriend::uid, &StuckFriend::uid);
-    // Each login creates new profiles for the player and all friends. The friends' new profiles have no marks yet.
     const SocApiUserPtr& playerProfile = FriendsManager::instance().playerProfile;
     const bool hasLoggedInAgain = playerProfile != lastPlayerProfile_.lock();
-    if (areSameFriends && !hasLoggedInAgain) return; // the friends are already marked
+    if (areSameFriends && !hasLoggedInAgain) return;
+
+    // Remember the list and the profile for the next call.
     stuckFriends_ = newList;
     lastPlayerProfile_ = playerProfile;
+
+    // Remove all old marks, and then mark the friends in the list.
     for (const SocApiUserPtr& user : FriendsManager::instance().allFriends()) user->isStuck = false;
     for (const StuckFriend& entry : stuckFriends_)
         if (const SocApiUserPtr user = friendById(entry.uid)) user->isStuck = true;
+
+    // Tell the map, which shows who is stuck.
     Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::JAMMED_FRIENDS_UPDATED));
 }
 
@@ -137,23 +156,31 @@ std::string StuckManager::getLevelType(const std::string& uid) const {
 
 // -- helping a stuck friend
 
-// Helps a friend who is stuck on a level, in three steps:
+// Called when the player taps a friend who is stuck on a level. Sends help to this friend, in three steps:
 // 1. This function sends the friend a message on the social network.
 // 2. When the message is sent, sendHelp() tells the game server.
 // 3. When the server has responded, removeSpiderWeb() fades out the objects in `gui` and then calls `callback`.
+//
+// `gui`: the objects that show that the friend is stuck, such as the spider's web over the friend's picture.
 void StuckManager::helpFriend(const std::string& uid, const std::string& /*gameType*/, const std::vector<rt::DisplayPtr>& gui,
                               OwnedCallback<> callback) {
     if (!isStuck(uid)) return Log::i("StuckManager.unstuck: this friend is not stuck:", uid);
+
+    // Store the objects and the callback for step 3.
     PendingHelp help;
     for (const rt::DisplayPtr& part : gui) help.objectsToFadeOut.emplace_back(part.get());
     help.callback = std::move(callback);
-    pendingHelp_[uid] = std::move(help); // for step 3
+    pendingHelp_[uid] = std::move(help);
 
+    // These functions are called when the social network has sent the message, or has not sent it. `reached` contains the ids of
+    // the friends who have got it.
     const auto onSent = [this](const SocApiNetwork::Ids& reached) {
         if (!reached.empty()) sendHelp(reached.front());
     };
     const auto onNotSent = [](const SocApiNetwork::Ids&) { Log::i("StuckManager.unstuck: the request was not sent"); };
-    const int textNumber = GameUtils::getRandom(12, 1); // there are twelve texts for such a request
+
+    // Send the message. There are twelve texts for it, so choose one at random.
+    const int textNumber = GameUtils::getRandom(12, 1);
     const std::string text = LangManager::getText("post_invite_" + std::to_string(textNumber));
     PellSocApi::api->sendRequest(text, {uid}, {this, onSent}, /*failed=*/onNotSent, /*cancelled=*/onNotSent);
 }
@@ -164,11 +191,13 @@ void StuckManager::sendHelp(const std::string& uid) {
                                          {this, [this](const Value& status) { onHelpResponse(status); }});
 }
 
-// Called when the game server has answered. A friend who is stuck on a level has a spider's web over their picture. The web
-// disappears as soon as somebody has helped this friend.
+// The player has sent help to a friend who is stuck on a level. Called when the game server has answered. Shows the result, and
+// removes the spider's web that covers this friend's picture.
 void StuckManager::onHelpResponse(const Value& status) {
+    // The server sends a record, or a text that contains the record.
     const Value response = status.isText() ? rt::json::parse(status.text()).value_or(Value()) : status;
-    if (response.has("ok")) {
+
+    if (response.has("ok")) { // the friend gets the help
         const std::string friendId = response["ok"].text();
         NotificationToaster::getInstance().show(LangManager::getText("help_send"), NotificationToaster::CHECK_MARK);
         removeSpiderWeb(friendId, Dust::Show);
@@ -181,20 +210,25 @@ void StuckManager::onHelpResponse(const Value& status) {
     }
 }
 
-// Fades out the spider's web that covers the picture of a friend who is stuck on a level.
+// Called when somebody has helped a friend who is stuck on a level. Fades out the spider's web that covers this friend's picture.
+// `dust`: whether clouds of dust appear beside the web.
 void StuckManager::removeSpiderWeb(const std::string& uid, Dust dust) {
+    // helpFriend() has stored the objects that must fade out.
     const auto help = pendingHelp_.find(uid);
     if (!isStuck(uid) || help == pendingHelp_.end()) return;
     friendById(uid)->isStuck = false;
+
+    // Fade out the web and the other objects that show that the friend is stuck. The web is the first object.
     const auto& objects = help->second.objectsToFadeOut;
-    const bool hasWeb = !objects.empty() && objects.front(); // the first object is the web
+    const bool hasWeb = !objects.empty() && objects.front();
     if (dust == Dust::Show && hasWeb) showDustClouds(*objects.front().get());
     for (const auto& object : objects)
-        if (object) fadeOut(*object.get());
-    // Use a timer instead of the tween's `onComplete`, because `onComplete` is never called if the spider's web is disposed
-    // before the tween has ended.
+        if (object) fadeOut(*object.get()); // null: the object does not exist any more
+
+    // After the fade-out, tell the game that the friend has got help. Use a timer for this, because it also works if the web is
+    // destroyed before the end of the fade-out.
     rt::clock().afterSeconds(fadeOutSeconds, this, [this, uid, callback = help->second.callback] {
-        callback();
+        callback(); // the caller of helpFriend() has passed this function
         pendingHelp_.erase(uid);
         Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UNJAMMED_FRIEND, Value::record({{"id", uid}})));
     });

@@ -63,13 +63,21 @@ TopFriendsPanel::TopFriendsPanel(const rt::Value& level, bool afterLevel)
 
 // -- showing and hiding
 
+// Fills this panel, which shows the best scores of the player and the friends on a level. `window`: the window that contains the
+// panel.
 void TopFriendsPanel::init(Dialog& window) {
     window_ = &window;
     setName("topFriends");
     getChild("gizmo").setTouchable(false); // this invisible object only marks the panel's bounds
+
+    // Find out which friends the panel shows, and in which order.
     rankFriends();
+
+    // Put the panel at its place. This must come before the next step, which can move the panel.
     const rt::Point place = shownPosition();
     setPosition(place.x, place.y);
+
+    // Without a login to Facebook, or without the permission to see the friends, the panel shows a button instead of friends.
     showLoginOrPermissionRequest();
     showRows();
 }
@@ -115,12 +123,20 @@ void TopFriendsPanel::hide() {
 
 // -- rows
 
+// Fills `friendsData_` with the player and the friends who play the game. The person with the highest score on this level comes
+// first.
 void TopFriendsPanel::rankFriends() {
     const SocApiUsers& friends = FriendsManager::instance().appFriends();
     if (!canSeeFriends() || friends.empty()) return;
+
+    // The game server has sent the score of each person on this level. The server uses the same ids as the social network. So if
+    // it has not sent the player's id yet, take the id from the social network.
     const rt::Value& table = Main::instance->getTopScoresByLevel(levelId_);
-    const std::string& id = Main::player.user_id; // empty until the game server has sent the player's data
+    const std::string& id = Main::player.user_id;
     const int oldScore = scoreIn(table, id.empty() ? PellSocApi::network_user_id() : id);
+
+    // Add the player, but only if they have a score on this level. `newScore_` has a value if the player has just finished the
+    // level.
     const bool hasPlayerScore = oldScore > 0 || newScore_;
     if (hasPlayerScore) {
         FriendData player = Main::player.socData ? FriendData(*Main::player.socData) : FriendData();
@@ -128,54 +144,80 @@ void TopFriendsPanel::rankFriends() {
         player.currentLevelScore = std::max(oldScore, newScore_.value_or(0));
         friendsData_.push_back(player);
     }
+
+    // Add the friends. A friend without a score on this level gets the score 0.
     for (const SocApiUserPtr& user : friends) {
         FriendData data(*user);
         data.currentLevelScore = scoreIn(table, user->network_id);
         friendsData_.push_back(data);
     }
+
+    // Sort the list, and keep only the best 20.
     std::ranges::stable_sort(friendsData_, std::greater(), &FriendData::currentLevelScore);
     friendsData_.resize(std::min(friendsData_.size(), MAX_ROWS));
-    storeTopScoringFriends();
+
+    storeTopScoringFriends(); // the game tells the player later if they have beaten these friends
 }
 
 // Stores the two friends with the highest scores on this level. If the player reaches an even higher score, the game shows these
 // friends in BeatFriendOnLevelDialog.
 void TopFriendsPanel::storeTopScoringFriends() const {
-    std::vector<FriendData> best; // the highest score comes first, as in `friendsData_`
+    // Choose the friends who have a score. `friendsData_` is sorted, so the friend with the highest score comes first.
+    std::vector<FriendData> best;
     std::ranges::copy_if(friendsData_, std::back_inserter(best),
                          [](const FriendData& data) { return !data.isPlayer && data.currentLevelScore > 0; });
     best.resize(2); // adds empty entries if fewer than two friends have a score
+
+    // BeatFriendOnLevelDialog reads these variables.
     BubbleMain::friendMaxScoreOnCurrentLevel = std::make_shared<FriendData>(best[0]);
-    BubbleMain::friendBeforeTheTopCurrentLevel = std::make_shared<FriendData>(best[1]);
+    BubbleMain::friendBeforeTheTopCurrentLevel = std::make_shared<FriendData>(best[1]); // the second best friend
     BubbleMain::levelOfFriendScores = levelId_;
 }
 
+// Shows the player and the friends as a list, with one row for each person. They are already sorted by their scores on this
+// level.
 void TopFriendsPanel::showRows() {
+    // Create the rows. If the player is playing the level at the moment, their row shows the current score if it is higher than
+    // the old one.
     const BubbleMain* const runningLevel = Display::isGame() ? BubbleMain::getInstance() : nullptr;
     const auto rows = rt::make<rt::Sprite>();
     for (FriendData data : friendsData_) {
         if (data.isPlayer && runningLevel)
             data.currentLevelScore = std::max(data.currentLevelScore, runningLevel->gameState->score);
+        // The event TRIGGERED comes when the player taps the heart in the row to send a life.
         rows->add(TopListItem::create(data))->on(TopListItem::TRIGGERED, this, &TopFriendsPanel::onSendLife);
     }
+
+    // Put the rows into a list that the player can scroll.
     auto& scroll = getChild<MobileScroll>("scroll");
-    auto& area = getChild<rt::Sprite>("items_holder");
+    auto& area = getChild<rt::Sprite>("items_holder"); // the place of the list in the panel
     scroll.orientation = isPortrait_ ? MobileScroll::HORIZONTAL : MobileScroll::VERTICAL;
     scroll.setContent(area, *rows);
     scroll.scrollTo(0);
+
+    // Centre a short list in a portrait panel.
     const bool doAllRowsFit = scroll.scrollMax == 0;
-    if (isPortrait_ && doAllRowsFit) area.setX(panelBounds().centre().x - rows->width() / 2); // centres the rows
-    area.setTouchable(!friendsData_.empty());
+    if (isPortrait_ && doAllRowsFit) area.setX(panelBounds().centre().x - rows->width() / 2);
+
+    area.setTouchable(!friendsData_.empty()); // an empty list ignores touches
 }
 
-// Sends a life to the friend in this row. If the device is offline, the row stays disabled until the panel is opened again or the
-// event UI_UPDATE_FRIENDS is dispatched.
+// Called when the player taps the heart in a friend's row. Sends a life to this friend.
 void TopFriendsPanel::onSendLife(rt::Event& event) {
+    // Disable the heart, because the player must not send this friend a second life. If the life cannot be sent, friendRequest()
+    // enables the heart again.
     auto& row = static_cast<TopListItem&>(*event.currentTarget);
     row.setEnabled(false);
-    LevelLoadingPanel::getInstance().showWithoutCook(); // shows a spinner until friendRequest() hides it, or for seven seconds
-    const bool isOnline = NetworkChecker::getInstance().networkAvailable(); // if not, this call also shows a message
+
+    // Show a spinner, a rotating wait symbol. friendRequest() hides it. If there is no connection, it disappears after seven
+    // seconds.
+    LevelLoadingPanel::getInstance().showWithoutCook();
+
+    // Without a connection, this call shows a message to the player.
+    const bool isOnline = NetworkChecker::getInstance().networkAvailable();
     if (!isOnline) return;
+
+    // Send the life. When the game server has confirmed this, count it for the player's quests.
     constexpr int lifeCount = 1;
     Connection::friendRequest(row.friendData().network_id, Connection::FRIEND_REQUEST_SEND_LIFE, lifeCount,
                               [](const Connection::Ids&) { QuestManager::instance().trackProgress(QuestEvent::SEND_LIFE, 1); });
@@ -183,12 +225,20 @@ void TopFriendsPanel::onSendLife(rt::Event& event) {
 
 // -- login and permission
 
+// The panel can only show friends if the player has logged in to Facebook and has allowed the game to see the friends. Otherwise,
+// this function shows one of these two things:
+// - For a guest: a text and a login button.
+// - For a player on Facebook who has not given the permission: another text, and a button to give it.
 void TopFriendsPanel::showLoginOrPermissionRequest() {
     const bool isGuest = PellSocApi::isNO();
-    const bool isOnFacebook = !isGuest && !PellSocApi::isRUSoc();
+    const bool isOnFacebook = !isGuest && !PellSocApi::isRUSoc(); // "RUSoc": one of the three Russian social networks
     const bool needsPermission = isOnFacebook && !canSeeFriends();
+
+    // Both cases have a background and a picture.
     getChild(isPortrait_ ? "backTopPort" : "backTopLand").setVisible(isGuest || needsPermission);
     getChild("picture").setVisible(isGuest || needsPermission);
+
+    // Show only the text and the button for this case. "tf" means "text field".
     getChild("tfConnection").setVisible(isGuest);
     getChild("tfAllow").setVisible(needsPermission);
     getChild("button_allow").setVisible(needsPermission);
@@ -196,12 +246,17 @@ void TopFriendsPanel::showLoginOrPermissionRequest() {
     setTextOf("tfAllow", LangManager::get("solve_friends_4"));
     onPress("button_allow", LangManager::get("button_continue"), [this] { onAllow(); });
     if (isGuest) showLoginButton();
-    if (needsPermission && !isPortrait_) setX(x() - permissionRequestOffset); // init() has just set the usual position
+
+    // On a landscape screen, the request for the permission is further to the left than the list of friends.
+    if (needsPermission && !isPortrait_) setX(x() - permissionRequestOffset);
 }
 
+// Adds a button with which a guest can log in to Facebook.
 void TopFriendsPanel::showLoginButton() {
     const auto button = rt::make<SocNetworkButtonMobile>();
-    button->init(*this);
+    button->init(*this); // adds the button to this panel
+
+    // Put the button at its place. In a landscape panel, this is near the lower edge, in the middle of the visible background.
     if (isPortrait_) {
         button->setPosition(portraitLoginButtonPosition.x, portraitLoginButtonPosition.y);
     } else {
@@ -209,6 +264,8 @@ void TopFriendsPanel::showLoginButton() {
         button->setPosition(panel.centre().x - button->width() / 2 + backgroundCentreOffset,
                             panel.bottom() - loginButtonRise * button->height());
     }
+
+    // When the player has logged in, tell the window that contains this panel.
     button->on(SocNetworkButtonMobile::CONNECTED_EVENT, this, [this] { dispatch(SocNetworkButtonMobile::CONNECTED_EVENT); });
 }
 

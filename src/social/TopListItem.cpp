@@ -33,7 +33,9 @@ std::shared_ptr<TopListItem> TopListItem::create(const FriendData& data) {
     return row;
 }
 
+// Fills this card, which shows one person in the list of the best scores on a level. This person is the player or a friend.
 void TopListItem::setData(const FriendData& data) {
+    // Show the person's name, score and photo.
     friendData_ = data;
     setName("top_" + data.network_id);
     setTextOf("txt_name", data.firstName);
@@ -41,30 +43,38 @@ void TopListItem::setData(const FriendData& data) {
     showVipSticker();
     ImageLoaderA::loadAva(data.photoUrl, getChild<rt::Sprite>("image_holder"));
 
+    // A friend's card has a heart. The player taps it to send the friend a life.
     heart_ = &getChild<Container>("heart");
     heart_->setVisible(!data.isPlayer);
     heart_->on(TOUCH, this, &TopListItem::onHeartTouch);
-    // Move the pivot of the heart's picture to its centre, because onHeartTouch() scales the picture.
+
+    // The heart gets smaller while the player presses it. Move its pivot to its centre, so that the centre stays in place.
     const rt::Point middle = heart_->bg->localBounds().centre();
     heart_->bg->setPivot(middle.x, middle.y);
     heart_->bg->setPosition(heart_->bg->x() + middle.x, heart_->bg->y() + middle.y);
+
+    // Disable the heart if the player has already sent this friend a life. Check this again whenever the player sends something.
     Display::GLOBAL_DISPATCHER().on(GuiEvent::UI_UPDATE_FRIENDS, this, &TopListItem::checkSentAndUpdate);
     checkSentAndUpdate();
 
-    rt::DisplayObject& web = getChild("web"); // a spider's web over the picture of a friend who is stuck on a level
+    // A spider's web covers the photo of a friend who is stuck on a level. The player taps it to help the friend.
+    rt::DisplayObject& web = getChild("web");
     web.setVisible(PellSocApi::isFb() && data.isStuck);
     web.on(TOUCH, this, &TopListItem::onSpiderWebTouch);
 }
 
+// If this person has a VIP subscription, adds a badge to their photo.
 void TopListItem::showVipSticker() {
+    // For the player, look into the list of their own items. For a friend, the game server has sent this information.
     const bool isVip =
         friendData_.isPlayer ? UserBoosters::hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)) : friendData_.vip;
     if (!isVip) return;
+
+    // Put the badge over the top right corner of the photo's border.
     auto& frame = getChild<rt::Sprite>("frame");
     const rt::Rect bounds = frame.localBounds();
     const auto sticker = frame.add(rt::make<VipSticker>());
     sticker->fitWidth(stickerSide);
-    // Place the VIP sticker over the top right corner of the photo's border.
     sticker->setPosition(bounds.right() - 0.75 * stickerSide, bounds.top() - 0.25 * stickerSide);
 }
 
@@ -81,14 +91,20 @@ void TopListItem::setEnabled(bool on) {
     heart_->setFrame(UNSELECTED);
 }
 
-// Must be called for each event of a touch. Returns true if the touch has just ended and the finger has hardly moved. Compares
-// positions on the screen, because the card moves with the finger.
+// Must be called for each event of a touch: when the finger touches the screen, moves, and leaves the screen. Returns true if the
+// touch has just ended as a tap. In a tap, the finger hardly moves.
 bool TopListItem::completesTap(const rt::TouchEvent& event) {
-    if (event.touch.phase == rt::TouchPhase::Hover) return false;
+    if (event.touch.phase == rt::TouchPhase::Hover) return false; // a mouse moves over the card, without a pressed button
+
+    // Remember where the touch has begun. Use the position on the screen, because the card moves with the finger.
     const rt::Point finger = event.touch.positionIn(*Root3d::instance);
     if (event.began()) pressPoint_ = finger;
+
+    // If the finger has moved too far, this touch is no tap. Forget where it has begun.
     const bool hasMovedTooFar = pressPoint_ && (finger - *pressPoint_).length() > PagedList::MAX_TAP_MOVEMENT;
     if (event.touch.cancelled || hasMovedTooFar) pressPoint_.reset();
+
+    // At the end of the touch, it is a tap if `pressPoint_` still has a value.
     if (!event.ended()) return false;
     const bool isTap = pressPoint_.has_value();
     pressPoint_.reset();

@@ -48,25 +48,40 @@ double WheelOfFortuneManager::nextFreeSpinTime() { return getLastTurnTime() / 10
 
 rt::Value WheelOfFortuneManager::data() const { return dataOwner_ == currentPlayerId() ? data_ : rt::Value(); }
 
-// `news` is the record "wheel_prizes" from the server. If it has no member `prizes`, it contains only the members that have
-// changed.
+// Called when the server has sent data about the wheel of fortune, for example its prizes. Stores the data, and updates the wheel
+// and its button on the map.
+// `news`: all data, or only the values that have changed.
 void WheelOfFortuneManager::setData(const rt::Value& news) {
     if (!news.isRecord()) return;
+
+    // Delete the old data if the server has sent everything. In this case, `news` contains the prizes. Also delete the old data
+    // if they belong to another player. Then data() returns nothing.
     const bool isComplete = news.has("prizes");
     if (isComplete || !data().exists()) data_ = rt::Value::record();
+
+    // Store the new values.
     dataOwner_ = currentPlayerId();
     for (const auto& [name, value] : news.members()) data_.set(name, value);
-    const bool hasSuperWheelOffer = data_["action"].isRecord();
-    if (!hasSuperWheelOffer) SharedManager::setSetting(settingsGroup, promoShownKey, false); // for the next offer
 
+    // The super wheel is a wheel with better prizes, which the server offers only for some time. The game opens it once during
+    // each offer. When there is no offer, reset this flag for the next offer.
+    const bool hasSuperWheelOffer = data_["action"].isRecord();
+    if (!hasSuperWheelOffer) SharedManager::setSetting(settingsGroup, promoShownKey, false);
+
+    // Show the new data.
     if (WheelDialog::isOpen()) WheelDialog::existingInstance()->refresh();
-    if (!MainPanel::instance) return;
+    if (!MainPanel::instance) return; // the map, which has the button for the wheel, is not open
     MainPanel::instance->setBtnWheelVisible(canShow());
 }
 
+// Returns the prizes of the normal wheel of fortune or of the super wheel. The super wheel has better prizes, and the server
+// offers it only for some time.
 WheelOfFortuneManager::Prizes WheelOfFortuneManager::prizes(Wheel wheel) const {
-    const rt::Value wheelData = wheel == Wheel::Super ? data()["action"] : data();
+    const rt::Value wheelData = wheel == Wheel::Super ? data()["action"] : data(); // the server calls the super wheel "action"
     const rt::Value list = wheelData["prizes"];
+
+    // Leave out prizes that this version of the game does not know. Each prize keeps its position in the server's list, because
+    // the server uses this position to tell which prize the player has won.
     Prizes knownPrizes;
     for (std::size_t i = 0; i < list.size(); ++i) {
         const Prize prize{int(i), list[i]["name"].text(), list[i]["value"].integer()};
@@ -104,12 +119,14 @@ void WheelOfFortuneManager::onSpinFailed() { SharedManager::setSetting(settingsG
 
 // -- the super wheel
 
+// Calls `check` as soon as the server's data about the wheel of fortune are known. If the server does not answer, `check` is not
+// called.
 void WheelOfFortuneManager::callWhenWheelDataIsLoaded(std::function<void()> check) {
     if (PellSocApi::isNO()) return; // guests have no wheel
     if (data().exists())
         check();
     else
-        Connection::updateWheelData({this, std::move(check)});
+        Connection::updateWheelData({this, std::move(check)}); // requests the data, and then calls `check`
 }
 
 bool WheelOfFortuneManager::isLevelForSuperWheel() const {
@@ -120,27 +137,38 @@ bool WheelOfFortuneManager::canOfferSuperWheel() const {
     return !prizes(Wheel::Super).empty() && InAppPurchaseManger::priceOf(Product::WHEEL) && NetworkChecker::isOnline();
 }
 
-// Called when the player has won a level. Opens the super wheel, but only once during each offer.
+// Called when the player has won a level. Opens the super wheel, a wheel of fortune with better prizes. The server offers it only
+// for some time, and the game opens it only once during this time.
 void WheelOfFortuneManager::checkWinLevel() {
     failureCount_ = 0; // `checkFailLevel` counts how often in a row the player has lost a level
     callWhenWheelDataIsLoaded([this] {
+        // Do nothing if the player's level is too low, if there is no offer, or if the player has already seen it.
         const bool wasShownInThisOffer = SharedManager::getSetting(settingsGroup, promoShownKey).boolean();
         if (!isLevelForSuperWheel() || !canOfferSuperWheel() || wasShownInThisOffer) return;
+
+        // Open the super wheel, and remember this.
         SharedManager::setSetting(settingsGroup, promoShownKey, true);
         WheelDialog::getInstance().showSuperWheel();
     });
 }
 
-// Called when the player has lost a level. Opens the super wheel if the player has lost the same level several times in a row.
+// Called when the player has lost a level. After several losses of the same level in a row, opens the super wheel, a wheel of
+// fortune with better prizes.
 // `isRetry`: true if the player immediately plays the level again. This loss also counts, but the wheel must not open now.
 void WheelOfFortuneManager::checkFailLevel(int level, bool isRetry) {
     callWhenWheelDataIsLoaded([this, level, isRetry] {
-        if (!isLevelForSuperWheel()) return;
+        if (!isLevelForSuperWheel()) return; // the player's level is too low
+
+        // Count how often in a row the player has lost this level.
         const bool isSameLevelAgain = level == failedLevel_;
         failedLevel_ = level;
         failureCount_ = isSameLevelAgain ? failureCount_ + 1 : 1;
+
+        // The server decides after how many losses the super wheel opens.
         const bool hasFailedOftenEnough = failureCount_ >= data()["action"]["fails"].integer(defaultFailCount);
         if (!hasFailedOftenEnough || isRetry || !canOfferSuperWheel()) return;
+
+        // Open the super wheel, and begin to count again.
         failureCount_ = 0;
         WheelDialog::getInstance().showSuperWheel();
     });

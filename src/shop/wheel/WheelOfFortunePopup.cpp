@@ -26,13 +26,19 @@ void WheelOfFortunePopup::showPrize(const WheelOfFortuneManager::Prize& prize) {
     show();
 }
 
+// Fills this pop-up, which shows the prize that the player has won at the wheel of fortune.
 void WheelOfFortunePopup::fillLayout() {
-    const auto item = GiftContentItemView::boosterOf(prize_.name);
+    // Show the name, the amount and the picture of the prize. A prize is a booster, gold ("seeds") or lives.
+    const auto item = GiftContentItemView::boosterOf(prize_.name); // null: the prize is gold or lives
     setTextOf("header", rt::utf8::upper(LangManager::get("text_prize")));
     setTextOf("title", LangManager::get(item ? "booster_name_" + item->id : prize_.isGold() ? "seeds" : "wheel_prize_lives"));
     setTextOf("amount", FortuneWheel::amountText(prize_));
     showPictureIn(*this, "picture", FortuneWheel::prizeTexture(prize_));
+
+    // The button closes the pop-up.
     onPress("btnOk", LangManager::get("button_ok"), [this] { hide(); });
+
+    // Let the light behind the prize turn. Also add the light rays that other windows have behind their content.
     rt::clock().tween(&getChild("glow"), raysTurnSeconds).rotateTo(2 * std::numbers::pi).repeatForever();
     if (!magicRays_) addMagicRays();
 }

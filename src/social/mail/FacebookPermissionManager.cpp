@@ -32,11 +32,19 @@ bool FacebookPermissionManager::checkPermission(std::string_view name) const {
     return facebook.isAuthenticated() && facebook.isPermissionGranted(name);
 }
 
+// Asks the player for permissions on Facebook, for example to see their friends or to publish posts. Then calls `answered`.
+// `names`: the permissions, separated by commas.
 void FacebookPermissionManager::updatePermission(const std::string& names, OwnedCallback<> answered) {
-    const auto onAnswer = [this, names, answered](bool hasPlayerAnswered) { // false after an error
+    // Called when the player has answered, or after an error.
+    const auto onAnswer = [this, names, answered](bool hasPlayerAnswered) {
+        // Tell the game which of these permissions the player has granted. After a refusal, this does nothing.
         if (hasPlayerAnswered) announceGrantedPermissions(names);
+
+        // The player may have written a post for their wall, which has waited for the permission to publish it. Send it now, or
+        // delete it if the player has not granted the permission.
         const bool isAboutPublishing = names.find(PUBLISH_ACTIONS) != names.npos;
         if (isAboutPublishing) sendOrDropWaitingPost(hasPlayerAnswered && checkPermission(PUBLISH_ACTIONS));
+
         answered();
     };
     FacebookModule::instance().requestPermissions(names, {rt::permanentOwner(), onAnswer});
@@ -57,14 +65,23 @@ void FacebookPermissionManager::updateSessionPermission() {
     if (facebook.isAuthenticated()) facebook.refreshPermissions();
 }
 
+// Called when the player enters the map after the start of the game. Checks two permissions on Facebook: to publish posts, and to
+// see the player's friends.
+//
+// If the player has granted a permission, this function tells the game server. Otherwise, it asks the player for the permission,
+// but only if the server wants this, and only once.
 void FacebookPermissionManager::checkStartPermission() {
     if (!PellSocApi::isFb()) return;
+
+    // The permission to publish posts.
     if (checkPermission(PUBLISH_ACTIONS)) {
         Connection::sendPermissionData(rt::Value::record({{"type", PUBLISH_ACTIONS}}));
     } else if (Connection::IS_NEED_SHOW_PUBLISH_PERMISSION_DIALOG && !publishDialogWasShown_) {
         publishDialogWasShown_ = true;
         FacebookPublishActionsPermissionDialog::getInstance().show();
     }
+
+    // The permission to see the player's friends.
     if (checkPermission(USER_FRIENDS)) {
         Connection::sendPermissionData(rt::Value::record({{"type", USER_FRIENDS}}));
     } else if (Connection::IS_NEED_SHOW_USER_FRIEND_PERMISSION_DIALOG && !friendsDialogWasShown_) {

@@ -28,12 +28,16 @@ std::shared_ptr<Booster> GiftContentItemView::boosterOf(const std::string& name)
     return ShopListItems::getInstance().getBoosterById(id == oldPickBoosterId ? ShopListItems::BOOST_PICK : id);
 }
 
+// Called once, when this object was created. It shows one item of a gift, for example three boosters. Writes the amount and shows
+// the item's picture.
 void GiftContentItemView::onCreated() {
-    Container::onCreated();
+    Container::onCreated(); // creates the parts of the layout, such as "count" and "icon"
     setTextOf("count", "x" + std::to_string(amount_));
     const rt::TexturePtr texture = iconTextureOf(itemName_);
     if (!texture) return;
-    rt::DisplayObject& placeholder = getChild("icon"); // an invisible rectangle
+
+    // The layout contains an invisible rectangle. The picture gets the same place and size.
+    rt::DisplayObject& placeholder = getChild("icon");
     const rt::Rect place = placeholder.bounds();
     const auto picture = rt::make<rt::Picture>(texture);
     picture->setWidth(place.width);

@@ -13,9 +13,11 @@
 namespace hollyfen {
 namespace {
 
+// Reads the game server's list of the gifts that the player has not opened yet. Leaves out invalid entries.
 std::vector<Gift> readGifts(const rt::Value& list) {
     std::vector<Gift> gifts;
     for (const rt::Value& entry : list.items()) {
+        // `r_id` is the gift's id, and `user_id` is the sender's id.
         const Gift gift{entry["r_id"].integer(), entry["user_id"].text(), entry["price"].integer()};
         if (!entry["r_id"].exists() || gift.user_id.empty())
             Log::w("[GiftManager] setData :: ignored an invalid gift");
@@ -25,15 +27,19 @@ std::vector<Gift> readGifts(const rt::Value& list) {
     return gifts;
 }
 
-// Shows the content of an opened gift. Closes the mail window first, because both windows cannot be open at the same time.
+// Called when the player has opened a gift. Shows its content in a window.
 void showGiftContent(const rt::Value& content) {
     const auto window = rt::make<GiftContentDialog>(content);
+
+    // The player usually opens a gift in the mail window. Only one of the two windows can be open, so close the mail window. Open
+    // it again later if there is more mail.
     if (MailDialog::isOnScreen()) {
         MailDialog::hideIfOpen();
         window->onHideComplete = [] {
             if (Display::isMap() && UserMail::hasMail() > 0) MailDialog::getInstance().show();
         };
     }
+
     window->show();
 }
 

@@ -23,16 +23,21 @@ void trackInvitations(const Ids& invited) {
     PellStatistics::trackRequest(Main::player.user_id, fmt::format("{}", fmt::join(invited, ",")));
 }
 
-// Called after a Facebook dialog with which the player has invited friends. `group`: the friends in the dialog. `reached`: ids of
-// the friends who were really invited.
+// Called when the player has invited friends in a dialog of Facebook.
+// - group: the friends to whom the dialog could send an invitation
+// - reached: the ids of the friends who were really invited
+// - message: the text of the invitation
 void onInvitedOnFacebook(const SocApiUsers& group, const Ids& reached, const std::string& message) {
     if (reached.empty()) return;
+
+    // Tell the game server and the statistics. Also lock these friends, so that the player cannot invite them again.
     Connection::sendFriendsRequests(reached, inviteRequestType, message);
-    Connection::addLock(reached, inviteRequestType); // the game does not offer to invite locked friends
+    Connection::addLock(reached, inviteRequestType);
     trackInvitations(reached);
 
-    // Some friends have a different id in `reached` than in the game (`needsInviteToken`). Lock them with their id in the game
-    // too, but only if it is certain that they were invited.
+    // For some friends, Facebook uses one id for invitations, and the game uses another id. `reached` only contains the id for
+    // invitations, so lock the other id too. This is only possible if all friends were invited. Otherwise, the game does not know
+    // which friends were left out.
     const bool wasWholeGroupInvited = reached.size() == group.size();
     if (!wasWholeGroupInvited) return;
     for (const SocApiUserPtr& user : group)

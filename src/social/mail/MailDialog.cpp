@@ -43,8 +43,9 @@ void replyTo(const Letter& letter) {
         Connection::friendRequest(letter.user_id, Connection::FRIEND_SEND_LIFE_THANKS, count);
 }
 
-// Returns a different name for the row of each letter. A friend may send several equal letters, so each of them gets one more
-// plus sign than the previous one.
+// Returns a name for the row of each letter in the mail window. Each row needs its own name, but a friend may send several equal
+// letters. So the second equal letter gets a plus sign, the third one gets two, and so on. Example: "mail_100001_6_1" and
+// "mail_100001_6_1+".
 std::vector<std::string> rowNamesOf(const std::vector<Letter>& letters) {
     std::vector<std::string> names;
     for (auto letter = letters.begin(); letter != letters.end(); ++letter) {
@@ -86,22 +87,34 @@ void MailDialog::onShowCompleteHandler() {
     showMail(); // closes the window if the mail has become empty during the opening animation
 }
 
+// Shows the player's mail: gifts, and letters from friends. Called when the window opens, and whenever the mail has changed.
 void MailDialog::showMail() {
     if (isClosingOrClosed()) return;
+
+    // Each row of the list needs its own name. The gifts come first, then the letters.
     const std::vector<Gift> gifts = GiftManager::instance().gifts();
     const std::vector<Letter> letters = UserMail::unacceptedLetters();
-    std::vector<std::string> rowNames; // the gifts come first, then the letters
-    for (const Gift& gift : gifts) rowNames.push_back(fmt::format("gift_{}", gift.r_id));
+    std::vector<std::string> rowNames;
+    for (const Gift& gift : gifts) rowNames.push_back(fmt::format("gift_{}", gift.r_id)); // `r_id` is the gift's id
     for (const std::string& name : rowNamesOf(letters)) rowNames.push_back(name);
+
+    // showRows() keeps the rows that already exist, and calls the function below to create the missing rows.
     showRows(rowNames,
              [&](std::size_t i) { return i < gifts.size() ? createRow(gifts[i]) : createRow(letters[i - gifts.size()]); });
+
+    // The player can open each gift only once. So disable the button of a gift that they have already opened.
     for (std::size_t i = 0; i < gifts.size(); ++i) {
         const bool isAlreadyOpened = openedGiftIds_.contains(gifts[i].r_id);
         static_cast<MailRow&>(*rows()[i]).getChild<Button>("btnAccept").setDisabled(isAlreadyOpened);
     }
+
+    // Close the window if no mail is left. While the window is still opening, do nothing. This function is called again
+    // afterwards.
     if (rowNames.empty() && currentState() == SHOWED) hide();
 }
 
+// Creates the row for a letter from a friend. It has a button with which the player accepts the letter, for example to get a
+// life.
 rt::DisplayPtr MailDialog::createRow(const Letter& letter) {
     const auto row = rt::make<MailRow>(letter);
     row->onPress("btnAccept", [this, letter, row = row.get()] {
@@ -112,25 +125,38 @@ rt::DisplayPtr MailDialog::createRow(const Letter& letter) {
     return row;
 }
 
+// Creates the row for a gift. It has a button with which the player opens the gift.
 rt::DisplayPtr MailDialog::createRow(const Gift& gift) {
     const auto row = rt::make<MailRow>(gift);
     row->onPress("btnAccept", [this, gift] {
         if (isClosingOrClosed() || !NetworkChecker::getInstance().networkAvailable()) return;
         if (openedGiftIds_.contains(gift.r_id)) return;
+
+        // Remember that the player has opened this gift. showMail() then disables the button.
         openedGiftIds_.insert(gift.r_id);
-        showMail(); // disables the button
+        showMail();
+
+        // If the game server does not answer, the player can try again.
         const auto failed = [this, gift] {
             openedGiftIds_.erase(gift.r_id);
             showMail();
             NetworkChecker::showNoNetwork();
         };
+
+        // Ask the game server for the gift's content. When it arrives, play a sound. GiftManager shows the content in another
+        // window.
         GiftManager::instance().openGift(gift, [] { SoundManager::playSound(MSound::GET_BOOST); }, {this, failed});
     });
     return row;
 }
 
+// Called when the player presses the button of a letter from a friend. Accepts the letter. If this is not possible at the moment,
+// tells the player the reason and returns false.
 bool MailDialog::tryToAccept(const Letter& letter) {
+    // Without a connection, networkAvailable() shows a message.
     if (isClosingOrClosed() || !NetworkChecker::getInstance().networkAvailable()) return false;
+
+    // If the friend has sent a life, the player must have room for another life.
     if (containsLife(letter)) {
         if (!hasRoomForLife()) {
             NotificationToaster::getInstance().show(LangManager::get("cant_get_gift"), NotificationToaster::CROSS_MARK);
@@ -138,6 +164,8 @@ bool MailDialog::tryToAccept(const Letter& letter) {
         }
         SoundManager::playSound(MSound::GET_BOOST);
     }
+
+    // Tell the game server. When it has answered, reply to the friend. For example, send a life if the friend has asked for one.
     UserMail::accept(letter, {rt::permanentOwner(), [letter] { replyTo(letter); }});
     return true;
 }

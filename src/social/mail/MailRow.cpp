@@ -66,11 +66,14 @@ MailRow::MailRow(const std::string& senderId, const Wording& wording)
 MailRow::MailRow(const Letter& letter) : MailRow(letter.user_id, wordingOf(letter)) {}
 MailRow::MailRow(const Gift& gift) : MailRow(gift.user_id, {"mail_sends_gift"_text, "button_open"_text, "gift"}) {}
 
+// Called once, when this row of the mail window was created. Shows who has sent the letter or gift, and what it is about.
 void MailRow::onCreated() {
-    Container::onCreated();
+    Container::onCreated(); // creates the parts of the layout, which are used below
     setTextOf("sender", senderName_);
     setTextOf("line", LangManager::get(wording_.line));
     setTextOf("btnAccept", LangManager::get(wording_.button));
+
+    // The layout contains a picture for each kind of letter. Show only the right one.
     for (const std::string_view name : pictureNames) getChild(name).setVisible(name == wording_.picture);
 }
 

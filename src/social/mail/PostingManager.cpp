@@ -77,17 +77,25 @@ void onPosted() {
 
 } // namespace
 
+// Called when the player wants to publish a post on their wall in the social network, for example after a win. Stores the post.
+// sendPendingPost() sends it later.
+// - post: the text and the picture, and the level that the post is about
+// - tag: the name of the window in which the player has pressed the button
 void PostingManager::preparePost(const rt::Value& post, std::string_view tag) {
+    // Store the post. It replaces an earlier post that was not sent.
     sourceWindow = tag;
     pendingPost = std::make_unique<Post>();
     pendingPost->message = post["message"].text();
     pendingPost->imageKey = post["img"].text();
     pendingPost->picture = WallPostImageType::byName(post["wallPost"].text());
-    pendingPost->level = post["level"].integer();
+    pendingPost->level = post["level"].integer(); // 0: the post is not about a level
 
+    // The statistics count how many players publish a post about a win. The table `notPublishedDelays` contains the windows for
+    // such posts.
     const auto delay = std::ranges::find(notPublishedDelays, tag, &NotPublishedDelay::window);
     const bool isAboutWin = delay != std::end(notPublishedDelays);
     if (!isAboutWin) return;
+
     // After some time, tell the statistics that the player has not published the post. Only for the window "levelComplete",
     // publishing the post cancels this timer.
     const auto reportNotPublished = [level = pendingPost->level] {
@@ -100,15 +108,22 @@ void PostingManager::preparePost(const rt::Value& post, std::string_view tag) {
 
 bool PostingManager::hasUnsentPost() { return pendingPost && !pendingPost->sent; }
 
+// Sends the post that preparePost() has stored to the player's wall in the social network. Called when the player has allowed the
+// game to publish posts.
 void PostingManager::sendPendingPost() {
     if (!hasUnsentPost() || !PellSocApi::api)
         return Log::e("Error posting! Not create Posting Object! PostObject: " + sourceWindow);
     Log::i("[PostingManager] posting ::", sourceWindow);
-    pendingPost->sent = true;
-    // `pendingPost` is deleted as soon as the post is published or cancelled. This can happen during the call below, so use a
-    // copy.
+    pendingPost->sent = true; // so that the post is not sent twice
+
+    // `pendingPost` is deleted as soon as the post is published or cancelled. This can already happen during the call of
+    // sendNoticeOnWall(), so pass the data of a copy.
     const Post post = *pendingPost;
-    const OwnedCallback<> whenPosted{pendingPost.get(), onPosted}; // does nothing if the post was cancelled
+
+    // When the post is published, onPosted() tells the statistics. If the post was cancelled, onPosted() is not called.
+    const OwnedCallback<> whenPosted{pendingPost.get(), onPosted};
+
+    // Send the post.
     constexpr int noPhotoId = 0;
     PellSocApi::api->sendNoticeOnWall(PellSocApi::network_user_id(), post.message, post.picture, noPhotoId, whenPosted,
                                       post.imageKey);

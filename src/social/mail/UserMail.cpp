@@ -12,9 +12,12 @@
 namespace hollyfen {
 namespace {
 
+// Reads the game server's list of letters. A letter is a message from a friend, for example with a life or a request for help.
+// Leaves out invalid entries.
 std::vector<Letter> readLetters(const rt::Value& list) {
     std::vector<Letter> letters;
     for (const rt::Value& entry : list.items()) {
+        // `user_id` is the sender's id. In spite of its name, `request_id` is the kind of letter.
         const Letter letter{entry["user_id"].text(), entry["request_id"].integer(), entry["value"].integer()};
         if (letter.user_id.empty() || letter.request_id <= 0)
             Log::w("[UserMail] read :: ignored an invalid letter");
@@ -51,17 +54,27 @@ std::vector<Letter> UserMail::unacceptedLetters() {
 // In spite of its name, returns the number of letters and gifts.
 int UserMail::hasMail() { return int(unacceptedLetters().size() + GiftManager::instance().gifts().size()); }
 
+// Called when the player accepts a letter from a friend, for example to get a life. Tells the game server. When the server has
+// answered, calls `accepted`.
 void UserMail::accept(const Letter& letter, OwnedCallback<> accepted) {
+    // Until the server answers, the letter is in both lists: `receivedLetters_` and `acceptedLetters_`. The mail window does not
+    // show it during this time.
     acceptedLetters_.push_back(letter);
+
     const auto onResult = [letter, accepted](bool hasServerAnswered) {
         removeOne(acceptedLetters_, letter);
+
+        // After an answer, the letter is done.
         if (hasServerAnswered) {
             removeOne(receivedLetters_, letter);
             return accepted();
         }
-        MailDialog::notifyMailChanged(); // shows the letter again, because the player has not received its content
+
+        // Without an answer, the player has not received the content. So the mail window shows the letter again.
+        MailDialog::notifyMailChanged();
         NetworkChecker::showNoNetwork();
     };
+
     Connection::acceptRequest(
         rt::Value::record({{"user_id", letter.user_id}, {"request_id", letter.request_id}, {"value", letter.value}}),
         {rt::permanentOwner(), onResult});
