@@ -48,10 +48,13 @@ std::list<LayoutRecordPtr>& unusedRecords() {
 
 void deleteUnusedRecords() { unusedRecords().clear(); }
 
-// Keeps the record in memory, so that the same window can soon be opened again without a delay.
+// Called when nothing on the screen uses a layout any more. The layout's record contains its pictures. Keeps the record in
+// memory, so that the same window can soon be opened again without a delay.
 void storeUnusedRecord(LayoutRecordPtr record) {
     unusedRecords().push_front(std::move(record));
-    // Delete the least recently used records if all records together need more than `maxUnusedBytes`.
+
+    // Limit the memory to 24 MB. Go through the records, beginning with the most recently used. As soon as they exceed the limit
+    // together, delete the rest.
     std::size_t totalBytes = 0;
     std::erase_if(unusedRecords(), [&totalBytes](const LayoutRecordPtr& each) {
         totalBytes += each->textureBytes;
@@ -61,14 +64,19 @@ void storeUnusedRecord(LayoutRecordPtr record) {
 
 double currentPixelDensity() { return (Dim::HD ? 1 : sdPixelDensity) * Dim::DPI_Scale; }
 
-// Looks in `unusedRecords()` for a record that already contains the drawn pictures of this layout. Removes the record from
-// `unusedRecords()` and returns it. Returns null if there is no such record, or if its pictures are outdated.
+// Called when a window is opened. The pictures of its layout may still be in memory from the last time. If so, returns the
+// layout's record, which contains them. Otherwise returns null.
 LayoutRecordPtr takeUnusedRecord(const std::string& classPath, const rt::LayoutPtr& layout) {
+    // Look for the record.
     const auto found =
         std::ranges::find(unusedRecords(), classPath, [](const LayoutRecordPtr& record) { return record->classPath; });
     if (found == unusedRecords().end()) return nullptr;
+
+    // Remove it from the unused records, because it is used from now on.
     const LayoutRecordPtr record = std::move(*found);
     unusedRecords().erase(found);
+
+    // Do not use the pictures if the layout has changed since then, or if they were drawn for a different resolution.
     const bool isUpToDate = record->layout == layout && record->pixelDensity == currentPixelDensity();
     return isUpToDate ? record : nullptr;
 }
@@ -150,59 +158,87 @@ rt::Rect boundsWithMargins(const rt::Rect& visiblePart, const Sheet& sheet) {
     return {-leftMargin, -topMargin, sheet.area.width, sheet.area.height};
 }
 
-// Enters the frames of the sheet into the record's atlas. The atlas stores only the visible part of each frame, and the size of
-// the transparent margins around this part.
+// The bitmap contains all frames (pictures) of a layout, one below the other. Tells the record's atlas where each frame is, so
+// that the game can show a frame by its name.
 void addFramesToAtlas(LayoutRecord& record, const Sheet& sheet, const rt::Bitmap& bitmap) {
     for (int i = 0; i < sheet.frameCount(); ++i) {
         const std::string name = frameName(*record.layout, i);
-        const rt::Rect visiblePart = sheet.visiblePart(bitmap, i); // in pixels and relative to the frame
+
+        // Find the part of the frame that is not transparent. This rectangle is relative to the frame's upper left corner.
+        const rt::Rect visiblePart = sheet.visiblePart(bitmap, i);
+
+        // Calculate where this part is in the whole bitmap. The frame begins `frameTop(i)` pixels below the upper edge.
         rt::Rect placeOnSheet = visiblePart;
         placeOnSheet.y += sheet.frameTop(i);
+
+        // Store only this part, so that the game need not draw the transparent margins. The last argument contains the size of
+        // the margins, so that the frame still appears at the right place.
         record.frameNames.push_back(name);
         record.frameAtlas->add(name, toLayoutUnits(placeOnSheet, sheet), boundsWithMargins(visiblePart, sheet));
     }
 }
 
-// Draws the layout's frames into a texture and enters them into the record. Does nothing if all frames are transparent.
+// Draws the frames (pictures) of a layout into a texture, and fills the record's `frameAtlas` and `frameNames`. Does nothing if
+// all frames are transparent.
 void drawFrames(LayoutRecord& record) {
+    // Draw all frames into a bitmap, one below the other, and copy it to the graphics card.
     const Sheet sheet(record.layout);
     const rt::Bitmap bitmap = sheet.draw();
     if (bitmap.isTransparent()) return;
     const auto texture = rt::Texture::fromBitmap(bitmap, sheet.scale);
-    // Called when the graphics card has lost all textures. Draws the frames again.
+
+    // The graphics card can lose its textures. This function is then called, and draws the frames again. The pictures of closed
+    // windows are not needed any more, so delete them first. `lost` stays valid until the end of this function, even if it is one
+    // of them.
     texture->onRestore([sheet](const rt::Texture& lost) {
-        deleteUnusedRecords(); // closed windows do not need their pictures; `lost` stays valid until the end of this function
+        deleteUnusedRecords();
         lost.upload(sheet.draw());
     });
+
+    // Store the result in the record.
     record.textureBytes = std::size_t(bitmap.width()) * std::size_t(bitmap.height()) * sizeof(std::uint32_t);
     record.frameAtlas = std::make_shared<rt::Atlas>(record.classPath, texture);
     record.position = {sheet.area.x, sheet.area.y};
-    addFramesToAtlas(record, sheet, bitmap);
+    addFramesToAtlas(record, sheet, bitmap); // also fills `frameNames`
 }
 
+// Called when a layout is used for the first time. Draws its frames (pictures) and stores them in the record.
 void createPictures(LayoutRecord& record) {
+    // Draw the frames. This fills the record's `frameAtlas` and `frameNames`, unless all frames are transparent.
     constexpr int firstFrame = 0;
     const bool hasPicture = record.layout && record.layout->hasDecoration(firstFrame);
     if (hasPicture) drawFrames(record);
-    if (!record.frameAtlas) { // the layout only consists of named children, so use a transparent pixel as its picture
+
+    // If there is nothing to draw, use a single transparent pixel. This happens if the layout only consists of other elements,
+    // such as buttons.
+    if (!record.frameAtlas) {
         record.frameNames = {"1"};
         record.frameAtlas = std::make_shared<rt::Atlas>(record.classPath, rt::Texture::fromColor(1, 1, 0, 0));
         record.frameAtlas->add("1", {0, 0, 1, 1});
     }
+
+    // At first, elements with this layout show the first frame.
     record.texture = record.frameAtlas->find(record.frameNames.front());
 }
 
+// Called when an element of the user interface is created, for example a button. Returns the record of its layout, which contains
+// the layout's pictures. All elements with the same layout share one record.
 LayoutRecordPtr getOrCreateRecord(const std::string& classPath, rt::LayoutPtr layout) {
+    // If other elements on the screen already use this layout, use the same record.
     LayoutRecordPtr& record = recordsInUse()[classPath];
     if (record) {
         ++record->useCount;
         return record;
     }
-    record = takeUnusedRecord(classPath, layout); // null if there is none, or if its pictures are outdated
+
+    // If the layout was used a short time ago, its pictures are still in memory.
+    record = takeUnusedRecord(classPath, layout);
     if (record) {
         record->useCount = 1;
         return record;
     }
+
+    // Otherwise, create a new record and draw the pictures.
     record = std::make_shared<LayoutRecord>(); // its use count is already 1
     record->classPath = classPath;
     record->pixelDensity = currentPixelDensity();
@@ -263,10 +299,13 @@ rt::DisplayPtr buildRotatedNineSlice(const rt::Atlas& atlas, const char* prefix,
     return background;
 }
 
-// Returns null if the atlas or the picture is missing.
+// A placeholder is an empty element in the layout of a window. Creates the picture that the player sees in its place. Returns
+// null if the atlas or the picture is missing.
 rt::DisplayPtr buildPicture(const PlaceholderPicture& replacement, double width, double height) {
     const rt::AtlasPtr atlas = Root3dAsset::getAtlas(replacement.atlas);
     if (!atlas) return nullptr;
+
+    // A normal picture gets the size of the placeholder.
     if (replacement.kind == PlaceholderPicture::Picture) {
         const rt::TexturePtr texture = atlas->find(replacement.picture);
         if (!texture) return nullptr;
@@ -275,6 +314,9 @@ rt::DisplayPtr buildPicture(const PlaceholderPicture& replacement, double width,
         picture->setWidth(width);
         return picture;
     }
+
+    // All other kinds are backgrounds that consist of nine pictures. Only the edges and the middle are stretched, so that the
+    // corners keep their shape.
     const std::string firstOfNinePictures = replacement.picture + std::string("1");
     if (!atlas->has(firstOfNinePictures)) return nullptr;
     return replacement.kind == PlaceholderPicture::RotatedNineSlice
@@ -331,14 +373,17 @@ rt::DisplayPtr build(const rt::LayoutChild& child) {
     return rt::make<Element>(UIParser::acquireRecord(child.layout));
 }
 
-// Builds a child that has its own layout. The class path decides which kind of element is built. If it matches several of the
-// conditions below, the first match decides.
+// Creates an element of a window that has its own layout, for example a button or a list. The name of its layout decides which
+// kind of element is created.
 rt::DisplayPtr buildNestedElement(const rt::LayoutChild& child) {
     const std::string_view classPath = ownClassPath(child); // for example "ui.clips::TabButton"
     const auto nameContains = [classPath](const char* part) { return classPath.find(part) != std::string_view::npos; };
+
+    // The player can also press these buttons by touching the screen next to them, mainly on their left and right.
     constexpr const char* settingsButtons[] = {"ExitButtonSettings", "MailButtonSetings", "BaseCheckBoxLang",
                                                "BaseCheckBoxMusic",  "BaseCheckBoxSound", "BaseCheckBoxNotif"};
 
+    // The order of these conditions matters, because a name can match several of them. The first match decides.
     if (nameContains("CloseButtonMobile")) return buildButton(child, closeButtonMargin);
     if (std::ranges::any_of(settingsButtons, nameContains)) return buildButton(child, settingsMargin);
     if (nameContains("DialogHeader")) return build<DialogHeader>(child);
@@ -400,12 +445,17 @@ LayoutRecordPtr UIParser::acquireRecord(rt::LayoutPtr layout) {
     return getOrCreateRecord(classPath, std::move(layout));
 }
 
+// Called when an element of the user interface is closed. The element shares the pictures of its layout with other elements. When
+// the last of them is closed, the pictures are only kept for a while.
 void UIParser::releaseRecord(std::string_view classPath) {
     const auto found = recordsInUse().find(classPath);
     if (found == recordsInUse().end()) return;
+
     const LayoutRecordPtr record = found->second;
     --record->useCount;
-    if (record->useCount > 0) return;
+    if (record->useCount > 0) return; // other elements still use the pictures
+
+    // Keep the pictures in memory, in case the same window is soon opened again.
     recordsInUse().erase(found);
     storeUnusedRecord(record);
 }
@@ -442,14 +492,20 @@ NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<
     return built;
 }
 
+// Called when a window is created. Creates one of its texts. `text` describes the text's font, size and colour, and contains an
+// example text. A text that is too long for its field is drawn smaller.
 rt::DisplayPtr UIParser::convertToGpuText(const rt::LayoutChild& text) {
     const rt::TextFormat& format = text.format;
+
+    // A few texts use a bitmap font, whose letters are pictures.
     if (const char* const bitmapFont = bitmapFontFor(text.name)) {
         auto made = rt::make<rt::BitmapText>(text.width, text.height, text.text, bitmapFont, format.size);
         made->setAlign(format.align, format.verticalAlign);
         made->setFit(rt::TextFit::Shrink);
         return made;
     }
+
+    // All other texts use a normal font.
     auto made = rt::make<TextFieldUni>(text.width, text.height, text.text, format.font, format.size, format.color, format.bold);
     made->setFormat(format);
     made->setEffects(text.effects);
@@ -470,23 +526,29 @@ void UIParser::fitIn(rt::DisplayPtr object, rt::Sprite& holder) {
     holder.add(std::move(object));
 }
 
+// Draws attention to a text, for example when the score has changed. The text grows by 20 %, and then shrinks again.
 void UIParser::scaleTextField(rt::DisplayObject& text) {
-    if (rt::clock().hasTweens(&text)) return;
-    if (text.pivotX() == 0) { // move the pivot to the middle of the text, so that the text grows in all directions
+    if (rt::clock().hasTweens(&text)) return; // the text is already animated
+
+    // Let the text grow from its middle in all directions. For this, move its pivot to the middle. The text stays at the same
+    // place, because its position moves by the same distance.
+    if (text.pivotX() == 0) {
         const int x = int(text.width() / 2), y = int(text.height() / 2);
         text.setPivot(x, y);
         text.setPosition(text.x() + x, text.y() + y);
     }
+
+    // Start the animation. It runs twice: first forwards, then backwards.
     constexpr double largestScale = 1.2, pauseSeconds = 0.1;
     rt::clock()
         .tween(&text, Config::TEXT_FIELD_SCALE_TIME, rt::Ease::InQuad)
         .scaleTo(largestScale)
-        .repeat(2, pauseSeconds) // the text grows, and then shrinks again
+        .repeat(2, pauseSeconds)
         .alternateDirection();
 }
 
-// Returns the scale at which a picture is drawn. To save memory, a picture is shrunk if one of its sides is a little longer than
-// a power of two.
+// Called before a picture of the user interface is drawn. Returns the scale at which it is drawn, at most 1. If a side is a
+// little longer than a power of two, the picture is shrunk below this length, because it then needs much less memory.
 double UIParser::fitToPow2(int width, int height, std::string_view classPath) {
     // The pictures of these layouts always keep their full size. Add a layout if its pictures look blurred.
     constexpr std::string_view neverShrunk[] = {"add5movesMobile",
@@ -503,10 +565,14 @@ double UIParser::fitToPow2(int width, int height, std::string_view classPath) {
                                                 "BannerBig",
                                                 "Banner_728x90",
                                                 "arrow_buster"};
+
+    // Compare only the last part of the layout's name, for example "btnSettings" of "ui.clips::btnSettings".
     const std::size_t packageEnd = classPath.rfind("::");
     const std::string_view className = packageEnd == std::string_view::npos ? classPath : classPath.substr(packageEnd + 2);
     if (std::ranges::find(neverShrunk, className) != std::end(neverShrunk)) return 1;
-    return std::min(shrinkFactor(width), shrinkFactor(height)); // both sides need the same scale
+
+    // Both sides need the same scale, so use the smaller one.
+    return std::min(shrinkFactor(width), shrinkFactor(height));
 }
 
 } // namespace hollyfen

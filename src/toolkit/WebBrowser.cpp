@@ -47,9 +47,13 @@ void reportLocation(const std::string& url) {
     if (onLocation) onLocation(url);
 }
 
+// The game can show a web page, for example to log in to a social network. Called when this page has gone to a new address.
 void onLocationChange(const rt::Event& event) {
     const std::string url = event.data.text();
-    Log::add("[WebBrowser] LOCATION_CHANGE:", rt::withoutQuery(url));
+    Log::add("[WebBrowser] LOCATION_CHANGE:", rt::withoutQuery(url)); // the query can contain secrets
+
+    // Tell the code that has opened the page about the new address. If the address is not allowed, go back to the previous
+    // address.
     if (WebBrowser::isAllowed(url)) {
         reportLocation(url);
     } else {
@@ -82,14 +86,18 @@ void onLocationChanging(rt::Event& event) {
 // they need a scale that converts the units of their layouts to screen pixels.
 double pixelsPerLayoutUnit() { return Dim::guiScale * (Root3d::instance ? Root3d::instance->scaleX() : 1); }
 
-// Adds the bar above the page. The bar has the height of its layout, but is stretched horizontally.
+// Called when a web page opens over the game. Adds a bar above the page, which will contain the close button.
 void addTopBar() {
+    // Create the bar from its layout.
     const auto bar = rt::make<Container>(UIParser::acquireRecord("WebBrowserTopPanel"));
     currentPage->topBar = bar;
+
+    // Stretch the bar horizontally. It is wider than the screen, so that it certainly covers the whole width.
     bar->setScaleY(pixelsPerLayoutUnit());
     const double screenWidth = rt::stage().pixelWidth();
-    bar->setWidth(1.3 * screenWidth); // more than enough to cover the whole width; the rest is not visible
-    rt::stage().overlay().add(bar);
+    bar->setWidth(1.3 * screenWidth);
+
+    rt::stage().overlay().add(bar); // a layer in front of the game
 }
 
 // Most buttons slowly change their shape while nobody touches them. This function makes a button stand still.
@@ -100,16 +108,20 @@ void stopIdleAnimation(Button& button) {
     animatedButton->tweenIsAllowed = false;
 }
 
-// Adds the button that closes the page, near the upper right corner of the screen.
+// Called when a web page opens over the game. Adds the button that closes the page, near the upper right corner of the screen.
 void addCloseButton() {
+    // Create the button from its layout.
     const auto button = Button::create(UIParser::acquireRecord(closeLayout), closeLayout);
     currentPage->closeButton = button;
     button->setName("web_close");
     button->setScale(closeButtonScale * pixelsPerLayoutUnit());
+
+    // Place the button. Leave a small margin on the right and above it, about a tenth of the button's size.
     const double widthWithMargin = button->width() / 0.9, topMargin = 0.1 * button->height();
     button->setPosition(rt::stage().pixelWidth() - widthWithMargin, topMargin);
-    stopIdleAnimation(*button);
-    rt::stage().overlay().add(button);
+
+    stopIdleAnimation(*button);        // otherwise, the button would slowly change its shape
+    rt::stage().overlay().add(button); // a layer in front of the game
     button->on(Button::TRIGGERED, currentPage.get(), [] { WebBrowser::close(); });
 }
 
@@ -125,30 +137,44 @@ void setGameTouchable(bool on) {
     if (Root3d::instance) Root3d::instance->setTouchable(on);
 }
 
+// Called when a web page is opened. The web view shows the page, and reports with these events what happens to it. The game stops
+// listening when the page closes, because `currentPage` owns the listeners.
 void listenToPageEvents() {
     WebView& view = *WebBrowser::webView;
+
+    // The page cannot be loaded.
     view.on(WebView::ERROR, currentPage.get(), [](rt::Event& event) {
         Log::add("[WebBrowser] ERROR:", rt::withoutQuery(event.data.text()));
         if (const auto onFailed = currentPage->options.onFailed) onFailed();
     });
+
+    // These two events are only written to the log.
     view.on(WebView::FOCUS_IN, currentPage.get(), [] { Log::add("[WebBrowser] FOCUS_IN"); });
     view.on(WebView::FOCUS_OUT, currentPage.get(), [] { Log::add("[WebBrowser] FOCUS_OUT"); });
+
+    // The page has gone to a new address (LOCATION_CHANGE), or is about to do so (LOCATION_CHANGING).
     view.on(WebView::LOCATION_CHANGE, currentPage.get(), [](rt::Event& event) { onLocationChange(event); });
     view.on(WebView::LOCATION_CHANGING, currentPage.get(), [](rt::Event& event) { onLocationChanging(event); });
 }
 
-// Closes the page, if one is open. Returns the page's callback `onClosed`, which the caller must call at the very end, because
-// the callback may open another page.
+// Closes the web page, if one is open. Returns the page's callback `onClosed`, which can be empty. The caller must call it at the
+// very end, because it may open another page.
 std::function<void()> closePage() {
     Log::add("[WebBrowser] Start close");
     WebBrowser::onScreen = false;
+
+    // Hide the page. From now on, `webView` is null, which means that no page is open.
     const auto view = std::exchange(WebBrowser::webView, nullptr);
     if (!view) return {};
     view->removeAllListeners();
     view->hide();
+
+    // Forget the page. First copy its callback, because the next line deletes the original.
     const std::function<void()> onClosed = currentPage->options.onClosed;
     currentPage.reset();
-    // Hide both kinds of spinners, because one of them may have been shown while the page was loading.
+
+    // Let the player continue with the game. Hide both kinds of spinners, because one of them may have been shown while the page
+    // was loading.
     LevelLoadingPanel::getInstance().hideWithoutCook();
     LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
     setGameTouchable(true);
@@ -165,34 +191,44 @@ bool WebBrowser::isAllowed(std::string_view url) {
 
 bool WebBrowser::canTrackPageUrls() { return rt::device().webView->supported() && rt::device().webView->isEmbedded(); }
 
+// Shows a web page, for example the login page of a social network. The page covers the game. If the device does not support
+// this, the page opens in the player's web browser.
 void WebBrowser::show(const std::string& url, PageOptions options) {
-    while (webView) close(); // closes the previous page; use a loop, because its callback `onClosed` may open another page
+    // Close the previous page. Use a loop, because its callback `onClosed` may open another page.
+    while (webView) close();
     Log::add("[WebBrowser] Start show...");
+
+    // Store the settings of the new page, and listen to its events.
     webView = rt::device().webView;
     checkURL = options.allowedUrlPrefix;
     currentPage = std::make_unique<OpenPage>();
     currentPage->options = std::move(options);
     currentPage->lastReportedUrl = url;
     listenToPageEvents();
+
+    // Show the page over the game, below a bar with a close button. The game ignores touches until the page closes. If the player
+    // resizes the game window, fit the page to its new size.
     const bool coversGame = webView->isEmbedded();
     if (coversGame) {
         onScreen = true;
         setGameTouchable(false);
         showPageBelowTopBar();
-        // Fit the page to the game window whenever the player resizes this window.
         DimensionManager::dispatcher().on(DimensionManager::RESIZE, currentPage.get(), [] { showPageBelowTopBar(); });
     } else {
         // The page opens in the player's web browser. The game does not notice when the player closes the page there, so
         // `webView` and `currentPage` stay set until the game calls show() or a close function.
         NotificationToaster::getInstance().show(LangManager::getText("web_page_opened"), NotificationToaster::CHECK_MARK);
     }
+
     // When the game exits, only hide the page. close() would also call `onClosed` and update the game's interface.
     rt::app().on(rt::App::EXITING, currentPage.get(), [] {
         webView->hide();
         webView = nullptr;
         currentPage.reset();
     });
-    if (!url.empty()) webView->load(url); // without a URL, the page stays empty
+
+    // Load the page. Without an address, it stays empty.
+    if (!url.empty()) webView->load(url);
     Log::add("[WebBrowser] Finish show");
 }
 

@@ -24,26 +24,36 @@ constexpr const char* loginEvents[] = {FacebookModule::LOGGED_IN, FacebookModule
 rt::Owner dialogListener;
 std::unique_ptr<rt::Owner> loginCallbackOwner; // of the newest login
 
-// Dims the login button for some seconds after a login or a Facebook dialog, so that the player does not start a second login.
+// Called when a Facebook login or dialog has ended. Dims the login button for five seconds. A tap on the dimmed button does not
+// start a login, so the player cannot start a second login by mistake.
 void dimConnectButton() {
     static rt::TimerId endTimer = 0;
+    // The login button reads this flag whenever the panel is updated.
     static constexpr auto setDimmed = [](bool on) {
         MobileNetworkingManager::isConnectButtonDimmed = on;
         Display::getInstance().updateSocNetworkPanelState();
     };
+
+    // Dim the button now, and make it bright again after five seconds. If the button is already dimmed, the five seconds start
+    // again.
     setDimmed(true);
     rt::timers().cancel(endTimer);
     endTimer = rt::timers().afterMilliseconds(dimTime, rt::permanentOwner(), [] { setDimmed(false); });
 }
 
-// Cancels the callbacks of the previous login and prepares the device's Facebook module for a new login. Returns null if the
-// device has no such module.
+// Called at the beginning of each login to Facebook. Returns the device's Facebook module, which handles the login. Returns null
+// if the device has no such module.
 FacebookModule* prepareLogin() {
+    // Replace the owner of the callbacks. This cancels the callbacks of the previous login.
     loginCallbackOwner = std::make_unique<rt::Owner>();
+
+    // Tell the module which game the player logs in to.
     FacebookModule& facebook = FacebookModule::instance();
     if (!facebook.isSupported()) return nullptr;
     facebook.init(FBMNetwork::APP_ID);
-    // Also dim the login button after each Facebook dialog, so that the player does not start a second login by mistake.
+
+    // From now on, dim the login button for five seconds whenever the player has completed a Facebook dialog. First remove the
+    // listener of the previous login, so that there is never more than one.
     facebook.off(FacebookModule::DIALOG_FINISHED, &dialogListener);
     facebook.on(FacebookModule::DIALOG_FINISHED, &dialogListener, [] { dimConnectButton(); });
     return &facebook;
@@ -65,22 +75,33 @@ void FBConnect::resumeSession(LoginCallback done) {
     requestOwnProfile(done, profileAttempts);
 }
 
+// Called when the player wants to log in to Facebook. Calls `done` with the result of the login.
 void FBConnect::connect(LoginCallback done) {
     FacebookModule* const facebook = prepareLogin();
-    if (!facebook) return done(LoginOutcome::Aborted);
+    if (!facebook) return done(LoginOutcome::Aborted); // this device has no Facebook module
+
+    // The last step of each successful login: load the player's profile. Then requestOwnProfile() calls `done`.
     const auto loggedIn = [done] {
         Log::i("FB Connected");
-        rememberLogin();
+        rememberLogin(); // may also ask the player for the permission to publish posts
         requestOwnProfile(done, profileAttempts);
     };
+
+    // If the player is still logged in from an earlier run of the game, no new login is needed.
     if (facebook->isAuthenticated()) return loggedIn();
+
+    // Called when the login has ended. The module reports the result as one of the events in `loginEvents`.
     const auto onLoginEvent = [facebook, loggedIn, done](rt::Event& event) {
-        for (const char* const type : loginEvents) facebook->off(type, loginCallbackOwner.get()); // handle only the first event
+        for (const char* const type : loginEvents) facebook->off(type, loginCallbackOwner.get()); // ignore all further events
+
+        // The player is logged in. Load what the player allows the game to do on Facebook, for example to publish posts.
         if (event.type == FacebookModule::LOGGED_IN && facebook->isAuthenticated()) {
             dimConnectButton();
             FacebookPermissionManager::getInstance().updateSessionPermission();
             return loggedIn();
         }
+
+        // The login has failed. If the module itself has failed, tell the player that there is no connection.
         Log::w("doFBConnect::", event.type, event.data);
         const bool hasModuleFailed = event.type == FacebookModule::LOGIN_FAILED;
         if (hasModuleFailed) {
@@ -89,25 +110,36 @@ void FBConnect::connect(LoginCallback done) {
         }
         done(LoginOutcome::Refused); // the player has cancelled the login, or Facebook has rejected it
     };
+
+    // Start the login. Facebook asks the player for access to the profile and to the list of friends.
     for (const char* const type : loginEvents) facebook->on(type, loginCallbackOwner.get(), onLoginEvent);
     Log::i("doFBConnect:: Try to connect");
     facebook->login("public_profile,user_friends");
 }
 
+// Called when the player is logged in to Facebook. Loads the player's profile, and then calls `done` with the result of the
+// login. `triesLeft`: how often the request may be sent, including this time.
 void FBConnect::requestOwnProfile(const LoginCallback& done, int triesLeft) {
+    // Called if the request has failed. Sends it again if the player is still logged in.
     const auto failed = [done, triesLeft](const std::string& reason) {
         Log::w("facebookGraphRequest failed:", reason);
-        // If Facebook has ended the session, isAuthenticated() already returns false.
-        const bool isOpen = FacebookModule::instance().isAuthenticated();
+        const bool isOpen = FacebookModule::instance().isAuthenticated(); // false: Facebook has ended the login
         if (isOpen && triesLeft > 1) return requestOwnProfile(done, triesLeft - 1);
+
+        // Refused: the player must log in again. Unknown: the player is still logged in, but Facebook has not sent the profile.
         done(isOpen ? LoginOutcome::Unknown : LoginOutcome::Refused);
     };
+
+    // Called when Facebook has answered. Stores the profile.
     const auto answered = [done, failed](const rt::Value& answer) {
         if (answer["id"].text().empty()) return failed("the profile contains no id");
         Log::i("facebookGraphRequest '/me' id:", answer["id"].text());
         profile = answer;
         done(LoginOutcome::LoggedIn);
     };
+
+    // Send the request. Facebook's response goes to `answered` or `failed`. If a new login starts before, `loginCallbackOwner` is
+    // replaced, and neither of them is called.
     FacebookModule::instance().graphRequest("/me", "GET", {}, {loginCallbackOwner.get(), answered},
                                             {loginCallbackOwner.get(), failed});
 }

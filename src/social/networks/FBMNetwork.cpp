@@ -37,7 +37,7 @@ std::string photoUrlOf(const Value& profile) {
     return picture.isText() ? picture.text() : picture["data"]["url"].text();
 }
 
-// Returns null if `id` is empty or the profile is invalid.
+// Creates a user from a profile that Facebook has sent. Returns null if `id` is empty or the profile is invalid.
 SocApiUserPtr readUser(const std::string& id, const Value& profile) {
     if (id.empty() || !profile.isRecord()) return nullptr;
     const auto user = std::make_shared<SocApiUser>();
@@ -50,24 +50,33 @@ SocApiUserPtr readUser(const std::string& id, const Value& profile) {
 
 SocApiUserPtr readAppUser(const Value& profile) { return readUser(profile["id"].text(), profile); }
 
-// Reads the profile of a friend who does not play the game. Facebook sends a different `id` each time, so use a checksum of the
-// name as the id.
+// Creates a user from the profile of a friend who does not play the game yet, but can be invited.
 SocApiUserPtr readInvitableFriend(const Value& profile) {
+    // Facebook does not send the friend's real id, but a token. The game needs this token to invite the friend.
     if (profile["id"].text().empty()) return nullptr;
     const auto user = std::make_shared<SocApiUser>();
     user->inviteToken = profile["id"].text();
     user->needsInviteToken = true;
+
+    // The token is different each time. The game needs an id that stays the same, so use a checksum of the friend's name.
     user->setName(profile["name"].text());
     user->network_id = std::to_string(CRC32::checkSum(profile["name"].text()));
+
     user->photo = photoUrlOf(profile);
     user->sex = SocApiUser::MALE; // the default, because Facebook does not send the gender of these friends
     return user;
 }
 
+// The game can publish stories about the player on Facebook, for example "completed a level". Each story links to a web page of
+// the game. Returns the address of this page. `params` contains details of the story, such as the level.
 std::string storyPageUrl(const FBAction& action, const Value& params, const std::string& language) {
+    // Returns one of these details as a part of the address, for example "&level=12".
     const auto field = [&](const char* name) {
         return fmt::format("&{}={}", name, rt::urlEncode(params[std::string_view(name)].text()));
     };
+
+    // Tell the page what the player has done (`verb`, such as "complete") and with what (`objectType`, such as "level"). Some
+    // pages need more details.
     std::string address = FBMNetwork::FB_ACTION_URL + "?action=" + action.verb;
     if (action.pageParameters == FBAction::WithId) address += field("id");
     address += fmt::format("&type={}", action.objectType);
@@ -86,23 +95,32 @@ void FBMNetwork::sendGetRequest(const std::string& path, const Value& parameters
     facebook().graphRequest(path, "GET", parameters, {this, answered}, {this, failed});
 }
 
+// Called after the login to Facebook. If the player has opened the game through a friend's request, finds out which friend has
+// sent this request. Then reports that the game can use Facebook from now on.
 void FBMNetwork::start() {
+    // Load all requests that friends have sent to the player.
     sendGetRequest("/me/apprequests", Value::record(), [this](const Value& answer) {
+        // Find the request through which the player has opened the game. The start parameters contain the id of this request.
         const Value requests = answer["data"], openedRequestId = startParams_["request_ids"];
         for (const Value& request : requests.items()) {
             const bool hasOpenedGame = openedRequestId.exists() && request["id"].text() == openedRequestId.text();
             if (!hasOpenedGame) continue;
+
+            // Store the id of the friend who has sent it. `referrer_` is too small for the whole id, but the game does not use
+            // this number at present.
             const std::string friendId = request["from"]["id"].text();
-            // `referrer_` is too small for the whole id. The game does not use this number at present.
             referrer_ = int(std::uint32_t(std::strtoull(friendId.c_str(), nullptr, 10)));
             break;
         }
-        SocApiNetwork::start(); // dispatches API_READY, from now on referrer() is known
+
+        SocApiNetwork::start(); // dispatches the event API_READY
     });
 }
 
 // -- users
 
+// Called after the login to Facebook. Loads the player's own profile. `callback` gets a list that contains only the player, or an
+// empty list after a failure.
 void FBMNetwork::getAppUserInfo(UsersCallback callback) {
     const Value fields = Value::record({{"fields", "first_name,last_name,picture,locale,birthday,gender,third_party_id"}});
     sendGetRequest("/me", fields, [this, callback](const Value& profile) {
@@ -111,6 +129,8 @@ void FBMNetwork::getAppUserInfo(UsersCallback callback) {
             FriendsLoader::isIncomplete = true; // the game tries again later
             return callback({});
         }
+
+        // Store what only the player's own profile contains.
         startParams_.set("id", me->network_id);
         me->birthDate = profile["birthday"].text();
         me->third_party_id = profile["third_party_id"].text();
@@ -127,15 +147,21 @@ void FBMNetwork::getAllFriends(UsersCallback callback) {
     getFriends(FriendList::Invitable, Value::record({{"limit", maxFriends}}), std::move(callback));
 }
 
+// Loads one of two lists from Facebook: the friends who already play the game, or the friends whom the player can invite. Then
+// calls `callback` with these friends.
 void FBMNetwork::getFriends(FriendList kind, const Value& parameters, UsersCallback callback) {
     if (!isOnline()) return callback({});
+
+    // Request the list. The two lists have different paths.
     const bool arePlayers = kind == FriendList::Players;
     const char* const path = arePlayers ? "/me/friends" : "/me/invitable_friends";
     sendGetRequest(path, parameters, [path, arePlayers, callback](const Value& answer) {
+        // If the list of players is missing, the request has failed, and the game loads the friends again later. The other list
+        // may be missing, because Facebook sends it only with the player's permission.
         const Value page = answer["data"];
-        // It is no error if the list of friends who can be invited is missing, because Facebook sends that list only with the
-        // player's permission.
         if (arePlayers && !page.isList()) FriendsLoader::isIncomplete = true;
+
+        // Create a user for each friend in the list.
         SocApiUsers users;
         for (const Value& profile : page.items()) {
             const SocApiUserPtr user = arePlayers ? readAppUser(profile) : readInvitableFriend(profile);
@@ -146,8 +172,12 @@ void FBMNetwork::getFriends(FriendList kind, const Value& parameters, UsersCallb
     });
 }
 
+// Loads the profiles of the users with these ids, and passes them to `callback`. If there is no internet connection, `callback`
+// is never called.
 void FBMNetwork::getProfiles(const Ids& ids, UsersCallback callback) {
     if (!isOnline()) return;
+
+    // Ignore ids that are too short for Facebook.
     Ids validIds;
     for (const std::string& id : ids) {
         if (id.size() < minIdLength)
@@ -155,18 +185,26 @@ void FBMNetwork::getProfiles(const Ids& ids, UsersCallback callback) {
         else
             validIds.push_back(id);
     }
+
+    // Add the request to the queue. Requests are sent one after another, so send this request now only if no other request is
+    // running.
     profileRequests_.push_back({std::move(validIds), std::move(callback)});
     if (profileRequests_.size() == 1) sendFirstProfileRequest();
 }
 
+// Sends the first request of the queue `profileRequests_`. A request can ask for the profiles of several users.
 void FBMNetwork::sendFirstProfileRequest() {
     const Ids ids = profileRequests_.front().ids;
-    if (ids.empty()) return finishFirstProfileRequest({});
+    if (ids.empty()) return finishFirstProfileRequest({}); // there is nothing to load
+
+    // Send the request. `answer` contains a profile for each id.
     sendGetRequest("/", Value::record({{"ids", joined(ids)}, {"fields", profileFields}}), [this, ids](const Value& answer) {
+        // If the request has failed, and only one profile is needed, try a different request.
         const bool hasFailed = answer.isAbsent();
-        // A single profile can also be loaded in another way.
         if (hasFailed && ids.size() == 1)
             return getUserV22(ids.front(), {this, [this](const SocApiUsers& users) { finishFirstProfileRequest(users); }});
+
+        // Create the users. After a failure, the list stays empty.
         SocApiUsers users;
         for (const auto& [id, profile] : answer.members())
             if (SocApiUserPtr user = readUser(id, profile)) users.push_back(std::move(user));
@@ -174,23 +212,30 @@ void FBMNetwork::sendFirstProfileRequest() {
     });
 }
 
+// Called when the first request of the queue `profileRequests_` has ended. Passes the profiles to the caller of getProfiles(),
+// and sends the next request.
 void FBMNetwork::finishFirstProfileRequest(const SocApiUsers& users) {
+    // Call the callback. It may destroy this object. In this case, `adapter` becomes null, and nothing else must be done.
     const UsersCallback callback = profileRequests_.front().callback;
     const rt::OwnerRef adapter = ref();
-    // Remove the request only after its callback. Otherwise, if the callback requests more profiles, getProfiles() and the code
-    // below would both send the new request.
     rt::runGuarded("profiles", [&] { callback(users); });
     if (!adapter) return;
+
+    // Remove the request only after the callback. As long as the queue contains it, getProfiles() adds new requests without
+    // sending them.
     profileRequests_.pop_front();
     if (!profileRequests_.empty()) sendFirstProfileRequest();
 }
 
-// Loads a single profile. Needs two requests, because the first response contains no photo.
+// Loads the profile of a single user. Called if the usual request for profiles has failed. Needs two requests, because the first
+// response contains no photo.
 void FBMNetwork::getUserV22(const std::string& id, UsersCallback callback) {
     const std::string path = "/" + rt::urlEncode(id);
     sendGetRequest(path, Value::record(), [this, path, callback](const Value& profile) {
         const SocApiUserPtr user = readAppUser(profile);
         if (!user) return callback({});
+
+        // Load the address of the photo, and add it to the profile.
         sendGetRequest(path + "/picture", Value::record({{"redirect", "false"}}), [user, callback](const Value& picture) {
             user->photo = picture["data"]["url"].text();
             callback({user});
@@ -242,19 +287,27 @@ void FBMNetwork::openRequestDialog(const std::string& message, const Ids& ids, I
     facebook().showRequestDialog(message, LangManager::getText("game_name"), joined(ids), {rt::permanentOwner(), onOutcome});
 }
 
+// Called when the player wants to tell friends about a success. Opens a Facebook dialog in which the player can publish a post
+// with this message and picture. `onOK` is called when the post was published. The unnamed parameters are not used.
 void FBMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image,
                                   int /*photoId*/, OwnedCallback<> onOK, const std::string& /*imageKey*/) {
     if (!isOnline()) return;
-    // If somebody installs the game through the link in this post, the app store passes the tag to the game.
+
+    // The post contains a link to the game, and the link contains this tag. If somebody installs the game through the link, the
+    // app store passes the tag to the game.
     const std::string tag = trackingTag(message, userId);
+
+    // Called when the dialog has closed.
     const auto onOutcome = [tag, onOK](Outcome outcome, const Ids&) {
         if (outcome != Outcome::Finished) {
             Log::i("[FBMNetwork] sendNoticeOnWall ::", outcome == Outcome::Failed ? "failed" : "canceled");
-            return PostingManager::resetPostData();
+            return PostingManager::resetPostData(); // forgets the post, because it was not published
         }
-        trackPost(tag);
+        trackPost(tag); // reports the post to the statistics
         onOK();
     };
+
+    // Open the dialog.
     facebook().showFeedDialog({.name = LangManager::getText("game_name"),
                                .caption = LangManager::getText("game_caption"),
                                .description = message + " " + Connection::STORE_LINK + "&referrer=" + tag,

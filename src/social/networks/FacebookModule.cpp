@@ -89,8 +89,11 @@ void FacebookModule::logAppEvent(const std::string& name, const Value& parameter
 
 // -- requests
 
+// Sends a request to Facebook, for example for the list of the player's friends. `path` says what is requested, such as
+// "/me/friends". `answered` gets Facebook's response. If the request fails, `failed` gets the reason.
 void FacebookModule::graphRequest(const std::string& path, const std::string& method, const Value& parameters,
                                   OwnedCallback<const Value&> answered, OwnedCallback<const std::string&> failed) {
+    // Called when the device's Facebook module has reported the result. The report can still contain an error from Facebook.
     const auto onResult = [answered, failed](Outcome outcome, const Value& report) {
         const Value answer = report["data"];
         if (outcome != Outcome::Finished) return failed(report["error"].text());
@@ -98,6 +101,8 @@ void FacebookModule::graphRequest(const std::string& path, const std::string& me
         if (answer.has("error")) return failed(answer["error"]["message"].text());
         answered(answer);
     };
+
+    // Add the request to the queue for this path. The requests of a queue are sent one after another.
     addRequest(path, {graphFunction, Value::list({path, method, parameters}), onResult});
 }
 
@@ -113,13 +118,19 @@ void FacebookModule::showRequestDialog(const std::string& message, const std::st
     showDialog("request", "showRequestDialog", Value::list({message, title, unused, unused, recipients}), std::move(done));
 }
 
+// Opens a Facebook dialog in which the player publishes a post (`kind` is "feed") or sends a request to friends (`kind` is
+// "request"). `function` is the function of the device's Facebook module that opens the dialog. `done` is called when the dialog
+// has closed.
 void FacebookModule::showDialog(const char* kind, const char* function, const Value& arguments, DialogCallback done) {
+    // Called when the dialog has closed. Tells `done` which friends have received the request. For a post, this list is empty.
     const auto onResult = [done](Outcome outcome, const Value& report) {
         const Value recipients = report["to"];
         Ids reached;
         for (const Value& id : recipients.items()) reached.push_back(id.text());
         done(outcome, reached);
     };
+
+    // Add the dialog to the queue for this kind. The dialogs of a queue are opened one after another.
     addRequest(kind, {function, arguments, onResult});
 }
 
@@ -144,24 +155,33 @@ void FacebookModule::startTimeout(const std::string& name, double timeout) {
     if (!isRunning) timer = rt::timers().afterMilliseconds(timeout, this, [this, name] { onTimeout(name); });
 }
 
-// Called when the device's Facebook module has reported the result of a request. `name`: the key of the queue that contains the
-// request. The report does not say to which request it belongs: to the running request, or to an earlier one that has timed out.
+// Called when the device's Facebook module has reported the result of a request. `name` is the name of the request's queue. Only
+// the first request of a queue is running; the others are waiting.
+//
+// A request fails if its report does not arrive within 30 seconds, unless the player must first answer a dialog. The late report
+// can still arrive after this time, and then looks like a report about the next request. `overdueReportCount` counts how many
+// late reports may still arrive.
 void FacebookModule::onReport(const std::string& name, const Report& report) {
     const auto found = queues_.find(name);
-    if (found == queues_.end()) return;
+    if (found == queues_.end()) return; // nobody waits for this report
     RequestQueue& queue = found->second;
-    if (queue.requests.empty()) { // no request is running, so this is the late report of an earlier request
+
+    // If no request is running, this is a late report. Ignore it, and expect one late report less.
+    if (queue.requests.empty()) {
         --queue.overdueReportCount;
         if (queue.isUnused()) queues_.erase(name);
         return;
     }
 
+    // If no late report is expected, this report belongs to the running request, which ends now. A refresh of the permissions
+    // also ends now, even if the report is late, because its result is only written to the log.
     Request& runningRequest = queue.requests.front();
-    const bool isRefresh = runningRequest.function == refreshFunction; // any report about permissions can end their refresh
+    const bool isRefresh = runningRequest.function == refreshFunction;
     const bool canBeLateReport = queue.overdueReportCount > 0 && !isRefresh;
-    if (!canBeLateReport) return acceptReport(name, report); // ends the running request
+    if (!canBeLateReport) return acceptReport(name, report);
 
-    // Wait for another report. If none arrives in time, this report ends the running request.
+    // Otherwise, this is probably a late report. Keep it, and wait for the next report. If none arrives in time, onTimeout() ends
+    // the running request with the report that was kept.
     --queue.overdueReportCount;
     runningRequest.fallbackReport = report;
     startTimeout(name, responseTimeout);
@@ -183,15 +203,22 @@ void FacebookModule::acceptReport(const std::string& name, const Report& report)
     finishFirstRequest(name, report);
 }
 
+// Called when the first request of a queue has ended. Removes it from the queue, sends the next request, and passes the result to
+// the code that has made the request. `name`: name of the queue.
 void FacebookModule::finishFirstRequest(const std::string& name, const Report& report) {
+    // Remove the request.
     RequestQueue& queue = queues_[name];
     Request request = std::move(queue.requests.front());
     rt::timers().cancel(request.timeoutTimer);
     queue.requests.pop_front();
+
+    // Send the next request. If there is none, delete the queue, unless late reports may still arrive.
     if (!queue.requests.empty())
         sendFirstRequest(name);
     else if (queue.isUnused())
         queues_.erase(name);
+
+    // Pass on the result. This must be the last step, because the callback can add new requests to the same queue.
     rt::runGuarded("Facebook's answer", [&] { request.done(report.outcome, report.data); });
 }
 

@@ -18,15 +18,24 @@ std::string setting(std::string_view name) { return PellSocApi::settingsOf(PellS
 
 } // namespace
 
-// Asks Mail.ru whether the player is still logged in.
+// Called when the game logs the player in again, for example after a lost connection. Asks the social network Mail.ru whether the
+// player is still logged in. Calls `done` with the result.
 void MMConnect::resumeSession(LoginCallback done) {
-    const bool hasToken = !access_token.empty(); // false after a restart of the game
+    // The access token proves that the player is logged in. After a restart of the game, there is no token. The request is still
+    // useful then, because any answer shows that Mail.ru can be reached, so that the player can log in again.
+    const bool hasToken = !access_token.empty();
+
+    // Ask for the player's profile. Mail.ru sends it only if the player is logged in.
     callApi("users.getInfo", Value::record({{"uids", uid}}), [done, hasToken](const RestAnswer& answer) {
         const bool isLoggedIn = answer.kind == RestAnswer::Good && !answer.value[0]["uid"].text().empty();
         if (isLoggedIn) return done(LoginOutcome::LoggedIn);
+
+        // Without a valid response, nobody knows whether the player is still logged in.
         const int error = answer.errorCode();
-        if (error == 0) return done(LoginOutcome::Unknown); // there was no valid response
-        // If the token is missing or no longer valid, the player must log in again. Other errors can be temporary.
+        if (error == 0) return done(LoginOutcome::Unknown);
+
+        // Mail.ru has answered with an error. If the token is missing or no longer valid, the player must log in again. Other
+        // errors can be temporary.
         const bool isTokenValid = hasToken && error != authorizationFailedCode;
         done(isTokenValid ? LoginOutcome::Unknown : LoginOutcome::Refused);
     });
@@ -57,14 +66,21 @@ void MMConnect::connect(LoginCallback done) {
         .start();
 }
 
+// Called when the login page of Mail.ru has returned the result of the login, `variables`. Lets the game server check the login,
+// and then calls `finish`.
 void MMConnect::exchangeToken(const Value& variables, const LoginCallback& finish) {
+    // Store the access token and the player's id. The game needs both for its requests to Mail.ru.
     access_token = variables["access_token"].text();
     uid = variables["x_mailru_vid"].text();
     if (variables.has("error") || access_token.empty() || uid.empty()) return finish(LoginOutcome::Refused);
-    // RestQueue calls this function just before it sends the request, so that the URL contains the latest token.
+
+    // Send the access token to the game server. RestQueue calls `makeUrl` just before it sends the request, so that the URL
+    // contains the latest token.
     const auto makeUrl = [] {
         return rt::withQuery(Connection::MM_CONNECT_URL, Value::record({{"access_token", access_token}}));
     };
+
+    // If the login is valid, the server answers with a key.
     RestQueue::instance().add(makeUrl, [finish](const RestAnswer& answer) {
         if (answer.kind != RestAnswer::Good || !answer.value.has("auth_key")) return finish(LoginOutcome::Unknown);
         auth_key = answer.value["auth_key"].text();
@@ -72,15 +88,22 @@ void MMConnect::exchangeToken(const Value& variables, const LoginCallback& finis
     });
 }
 
+// Sends a request to the social network Mail.ru, for example for the player's friends. `method` is the name of the request, such
+// as "friends.get". `done` gets the answer.
 void MMConnect::callApi(const std::string& method, const Value& parameters, RestQueue::AnswerCallback done) {
-    // RestQueue calls this function just before it sends the request, so that the URL contains the latest token.
+    // RestQueue calls this function just before it sends the request, so that the URL contains the latest access token.
     const auto makeUrl = [method, query = parameters.copy()]() mutable {
         query.set("app_id", setting("id"));
         query.set("method", method);
         query.set("session_key", access_token);
+
+        // The signature proves that the request comes from the game. Add it last, because it is calculated from all other
+        // parameters.
         query.set("sig", rt::md5(uid + SocApiNetwork::textToSign(query) + setting("private_key")));
         return rt::withQuery(setting("api") + "/platform/api", query);
     };
+
+    // Add the request to the queue. Requests are sent one after another.
     RestQueue::instance().add(makeUrl, [method, done](const RestAnswer& answer) {
         if (answer.kind == RestAnswer::InvalidJson) Log::e("MMConnect::onComplete error", answer.errorText());
         if (answer.kind == RestAnswer::Good) Log::i("[MMConnect] answer ::", method, answer.value.size());

@@ -28,6 +28,8 @@ std::string MMMNetwork::getUserNetworkId() const { return MMConnect::uid; }
 // Returns an empty text if the connection to our server is not encrypted, because the token must stay secret.
 std::string MMMNetwork::loginData() const { return tokenIfSecure(Connection::SOCIAL_BACKEND_MM, MMConnect::access_token); }
 
+// Sends a request to the social network Mail.ru, for example for the player's friends. `method` is the name of the request, such
+// as "friends.get". `done` gets the answer.
 void MMMNetwork::callApi(const std::string& method, const Value& parameters, RestQueue::AnswerCallback done) const {
     MMConnect::callApi(method, parameters, std::move(done));
 }
@@ -77,12 +79,18 @@ void MMMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
     trackPost(trackingTag(message, userId));
 }
 
-// Mail.ru can send a message to only one friend at a time. So only the first friend in `ids` gets the message.
+// Called when the player invites a friend to the game or asks a friend for help. Sends the friend a message. Mail.ru can send a
+// message to only one friend at a time, so only the first friend in `ids` gets it.
 void MMMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk, IdsCallback onFail,
                              IdsCallback /*onCancel*/) {
     if (ids.empty()) return;
     const std::string recipient = ids.front();
+
+    // Add a link to the message. It leads to a page on Mail.ru. The address of this page ends with the id of the player who sends
+    // the message.
     const std::string text = message + " " + setting("site") + "/apps/" + rt::urlEncode(getUserNetworkId());
+
+    // Send the message. Then tell the caller whether the friend has received it.
     const auto onAnswer = [onOk, onFail, recipient](const RestAnswer& answer) {
         if (answer.kind == RestAnswer::Good)
             onOk({recipient});

@@ -26,6 +26,8 @@ constexpr double refreshTimeout = 15'000;
 std::string setting(std::string_view name) { return PellSocApi::settingsOf(network)[name].text(); }
 std::int64_t deviceTime() { return std::int64_t(rt::wallClock()); }
 
+// Returns the address of the web page on which the player logs in to the social network OK. After the login, this page goes to
+// the address `redirect`.
 std::string authorizationUrl(const std::string& redirect) {
     return rt::withQuery(setting("site") + "/oauth/authorize", Value::record({{"client_id", setting("id")},
                                                                               {"scope", "valuable_access"},
@@ -67,41 +69,53 @@ void OKConnect::connect(LoginCallback done) {
     fetchToken(std::move(done));
 }
 
-// Gets a new access token. If a refresh token is stored, our server exchanges it for an access token. Otherwise, the player must
-// log in.
+// Gets a new access token, which the game needs for all requests to the social network OK. An access token expires after half an
+// hour. If a refresh token is stored, our server exchanges it for a new access token. Otherwise, the player must log in.
 void OKConnect::fetchToken(LoginCallback done) {
+    // Without a refresh token, open the login page.
     const std::string refreshToken = WebLogin::storedToken(network, "refresh_token");
     if (refreshToken.empty()) {
         constexpr double noTimeout = 0;
         return openTokenPage(authorizationUrl(Connection::OK_CONNECT_URL), noTimeout, std::move(done));
     }
+
+    // Called when our server has answered. If it has rejected the refresh token, delete this token and start again. This opens
+    // the login page.
     const auto onRefreshed = [done](LoginOutcome outcome) {
         const bool isRefreshTokenRejected = outcome == LoginOutcome::Refused;
         if (!isRefreshTokenRejected) return done(outcome);
-        WebLogin::deleteStoredLogin(network); // so that the next call shows the login page
+        WebLogin::deleteStoredLogin(network);
         fetchToken(done);
     };
+
+    // Send the refresh token to our server. This also happens in a web page, but the player need not do anything there.
     const Value query = Value::record({{"refresh_token", refreshToken}});
     openTokenPage(rt::withQuery(Connection::OK_CONNECT_URL, query), refreshTimeout, onRefreshed);
 }
 
-// Opens a web page that ends at the address OK_CONNECT_URL of our server. The query of this address then contains the tokens.
+// Opens a web page that gets a new access token: either the login page, or a page of our server that needs no input. At the end,
+// the page goes to the address OK_CONNECT_URL, and the query of this address contains the tokens. `timeout`: time limit in
+// milliseconds; 0: none
 void OKConnect::openTokenPage(const std::string& url, double timeout, LoginCallback done) {
-    isFetchingToken_ = true;
+    isFetchingToken_ = true; // until the page has closed, the game does not start another refresh
     const auto onOutcome = [done](LoginOutcome outcome) {
         isFetchingToken_ = false;
         done(outcome);
     };
+
     WebLogin{.pageUrl = url,
              .redirectUrl = Connection::OK_CONNECT_URL,
-             .isResultInFragment = false,
-             .onRedirect = storeTokens,
-             .onOutcome = onOutcome,
+             .isResultInFragment = false, // the tokens are in the query
+             .onRedirect = storeTokens,   // called when the page has gone to the address `redirectUrl`
+             .onOutcome = onOutcome,      // called after the page has closed
              .timeout = timeout}
         .start();
 }
 
+// Called when the web page from openTokenPage() has returned new tokens. Stores them, and then calls `finish` with the result of
+// the login. `variables` contains the tokens.
 void OKConnect::storeTokens(const Value& variables, const LoginCallback& finish) {
+    // Store the values that the game needs for its requests. If the page has not sent a value, keep the old value.
     const auto updateIfSent = [&variables](const char* name, std::string& stored) {
         const std::string value = variables[std::string_view(name)].text();
         if (!value.empty()) stored = value;
@@ -109,11 +123,15 @@ void OKConnect::storeTokens(const Value& variables, const LoginCallback& finish)
     updateIfSent("access_token", access_token);
     updateIfSent("uid", uid);
     updateIfSent("auth_key", auth_key);
-    // Each refresh token can be used only once, so the new refresh token must be stored.
+
+    // Store the new refresh token, because each refresh token can be used only once.
     WebLogin::storeToken(network, "refresh_token", variables["refresh_token"].text());
-    // In spite of its name, "expires" is the time when the access token was created.
+
+    // Store when the access token was created, so that the game knows when it expires. In spite of its name, "expires" is the
+    // time of the creation.
     SharedManager::setSetting(WebLogin::storageNameOf(network), "expires", deviceTime());
-    refreshFailedAt_.reset();
+
+    refreshFailedAt_.reset(); // the last refresh has not failed
     finish(uid.empty() || access_token.empty() ? LoginOutcome::Refused : LoginOutcome::LoggedIn);
 }
 
@@ -139,17 +157,25 @@ void OKConnect::callApi(const std::string& method, const Value& parameters, Rest
     queueCall(method, parameters, std::move(done));
 }
 
+// Sends a request to the social network OK, for example for the player's friends. `method` is the name of the request, such as
+// "friends.get". `done` gets the answer. Unlike callApi(), this function does not refresh an expired access token.
 void OKConnect::queueCall(const std::string& method, const Value& parameters, RestQueue::AnswerCallback done) {
-    // RestQueue calls this function only once, just before it sends the request, so that the URL contains the latest token.
+    // RestQueue calls this function only once, just before it sends the request, so that the URL contains the latest access
+    // token.
     const auto makeUrl = [method, query = parameters.copy()]() mutable {
         query.set("application_key", setting("public_key"));
         query.set("method", method);
         query.set("format", "JSON");
+
+        // The signature proves that the request comes from the game. It is calculated from the parameters above, without the
+        // access token.
         const std::string signature = rt::md5(SocApiNetwork::textToSign(query) + auth_key);
         query.set("access_token", access_token);
         query.set("sig", signature);
         return rt::withQuery(setting("api") + "/fb.do", query);
     };
+
+    // Add the request to the queue. Requests are sent one after another.
     RestQueue::instance().add(makeUrl, std::move(done));
 }
 

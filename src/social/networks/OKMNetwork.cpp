@@ -46,29 +46,40 @@ void OKMNetwork::showInviteWindow() {
     sendNoticeOnWall(getUserNetworkId(), LangManager::getText("trythisapp"), &WallPostImageType::DAILY);
 }
 
+// Called when the player wants to tell friends about a success. Publishes a post with this message in the social network OK.
+// `onOK` is called when the post was published. The unnamed parameters are not used.
 void OKMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* /*image*/,
                                   int /*photoId*/, OwnedCallback<> onOK, const std::string& /*imageKey*/) {
     const std::string comment = message + " " + Connection::STORE_LINK;
-    // Add a number that changes with the time. Otherwise, the social network would treat a second post as a duplicate. The number
-    // has no other meaning and no unit.
+
+    // Add a number that changes with the time to the link in the post. Otherwise, the social network would treat a second post as
+    // a duplicate. The number has no other meaning and no unit.
     const double changingNumber = std::floor(rt::wallClock() * 1000) / 3600;
     const std::string link = fmt::format("{}?v={}", Connection::OK_MOBILE_SHARE_URL, changingNumber);
+
+    // Publish the post.
     callApi("share.addLink", Value::record({{"linkUrl", link}, {"comment", comment}}), [onOK](const RestAnswer& answer) {
         if (answer.kind == RestAnswer::Good) onOK();
     });
-    trackPost(trackingTag(comment, userId));
+
+    trackPost(trackingTag(comment, userId)); // for the statistics
 }
 
-// OK can send a message to only one friend at a time. So only the first friend in `ids` gets the message. If this fails, the
-// player sees a toast, and no callback is called.
+// Called when the player invites a friend to the game or asks a friend for help. Sends the friend a message. OK can send a
+// message to only one friend at a time, so only the first friend in `ids` gets it. If this fails, the player sees a short notice,
+// and no callback is called.
 void OKMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk, IdsCallback /*onFail*/,
                              IdsCallback /*onCancel*/) {
     if (ids.empty()) return;
     const std::string recipient = ids.front();
+
+    // Called when the social network has answered.
     const auto onAnswer = [onOk, recipient](const RestAnswer& answer) {
         if (answer.kind == RestAnswer::Good) return onOk({recipient});
         NotificationToaster::getInstance().show(LangManager::getText("message_not_sent"_text), NotificationToaster::CROSS_MARK);
     };
+
+    // Send the message.
     callApi("messages.send", Value::record({{"friend_uid", recipient}, {"text", message}}), onAnswer);
 }
 

@@ -49,30 +49,39 @@ void RestQueue::resume() {
     sendFirstCall();
 }
 
+// Called when a new login to a social network starts. Cancels all requests to social networks, including the running request.
 void RestQueue::cancelAll() {
+    // Stop the running request. If its address was not secure, only a timer is running, which would report this error.
     rt::http().cancel(runningRequest_);
     rt::timers().cancel(insecureUrlTimer_);
+
+    // Tell each caller that the request has failed. A caller may then add new requests. The pause prevents them from being sent,
+    // so that this loop cancels them too.
     while (!calls_.empty()) {
-        // The callback of a cancelled call may add new calls. Do not send these new calls, because this loop must cancel them
-        // too.
         pause();
         finishFirstCall(failure(RestAnswer::NoAnswer, "cancelled, because a login has started"));
     }
-    resume();
+
+    resume(); // from now on, requests are sent again
 }
 
+// Sends the first request of the queue, unless another request is still running. Called when a request was added, when a request
+// has ended, and at the end of a pause.
 void RestQueue::sendFirstCall() {
     const bool isCallRunning = runningRequest_ != 0 || insecureUrlTimer_ != 0;
     if (isPaused_ || isCallRunning || calls_.empty()) return;
+
+    // Send nothing to an address without HTTPS. Tell the caller that the request has failed, but only after this function has
+    // returned, as for every other failure. finishFirstCall() also sets `insecureUrlTimer_` back to 0.
     const std::string url = calls_.front().makeUrl();
     if (!rt::ParsedUrl(url).isSecure()) {
-        // Like the failure of a real request, report this failure only after the caller has returned. finishFirstCall() also sets
-        // `insecureUrlTimer_` back to 0.
         insecureUrlTimer_ = rt::timers().afterMilliseconds(
             0, this, [this] { finishFirstCall(failure(RestAnswer::NoAnswer, "the address is not https")); });
         return;
     }
-    // `neverRetry` prevents retries. A retry could publish the same post or send the same message again.
+
+    // Send the request. Never repeat it automatically, because a second request could publish the same post or send the same
+    // message again.
     runningRequest_ = rt::http().send({.url = url, .idleTimeout = idleTimeout, .neverRetry = true}, this,
                                       [this](const rt::HttpResult& result) { finishFirstCall(answerOf(result)); });
 }

@@ -35,6 +35,9 @@ void SocApiNetwork::start() { PellSocApi::GLOBAL_DISPATCHER().dispatch(NetworkEv
 
 // -- the signature
 
+// The game signs its requests, which proves that they come from the game. Returns the text from which the signature is
+// calculated. It contains all parameters of the request in alphabetical order. For example, the parameters b = 2 and a = 1 become
+// "a=1b=2".
 std::string SocApiNetwork::textToSign(const rt::Value& params) {
     std::vector<std::string> pairs;
     for (const auto& [name, value] : params.members())
@@ -52,16 +55,23 @@ void SocApiNetwork::sigIt(rt::Value params) const {
 
 bool SocApiNetwork::isOnlineForOrder() const { return NetworkChecker::getInstance().networkAvailable(); }
 
-// If another purchase is running or there is no internet connection, neither `paid` nor `failed` is called.
+// Called when the player wants to buy something for real money, for example gold. Lets the player pay in the app store, and then
+// calls `paid` or `failed`. If the purchase cannot start, for example without an internet connection, neither of them is called.
 void SocApiNetwork::showPaymentOrOrderBox(double price, int /*count*/, const std::string& itemName, const std::string& itemType,
                                           OrderCallback paid, OrderCallback failed) {
-    if (isOrderOpen_ && allowsOnlyOneOrder()) return;
+    if (isOrderOpen_ && allowsOnlyOneOrder()) return;                                   // another purchase is running
     if (!isOnlineForOrder()) return LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner
+
     isOrderOpen_ = true;
     const rt::Value order = rt::Value::record({{"itemName", itemName}, {"itemType", itemType}});
-    // If the player changes the social network during the purchase, this adapter is destroyed. The caller must still get the
-    // result.
+
+    // If the player changes to another social network during the purchase, this object is destroyed, and `adapter` becomes null.
+    // The caller must still get the result.
     const rt::Weak<SocApiNetwork> adapter(this);
+
+    // Start the purchase. The first function below is called after the payment, the second function after a failure.
+    // onOrderPaid() and onOrderFailed() only write to the statistics and to the log. So it does not matter whether they come
+    // before or after the caller's callback.
     InAppPurchaseManger::buy(
         order,
         [=](const std::string& productId) {

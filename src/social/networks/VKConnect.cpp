@@ -17,19 +17,33 @@ std::string setting(std::string_view name) { return PellSocApi::settingsOf(netwo
 
 } // namespace
 
+// Called when the game logs the player in again, for example after a restart. Asks the social network VK whether the player is
+// still logged in. Calls `done` with the result.
 void VKConnect::resumeSession(LoginCallback done) {
+    // Load the access token and the player's id, which were stored at the last login.
     accessToken_ = WebLogin::storedToken(network, "access_token");
     uid = SharedManager::getSetting(WebLogin::storageNameOf(network), "uid").text();
+
+    // Ask for the player's profile. VK sends it only if the player is logged in.
     callApi("users.get", Value::record({{"uids", uid}}), [done](const RestAnswer& answer) {
         const bool isLoggedIn = answer.kind == RestAnswer::Good && !answer.value["response"][0]["uid"].text().empty();
         if (isLoggedIn) return done(LoginOutcome::LoggedIn);
+
+        // There is no profile. The player must log in again only if VK has rejected the access token. Other errors can be
+        // temporary.
         const bool mustLogInAgain = answer.errorCode() == authorizationFailedCode;
         done(mustLogInAgain ? LoginOutcome::Refused : LoginOutcome::Unknown);
     });
 }
 
+// Called when the player wants to log in to the social network VK. Opens the login page of VK. `done` is called with the result
+// of the login.
 void VKConnect::connect(LoginCallback done) {
+    // Cancel all requests to the social network that are still waiting. They were made before this login.
     RestQueue::instance().cancelAll();
+
+    // Tell the login page which game the player logs in to, and what the game wants to do. After the login, the page goes to the
+    // address `redirect`.
     const std::string host = setting("oauth"), redirect = host + "/blank.html";
     const Value query = Value::record({{"client_id", setting("id")},
                                        {"scope", "notify,friends,wall"},
@@ -38,6 +52,9 @@ void VKConnect::connect(LoginCallback done) {
                                        {"v", "4.0"},
                                        {"revoke", "1"},
                                        {"redirect_uri", redirect}});
+
+    // Called after the login. `variables` contains the access token, which the game needs for all requests to VK. Store it, so
+    // that the player stays logged in after a restart of the game.
     const auto onRedirect = [](const Value& variables, const LoginCallback& finish) {
         accessToken_ = variables["access_token"].text();
         uid = variables["user_id"].text();
@@ -45,6 +62,8 @@ void VKConnect::connect(LoginCallback done) {
         SharedManager::setSetting(WebLogin::storageNameOf(network), "uid", uid);
         finish(accessToken_.empty() || uid.empty() ? LoginOutcome::Refused : LoginOutcome::LoggedIn);
     };
+
+    // Open the login page. When it has closed, `done` is called.
     WebLogin{.pageUrl = rt::withQuery(host + "/authorize", query),
              .allowedUrlPrefix = host,
              .redirectUrl = redirect,

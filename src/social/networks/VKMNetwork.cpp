@@ -47,18 +47,20 @@ void VKMNetwork::readProfile(const Value& profile, SocApiUser& user) const {
 // On VK, the game has no window for invitations. It only reports to the statistics service that the player has invited friends.
 void VKMNetwork::showInviteWindow() { trackInvitationToNonPlayers(); }
 
-// Opens VK's page for posts, where the player can publish the post. VK does not report whether the player has done this, so
-// `onOK` is never called.
+// Called when the player wants to tell friends about a success. Opens a web page of the social network VK, on which the player
+// can publish a post. VK does not report whether the player has done this, so `onOK` is never called.
 void VKMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image,
                                   int /*photoId*/, OwnedCallback<> /*onOK*/, const std::string& /*imageKey*/) {
+    // The address of the page contains the text and the picture of the post. `noparse` and `_fm` are the same for all posts.
     const std::string page = PellSocApi::settingsOf(PellSocApi::VKMOBILE)["site"].text() + "/share.php";
-    // `noparse` and `_fm` are the same for all posts.
     const Value query = Value::record({{"noparse", "true"},
                                        {"_fm", "1"},
                                        {"url", Connection::STORE_LINK},
                                        {"title", LangManager::getText("game_name")},
                                        {"description", message},
                                        {"image", postPictureUrl(noFolder, image, ".jpg")}});
+
+    // Open the page. For the statistics, this already counts as a post.
     WebBrowser::show(rt::withQuery(page, query), {.allowedUrlPrefix = page});
     trackPost(trackingTag(message, userId.empty() ? getUserNetworkId() : userId));
 }

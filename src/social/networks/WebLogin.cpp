@@ -65,7 +65,11 @@ private:
 
 } // namespace
 
+// Called at each login to a social network. Opens the login page of this network in the game's web view. When the page has
+// closed, `onOutcome` gets the result of the login.
 void WebLogin::start() const {
+    // The login needs encrypted connections and a device that can show web pages inside the game. Otherwise, tell the player that
+    // the login is not possible.
     const bool isSafe = rt::ParsedUrl(pageUrl).isSecure() && rt::ParsedUrl(redirectUrl).isSecure();
     if (!isSafe || !WebBrowser::canTrackPageUrls()) {
         Log::e("[WebLogin]", isSafe ? "This device has no web view" : "The settings contain no HTTPS addresses for this login");
@@ -73,16 +77,22 @@ void WebLogin::start() const {
                                                 NotificationToaster::IfBusy::Replace);
         return onOutcome(LoginOutcome::Aborted);
     }
+
+    // Open the page. The new object handles the login, and stays in memory until the page has closed.
     std::make_shared<LoginAttempt>(*this)->begin();
 }
 
+// A token proves that the player has logged in to a social network. Returns the stored token, or an empty text if there is none.
+// `name`: "access_token" or "refresh_token"
 std::string WebLogin::storedToken(const std::string& network, const char* name) {
+    // Tokens belong in the secret store. If the token is still in the normal store, which is not encrypted, move it.
     rt::Value store = SharedManager::getStoreData(storageNameOf(network));
-    if (store.has(name)) { // the token is still in the unencrypted store, so move it to the secret store
+    if (store.has(name)) {
         storeToken(network, name, store[std::string_view(name)].text());
         store.remove(name);
         SharedManager::flushData();
     }
+
     return rt::secrets().get(storageNameOf(network) + "/" + name);
 }
 

@@ -36,16 +36,20 @@ void WebNetwork::getFriends(const ListRequest& request, std::size_t maxCount, Us
     });
 }
 
+// Loads the profiles of the users with these ids from the social network, for example of the player's friends. `callback` gets
+// the users, or an empty list after a failure.
 void WebNetwork::getProfiles(const Ids& ids, UsersCallback callback) {
     if (ids.empty()) return callback({});
+
     requestList(profilesRequest(joined(ids)), [this, callback](const Value& list) {
+        // Create a user from each profile.
         SocApiUsers users;
         for (const Value& profile : list.items()) {
-            if (profile["uid"].text().empty()) continue;
+            if (profile["uid"].text().empty()) continue; // the profile is invalid
             SocApiUser& user = *users.emplace_back(std::make_shared<SocApiUser>());
             user.network_id = profile["uid"].text();
             user.setName(profile["first_name"].text(), profile["last_name"].text());
-            readProfile(profile, user);
+            readProfile(profile, user); // reads the photo and other data, whose names are different in each social network
         }
         callback(users);
     });
