@@ -48,7 +48,7 @@ std::optional<Credit> creditFor(const std::string& product) {
     // A spin of the wheel of fortune brings no gold, so the result is 0.
     if (product == spinProduct) return Credit{};
 
-    // The pack "sell_out" is sold only during a sale, and always contains the same amount.
+    // The sale pack "sell_out" is not in the game's list of packs, so its amount of gold is stored separately.
     const bool isSalePack = product.find("sell_out") != std::string::npos;
     if (isSalePack) return Credit{.gold = Connection::ACTION_COINS_COUNT};
 
@@ -90,7 +90,7 @@ void orderProduct(const rt::Value& pack, const std::string& product, OwnedCallba
     orderedProduct = product;
     onOrderCredited = std::move(callback);
 
-    // Open the payment window. Do nothing as soon as the player has paid, because the gold arrives a little later.
+    // Open the payment window. `onPaid` does nothing, because `showBoughtGold` already calls the callback.
     const auto onPaid = [](const rt::Value&) {};
     constexpr int unusedCount = 0;
     PellSocApi::api->showPaymentOrOrderBox(pack["price"].number(), unusedCount, product, "item", onPaid,

@@ -56,7 +56,7 @@ std::string MobileDevicePropertiesUtil::getADVID() {
     // If the game has already calculated the id, always use this one.
     if (const std::string storedId = readStoredId("advid"); !storedId.empty()) return storedId;
 
-    // The player can forbid the use of the advertising id. It is then "limited".
+    // The word "limited" means that the device does not provide its advertising id.
     const bool hasAdvertisingId = !Networking::AD_ID.empty() && Networking::AD_ID != "limited";
     if (!hasAdvertisingId) return {};
 

@@ -133,7 +133,7 @@ void MobileNetworkingManager::readDeviceIds() {
     Log::i("| [GET ORVOID]", orvo_id);
 }
 
-// Called once when the game starts. Reports the start to the statistics services. "Orvo" is our own statistics service.
+// Called once when the game starts. Sends the first reports to the statistics services. "Orvo" is our own statistics service.
 void MobileNetworkingManager::startStatistics() {
     redirectSimpleLogger(); // the statistics write their messages to `SimpleLogger`
 
@@ -251,7 +251,7 @@ void MobileNetworkingManager::continueStart() {
     else
         sendFirstRequestsOfGuest();
 
-    // Open the first windows in the menu. A new player does not see the windows of `announceSales` yet.
+    // Open the first windows in the menu.
     StartDialogManagerMobile::startMainMenuWindows(); // asks the player to update the game if this version is too old
     const bool isNewPlayer = Main::player.hasPlayedBefore == 0;
     if (!isNewPlayer) announceSales();

@@ -417,7 +417,7 @@ void MobileNetworkingManager::goOffline() {
 // Called when the player has logged in to the social network `network`, or has logged out (`network` is "no"). Opens the save for
 // this network, and starts to load the player's data. The game calls `onSocApiInited` when the social network has answered.
 void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, const rt::Value& startParams) {
-    // Open the save. This must be the first step, because all others use the new save.
+    // Open the save. This must be done before the other steps, because they need to know the new network.
     const std::string previousNetwork = PellSocApi::network();
     enterNetwork(network);
     isPlayerWaiting = true; // until the data is loaded
@@ -532,8 +532,8 @@ void MobileNetworkingManager::onSocApiInited() {
         loadProgress();
         updateAmuletTimes(); // the guest's amulets may have expired while the player was logged in
     } else {
-        // The player may have played without a login before. Ask the save server whether the account gets this progress. When the
-        // server has answered, `onUpgradeChecked` is called, which calls `loadProgress`.
+        // The player may have played without a login before. Ask the save server whether the account gets this progress. When
+        // this request has ended, `onUpgradeChecked` is called, which calls `loadProgress`.
         Connection::offerGuestProgress({loginStepOwner.get(), onUpgradeChecked});
     }
 }

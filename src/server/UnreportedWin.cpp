@@ -31,8 +31,9 @@ void UnreportedWin::setQuestProgress(const rt::Value& progress) {
     Connection::save(save);
 }
 
-// Called when a won level has ended. The save contains a record of this win, with the progress that the level has brought for the
-// player's quests. Hands this progress over to the quests. `network`: the social network on which the player has won the level.
+// Called when a won level has ended, or at the next start if the game was closed before that. The save contains a record of this
+// win, with the progress that the level has brought for the player's quests. Hands this progress over to the quests. `network`:
+// the social network on which the player has won the level.
 void UnreportedWin::applyQuestProgress(const std::string& network) {
     // Read the progress from the record.
     rt::Value save = Connection::load(network), win = winRecord(save); // `win` is a part of `save`, not a copy

@@ -67,7 +67,7 @@ void ActionDialogMobile::refresh() {
         hideForced();
 }
 
-// Fills the window that shows the shop's items on sale. Called when the window opens, and again when the screen is rotated.
+// Fills the window that shows the shop's items on sale. Called when the window opens, and again when a sale has ended.
 void ActionDialogMobile::fillLayout() {
     setTextOf("header", LangManager::get("action"));
     setTextOf("desc_text", LangManager::get("sale_carousel_text"));

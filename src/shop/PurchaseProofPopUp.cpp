@@ -66,7 +66,7 @@ void PurchaseProofPopUp::askToBuy(Booster& item, OwnedCallback<> bought, OwnedCa
         return closed();
     }
 
-    // During a level or the mini-game, the window sells a single booster. In the shop, it sells a pack.
+    // During a level or the mini-game, the window sells most boosters one by one. In the shop, it sells packs.
     item.isLevelBooster = isSoldAsLevelBooster(item);
 
     // Store what the window needs, and show it.
@@ -168,7 +168,7 @@ void PurchaseProofPopUp::buyItem() {
     // If the purchase fails, do nothing. The window stays open, so that the player can try again.
     const OwnedCallback<> failed;
 
-    // During a level, the player buys a single item. In the shop, they buy a pack.
+    // `isLevelBooster` is true if the player buys a single booster, and not a pack as in the shop.
     const auto buy = item_->isLevelBooster ? &Connection::buyLevelBooster : &Connection::buyBoosterForSeeds;
     buy(item_, {rt::permanentOwner(), bought}, failed); // calls `bought` even if this window no longer exists
 }

@@ -305,7 +305,7 @@ void WheelDialog::spin(Spin kind) {
     showOffer();
     wheel_->start();
 
-    // Ask the server for a prize. It needs to know which kind of spin this is.
+    // Ask the server for a prize. `action` says whether the player pays with gold, and which wheel is turning.
     const char* const action = kind == Spin::ForGold ? "buy" : isSuperWheel() ? "roll_action" : "roll";
     Connection::sendWheelCommand(wheelRequest(action), {this, [this, kind] { onSpinAnswerLost(kind); }},
                                  {this, [this, kind](const rt::Value& answer) { onSpinAnswer(kind, answer); }});
