@@ -157,7 +157,8 @@ void Clock::removeAll() {
 
 Ticks Clock::elapsed() const { return items_->elapsed; }
 
-// Called in each game step. Advances everything on this clock by `time`: animations, delayed calls and other clocks.
+// Called in each game step, unless this clock is paused. Advances everything on this clock by `time`: animations, delayed calls
+// and other clocks.
 void Clock::advance(Ticks time) {
     assert(steps::currentNumber() != 0 && "clocks only advance during a game step");
 

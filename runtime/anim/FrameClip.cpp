@@ -60,7 +60,7 @@ void FrameClip::advance(Ticks time) {
             return;
         }
 
-        // Otherwise, continue from the beginning, unless a listener has stopped, restarted, removed or destroyed the clip.
+        // Otherwise, continue from the beginning, unless a listener has stopped, restarted, removed or disposed of the clip.
         elapsed_ -= duration;
         dispatch(COMPLETE);
         if (!playing_ || wasRemovedOrRestarted_ || !isAlive()) return;

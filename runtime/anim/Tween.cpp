@@ -170,7 +170,7 @@ void Tween::clearAndRestart(double seconds, Ease ease) {
     releaseLater(std::exchange(callbacks_, nullptr));
     releaseLater(std::make_shared<std::vector<Property>>(std::exchange(properties_, {})));
 
-    // In this case, advance() is running too. This flag tells it to stop, so that it does not continue the old animation.
+    // If a callback has called this function, advance() is still running. This flag tells it to stop the old animation.
     wasRemovedOrRestarted_ = true;
 
     // Set the new duration and easing. All other settings get their default values.

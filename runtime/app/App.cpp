@@ -275,8 +275,8 @@ void App::sendPendingEvents() {
     }
 }
 
-// Runs one game step, in which the game time advances by `time`. The main loop calls this function 60 times per second. Tests
-// call it too.
+// Runs one game step, in which the game time advances by `time`. The main loop normally calls this function 60 times per
+// second. Tests call it too.
 void App::step(Ticks time) {
     assert(steps::currentNumber() == 0 && "step() was called during a step");
     if (hasExited_) return;

@@ -156,7 +156,7 @@ void Dispatcher::dispatch(Event& event) {
     event.target = previousTarget;
 }
 
-// Called when an event is sent to this object. Calls all listeners that were added to this object for this type of event.
+// Called when an event reaches this object. Calls all listeners that were added to this object for this type of event.
 void Dispatcher::callOwnListeners(Event& event) {
     if (!listeners_) return;
 

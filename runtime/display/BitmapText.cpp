@@ -233,7 +233,7 @@ void BitmapText::setFit(TextFit fit) {
     lines_.reset();
 }
 
-// Returns the letters of this text, laid out in lines. Lays them out again only if the text or its font has changed.
+// Returns the letters of this text, laid out in lines. Lays them out again if something has changed, such as the font.
 const BitmapText::Lines& BitmapText::lines() const {
     // The game can register another font under the same name. Then use the new font. If no font has this name any more, keep the
     // current font.

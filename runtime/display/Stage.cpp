@@ -47,7 +47,7 @@ void Stage::resize(int width, int height) {
     dispatch(RESIZE);
 }
 
-// Called in each game step, 60 times per second. Sends the event FRAME to all objects on the stage that listen to it.
+// Called 60 times per second, unless the game is paused. Sends the event FRAME to all objects on the stage that listen to it.
 void Stage::sendFrameEvents() {
     // First update the touches. Since the last step, touched objects may have left the stage. Their touches then continue with
     // another object. Use an index, because listeners may change the list of fingers.
@@ -152,9 +152,9 @@ void Stage::beginTouch(int id, Point position) {
     sendTouch(touch);
 }
 
-// Called before a touch is used. Does nothing if the touched object is still on the stage. Otherwise, the touch continues with
-// the nearest ancestor that is still there. For example, a list keeps scrolling when the touched row is removed. The touch no
-// longer counts as a tap.
+// Called in each game step, and before a touch moves or ends. Does nothing if the touched object is still on the stage.
+// Otherwise, the touch continues with the nearest ancestor that is still there. For example, a list keeps scrolling when the
+// touched row is removed. The touch no longer counts as a tap.
 void Stage::retargetTouch(int id) {
     Finger* const finger = findFinger(id);
     if (!finger || (finger->touch.target && finger->touch.target->isOnStage())) return;

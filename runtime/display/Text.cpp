@@ -185,8 +185,8 @@ bool Text::isInClipRectangle(const Painter& painter) const {
     return painter.isAreaVisible(lines.grown(margin));
 }
 
-// Called in each frame. Draws the text. The letters are drawn into a texture only when the text or its size changes. Each frame
-// then shows this texture.
+// Draws the text. The letters are drawn into a texture only if something has changed, for example the text, its size or its
+// colour. Each frame then shows this texture.
 void Text::paint(Painter& painter) const {
     // Skip the text if the player cannot see it.
     const double scale = painter.pixelsPerUnit(); // pixels of the screen per unit of the text

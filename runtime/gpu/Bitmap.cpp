@@ -236,8 +236,8 @@ void ink::blur(std::vector<float>& plane, int width, int height, int channels, d
     if (width <= 0 || height <= 0) return;
 
     // The usual method is a Gaussian blur, but it is slow for a large radius. Replacing each pixel by the average of its
-    // neighbours, three times in a row, looks nearly the same and is always fast. This function calculates how many neighbours
-    // are needed on each side.
+    // neighbours, three times in a row, looks nearly the same and is always fast. `radius` calculates how many neighbours are
+    // needed on each side.
     const auto radius = [](double blur) {
         const double sigma = blur * blurToSigma; // the standard deviation of the Gaussian blur
         // Three moving averages with the radius r have the standard deviation sqrt(r * r + r). This is the r for `sigma`.

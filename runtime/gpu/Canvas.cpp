@@ -695,7 +695,7 @@ void Canvas::uploadVertices(std::vector<Pass>& passes) {
     setInput(3, 1, GL_FLOAT, GL_FALSE, offsetof(Vertex, slot));
 }
 
-// Draws one pass. A pass contains everything that is drawn into the same target, which is the screen or an off-screen texture.
+// Draws one pass. A pass is a list of draw calls for the same target, for example the screen.
 void Canvas::drawPass(const Pass& pass) {
     // Select the target.
     glBindFramebuffer(GL_FRAMEBUFFER, pass.target.framebuffer);

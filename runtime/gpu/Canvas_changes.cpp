@@ -317,9 +317,9 @@ std::vector<Canvas::PixelBox> Canvas::changedParts(const Pass& pass) {
     return parts;
 }
 
-// Adds a draw call to a pass, the list of everything that is drawn into the same target. Nobody can see these quads in the area
-// `hidden`, because an opaque quad is in front of them. If the draw call draws a large quad, such as a background, leaves out
-// this area to save time.
+// Adds a draw call to a pass, a list of draw calls for the same target. Nobody can see these quads in the area `hidden`,
+// because an opaque quad is in front of them. If the draw call draws a large quad, such as a background, leaves out this area to
+// save time.
 void Canvas::addAroundHiddenArea(const DrawCall& call, const PixelBox& hidden, Pass& pass) {
     // Find the visible part of the first quad. The draw call and the pass both have a clip rectangle, and the quad is only
     // visible inside both. `gap` is the part that can be left out.

@@ -131,8 +131,8 @@ void main() {
 #endif
 })";
 
-// Called when the graphics card may have lost the pixels of textures. Writes the pixels again for all textures for which `match`
-// returns true.
+// Called when the graphics card does not have the pixels of textures yet, or may have lost them. Writes the pixels of all
+// textures for which `match` returns true.
 template <class Match>
 void restoreStorages(Match match) {
     // Make a list of these textures first. To restore a texture, the game's own functions are called, and they may release
@@ -248,7 +248,7 @@ bool Gpu::createContext() {
     glGenBuffers(1, &indexBuffer_);
     indexedQuadCount_ = 0; // the index buffer is still empty; drawQuads() fills it
     createSamplers();      // the samplers say how to read the pixels of a texture
-    glDisable(GL_DITHER);  // OpenGL must not change colours slightly
+    glDisable(GL_DITHER);  // dithering would slightly change the colours
 
     // This texture with a single white pixel is used to draw rectangles of one colour.
     const std::uint32_t white = 0xffffffff;

@@ -184,8 +184,8 @@ Rect Texture::Storage::largestOpaqueArea() const {
     return largest;
 }
 
-// Called when a large part of the screen is filled with a part of this texture. Returns true if this part is opaque, so that
-// nothing needs to be drawn behind it. `pixels` is the part, in pixels of the texture.
+// Returns true if a part of this texture is opaque, so that nothing needs to be drawn behind it. `pixels` is the part, in pixels
+// of the texture.
 bool Texture::Storage::isOpaque(const Rect& pixels) const {
     if (opaqueBits.empty()) return false; // it is not known which pixels are opaque
 

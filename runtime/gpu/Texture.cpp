@@ -109,8 +109,8 @@ void Texture::onRestore(std::function<void(const Texture&)> action) const {
     if (action) actions.push_back({bounds_, std::move(action)});
 }
 
-// Writes a picture into this texture. Called when the texture is created, and again when the graphics card has lost its textures.
-// If the picture has another size, it is stretched.
+// Writes a picture into this texture. Called when the texture is created, when its picture changes, and when the graphics card
+// has lost its textures. If the picture has another size, it is stretched.
 void Texture::upload(const Bitmap& bitmap) const {
     // This texture can be a part of a larger picture on the graphics card. Find the place of this part.
     const Rect& pixels = pixelArea();
