@@ -77,9 +77,10 @@ bool isInsideHole(const rt::Rect& item, const rt::Rect& hole) {
 // visible.
 bool isWindowOpeningOnMap() { return MainPanel::instance && !MainPanel::instance->isTouchable(); }
 
-// If the player has finished the last lesson of the tutorial, tells the advertising network. Does this only once.
+// Called when a lesson has ended. The tutorial counts as finished when the player has reached level 15. If this is the player's
+// level now, reports it to the advertising network.
 void trackEndOfLastLesson() {
-    static bool wasTracked = false;
+    static bool wasTracked = false; // keeps its value between the calls, so that the end is reported only once
     if (wasTracked || Main::player.level() != levelAfterLastLesson) return;
     wasTracked = true;
     AttributionTrackerData::track(AttributionTrackerData::tutorFinish);
@@ -111,28 +112,39 @@ void HelperHF::onCreated() {
     on(FRAME, this, &HelperHF::onFrame);
 }
 
-// Removes the tutorial's overlay, which shows the steps of a lesson.
+// Removes the overlay for good. The overlay is the layer in front of the game on which the tutorial shows a lesson. Called when
+// the lesson has ended.
 void HelperHF::dispose() {
+    // helper() stores which overlay is in use, and existingInstance() returns this overlay.
     if (existingInstance() == this) {
         helper() = nullptr; // the next lesson creates a new overlay
-        // The lesson has ended, so the player can use the whole game again.
-        onScreen = onScreenSessionHelper = false;
+
+        // Reset the flags that tell the rest of the game about the lesson. Now the player can use the whole game again.
+        onScreen = onScreenSessionHelper = false; // no step is visible, and the level shows no lesson
         fieldIgnoresTouches = false;
         resetBoosterPositionFlags();
     }
+
     stepOwner_ = nullptr; // ends the timers and listeners of the current step
     Sprite::dispose();
 }
 
-// Lets the current step appear.
+// Lets a step of a lesson appear. The caller has already stored what the step shows, for example the key of its text in
+// `currentHint_`.
 void HelperHF::show() {
+    // Tell the rest of the game that a step is visible. For example, new windows wait until the step has ended.
     state_ = State::Shown;
-    onScreen = true;                                                      // the rest of the game reads this flag
+    onScreen = true;
+
     if (isInLevel()) BubbleMain::getInstance()->pauseTimeForHelper(true); // stops the countdown of a timed level
     setCookOnPanelVisible(false);                                         // the cook appears on the overlay instead
+
+    // Show the overlay with the text that the cook says.
     moveToFront();
-    popup_->createHint(LangManager::get(currentHint_)); // the text that the cook says
+    popup_->createHint(LangManager::get(currentHint_));
     fadeIn();
+
+    // Count this step in the game's statistics.
     KontagentApiWrapperMobile::instance().trackEvent("tutorial/step" + std::to_string(currentStep_));
 }
 
@@ -143,11 +155,15 @@ void HelperHF::moveToFront() {
     if (loadingPanel.isOnStage()) Root3d::instance->add(loadingPanel.sharedPointer());
 }
 
+// Lets the overlay fade in when a step of a lesson appears.
 void HelperHF::fadeIn() {
+    // Begin with an invisible overlay.
     redrawInNextFrame();
     setVisible(true);
-    setTouchable(true);
+    setTouchable(true); // from now on, the overlay can block touches
     setAlpha(0);
+
+    // When the overlay has faded in, let the player close the step with a tap, if the step allows this.
     const auto onFadedIn = [this] {
         const bool doesTapCloseStep = needListenerClick_;
         if (doesTapCloseStep) listenForTapSoon();
@@ -163,10 +179,11 @@ void HelperHF::listenForTapSoon() {
         stepOwner_.get(), framesUntilTapCounts, [this] { addListenerAfterTimeout(); }, always);
 }
 
-// Fades out the current step of the lesson, and lets the level or the map continue.
+// Ends the current step of the lesson. Called, for example, when the player has done what the step asks for. Fades the step out,
+// and lets the level or the map continue.
 void HelperHF::animateHide() {
     HelperHF* const self = existingInstance();
-    if (!self || self->state_ != State::Shown) return;
+    if (!self || self->state_ != State::Shown) return; // no step is visible
     try {
         self->fadeOut();
         if (self->isInLevel()) self->continueLevel();
@@ -177,12 +194,16 @@ void HelperHF::animateHide() {
     }
 }
 
+// Lets the current step fade out. When the step is invisible, onHidden() removes it.
 void HelperHF::fadeOut() {
+    // The step has ended, so it no longer reacts to anything.
     state_ = State::Hiding;
     stepOwner_ = nullptr; // ends the timers and listeners of this step
-    onScreen = false;
+    onScreen = false;     // tells the rest of the game that no step is visible
     resetBoosterPositionFlags();
-    setTouchable(false);
+    setTouchable(false); // touches reach the game behind the overlay again
+
+    // Stop the fade-in, which may still be running, and fade out.
     rt::clock().removeTweens(this);
     rt::clock().tween(this, hideSeconds, rt::Ease::InQuad).alphaTo(0).onComplete([this] { onHidden(); });
 }
@@ -201,29 +222,40 @@ void HelperHF::destroyHelper(bool skipTutor) {
     if (skipTutor || !hasNextStep) finishLesson();
 }
 
+// Immediately removes the current step from the screen, and forgets what it highlights. The overlay stays, because the lesson may
+// have more steps.
 void HelperHF::clearStep() {
+    // The step has ended, so it no longer reacts to anything.
     state_ = State::BetweenSteps;
-    stepOwner_ = nullptr;
-    onScreen = false;
+    stepOwner_ = nullptr; // ends the timers and listeners of this step
+    onScreen = false;     // tells the rest of the game that no step is visible
     resetBoosterPositionFlags();
+
+    // Hide the overlay and everything on it.
     rt::clock().removeTweens(this);
     setVisible(false);
-    mask_->cleanTexturesBG();
-    popup_->hideAll();
+    mask_->cleanTexturesBG(); // removes the dark area
+    popup_->hideAll();        // hides the cook, the hand and the arrow
+
+    // Forget the highlighted buttons and cells.
     hotItems_.clear();
     step_.reset();
 }
 
-// The lesson has ended, or the level has no lesson. Removes the overlay, if there is one, and reports that nothing is left to
-// teach.
+// Called when a lesson has ended, and also when a level has no lesson. Removes the overlay, if there is one, and reports that
+// nothing is left to teach.
 void HelperHF::finishLesson() {
+    // Remove the overlay. `needDispatchEvent_` is true if the lesson was shown in a level.
     HelperHF* const overlay = existingInstance();
     const bool wasLessonInLevel = overlay && overlay->needDispatchEvent_;
     if (overlay) overlay->removeFromScreen();
 
     trackEndOfLastLesson();
     markLevelLessonDone(); // if the level had a lesson, the player will not see it again
+
+    // Tell the level that its lesson has ended. The level may have postponed something until now.
     if (wasLessonInLevel) Display::dispEvent(GuiEvent::TUTORIAL_COMPLETE);
+
     FBMNetwork::AppEvent_EVENT_NAME_COMPLETED_TUTORIAL(); // Facebook's statistics also count levels without a lesson
 }
 
@@ -245,15 +277,21 @@ void HelperHF::onResize() {
     self->onFrame();
 }
 
-// Called in every game step. Redraws the overlay when the highlighted objects have moved. This happens while the map is scrolling
-// or a window is sliding in.
+// Called in every game step while the overlay exists. Redraws the overlay when the highlighted objects have moved. This happens
+// while the map is scrolling or a window is sliding in.
 void HelperHF::onFrame() {
+    // In a level, this call shows the next step of the lesson when it is time. It can also end the lesson.
     if (isInLevel()) updateLevelLesson();
-    if (isDisposed() || state_ != State::Shown) return;
+    if (isDisposed() || state_ != State::Shown) return; // no step is visible
+
     try {
         // A lesson on the map highlights one button or icon. End the lesson if this object is no longer on the screen.
         if (isOnMap() && !areaOf(hotItems_.front())) return endLesson();
+
+        // The lesson about quests makes room for a window that is about to open. It starts again when the window has closed.
         if (isQuestLesson() && isWindowOpeningOnMap()) return postponeQuestLesson();
+
+        // Draw the overlay if this step has not been drawn yet, or if a highlighted object has moved.
         if (!drawnHoles_ || haveHighlightsMoved()) redraw();
     } catch (const std::exception& error) { // the player must be able to continue even if a lesson cannot be drawn
         Log::e("[HelperHF] redraw ERROR", error);
@@ -292,12 +330,17 @@ std::optional<rt::Rect> HelperHF::areaOf(const HotItem& item) const {
     return overlay_ == Overlay::Circles ? ShadowMask::squareAround(bounds) : bounds;
 }
 
-// Returns the areas of the highlighted cells and objects. The overlay does not darken these areas.
+// The tutorial darkens the screen, except for the cells and objects that the current step highlights. Returns the areas that stay
+// bright.
 std::vector<rt::Rect> HelperHF::holes() const {
     std::vector<rt::Rect> areas;
-    const double margin = cellMargin * Display::additionalScaleMob;
+
+    // The highlighted cells of the field, with a small margin. On the map, there is no field, and `step_` is empty.
+    const double margin = cellMargin * Display::additionalScaleMob; // the level is drawn at this scale
     if (step_)
         for (const LessonStep::Cell& cell : step_->cells) areas.push_back(areaOf(cell.area()).grown(margin));
+
+    // The other highlighted objects, such as buttons. Skip the objects that are not on the screen.
     for (const HotItem& item : hotItems_)
         if (const auto area = areaOf(item)) areas.push_back(*area);
     return areas;
@@ -337,15 +380,23 @@ rt::DisplayObject* HelperHF::hitTest(rt::Point local) {
     return canBeHit() && overlay_ != Overlay::None && !isTouchAllowed(local) ? this : nullptr;
 }
 
+// During a lesson, the player can only touch what the current step allows. Returns true if they can touch the point `local`,
+// which is in the coordinates of the overlay.
 bool HelperHF::isTouchAllowed(rt::Point local) const {
-    if (!passesTouches_) return false;
+    if (!passesTouches_) return false; // a new step blocks all touches for a moment
+
+    // In some steps, the player can make any move. Then they can touch the whole field.
     if (allowsAnyMove_ && areaOf(wholeField).contains(local)) return true;
+
+    // `active` means that the player can touch the highlighted cell or object. The other ones are only shown.
     const auto isOnCell = [&](const LessonStep::Cell& cell) { return cell.active && areaOf(cell.area()).contains(local); };
     // The hole in the overlay also shows what is around the highlighted item. Only a touch on the item itself is allowed.
     const auto isOnItem = [&](const HotItem& item) {
         rt::DisplayObject* const object = item.active ? item.findObject() : nullptr;
         return object && object->hitTest(object->toLocal(toGlobal(local)));
     };
+
+    // Allow the touch if it is on one of these cells or objects.
     if (step_ && std::ranges::any_of(step_->cells, isOnCell)) return true;
     return std::ranges::any_of(hotItems_, isOnItem);
 }
@@ -367,10 +418,12 @@ void HelperHF::onClickRoot3dMap(rt::TouchEvent& event) {
 // Returns the name under which the tutorial's settings for this player are stored. "SO" means the settings on this device.
 std::string HelperHF::localSOUser() { return "Helper" + PellSocApi::network_user_id(); }
 
+// Saves a setting of the tutorial for this player on the device, for example that they have seen a certain lesson. If this fails,
+// the game continues without saving.
 void HelperHF::savePropertyToSO(const std::string& property, bool value) {
     try {
         SharedManager::setSetting(localSOUser(), property, value);
-        SharedManager::flushData();
+        SharedManager::flushData(); // writes the change to the disk
     } catch (const std::exception& error) {
         Log::e("HelperHF::savePropertyToSO, error=", error);
     }

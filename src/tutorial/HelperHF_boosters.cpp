@@ -43,10 +43,13 @@ const BoosterHint* boosterHintForLevel(int level) {
     return hint == std::end(boosterHints) ? nullptr : hint;
 }
 
-// Returns the cells on which the player may use the booster during the lesson.
+// A booster is a tool that helps the player in a level. Some levels begin with a lesson about a booster. Returns the cells on
+// which the player may use the booster during this lesson.
 std::vector<LessonStep::Cell> cellsAllowedForBooster(const BubbleField& field) {
     const BoosterLesson* const lesson = BoosterLesson::ofLevel(field.gameData.level);
-    if (!lesson) return {};
+    if (!lesson) return {}; // this level has no lesson about such a booster
+
+    // Go through all cells that contain a piece, and keep the cells that the lesson allows.
     std::vector<LessonStep::Cell> allowedCells;
     for (int row = 0; row < BubbleField::FIELD_SIZE; ++row)
         for (const LessonStep::Cell& cell : LessonStep::piecesOfRow(field, row))

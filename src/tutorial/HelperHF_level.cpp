@@ -49,10 +49,11 @@ int levelToMarkAsTaught = 0; // when the present lesson ends, this level is mark
 
 std::string lessonKey(int level) { return std::to_string(level) + "_t_"; }
 
+// Returns true if the player has already seen the lesson of this level. This is stored on the device.
 bool wasTaught(int level) {
     try {
         return HelperHF::getPropertyFromSO(lessonKey(level));
-    } catch (const std::exception& error) {
+    } catch (const std::exception& error) { // if the setting cannot be read, show the lesson
         Log::e("[HelperHF] needLearnGame :: ERROR:", error);
         return false;
     }
@@ -114,17 +115,24 @@ void adjustForSpecialSteps(HelperPopup::Placement& placement, int level, int ste
 
 // -- Conditions for showing a lesson
 
+// Returns true if the level will begin with a lesson, in which a cook explains something new.
 bool HelperHF::willShowLesson(const Game& level) {
+    // The level's data must contain a lesson, and the player must not have seen it yet.
     const BubbleField* const field = BubbleField::getInstance();
     const bool isDue = seeHelperNow || isLessonDue(level.level); // seeHelperNow: shows all lessons, for debugging
     if (!isDue || !field || !hasLesson(level)) return false;
-    // The first step must ask the player to touch a piece or to tap a booster. The player must own this booster.
+
+    // The lesson must begin with something that the player can do. Usually, they touch a highlighted piece. In some levels, they
+    // tap the button of a booster instead.
     const LessonStep firstStep(*field, 1);
     const bool asksForPiece = firstStep.hasActiveCell(), asksForBooster = startsWithBoosterInsteadOfCell(level.level);
+
+    // If the first step is about a booster, the player must own this booster.
     return (asksForPiece || asksForBooster) && !firstStep.lacksBooster();
 }
 
-// Returns true if it is certain that the level will not show a lesson. In this case, also ends any previous lesson.
+// Called at the beginning of a level. Returns true if it is certain that the level will not show a lesson. In this case, also
+// ends any previous lesson.
 bool HelperHF::absenceHelper(const Game& level) {
     try {
         const bool willShow = willShowLesson(level);
@@ -152,15 +160,21 @@ void HelperHF::markLevelLessonDone() {
     Log::i("HelperHF.needLearnGame Save Tutor End level:", level);
 }
 
-// Starts the level's lesson. Returns false if there is nothing to teach, or if the lesson cannot be shown now.
+// Starts the lesson of a level that has just begun. Returns false if there is nothing to teach, or if the lesson cannot be shown
+// now.
 bool HelperHF::learnGame(BubbleField& field, const Game& level) {
+    // The level must be on the screen. The first boss level never shows a lesson.
     if (level.level == levelNeverTaught || Display::isMap() || !GamePanel::instance) return false;
     const bool isFieldSlidingIn = !BubbleMain::getInstance()->canShowHelperNow;
     if (isFieldSlidingIn) return false;
+
+    // Some lessons explain a new booster. Skip the lesson if the player already knows this booster.
     if (wasBoosterTaught(level.level)) {
         Log::i("Already was shown");
         return false;
     }
+
+    // The level's data must contain a lesson. If its first step is about a booster, the player must own this booster.
     if (!hasLesson(level)) return refuseLesson("suggestCord_step1 == null > exit");
     if (LessonStep(field, 1).lacksBooster()) return refuseLesson("No booster > Exit");
     return startLevelLesson(field);
@@ -175,19 +189,26 @@ HelperHF& HelperHF::createForLevelLesson() {
     return self;
 }
 
-// Returns false if none of the lesson's steps can be shown.
+// Starts the lesson of a level. The lesson consists of one or more steps. Returns false if none of these steps can be shown.
 bool HelperHF::startLevelLesson(BubbleField& field) {
+    // Create the overlay, which is the layer in front of the game that shows the lesson.
     HelperHF& self = createForLevelLesson();
     self.field_ = &field;
     self.numSteps_ = LessonStep::countSteps(field);
+
+    // Find the first step that can be shown.
     const bool hasStepToShow = self.prepareNextStep();
     if (!hasStepToShow) {
         endLesson();
         return false;
     }
-    self.needDispatchEvent_ = true;
-    onScreenSessionHelper = true; // tells the rest of the game that a lesson is running
+
+    // The lesson is now running. End it when the level ends.
+    self.needDispatchEvent_ = true; // the level receives the event TUTORIAL_COMPLETE when the lesson ends
+    onScreenSessionHelper = true;   // tells the rest of the game that a lesson is running
     LevelState::current().on(LevelState::END, &self, [] { endLesson(); });
+
+    // Show the step. If a dialog is open, wait until it has closed.
     const bool mustWaitForDialog = Dialog::isAnyOpenOrQueued();
     if (mustWaitForDialog)
         self.postponeFirstStep();
@@ -204,41 +225,54 @@ void HelperHF::postponeFirstStep() {
 
 // -- Steps of a lesson
 
-// Finds the next step that can be shown, and stores it in `step_`. Returns false if the lesson must end instead.
+// Called when a lesson starts, and again before each further step. Finds the next step that can be shown, and stores it in
+// `step_`. Returns false if there is no such step. The caller then ends the lesson.
 bool HelperHF::prepareNextStep() {
     while (currentStep_ < numSteps_) {
+        // Read the next step from the level's data.
         ++currentStep_;
         step_.emplace(*field_.get(), currentStep_);
-        // End the lesson if the step has no content, or if the player does not have the booster that the step explains.
+
+        // A step has content if the player can touch a highlighted piece, or if the cook says something. In some levels, the
+        // first step asks the player to tap the button of a booster. This also counts as content.
         const bool asksForBooster = currentStep_ == 1 && startsWithBoosterInsteadOfCell(field_->gameData.level);
         const bool hasContent = step_->hasActiveCell() || asksForBooster || step_->hasText();
+
+        // End the lesson if the step has no content, or if the player does not have the booster that the step explains.
         if (!hasContent || step_->lacksBooster()) return false;
-        // If the pieces no longer allow the swap that the step explains, continue with the next step.
+
+        // Show this step, unless it asks for a swap that is no longer possible. In that case, try the next step.
         const bool isSwapImpossible = step_->endCondition() == LessonStep::EndCondition::Impossible;
         if (!isSwapImpossible) return true;
     }
-    return false;
+    return false; // the lesson has no more steps
 }
 
-// Shows the step that prepareNextStep() has stored in `step_`.
+// Shows a step of the level's lesson. prepareNextStep() has stored this step in `step_`.
 void HelperHF::showStep() {
     stepOwner_ = std::make_unique<rt::Owner>(); // owns the timers and listeners of this step
 
-    // Choose what show() will draw: a dark overlay with square holes for the highlighted objects, and the cook with her text. If
-    // the player must tap a booster, the big arrow points at it.
+    // Highlight objects on the level's panel, such as the number of moves or the button of a booster. The player can only touch
+    // the boosters (`active`), and the big arrow points at them.
     for (const std::string& element : step_->elements) {
         const bool isBooster = LessonStep::isBooster(element);
         const auto findObject = [element] { return LessonStep::findElement(element); };
         hotItems_.push_back({.findObject = findObject, .active = isBooster, .hasBigArrow = isBooster});
     }
+
+    // Darken the rest of the screen. The highlighted objects are visible through square holes.
     overlay_ = Overlay::Squares;
-    mayShowBigArrow_ = true;
+    mayShowBigArrow_ = true; // at a booster
+
+    // Show the cook if she has something to say.
     currentHint_ = step_->textKey;
     cookPosition_ = currentHint_.empty() ? CookPosition::Hidden : CookPosition::InLevel;
 
     letPlayerEndStep();                         // with a move or, in some steps, with a tap anywhere on the screen
     field_->forceSuggest(step_->shakingPieces); // these pieces shake, to show the player the right move
     ignoreFirstTouches();                       // the player may still be tapping because of the previous step
+
+    // Let everything appear that was chosen above.
     show();
 }
 
@@ -305,19 +339,27 @@ bool HelperHF::inHotItems(const rt::DisplayObject* image) {
     });
 }
 
-// Lets the cook explain the bonus round ("harvest") before the player's first bonus round starts. Returns false if no explanation
-// is needed.
+// Called before a bonus round ("harvest") starts. Before the player's first bonus round, a cook explains it. Returns false if no
+// explanation is needed.
 bool HelperHF::onHarvestMode() {
+    // The first bonus round is in level 2. Do not explain it again if the player repeats this level later.
     const int level = BubbleMain::getInstance()->gameState->level;
     if (level != levelOfFirstHarvest || level != Main::player.level() || !GamePanel::instance) return false;
+
+    // Create the overlay that shows the explanation. If the level ends, remove the overlay immediately.
     HelperHF& self = createNew();
     LevelState::current().on(LevelState::END, &self, [] { endLesson(); });
-    self.stepOwner_ = std::make_unique<rt::Owner>();
+
+    // Choose what show() will draw: the cook with her text in front of a dark screen. Nothing is highlighted.
+    self.stepOwner_ = std::make_unique<rt::Owner>(); // owns the timers and listeners of the explanation
     self.currentHint_ = "helper_harvester"_text;
-    self.overlay_ = Overlay::Squares; // darkens the whole screen, because this step highlights nothing
+    self.overlay_ = Overlay::Squares;
     self.cookPosition_ = CookPosition::AtHarvest;
-    self.needListenerClick_ = true; // a tap anywhere on the screen closes the explanation
+
+    // The explanation fades out after a tap anywhere on the screen, or after some seconds. Then the bonus round starts.
+    self.needListenerClick_ = true; // lets show() listen for the tap
     rt::timers().afterMilliseconds(readingTime, self.stepOwner_.get(), [] { animateHide(); });
+
     self.show();
     return true;
 }
@@ -334,15 +376,15 @@ std::vector<LessonStep::Cell> HelperHF::piecesToTouch() const {
 }
 
 // In the tutorial, a cook explains what the player must touch. She stands in the opposite corner of the screen, so that she does
-// not cover it. Returns the positions from which the caller calculates this corner: one for each object that the player must
-// touch.
+// not cover these pieces and buttons. Returns one position for each of them. The caller calculates the cook's corner from the
+// average of these positions.
 std::vector<rt::Point> HelperHF::positionsOppositeCook() const {
-    // For boosters and empty cells, the cook stands at the lower right, wherever they are. So return the upper left corner for
-    // them.
+    // If the player must touch a booster or an empty cell, the cook always stands at the lower right. So use the upper left
+    // corner as the position of boosters and empty cells.
     constexpr rt::Point upperLeftCorner{0, 0};
     std::vector<rt::Point> positions;
 
-    // The cells of the field.
+    // Add the cells of the field.
     for (const LessonStep::Cell& cell : step_->cells) {
         if (!cell.active) continue; // the step only highlights this cell
         const bool hasPiece = field_->getBallByPosition(cell.column, cell.row) != nullptr;
@@ -350,7 +392,7 @@ std::vector<rt::Point> HelperHF::positionsOppositeCook() const {
         positions.push_back(hasPiece ? rt::Point{area.x, area.y} : upperLeftCorner);
     }
 
-    // The buttons of the boosters.
+    // Add the buttons of the boosters.
     for (const HotItem& item : hotItems_)
         if (item.active) positions.push_back(upperLeftCorner);
     return positions;
@@ -387,14 +429,20 @@ std::optional<rt::Point> HelperHF::swapDirection(const LessonStep::Cell& first, 
 // If the player must swap two pieces, shows a hand that moves from the first piece to the second piece. The first piece is always
 // the left or the upper piece.
 void HelperHF::showSwipe() {
-    popup_->hideSwipe();
+    popup_->hideSwipe(); // hides the hand that may still be visible
+
+    // Find the two pieces, and the direction from the first to the second piece.
     const std::vector<LessonStep::Cell> pieces = piecesToTouch();
     if (pieces.size() != 2) return;
-    const std::optional<rt::Point> swap = swapDirection(pieces[0], pieces[1]);
-    if (!swap) return; // the hand cannot show a diagonal move
+    const std::optional<rt::Point> swap = swapDirection(pieces[0], pieces[1]); // (1, 0) is right, (0, 1) is down
+    if (!swap) return;                                                         // the hand cannot show a diagonal move
+
+    // The field may be drawn larger or smaller than its normal size. Convert the direction to the size on the screen.
     const rt::Rect firstPiece = areaOf(pieces[0]);
     const double scale = firstPiece.width / BubbleCell::CELL_SIZE; // screen pixels for each pixel of the field
     const rt::Point direction = *swap * scale;
+
+    // The hand starts near the centre of the first piece, and ends at the centre of the second piece.
     const rt::Point start = firstPiece.centre() + direction * swipeStartOffset;
     popup_->showSwipe(start, direction * (BubbleCell::CELL_SIZE - swipeStartOffset), scale);
 }

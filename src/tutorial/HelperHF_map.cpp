@@ -43,17 +43,22 @@ rt::DisplayObject* firstQuestIcon() {
 
 } // namespace
 
-// A lesson on the map has a single step, which highlights one object.
+// Starts a lesson on the map. Such a lesson has a single step, which highlights the object `item`. `hint` is the key of the text
+// that the cook says.
 void HelperHF::startLessonOnMap(const char* hint, HotItem item, Overlay overlay, CookPosition cook) {
-    stepOwner_ = std::make_unique<rt::Owner>();
-    omMap_ = true; // "on map"
+    // Prepare the only step.
+    stepOwner_ = std::make_unique<rt::Owner>(); // owns the timers and listeners of the step
+    omMap_ = true;                              // "on map"
     mayShowBigArrow_ = true;
     passesTouches_ = true; // the player can touch the highlighted object through the overlay
     currentStep_ = numSteps_ = 1;
     currentHint_ = hint;
+
+    // If the player must press the highlighted object, disable the buttons of the map's panel until the lesson ends.
     const bool mustPressObject = item.active;
-    if (mustPressObject && MainPanel::instance)
-        MainPanel::instance->removeListenerFromBtn(); // disables the other buttons of the map's panel until the lesson ends
+    if (mustPressObject && MainPanel::instance) MainPanel::instance->removeListenerFromBtn();
+
+    // Choose what show() will draw.
     hotItems_ = {std::move(item)};
     overlay_ = overlay;
     cookPosition_ = cook;
@@ -68,11 +73,15 @@ void HelperHF::placeCookOnMap(const std::vector<rt::Rect>& keepFree) {
 
 bool HelperHF::isNeedShowMapTotor() { return !storedSetting(mapLessonKey).boolean(); } // "Totor" means "tutorial"
 
-// Shows the new player the map, and leads them to the second level.
+// Called when the player has won the first level and is back on the map. Shows them the map, and leads them to the second level.
 void HelperHF::onMapShowHelper() {
-    if (!buttonOfSecondLevel()) return;
+    if (!buttonOfSecondLevel()) return; // the player is not on the second level
+
+    // Remember on this device that the lesson was shown, so that it never appears again.
     constexpr bool wasShown = true;
     storeSetting(mapLessonKey, wasShown);
+
+    // Let the big arrow point at the button of the second level.
     HelperHF& self = createNew();
     self.startLessonOnMap("helper_map_2"_text, {.findObject = buttonOfSecondLevel, .hasBigArrow = true}, Overlay::Circles,
                           CookPosition::OnMap);
@@ -93,14 +102,20 @@ bool HelperHF::needTutorQuest() {
     return true;
 }
 
-// Starts the lesson about quests if it is needed. If a window covers the map, waits until a window has closed, and tries again.
+// Quests are extra tasks, which appear as icons on the map. Called when the icon of the player's first quest has appeared. Starts
+// the lesson about quests if the player still needs it.
 void HelperHF::onQuestAppearHelper() {
     // The listener below belongs to the panel, so it ends when the player leaves the map.
     MainPanel* const panel = MainPanel::instance;
     if (!panel) return;
     rt::Dispatcher& events = Display::GLOBAL_DISPATCHER();
     events.off(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, panel); // removes the listener of the previous call
+
+    // Do nothing if another lesson is visible, or if the player already knows quests.
     if (onScreen || !needTutorQuest()) return;
+
+    // If a window covers the map, try again when a window has closed. Otherwise, highlight the first quest icon. The player must
+    // press it.
     if (Map::getInstance().isCovered())
         events.on(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, panel, [] { onQuestAppearHelper(); });
     else if (firstQuestIcon())

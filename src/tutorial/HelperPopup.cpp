@@ -32,15 +32,20 @@ constexpr HelperPopup::Pose poses[] = {HelperPopup::Pose::Below, HelperPopup::Po
 
 std::string pictureNameOf(HelperPopup::Pose pose) { return "frame" + std::to_string(int(pose)); }
 
-// Draws the speech bubble in nine parts, so that only the middle and the sides are stretched, and the corners keep their shape.
+// Draws the speech bubble of the cook with the given size. `picture` shows a bubble of another size. The picture is cut into
+// three by three parts, so that only the middle and the sides are stretched, and the corners keep their shape.
 void stretchBubble(rt::Sprite& paper, const rt::TexturePtr& picture, double width, double height) {
-    paper.disposeChildren();
+    paper.disposeChildren(); // removes the previous bubble
     if (!picture) return;
-    // Positions at which the picture and the bubble are cut, along one side.
+
+    // Calculate where the picture and the new bubble are cut. For example, a side of 200 with corners of 56 is cut at 0, 56, 144
+    // and 200.
     const auto cuts = [](double length, double corner) { return std::array{0.0, corner, length - corner, length}; };
     const auto pictureX = cuts(picture->trimmedFrame().width, bubbleCorner),
                pictureY = cuts(picture->trimmedFrame().height, bubbleCorner);
     const auto bubbleX = cuts(width, bubbleCorner * bubbleScale), bubbleY = cuts(height, bubbleCorner * bubbleScale);
+
+    // Draw each part of the picture at its place in the bubble, and stretch it to the size of this place.
     for (std::size_t row = 0; row < 3; ++row) {
         for (std::size_t column = 0; column < 3; ++column) {
             const rt::Rect area{pictureX[column], pictureY[row], pictureX[column + 1] - pictureX[column],
@@ -53,14 +58,19 @@ void stretchBubble(rt::Sprite& paper, const rt::TexturePtr& picture, double widt
     }
 }
 
-// Makes the text box as narrow as possible without adding a line, so that all lines are
-// about equally long. Returns the width of the box.
+// Makes the text box as narrow as possible without adding a line, so that all lines are about equally long. Returns the width of
+// the box.
 double evenOutLines(rt::Text& words, double maxWidth) {
+    // Sets the width of the box, and returns the height of the text in this box.
     const auto heightAt = [&words](double width) {
         words.setBoxSize(width, 0);
         return words.textBounds().height;
     };
+
+    // At the maximum width, the text has the fewest lines. A narrower box must not make the text higher.
     const double minHeight = heightAt(maxWidth);
+
+    // Find the smallest such width with a binary search. It is at least half of the maximum width.
     double wideEnough = maxWidth, tooNarrow = maxWidth * minWidthShare;
     while (wideEnough - tooNarrow > widthTolerance) {
         const double middle = (wideEnough + tooNarrow) / 2;
@@ -78,10 +88,11 @@ struct Place {
     double coveredArea = 0; // total area of the obstacles that this place would cover
 };
 
-// Returns the place nearest to `wish` that covers no obstacle. If every place covers an obstacle, returns the place that covers
-// the smallest part of the obstacles.
+// Finds a place on the screen for the cook of the tutorial. Returns the place nearest to `wish` that covers no obstacle. If every
+// place covers an obstacle, returns the place that covers the smallest part of the obstacles.
 Place nearestFreePlace(rt::Point wish, double width, double height, const std::vector<rt::Rect>& obstacles) {
-    // The best place is either at `wish`, or directly beside an obstacle or the edge of the screen. Try only these places.
+    // The best place is either at `wish`, or directly beside an obstacle or the edge of the screen. Collect the left and upper
+    // edges of these places.
     std::set<double> lefts, tops;
     const auto addCandidate = [&](double left, double top) { // moves the place onto the screen if necessary
         lefts.insert(std::max(margin, std::min(left, Dim::W_S - margin - width)));
@@ -92,15 +103,19 @@ Place nearestFreePlace(rt::Point wish, double width, double height, const std::v
         addCandidate(obstacle.x - margin - width, obstacle.y - margin - height);
         addCandidate(obstacle.right() + margin, obstacle.bottom() + margin);
     }
+
     // Compares the covered areas first. If they are equal, compares the distances to `wish`.
     const auto isBetter = [wish](const Place& place, const Place& other) {
         const double distance = (place.bounds.centre() - wish).length();
         const double otherDistance = (other.bounds.centre() - wish).length();
         return std::pair{place.coveredArea, distance} < std::pair{other.coveredArea, otherDistance};
     };
+
+    // Try each left edge with each upper edge, and keep the best place.
     std::optional<Place> best;
     for (const double left : lefts) {
         for (const double top : tops) {
+            // Calculate how much of the obstacles this place would cover.
             Place place{{left, top, width, height}};
             for (const rt::Rect& obstacle : obstacles) {
                 const rt::Rect overlap = obstacle.intersected(place.bounds);
@@ -114,15 +129,23 @@ Place nearestFreePlace(rt::Point wish, double width, double height, const std::v
 
 } // namespace
 
+// Called once, when this object is created. Prepares the cook, her speech bubble, the hand and the arrow. They are invisible at
+// first.
 void HelperPopup::onCreated() {
-    Container::onCreated();
-    setTouchable(false);
+    Container::onCreated(); // creates the children from the layout
+    setTouchable(false);    // touches reach the objects behind
+
+    // The child "helper" contains the cook and her speech bubble. The layout's picture of the bubble stays invisible. Its texture
+    // is only used by stretchBubble(), which draws a bubble that fits the text.
     helper_ = &getChild<Container>("helper");
     rt::DisplayObject& bubble = helper_->getChild("helper_bg");
-    bubble.setVisible(false); // this object is only needed for its texture, which stretchBubble() uses
+    bubble.setVisible(false);
+
+    // Create the object into which stretchBubble() draws. Put it at the place of the layout's bubble, behind the text.
     const auto paper = rt::make<rt::Sprite>();
     helper_->addAt(paper, helper_->indexOf(bubble));
     speechBubble_ = paper.get();
+
     hideAll();
 }
 
@@ -163,72 +186,95 @@ void HelperPopup::setFrameMobile(Pose pose) {
 
 // Fits the speech bubble to its text, and returns the bubble's area. The bubble's upper left corner is the origin of `helper_`.
 rt::Rect HelperPopup::layOutBubble(double maxWidth) {
+    // Break the text into lines of about the same length.
     Container& textHolder = helper_->getChild<Container>("mc_text");
     auto& words = textHolder.getChild<rt::Text>("text_helper");
     const double maxTextWidth = maxWidth - 2 * sidePadding;
-    const double textWidth = evenOutLines(words, maxTextWidth); // breaks the text into lines of about the same length
+    const double textWidth = evenOutLines(words, maxTextWidth);
     const double textHeight = words.textBounds().height;
+
+    // Draw a bubble that is a little larger than the text.
     const double width = textWidth + 2 * sidePadding;
     const double height = std::max(textHeight + extraBubbleHeight, minBubbleHeight);
     const auto* const bubblePicture = helper_->findChild<rt::Picture>("helper_bg"); // null if the picture is missing
     stretchBubble(*speechBubble_, bubblePicture ? bubblePicture->texture() : nullptr, width, height);
+
     // Centre the text in the bubble.
     words.setPosition(-textWidth / 2, 0); // relative to `textHolder`
     textHolder.setPosition(width / 2, (height - textHeight) / 2);
     return {0, 0, width, height};
 }
 
-// Places the cook on the right of her speech bubble or below it, and lets the tail of the bubble point at her. Returns the area
-// that the cook and the bubble fill together.
+// Places the cook on the right of her speech bubble (`beside`) or below it, and lets the tail of the bubble point at her. Returns
+// the area that the cook and the bubble fill together.
 rt::Rect HelperPopup::layOutBubbleAndCook(bool beside) {
-    const rt::Rect bubble = layOutBubble(beside ? wideBubble : narrowBubble);
+    const rt::Rect bubble = layOutBubble(beside ? wideBubble : narrowBubble); // draws the bubble with its text
     rt::Rect cook = helper_->getChild(pictureNameOf(Pose::Plain)).bounds();
+
+    // Calculate the cook's position, and move the tail to the edge of the bubble.
     rt::DisplayObject& tail = helper_->getChild("tail");
     if (beside) { // the tail is in the middle of the bubble's side, at the height of the cook's face
         cook.x = bubble.width + gapBesideCook;
         cook.y = bubble.height / 2 - cook.height * faceHeight;
         tail.setRotation(TweenHelper::deg2rad(-90));
         tail.setPosition(bubble.width, bubble.height / 2);
-    } else {
+    } else { // the cook stands below the right end of the bubble
         cook.x = bubble.width - cook.width;
         cook.y = bubble.height + gapAboveCook;
         tail.setRotation(0);
         tail.setPosition(cook.x, bubble.height);
     }
+
+    // There is one picture for each pose of the cook. Move all of them, because the caller chooses the pose later.
     for (const Pose pose : poses) helper_->getChild(pictureNameOf(pose)).setPosition(cook.x, cook.y);
     return bubble.united(cook);
 }
 
+// Shows the cook of the tutorial with her speech bubble, as near as possible to the place `wanted`. She must not cover the areas
+// `keepFree`, which the player needs to see.
 void HelperPopup::positionHelper(const Placement& wanted, const std::vector<rt::Rect>& keepFree) {
+    // Arrange the cook and the bubble in their full size.
     const rt::Rect fullSize = layOutBubbleAndCook(Dim::isPortrait());
-    // Try smaller and smaller sizes until the cook and her speech bubble cover none of the areas `keepFree`.
+
+    // Try smaller and smaller sizes until they cover none of the areas `keepFree`. If no size is small enough, use the place that
+    // covers the smallest part of these areas.
     std::optional<Place> best;
     for (const double scale : helperScales) {
         const Place place = nearestFreePlace(wanted.centre, fullSize.width * scale, fullSize.height * scale, keepFree);
         if (!best || place.coveredArea < best->coveredArea) best = place;
         if (best->coveredArea == 0) break;
     }
-    const double scale = best->bounds.width / fullSize.width;
+    const double scale = best->bounds.width / fullSize.width; // the scale with which the best place was found
+
+    // Move the cook and the bubble to this place. If the cook must stand on the left, mirror both.
     const double mirroring = wanted.mirrored ? -1 : 1;
-    rt::clock().removeTweens(helper_);
+    rt::clock().removeTweens(helper_); // stops an earlier fade-out
     helper_->setPivot(fullSize.centre().x, fullSize.centre().y);
     helper_->setPosition(best->bounds.centre().x, best->bounds.centre().y);
     helper_->setScaleX(scale * mirroring);
     helper_->setScaleY(scale);
     helper_->getChild("mc_text").setScaleX(mirroring); // mirrors the text a second time, so that the player can read it
+
+    // Show them.
     helper_->setAlpha(1);
     helper_->setVisible(true);
-    setFrameMobile(wanted.pose);
+    setFrameMobile(wanted.pose); // shows the picture of the cook in this pose
 }
 
 // -- Hand and arrow
 
+// Shows a hand that moves again and again from `start` by `distance`. In the tutorial, it shows the player how to swap two
+// pieces.
 void HelperPopup::showSwipe(rt::Point start, rt::Point distance, double scale) {
-    hideSwipe();
+    hideSwipe(); // also stops the hand's previous movement
+
+    // Show the hand at its start.
     rt::DisplayObject& hand = getChild("arrow"); // despite its name in the layout, this is the picture of a hand
     hand.setVisible(true);
     hand.setScale(handScale * scale);
     hand.setPosition(start.x, start.y);
+
+    // Let the hand move there and back, until hideSwipe() is called.
     rt::clock()
         .tween(&hand, swipeSeconds, rt::Ease::InOutQuad)
         .moveTo(start.x + distance.x, start.y + distance.y)
@@ -248,16 +294,22 @@ rt::Rect HelperPopup::initBigArrow(const rt::Rect& target) {
 
 rt::Rect HelperPopup::initBigArrowForMapLevel(rt::Point tip) { return pointBigArrow(tip, pointsLeft, {bobDistance, 0}); }
 
-// Shows the big arrow, which bobs by the distance `bob`. If the arrow is already visible, it moves to the new position without
-// fading in again.
+// Shows the big arrow of the tutorial with its tip at `tip`. `degrees` is its rotation: 0 points up, 180 points down. The arrow
+// moves by the distance `bob` and back, again and again. Returns the area that the arrow covers.
 rt::Rect HelperPopup::pointBigArrow(rt::Point tip, double degrees, rt::Point bob) {
     rt::DisplayObject& arrow = getChild("arrow_big");
-    rt::clock().removeTweens(&arrow);
-    if (!arrow.isVisible()) arrow.setAlpha(0);
+    rt::clock().removeTweens(&arrow); // stops the movement of the previous call
+
+    // Place the arrow.
+    if (!arrow.isVisible()) arrow.setAlpha(0); // lets it fade in below; a visible arrow only moves to the new place
     arrow.setVisible(true);
     arrow.setRotation(TweenHelper::deg2rad(degrees));
     arrow.setPosition(tip.x, tip.y);
+
+    // Let the arrow fade in. If it is already partly visible, this takes less time.
     rt::clock().tween(&arrow, fadeSeconds * (1 - arrow.alpha()), rt::Ease::InQuad).alphaTo(1);
+
+    // Let the arrow move there and back.
     rt::clock()
         .tween(&arrow, bobSeconds, rt::Ease::InOutQuad)
         .moveTo(tip.x + bob.x, tip.y + bob.y)

@@ -49,12 +49,14 @@ struct Swap {
     BubblePosition cell, neighbour;
 };
 
-// Returns all swaps that the level's data allows in this step.
+// In a step of a lesson, the player may only move certain pieces. Returns all swaps of two neighbouring pieces that the step
+// allows.
 std::vector<Swap> allowedSwaps(const LessonStep& step) {
     std::vector<Swap> swaps;
     for (int row = 0; row < fieldSize; ++row) {
         for (int column = 0; column < fieldSize; ++column) {
             if (!step.allowsMove(column, row)) continue;
+            // Check only the neighbours on the right and below. So each pair is found only once.
             if (step.allowsMove(column + 1, row)) swaps.push_back({{column, row}, {column + 1, row}});
             if (step.allowsMove(column, row + 1)) swaps.push_back({{column, row}, {column, row + 1}});
         }
@@ -115,24 +117,34 @@ void LessonStep::highlightCells() {
         highlightCellsOfMap();
 }
 
-// The map in the level's data contains one of the HINT_CELL constants for each cell.
+// Finds the cells that this step of a lesson highlights, and the pieces that shake to show the right move. `cellMap_` comes from
+// the level's data, and contains one of the HINT_CELL constants for each cell.
 void LessonStep::highlightCellsOfMap() {
     for (int row = 0; row < fieldSize; ++row) {
         for (int column = 0; column < fieldSize; ++column) {
             const int code = (*cellMap_)[std::size_t(row)][std::size_t(column)];
+
+            // Highlight the cell, unless there is nothing in it. `active` means that the player can touch its piece.
             const BubbleCell& cell = field_->cellAt(column, row);
             const bool isEmpty = !cell.ball() && !cell.cellView();
             if (code != HINT_CELL_NONE && !isEmpty) cells.push_back({.column = column, .row = row, .active = isMovable(code)});
+
             if (isShaking(code)) shakingPieces.emplace_back(row, column); // BubbleField::forceSuggest() expects the row first
         }
     }
 }
 
+// A level can begin with a lesson, which consists of up to four steps. Returns the number of these steps, or 0 if the level has
+// no lesson.
 int LessonStep::countSteps(const BubbleField& field) {
+    // A lesson always has a map with the cells that its first step highlights.
     const Game& level = field.gameData;
     const bool hasLesson = level.helperCellMaps[0].has_value();
     if (!hasLesson) return 0;
-    int steps = 1; // the first step always counts, even if it marks no cells, because it may explain a booster
+
+    // The first step always counts, even if it highlights no cells, because it may explain a booster. The other steps only count
+    // if they have a text or highlight a cell.
+    int steps = 1;
     for (std::size_t i = 1; i < LevelData::TUTORIAL_STEPS; ++i) {
         const bool marksCells = level.helperCellMaps[i] && marksAnyCell(*level.helperCellMaps[i]);
         const bool hasStep = level.helperTexts[i] || marksCells;
@@ -170,18 +182,29 @@ bool LessonStep::lacksBooster() const {
     });
 }
 
+// Returns what the player must do to end this step of the lesson. `Action` means that they must do what the step explains. `Tap`
+// means that they can tap anywhere on the screen.
 LessonStep::EndCondition LessonStep::endCondition() const {
-    if (std::ranges::any_of(elements, isBooster)) return EndCondition::Action; // the player must use the booster
+    // If the step highlights a booster, the player must use the booster.
+    if (std::ranges::any_of(elements, isBooster)) return EndCondition::Action;
+
+    // If the player can move all pieces, any move or a tap ends the step.
     if (acceptsAnyMove()) return EndCondition::MoveOrTap;
+
+    // If the step highlights a full cauldron, the player must pour its potion on a cell.
     const auto isActiveCauldron = [this](const Cell& cell) {
         return cell.active && hasUsableCauldron(field_->cellAt(cell.column, cell.row));
     };
-    if (std::ranges::any_of(cells, isActiveCauldron)) return EndCondition::Action; // the player must pour the potion
+    if (std::ranges::any_of(cells, isActiveCauldron)) return EndCondition::Action;
 
+    // If the step allows no swap, it only explains something.
     const std::vector<Swap> swaps = allowedSwaps(*this);
-    if (swaps.empty()) return EndCondition::Tap; // the step only explains something
+    if (swaps.empty()) return EndCondition::Tap;
+
+    // Otherwise, the player must swap two pieces. If no allowed swap makes a match, the step is impossible, and HelperHF skips
+    // it.
     const bool canPlayerSwap = std::ranges::any_of(swaps, [this](const Swap& swap) { return makesMatch(swap, *field_); });
-    return canPlayerSwap ? EndCondition::Action : EndCondition::Impossible; // HelperHF skips an impossible step
+    return canPlayerSwap ? EndCondition::Action : EndCondition::Impossible;
 }
 
 } // namespace hollyfen

@@ -10,15 +10,20 @@
 namespace assetc {
 namespace {
 
-// Removes everything from the caller's record `settings` that must not be published. Only texts remain, such as addresses.
+// Removes everything from `settings` that must not be published. Only texts remain, such as the addresses of servers. The
+// caller's record changes too, because `settings` refers to the same record.
 void removeUnpublishedSettings(rt::Value settings) {
+    // Collect the names of the unwanted settings. They are removed after the loop, because the loop still reads the record.
     std::vector<std::string> unwanted;
     for (const auto& [name, value] : settings.members()) {
         if (value.isRecord()) removeUnpublishedSettings(value);
+
+        // Anybody can read the published file, so it must not contain keys and secrets.
         const std::string lower = rt::utf8::lower(name);
-        const bool isSecret = lower.ends_with("key") || lower.ends_with("secret"); // anybody can read the published file
-        // The game prefers the published settings to the player's own file (option --servers). So an empty address would switch
-        // off the player's own server.
+        const bool isSecret = lower.ends_with("key") || lower.ends_with("secret");
+
+        // Empty texts and records are unwanted too. The game prefers the published settings to the player's own file (option
+        // --servers). So an empty address would switch off the player's own server.
         const bool isFilledText = value.isText() && !value.text().empty();
         const bool isFilledRecord = !value.members().empty();
         if (isSecret || !(isFilledText || isFilledRecord)) unwanted.push_back(name);
@@ -30,9 +35,11 @@ void removeUnpublishedSettings(rt::Value settings) {
 
 fs::path AssetHostFolder::folderFor(const std::string& device) const { return folder_ / "data" / HOLLYFEN_VERSION / device; }
 
-// Writes the archive NAME.zip, unless it is up to date. Returns the archive's version, which is a hash of its content.
+// Writes the archive NAME.zip, unless it is up to date. The game downloads this archive. `files` contains the path inside the
+// archive and the file on this computer. Returns the archive's version, which is a hash of its content.
 std::string AssetHostFolder::publishArchive(const std::string& device, const std::string& name,
                                             const std::map<std::string, fs::path>& files) const {
+    // Read all files, and calculate the version from their paths and their content.
     std::vector<rt::zip::Entry> entries;
     SourceDigest content;
     for (const auto& [path, file] : files) {
@@ -40,10 +47,14 @@ std::string AssetHostFolder::publishArchive(const std::string& device, const std
         content.add(path, entries.back().data);
     }
     const std::string version = content.digest().substr(0, 12), archive = name + ".zip";
+
+    // If the archive already exists in this version, keep it.
     const fs::path archiveFile = folderFor(device) / archive;
     const std::string product = HOLLYFEN_VERSION "/" + device + "/" + archive; // the archive's name in `storedDigests_`
     if (fs::exists(archiveFile) && storedDigests_.isUpToDate(product, version)) return version;
-    storedDigests_.remove(product); // if writing fails, the archive must not seem up to date
+
+    // Write the archive, and store its version at the end. If writing fails, the archive must not seem up to date.
+    storedDigests_.remove(product);
     writeFile(archiveFile, rt::zip::write(entries));
     storedDigests_.set(product, version);
     return version;
@@ -78,14 +89,19 @@ void AssetHostFolder::publishArchives(const std::string& device,
                                                        HOLLYFEN_VERSION, all.digest().substr(0, 12), fmt::join(lines, "")));
 }
 
+// Writes the file config_prod.json, which the game downloads. It contains the settings from the file `servers`,
+// except for those that must not be published.
 void AssetHostFolder::writeConfiguration(const fs::path& servers) const {
+    // Read the settings.
     std::string error;
     std::optional<rt::Value> config = rt::json::parse(readFile(servers), &error);
     if (!config) throw Fault(fmt::format("{}: {}", servers.string(), error));
+
     // Do not publish these three addresses. Without them, the game downloads its assets from this host, and requests
     // config_prod.json from this host to test the internet connection.
     for (const char* elsewhere : {"update", "update_backup", "internet_static"}) config->remove(elsewhere);
-    removeUnpublishedSettings(*config);
+
+    removeUnpublishedSettings(*config); // removes secrets and empty settings
     writeIfChanged(folder_ / "config_prod.json", rt::json::write(*config, {2}) + "\n");
 }
 

@@ -48,17 +48,26 @@ struct Arrangement {
     bool fits() const { return sheet.width > 0; }
 };
 
+// Finds a place for each picture on the texture of an atlas. Each place is called a cell. Identical pictures share one cell, to
+// save space.
 Arrangement arrange(const std::vector<AtlasPicture>& pictures, int maxTextureSide) {
     Arrangement result;
-    std::vector<const AtlasPicture*> different; // one picture for each cell
+    std::vector<const AtlasPicture*> different; // the pictures without duplicates; the picture with index i belongs to cell i
     for (const AtlasPicture& picture : pictures) {
+        // Look for an earlier picture with the same pixels. If there is none, `same` is the end of the list.
         const auto same = std::find_if(different.begin(), different.end(),
                                        [&](const AtlasPicture* other) { return picture.hasSamePixels(*other); });
+
+        // Store the index of the picture's cell. For a new picture, this is the index of the cell that is added below.
         result.cellOf.push_back(std::size_t(same - different.begin()));
         if (same != different.end()) continue;
+
+        // The picture is new, so add a cell for it.
         different.push_back(&picture);
         result.cells.push_back(picture.cell());
     }
+
+    // Choose the positions of all cells, and the size of the texture.
     result.sheet = arrangeCells(result.cells, maxTextureSide);
     return result;
 }
@@ -78,13 +87,17 @@ void checkThatAnimationsHaveDrawings(const fs::path& folder) {
 
 } // namespace
 
-// Returns the regions of a drawing: one region, or one region for each frame of its animation.
+// An atlas is a texture that consists of regions. Returns the regions of one drawing: a single region, or one region for each
+// frame of its animation.
 std::vector<AtlasSource::Region> AtlasSource::regionsOf(const std::shared_ptr<const Drawing>& drawing, const std::string& name,
                                                         double density) {
+    // A drawing is animated if there is a file NAME.clip.json beside it. If not, it has a single region.
     const Region still{.name = name, .drawing = drawing, .density = density};
     const fs::path clipFile = fs::path(drawing->file()).replace_extension(".clip.json");
     const bool isAnimated = fs::exists(clipFile);
     if (!isAnimated) return {still};
+
+    // Add a region for each frame. For example, the frames of "wing" are called "wing0001", "wing0002" and so on.
     const auto clip = std::make_shared<const Clip>(clipFile, *drawing);
     std::vector<Region> regions;
     if (clip->needsStillPicture()) regions.push_back(still); // the game also shows the drawing without its animation
@@ -93,12 +106,15 @@ std::vector<AtlasSource::Region> AtlasSource::regionsOf(const std::shared_ptr<co
     return regions;
 }
 
-// Reads all drawings in the folder, and finds out which regions the atlas will contain. An atlas without any region gets the
-// drawing `placeholder`.
+// Reads all drawings in the folder, and finds out which regions the atlas will contain. A region is one picture on the texture of
+// the atlas. An atlas without any region gets the drawing `placeholder`.
 AtlasSource::AtlasSource(const fs::path& folder, const std::vector<const FontRecipe*>& fonts, const fs::path& placeholder)
     : name_(folder.filename().string()), fonts_(fonts) {
+    // Read the settings of the atlas.
     const Settings settings(folder / "atlas.json");
     maxTextureSide_ = settings.maxTextureSide;
+
+    // Read the drawings on all processor cores at the same time. Each drawing stores its regions in its own list.
     const std::vector<fs::path> files = filesBelow(folder, ".svg");
     std::vector<std::vector<Region>> regionsByFile(files.size());
     runInParallel(files.size(), [&](std::size_t i) {
@@ -109,8 +125,13 @@ AtlasSource::AtlasSource(const fs::path& folder, const std::vector<const FontRec
         const std::string name = regionName(path);
         regionsByFile[i] = regionsOf(drawing, name, settings.density(name));
     });
+
+    // Join these lists.
     for (std::vector<Region>& regions : regionsByFile) std::move(regions.begin(), regions.end(), std::back_inserter(regions_));
-    checkThatAnimationsHaveDrawings(folder);
+
+    checkThatAnimationsHaveDrawings(folder); // throws a Fault if a drawing is missing
+
+    // If the atlas would be empty, add the placeholder.
     const bool isEmpty = regions_.empty() && fonts_.empty();
     if (isEmpty) regions_.push_back({.name = name_, .drawing = std::make_shared<const Drawing>(placeholder)});
 }
@@ -124,9 +145,10 @@ AtlasPicture AtlasSource::drawRegion(const Region& region, double pixelsPerUnit)
     return picture;
 }
 
-// Draws all regions, usually with `scale` pixels per game unit. If the regions do not fit on the texture, the caller tries again
-// with a `shrinkFactor` below 1.
+// Draws all regions of the atlas, usually with `scale` pixels per game unit. If the regions do not fit on the texture, the caller
+// tries again with a `shrinkFactor` below 1.
 std::vector<AtlasPicture> AtlasSource::drawRegions(double scale, double shrinkFactor) const {
+    // Draw the regions on all processor cores at the same time.
     std::vector<std::optional<AtlasPicture>> drawn(regions_.size());
     runInParallel(regions_.size(), [&](std::size_t i) {
         // A region with density 2 gets twice as many pixels as usual, so that it looks sharper.
@@ -135,6 +157,7 @@ std::vector<AtlasPicture> AtlasSource::drawRegions(double scale, double shrinkFa
         drawn[i] = drawRegion(regions_[i], pixelsPerUnit);
         drawn[i]->setDensity(density); // lets the game show the region in its normal size
     });
+
     // Each drawing must be visible in at least one region. An animated drawing has one region for each frame, and some of these
     // frames may be empty.
     std::set<const Drawing*> visibleDrawings;
@@ -143,13 +166,18 @@ std::vector<AtlasPicture> AtlasSource::drawRegions(double scale, double shrinkFa
     for (const Region& region : regions_)
         if (!visibleDrawings.contains(region.drawing.get()))
             throw Fault(fmt::format("{}: the drawing is empty", region.drawing->file().string()));
+
+    // All regions are drawn now, so return them without std::optional.
     std::vector<AtlasPicture> pictures;
     for (auto& picture : drawn) pictures.push_back(std::move(*picture));
     return pictures;
 }
 
+// Draws everything that belongs on the texture of the atlas: the regions, and one picture with the letters of each bitmap font.
+// `scale` is the number of pixels per game unit.
 std::vector<AtlasPicture> AtlasSource::drawPictures(double scale, double shrinkFactor) const {
     std::vector<AtlasPicture> pictures = drawRegions(scale, shrinkFactor);
+
     // Do not shrink or trim the pictures of fonts, because the font's descriptor contains the position of each letter.
     for (const FontRecipe* font : fonts_) {
         const rt::Bitmap letters = font->draw(scale).picture;
@@ -158,10 +186,15 @@ std::vector<AtlasPicture> AtlasSource::drawPictures(double scale, double shrinkF
     return pictures;
 }
 
+// Draws the atlas: a texture with many pictures, and an XML text that names the place of each picture. `scale` is the number of
+// pixels per game unit.
 AtlasSource::MadeAtlas AtlasSource::draw(double scale) const {
+    // Draw the pictures, and find a place for each of them on the texture.
     MadeAtlas made;
     std::vector<AtlasPicture> pictures = drawPictures(scale, made.shrinkFactor);
     Arrangement arrangement = arrange(pictures, maxTextureSide_);
+
+    // If the pictures do not fit, draw them again a little smaller, until they fit.
     while (!arrangement.fits()) {
         made.shrinkFactor *= 0.95;
         constexpr double least = 0.1; // without this limit, the loop might never end, because the letters of fonts do not shrink
@@ -171,14 +204,17 @@ AtlasSource::MadeAtlas AtlasSource::draw(double scale) const {
         arrangement = arrange(pictures, maxTextureSide_);
     }
 
+    // Copy each picture to its place on the texture, and add a line for it to the XML text.
     rt::Bitmap texture(arrangement.sheet.width, arrangement.sheet.height);
     made.descriptor = "<atlas>\n";
     for (std::size_t i = 0; i < pictures.size(); ++i) {
-        const Cell& cell = arrangement.cells[arrangement.cellOf[i]];
+        const Cell& cell = arrangement.cells[arrangement.cellOf[i]]; // identical pictures have the same cell
         pictures[i].copyTo(texture, cell);
         made.descriptor += pictures[i].regionXml(cell);
     }
     made.descriptor += "</atlas>\n";
+
+    // Compress the texture into the format that the game loads.
     made.texture = compress(texture);
     return made;
 }

@@ -27,9 +27,11 @@ struct Keyframe {
     std::string ease;
 };
 
-// Converts the elapsed fraction of the time between two keyframes to the progress of the animation. Returns none if `ease` is
-// unknown.
+// An animation need not run at a constant speed. `ease` names the way in which the speed changes. `time` is the elapsed part of
+// the time between two keyframes, from 0 to 1. Returns how far the animation has come at this time: 0 is the first keyframe, and
+// 1 is the second. Returns none if `ease` is unknown.
 std::optional<double> animationProgress(const std::string& ease, double time) {
+    // The names that an animation's file can contain. Without a name, the speed is constant.
     struct Named {
         std::string_view name;
         rt::Ease ease;
@@ -37,7 +39,10 @@ std::optional<double> animationProgress(const std::string& ease, double time) {
     static constexpr Named known[] = {{"", rt::Ease::Linear},         {"linear", rt::Ease::Linear},   {"in", rt::Ease::InQuad},
                                       {"out", rt::Ease::OutQuad},     {"inout", rt::Ease::InOutQuad}, {"back", rt::Ease::OutBack},
                                       {"bounce", rt::Ease::OutBounce}};
+
+    // With "step", nothing changes until the second keyframe.
     if (ease == "step") return time < 1 ? 0 : 1;
+
     for (const Named& one : known)
         if (one.name == ease) return rt::easedProgress(one.ease, time);
     return {};
@@ -64,14 +69,23 @@ std::vector<Keyframe> readKeyframes(const rt::Value& group) {
     return keys;
 }
 
+// An animation describes only some frames of a group, the keyframes. Returns the group's position, rotation, scale and opacity in
+// any frame.
 std::array<double, PropertyCount> valuesAt(const std::vector<Keyframe>& keys, double frame) {
+    // Find the first keyframe after this frame.
     std::size_t next = 0;
     while (next < keys.size() && keys[next].frame <= frame) ++next;
+
+    // Before the first keyframe and after the last keyframe, nothing changes.
     if (next == 0) return keys.front().values;
     if (next == keys.size()) return keys.back().values;
+
+    // The frame lies between two keyframes. Calculate how far the animation has come from the first to the second: 0 to 1.
     const Keyframe &from = keys[next - 1], &to = keys[next];
     const double elapsedShare = (frame - from.frame) / (to.frame - from.frame);
     const double share = *animationProgress(to.ease, elapsedShare); // never empty, because Clip() rejects unknown easings
+
+    // Mix the values of the two keyframes. For example, halfway between x = 10 and x = 20, x is 15.
     std::array<double, PropertyCount> values = from.values;
     for (std::size_t i = 0; i < PropertyCount; ++i) values[i] += (to.values[i] - values[i]) * share;
     return values;
@@ -79,8 +93,12 @@ std::array<double, PropertyCount> valuesAt(const std::vector<Keyframe>& keys, do
 
 } // namespace
 
+// Reads the animation of a drawing from its JSON file. An animation moves, turns, scales and fades groups of the drawing. Throws
+// a Fault if the file contains a mistake.
 Clip::Clip(const fs::path& file, const Drawing& drawing) {
     const auto fail = [&](const std::string& reason) { throw Fault(fmt::format("{}: {}", file.string(), reason)); };
+
+    // Read the general settings.
     std::string error;
     const std::optional<rt::Value> clip = rt::json::parse(readFile(file), &error);
     if (!clip) fail(error);
@@ -88,16 +106,23 @@ Clip::Clip(const fs::path& file, const Drawing& drawing) {
     needsStillPicture_ = (*clip)["still"].boolean(); // true: the game also needs a picture of the drawing without the animation
     if (frameCount_ < 1 || frameCount_ > 9999) fail("\"frames\" must be a number from 1 to 9999");
 
+    // Read the animated groups.
     const rt::Value groups = (*clip)["groups"];
     for (const auto& [id, group] : groups.members()) {
+        // Read the keyframes. A keyframe describes how the group looks in a certain frame.
         if (!drawing.hasGroup(id)) fail(fmt::format("the drawing has no group \"{}\"", id));
         const std::vector<Keyframe> keys = readKeyframes(group);
         if (keys.empty()) fail(fmt::format("\"{}\" has no keys", id));
+
+        // Check the keyframes. An easing describes how the speed changes between two keyframes.
         for (std::size_t i = 0; i < keys.size(); ++i) {
             if (!isKnownEase(keys[i].ease)) fail(fmt::format("\"{}\": unknown easing \"{}\"", id, keys[i].ease));
             if (i > 0 && keys[i].frame <= keys[i - 1].frame)
                 fail(fmt::format("\"{}\": the key at {} must come later than the previous key", id, keys[i].frame));
         }
+
+        // For each frame, store the group's opacity and its position as an SVG transformation. The group turns and grows around
+        // the pivot. SVG applies the parts of a transformation from the last to the first.
         const double pivotX = group["pivot"][0].number(), pivotY = group["pivot"][1].number();
         for (int frame = 0; frame < frameCount_; ++frame) {
             const auto v = valuesAt(keys, frame);

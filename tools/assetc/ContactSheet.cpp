@@ -37,24 +37,33 @@ struct Entry {
     }
 };
 
+// Writes a line of text on an overview picture of drawings ("sheet"). `at` is the upper left corner of the text.
 void drawText(rt::Bitmap& sheet, const std::string& text, const rt::Point& at) {
-    rt::TextFormat format{"Manrope", 13, textColor};
+    rt::TextFormat format{"Manrope", 13, textColor}; // the typeface and its size
     format.weight = 600;
     format.wrap = false;
+
     // Draw the text into an empty bitmap first. TextLayout draws behind existing pixels, so the sheet's background would hide the
     // text.
     rt::Bitmap line(sheetWidth, titleHeight);
     rt::TextLayout(text, format, rt::TextFit::None, sheetWidth, titleHeight).draw(line, {}, {}, 1);
+
+    // Copy this bitmap to its place on the sheet.
     sheet.draw(line, {1, 0, 0, 1, at.x, at.y});
 }
 
-// Shows a drawing in its own size, in the size of a piece in a level, and in the size of an icon. Shows each frame of an animated
-// drawing.
+// An overview picture shows many drawings side by side, so that a person can check them. Returns the entry of one drawing: its
+// title, and pictures of the drawing in several sizes. For an animated drawing, the entry also contains each frame.
 Entry drawingEntry(const fs::path& file, const std::string& name) {
+    // The title contains the name and the size, for example "flower  80 x 60".
     const Drawing drawing(file);
     Entry entry{fmt::format("{}  {:g} x {:g}", name, drawing.width(), drawing.height()), {}};
+
+    // Show the drawing in its own size. If it is too large for the overview picture, scale it down.
     const double longestSide = std::max(drawing.width(), drawing.height());
     const double largeScale = std::min(1.0, maxDrawingSide / longestSide);
+
+    // A drawing without an animation is also shown in the size of a piece in a level, and in the size of an icon.
     const fs::path clipFile = fs::path(file).replace_extension(".clip.json");
     const bool isAnimated = fs::exists(clipFile);
     if (!isAnimated) {
@@ -64,29 +73,40 @@ Entry drawingEntry(const fs::path& file, const std::string& name) {
         for (const double scale : {pieceScale, smallDrawingSide / longestSide}) entry.pictures.push_back(drawing.render(scale));
         return entry;
     }
+
     const Clip clip(clipFile, drawing);
     entry.title += fmt::format(", {} frames", clip.frameCount());
+
     // The large picture shows the first frame of the animation. Without the animation, all parts of the drawing would be visible
     // at once and could cover each other.
     entry.pictures.push_back(drawing.render(largeScale, clip, 0));
+
+    // Show all frames in a smaller size.
     const double frameScale = std::min(pieceScale, maxFrameSide / longestSide);
     for (int frame = 0; frame < clip.frameCount(); ++frame) entry.pictures.push_back(drawing.render(frameScale, clip, frame));
     return entry;
 }
 
+// A layout is a drawing of a window, a button or another part of the screen. Returns the layout's entry for an overview picture,
+// with which a person can check all layouts. The entry contains one picture for each frame. The frames are the states of the
+// layout, such as a pressed button.
 Entry layoutEntry(const fs::path& file) {
     const rt::LayoutPtr layout = openLayout(file);
-    Entry entry{layout->classPath(), {}};
+    Entry entry{layout->classPath(), {}}; // the title is the layout's name in the code
     for (int frame = 0; frame < layout->frameCount(); ++frame) {
+        // Create an empty picture. If the layout is too large for the overview picture, scale it down.
         const rt::Rect area = layout->bounds(frame);
         const double scale = std::min(1.0, maxLayoutSide / std::max({area.width, area.height, 1.0}));
         rt::Bitmap picture(int(std::ceil(area.width * scale)), int(std::ceil(area.height * scale)));
-        const rt::Matrix place{scale, 0, 0, scale, -area.x * scale, -area.y * scale};
+        const rt::Matrix place{scale, 0, 0, scale, -area.x * scale, -area.y * scale}; // from the layout to the picture
+
         // Draw each placeholder as a light rectangle. In the game, another object appears in this place, often the background of
         // a window.
         for (const rt::LayoutChild& child : layout->children(frame))
             if (child.kind == rt::LayoutChild::Kind::Placeholder)
                 picture.fillRect(place.transformedBounds({child.x, child.y, child.width, child.height}), textColor, 0.3);
+
+        // Draw everything else.
         layout->draw(picture, frame, place);
         entry.pictures.push_back(std::move(picture));
     }
@@ -150,10 +170,16 @@ private:
 
 } // namespace
 
+// Draws overview pictures ("sheets") of all drawings and layouts in a folder, so that a person can check them. Called by the
+// command "assetc sheet".
 std::vector<rt::Bitmap> drawContactSheets(const fs::path& folder) {
+    // Find the files.
     const fs::path absoluteFolder = fs::absolute(folder / "").lexically_normal().parent_path(); // never ends with "." or a slash
     const std::vector<fs::path> files = filesBelow(absoluteFolder, ".svg");
     if (files.empty()) throw Fault(fmt::format("{}: this folder contains no drawings", folder.string()));
+
+    // Create an entry for each file. An entry consists of a title and some pictures. The drawings are drawn on all processor
+    // cores at the same time.
     std::vector<Entry> entries(files.size());
     runInParallel(files.size(), [&](std::size_t i) {
         if (!isLayout(files[i]))
@@ -163,6 +189,7 @@ std::vector<rt::Bitmap> drawContactSheets(const fs::path& folder) {
     for (std::size_t i = 0; i < files.size(); ++i)
         if (isLayout(files[i])) entries[i] = layoutEntry(files[i]);
 
+    // Arrange the entries on as many sheets as necessary.
     SheetWriter writer;
     for (const Entry& entry : entries) writer.add(entry);
     return writer.finish();
@@ -170,12 +197,13 @@ std::vector<rt::Bitmap> drawContactSheets(const fs::path& folder) {
 
 namespace {
 
-// Returns the pictures of all landscapes on the map, scaled to the same height. The first landscape is the lowest on the map.
+// The map of the game consists of locations, and each location has a drawing of its landscape. Returns pictures of all
+// landscapes, scaled to the same height. The first landscape is the lowest on the map.
 std::vector<rt::Bitmap> drawLandscapes(const fs::path& art, double height) {
     std::vector<rt::Bitmap> landscapes;
     for (int location = 1;; ++location) {
         const fs::path file = art / fmt::format("atlases/map_loc{0}/map_loc{0}.svg", location);
-        if (!fs::exists(file)) break;
+        if (!fs::exists(file)) break; // the previous location was the last one
         const Drawing drawing(file);
         landscapes.push_back(drawing.render(height / drawing.height()));
     }

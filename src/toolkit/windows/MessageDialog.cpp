@@ -4,10 +4,15 @@
 
 namespace hollyfen {
 
+// Opens a window with a title, a text and an OK button. `onOk` is called when the player presses this button. `onClose` is called
+// when the player closes the window in another way.
 void MessageDialog::showMessage(const std::string& title, const std::string& text, std::function<void()> onOk,
                                 std::function<void()> onClose) {
+    // If this window already shows a message, open a second window for the new message.
     const bool showsOtherMessage = currentState() != CREATED;
     if (showsOtherMessage) return createAnother().showMessage(title, text, std::move(onOk), std::move(onClose));
+
+    // Store the message. fillLayout() writes it into the window when the window appears.
     title_ = title;
     text_ = text;
     onOk_ = std::move(onOk);
