@@ -70,31 +70,38 @@ private:
 
 } // namespace
 
+// Finds a place on a texture for each picture. A cell is the space for one picture. Sets the position of each cell, and returns
+// the size of the texture in pixels. No side of the texture is longer than `largest`. If the cells do not fit, both sides of the
+// returned size are 0.
 SheetSize arrangeCells(std::vector<Cell>& cells, int largest) {
+    // The texture must be at least as wide as the widest cell.
     int widest = 1;
     for (const Cell& cell : cells) widest = std::max(widest, cell.width);
+
+    // Sort the cells by height, because this leaves less empty space between them.
     std::vector<std::size_t> order(cells.size()); // indexes of the cells, the highest cell first
     std::iota(order.begin(), order.end(), 0);
     std::stable_sort(order.begin(), order.end(), [&](std::size_t a, std::size_t b) {
         return std::pair(cells[a].height, cells[a].width) > std::pair(cells[b].height, cells[b].width);
     });
 
-    // Try several widths, and keep the sheet with the smallest area.
+    // Choose the widths that the texture could have. If the widest cell is wider than `largest`, there are none.
     std::vector<int> widths;
     const int step = std::max(8, largest / 128);
     for (int width = widest; width < largest; width += step) widths.push_back(width);
     if (widest <= largest) widths.push_back(largest);
 
+    // Place all cells once for each of these widths. Keep the arrangement with the smallest texture.
     SheetSize best;
     std::vector<Cell> placed = cells;
     for (const int width : widths) {
         Skyline skyline(width);
         for (const std::size_t i : order) skyline.placeCell(placed[i]);
-        if (skyline.height() > largest) continue;
+        if (skyline.height() > largest) continue; // the texture would be too high
         const bool isFirst = best.width == 0;
         if (!isFirst && long(width) * skyline.height() >= long(best.width) * best.height) continue;
         best = {width, skyline.height()};
-        cells = placed;
+        cells = placed; // returns the positions to the caller
     }
     return best;
 }

@@ -33,9 +33,13 @@ std::vector<fs::path> filesBelow(const fs::path& folder, std::string_view extens
     return files;
 }
 
+// Does several jobs at the same time, on all processor cores. Calls work(0) to work(count - 1), and returns when all jobs are
+// done. If a job fails, the others still run. At the end, throws one Fault with the messages of all failed jobs.
 void runInParallel(std::size_t count, const std::function<void(std::size_t)>& work) {
-    std::atomic<std::size_t> next = 0;
-    std::vector<std::string> faults(count);
+    std::atomic<std::size_t> next = 0;      // number of the next job
+    std::vector<std::string> faults(count); // the error message of each job; empty: no error
+
+    // Each thread calls this function. It does one job after the other, until no job is left.
     const auto takeJobs = [&] {
         for (std::size_t job = next++; job < count; job = next++) {
             try {
@@ -45,12 +49,17 @@ void runInParallel(std::size_t count, const std::function<void(std::size_t)>& wo
             }
         }
     };
+
+    // Start the threads. This thread also does jobs, so one thread less is needed. At the end of this block, the destructor of
+    // `helpers` waits until all threads have finished.
     {
         std::vector<std::jthread> helpers;
         const std::size_t cores = std::max(1U, std::thread::hardware_concurrency());
         for (std::size_t i = 1; i < std::min(cores, count); ++i) helpers.emplace_back(takeJobs);
         takeJobs();
     }
+
+    // Throw an exception if jobs have failed. First remove the empty messages of all other jobs.
     std::erase(faults, std::string());
     // Remove repeated messages, because several jobs in a row may use the same faulty drawing.
     faults.erase(std::unique(faults.begin(), faults.end()), faults.end());
@@ -76,13 +85,18 @@ void StoredDigests::remove(const std::string& product) const { fs::remove(folder
 
 void StoredDigests::set(const std::string& product, const std::string& digest) const { writeFile(folder_ / product, digest); }
 
+// Writes a file, or replaces an old file. Creates the file's folder if necessary.
 void writeFile(const fs::path& file, std::string_view content) {
     if (file.has_parent_path()) fs::create_directories(file.parent_path());
+
+    // First write the content into a temporary file. If the program is interrupted, the old file stays complete.
     const fs::path unfinished = file.string() + ".unfinished";
     std::ofstream stream(unfinished, std::ios::binary);
     stream.write(content.data(), std::streamsize(content.size()));
     stream.close();
     if (!stream) throw Fault(fmt::format("{}: cannot be written", file.string()));
+
+    // Replace the old file.
     fs::rename(unfinished, file);
 }
 

@@ -14,13 +14,15 @@ constexpr const char* usage =
     "assetc map ART OUT.png           draws the whole map, with location 1 at the bottom; ART is the folder PROJECT/art\n"
     "assetc page LAYOUT.svg OUT.svg   combines a layout with all files that it links, to open it in a browser\n";
 
+// Draws all pictures of a folder side by side, and writes them into a PNG file. If they do not fit into one file, writes several
+// files. For example, if `first` is "sheet.png", the next files are "sheet.2.png" and "sheet.3.png".
 void writeSheets(const std::filesystem::path& folder, const std::filesystem::path& first) {
     int number = 0;
     for (const rt::Bitmap& sheet : assetc::drawContactSheets(folder)) {
         std::filesystem::path file = first;
         if (++number > 1) file.replace_extension(std::to_string(number) + first.extension().string());
         assetc::writeFile(file, sheet.png());
-        std::puts(file.c_str());
+        std::puts(file.c_str()); // prints the name of the file for the user
     }
 }
 
@@ -48,13 +50,18 @@ bool runCommand(const std::vector<std::string>& words) {
 
 } // namespace
 
+// This program converts the drawings, fonts and levels of the project into the files that the game loads. Each build runs it. It
+// can also draw overviews of the drawings. The text `usage` explains all commands.
 int main(int count, char** arguments) {
+    // Run the command. If this fails, print the reason.
     try {
         if (runCommand({arguments + 1, arguments + count})) return 0;
     } catch (const std::exception& fault) {
         std::fprintf(stderr, "%s\n", fault.what());
         return 1;
     }
+
+    // There is no such command, so explain how to use the program.
     std::fputs(usage, stderr);
     return 2;
 }

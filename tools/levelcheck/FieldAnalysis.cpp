@@ -15,6 +15,7 @@ namespace {
 bool isInField(int row, int column) { return row >= 0 && row < fieldSize && column >= 0 && column < fieldSize; }
 bool isDropKey(int key) { return KeyCellType::isAnyDropKeyType(key); }
 
+// Returns the number of cells for which `test(row, column)` is true.
 template <class Test>
 int countCells(Test test) {
     int found = 0;
@@ -68,16 +69,23 @@ void FieldAnalysis::findFillableCells() {
             if (isPieceEntrance(row, column)) markFillable(row, column);
 }
 
-// Marks a cell that pieces can reach, and all cells into which they can fall from there. Does nothing if the cell is missing or
-// blocked.
+// Marks a cell that new pieces can reach, and all cells into which they can fall from there. Called for each cell through which
+// new pieces enter the field.
 void FieldAnalysis::markFillable(int row, int column) {
+    // No piece can reach a missing cell, or a cell with an obstacle that the player cannot remove.
     if (!isCell(row, column) || staysBlocked(row, column)) return;
+
+    // Mark this cell. If it is already marked, there is nothing left to do.
     bool& isFillable = fillableCells_[std::size_t(row)][std::size_t(column)];
     if (isFillable) return;
     isFillable = true;
+
+    // Mark the next cell below this cell, because pieces fall down.
     int below = row + 1;
     while (below < fieldSize && !isCell(below, column)) ++below; // pieces fall through missing cells
     markFillable(below, column);
+
+    // Mark the cells to the lower left and lower right if pieces can slide into them.
     for (const int side : {column - 1, column + 1})
         if (canPiecesSlideInto(row + 1, side)) markFillable(row + 1, side);
 }
@@ -134,11 +142,17 @@ bool FieldAnalysis::hasKey(int code) const {
     return countCells([&](int row, int column) { return isCell(row, column) && keyCode(row, column) == code; }) > 0;
 }
 
+// Returns true if an ingredient can enter the field through this cell. Ingredients are special pieces, such as pepperboxes, that
+// the player must bring to an exit of the field. `ingredient` is the code of the piece.
 bool FieldAnalysis::canIngredientEnter(int ingredient, int row, int column) const {
+    // No piece can enter through a missing cell, or through a cell with an obstacle that the player cannot remove.
     if (!isCell(row, column) || staysBlocked(row, column)) return false;
-    // If the level marks no cells through which ingredients enter, they enter like all other pieces.
+
+    // A level can mark the cells through which ingredients enter. If it does not, they enter like all other pieces.
     const auto isMarkedEntrance = [this](int r, int c) { return KeyCellType::isAnyDropIngredientKeyType(keyCode(r, c)); };
     if (countCells(isMarkedEntrance) == 0) return isPieceEntrance(row, column);
+
+    // Check the mark of this cell. There is a mark for each kind of ingredient, and the mark DROP_INGREDIENTS for all kinds.
     const int ownKey = ingredient == BallType::PEPPERBOX   ? KeyCellType::DROP_PEPPERBOXES
                        : BallType::isFlaskType(ingredient) ? KeyCellType::DROP_FLASKS
                                                            : KeyCellType::DROP_BOXES;
@@ -175,12 +189,15 @@ bool FieldAnalysis::canReachExit(int row, int column, Cells& seen) const {
 
 // Returns true if an animal on the field keeps creating obstacles of the kind `target`: frogs create swamp, spiders throw webs.
 bool FieldAnalysis::isTargetCreated(int target) const {
+    // Returns true if this animal is on the field.
     const auto isOnField = [&](int animal) {
         return countCells([&](int row, int column) { return overlay(row, column).code == animal; }) > 0;
     };
+
     // A spider with the period 0 never throws webs.
     const bool spidersThrowWebs =
         std::ranges::any_of(level_.spiders, [](const auto& spider) { return spider.periodInMoves != 0; });
+
     switch (target) {
     case CellTarget::SWAMP: return isOnField(CellType::SWAMP_GENERATOR); // the frog
     case CellTarget::WEB: return isOnField(CellType::SPIDER) && spidersThrowWebs;
@@ -188,14 +205,17 @@ bool FieldAnalysis::isTargetCreated(int target) const {
     }
 }
 
-// Returns how many obstacles of the kind `target` the player can remove. Returns `unlimited` if a frog or spider creates new
-// obstacles again and again.
+// Returns how many obstacles of the kind `target` the player can remove, for example how many clouds. If the level asks for more,
+// the player cannot win. Returns `unlimited` if a frog or spider creates new obstacles again and again.
 int FieldAnalysis::removableObstacleCount(int target) const {
     if (isTargetCreated(target)) return unlimited;
+
+    // Count the cells with an obstacle that the player can remove.
     return countCells([&](int row, int column) {
         // Glass is a kind of ground. The player removes it with a match in the same cell.
         const GroundCode& ground = *GroundCode::find(level_.groundMap[std::size_t(row)][std::size_t(column)]);
         if (ground.targetCode == target) return canMatchAt(row, column);
+
         // All other obstacles, such as clouds, are overlays, which cover the cell. Some stay there, because the player cannot
         // make the match that would remove them.
         const bool hasObstacle = isCell(row, column) && overlay(row, column).targetCode == target;

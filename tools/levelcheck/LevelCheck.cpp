@@ -59,21 +59,27 @@ int vegetableOf(int code) {
 }
 int targetOf(int code) { return PieceCode::find(code) ? PieceCode::find(code)->targetCode : 0; }
 
-// Returns true if the cauldron can brew at least one potion and needs one of the three valid pairs of vegetables for it.
+// A cauldron is a piece on the field. It collects two kinds of vegetables, and brews potions from them. Returns true if it can
+// brew at least one potion, and if it needs one of the three valid pairs of vegetables.
 bool hasValidRecipe(const LevelData::Storage& cauldron) {
+    // Returns true if the cauldron needs this vegetable.
     const auto asks = [&](int type) { return std::ranges::count(cauldron.needs, type, &LevelData::Storage::Need::type) > 0; };
     return cauldron.needs.size() == 2 && cauldron.potionCount > 0 &&
            ((asks(BallType::WATERMELON) && asks(BallType::TOMATO)) || (asks(BallType::PEPPER) && asks(BallType::AUBERGINE)) ||
             (asks(BallType::PUMPKIN) && asks(BallType::MELON)));
 }
 
-// Returns a text with the shape of the field and the kinds of the targets. Two levels with the same text are too similar.
+// Returns a text with the shape of the field and the kinds of the targets. If two levels have the same text, they are too
+// similar. `record` is the data of the level.
 std::string outlineAndTargets(const rt::Value& record) {
+    // Write the targets. Sort them, because their order does not matter.
     std::vector<std::string> targets;
     const rt::Value required = record["questRequirements"];
     for (const auto& [key, count] : required.members()) targets.push_back(key);
     std::ranges::sort(targets);
     std::string text = fmt::format("{} ", fmt::join(targets, " "));
+
+    // Write a character for each cell of the field. The code 0 means that there is no cell.
     for (const auto& row : LevelData::createTileMap(record["groundMap"]))
         for (const int ground : row) text += ground ? '#' : '.';
     return text;
@@ -332,11 +338,14 @@ private:
 
 } // namespace
 
+// Returns all mistakes that can be found without starting the levels. The keys of `levels` are the numbers of the levels.
 std::vector<Problem> checkLevels(const rt::Value& levels) {
     std::vector<Problem> problems;
     for (const auto& [key, record] : levels.members()) {
         const int number = std::stoi(key);
-        LevelCheck(number, record, problems).run();
+        LevelCheck(number, record, problems).run(); // adds the mistakes of this level to `problems`
+
+        // Compare the level with all levels before it. Two levels must not have the same field and the same targets.
         for (const auto& [other, earlier] : levels.members()) {
             if (other == key) break;
             if (outlineAndTargets(earlier) == outlineAndTargets(record))

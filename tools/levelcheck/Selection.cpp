@@ -8,9 +8,13 @@ namespace {
 constexpr int levelsPerLocation = 15, maxLevelNumber = 10'000;
 }
 
+// Reads an argument of the command line that selects levels, such as "7", "16-30" or "--location 2". Returns false if words[at]
+// is another argument. After "--location", also reads the next word, and increases `at`.
 bool Selection::readArgument(const std::vector<std::string>& words, std::size_t& at) {
-    int first = 0, last = 0;
+    int first = 0, last = 0; // numbers of the first and last selected level
+
     const bool isNumberOrRange = words[at].find_first_not_of("0123456789-") == std::string::npos;
+    // A location is a part of the game's map with 15 levels. For example, location 2 contains the levels 16 to 30.
     if (words[at] == "--location") {
         last = std::stoi(words.at(++at)) * levelsPerLocation;
         first = last - levelsPerLocation + 1;
@@ -18,6 +22,8 @@ bool Selection::readArgument(const std::vector<std::string>& words, std::size_t&
         const int numberCount = std::sscanf(words[at].c_str(), "%5d-%5d", &first, &last);
         if (numberCount == 1) last = first; // a single level, such as "7"
     }
+
+    // Add the levels to the selection. If the argument does not select levels, `first` is still 0.
     const bool isValid = first >= 1 && last >= first && last <= maxLevelNumber;
     if (!isValid) return false;
     for (int number = first; number <= last; ++number) numbers_.insert(number);

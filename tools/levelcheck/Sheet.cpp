@@ -38,20 +38,30 @@ void addText(rt::Sprite& card, const std::string& text, double x, double y) {
     card.add(rt::make<rt::Text>(cardWidth, headingHeight / 2, text, rt::TextFormat{"FontLat", 34, textColor}))->setPosition(x, y);
 }
 
+// Writes the heading of a card. A card is a picture that shows the start of a level. The heading contains the number of the
+// level, the limit of moves or seconds, and the targets.
 void addHeading(rt::Sprite& card, const Game& level) {
+    // Write the number and the limit, for example "7   25 moves".
     std::string heading = level.type == Game::ON_TIME ? fmt::format("{}   {} seconds", level.level, level.timeLimit)
                                                       : fmt::format("{}   {} moves", level.level, level.maxMoves);
+
+    // Add a word if the level has a boss or begins with a lesson. `helperCellMaps[0]` describes the first step of the lesson. It
+    // is empty if there is no lesson.
     if (level.type == Game::ON_BOSS)
         heading += ", boss";
     else if (level.helperCellMaps[0])
         heading += ", lesson";
     addText(card, heading, margin, 0);
+
+    // Add the icon of each target, and the number that the player must collect.
     double x = margin;
     for (const RequiredItemVO& item : level.questRequirements) {
         const auto icon = card.add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_ICONS, item.iconName())));
         icon->setScale(iconSize / std::max(icon->width(), icon->height()));
         icon->setPosition(x, headingHeight / 2);
-        // Add a letter to the icon of a bomb or super vegetable, because the plain vegetable has the same icon.
+
+        // Bombs and super vegetables have the same icon as the plain vegetable. So add a letter to their number. The member
+        // `subtype` of a piece tells whether it is such a special form.
         const bool isPiece = item.ballPrimeType.has_value(); // otherwise, the player must remove glass or an overlay
         const int form = isPiece ? item.ballPrimeType->subtype : BallSubtype::DEFAULT;
         const char* letter = "";
@@ -61,21 +71,32 @@ void addHeading(rt::Sprite& card, const Game& level) {
             letter = "T";
         else if (form == BallSubtype::SUPERBOMB)
             letter = "S";
+
         addText(card, fmt::format("{}{}", item.requiredCount, letter), x + iconSize + 6, headingHeight / 2);
-        x += (cardWidth - margin) / 4;
+        x += (cardWidth - margin) / 4; // there are at most four targets
     }
 }
 
+// Draws the card of one level, which is a picture that shows the start of the level. `record` is the data of the level.
 rt::Bitmap drawCard(const rt::Value& record) {
-    rt::seedRandom(1);
+    rt::seedRandom(1); // always use the same random pieces, so that the card stays the same
+
+    // Put an empty card on the stage. The stage contains everything that the game draws.
     const auto card = rt::stage().overlay().add(rt::make<rt::Sprite>());
     card->add(rt::make<rt::Quad>(cardWidth, cardHeight, backgroundColor));
+
+    // Start the level on this card. Move the level so that its field is below the heading.
     const auto level = card->add(rt::make<BubbleMain>(rt::Value::record({{"level", record}})));
     level->setPosition(margin - BubbleMain::FIELD_X, headingHeight + 4 - BubbleMain::FIELD_Y);
     level->init();
+
+    // Add the heading last, so that it is in front of the level.
     addHeading(*card, *level->gameState);
+
     constexpr double secondsAfterStart = 1; // the picture shows the level at this time
     rt::app().runFor(secondsAfterStart);
+
+    // Draw the card, and remove it from the stage.
     rt::Bitmap picture = rt::stage().snapshot(card.get());
     card->dispose();
     return picture;
@@ -83,13 +104,18 @@ rt::Bitmap drawCard(const rt::Value& record) {
 
 } // namespace
 
+// Draws a picture with a card for each level. A card shows the start of the level.
 rt::Bitmap drawLevelSheet(const rt::Value& levels) {
     startGame(); // loads the pictures of the pieces and obstacles
+
+    // Calculate the size of the picture. If there are many levels, each card is smaller.
     const bool few = levels.size() <= maxLargeCards;
     const int columns = few ? 5 : 15, rows = (int(levels.size()) + columns - 1) / columns;
     const double scale = few ? 0.6 : 0.3, width = cardWidth * scale, height = cardHeight * scale;
     rt::Bitmap all(int(columns * width), int(std::max(rows, 1) * height));
     all.fill(backgroundColor);
+
+    // Draw the cards in rows, from left to right.
     int index = 0;
     for (const auto& [number, record] : levels.members()) {
         all.draw(drawCard(record), {scale, 0, 0, scale, index % columns * width, index / columns * height});

@@ -29,19 +29,21 @@ struct Task {
     bool printsTable = false;
 };
 
+// Converts the arguments of the command line to a task for this program. Throws an exception if an argument is wrong. main() then
+// explains all arguments to the user.
 Task readTask(const std::vector<std::string>& words) {
     Task task;
     for (std::size_t i = 0; i < words.size(); ++i) {
         if (words[i] == "--table")
             task.printsTable = true;
         else if (words[i] == "--sheet")
-            task.sheetFile = words.at(++i);
+            task.sheetFile = words.at(++i); // the next word is the name of the picture
         else if (task.selection.readArgument(words, i))
             continue; // the argument was a selection of levels
         else if (words[i].starts_with("-"))
             throw std::invalid_argument(words[i]);
         else
-            task.levelsPath = words[i];
+            task.levelsPath = words[i]; // a file or folder with levels
     }
     return task;
 }
@@ -53,18 +55,28 @@ void printTable(const rt::Value& levels) {
     }
 }
 
-// Starts the runtime, calls `useLevels`, and shuts the runtime down. Levels can only be started or drawn in between.
+// Starts the runtime, calls `useLevels`, and shuts the runtime down. The runtime is the part of the game that draws pictures and
+// advances the time. It must run while levels are started or drawn.
 void runWithRuntime(rt::Renderer::Mode mode, const std::function<void()>& useLevels) {
+    // Set the options of the runtime.
     rt::App::Options options;
     options.mode = mode;
-    options.manualTime = true;
+    options.manualTime = true; // the game's time advances only when this program calls step() or runFor()
     options.width = cardWidth, options.height = cardHeight;
+
+    // Use a temporary folder, so that the saved progress of the player on this computer does not change.
     options.storageFolder = std::filesystem::temp_directory_path() / fmt::format("levelcheck-{}", getpid());
+
+    // Play no sounds, open no window, and do not print the game's log.
     setenv("SDL_AUDIODRIVER", "none", 1);
     setenv("SDL_VIDEODRIVER", "offscreen", 1);
     hollyfen::Log::writesToTerminal = false;
+
+    // Start the runtime.
     if (!rt::app().start(options)) throw std::runtime_error("The game cannot start.");
-    rt::log::setSink([](rt::log::Level, const std::string&) {});
+    rt::log::setSink([](rt::log::Level, const std::string&) {}); // discards the messages of the runtime
+
+    // Start or draw the levels. Then shut down and clean up.
     useLevels();
     rt::shutDown();
     std::filesystem::remove_all(options.storageFolder);

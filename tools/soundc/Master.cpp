@@ -106,7 +106,7 @@ Audio repeatOnce(const Audio& audio) {
 
 std::size_t millisecondsToSamples(double milliseconds) { return std::size_t(milliseconds * Audio::sampleRate / 1000); }
 
-// The sound gets louder during the first `length` samples.
+// Lets a sound begin quietly and get louder during its first `length` samples. Otherwise, a sudden start would click.
 void fadeIn(Audio& audio, std::size_t length) {
     for (std::size_t i = 0; i < std::min(length, audio.size()); ++i) {
         audio.left[i] *= float(i) / float(length);
@@ -124,10 +124,10 @@ void fadeOut(Audio& audio, std::size_t length) {
     }
 }
 
-// Removes the silence at the beginning and end, and fades the sound in and out, because a sudden start or end would click. A
-// sound that is longer than `maxMilliseconds` ends after this time (0: no limit) and fades during the second half of it.
+// Removes the silence at the beginning and end of a sound. Also fades the sound in and out, because a sudden start or end would
+// click. `maxMilliseconds` is the longest allowed length of the sound. 0: no limit.
 Audio trimAndFade(const Audio& audio, double maxMilliseconds) {
-    // The sound begins and ends where it is louder than these fractions of its peak.
+    // Find the beginning and the end. The sound begins and ends where it is louder than these fractions of its peak.
     constexpr double beginThreshold = 0.01, endThreshold = 0.005;
     const double loudest = peak(audio);
     const auto isLouder = [&](std::size_t i, double threshold) {
@@ -136,13 +136,19 @@ Audio trimAndFade(const Audio& audio, double maxMilliseconds) {
     std::size_t begin = 0, end = audio.size();
     while (begin < end && !isLouder(begin, beginThreshold)) ++begin;
     while (end > begin && !isLouder(end - 1, endThreshold)) --end;
+
+    // Begin 1 ms earlier, if possible. Then the fade-in is over when the sound begins.
     const std::size_t fadeInLength = millisecondsToSamples(1);
     begin -= std::min(begin, fadeInLength);
+
+    // Fade out during the last 80 ms. If the sound is too long, cut it, and fade out during its second half.
     std::size_t fadeOutLength = millisecondsToSamples(80);
     if (maxMilliseconds > 0 && end - begin > millisecondsToSamples(maxMilliseconds)) {
         end = begin + millisecondsToSamples(maxMilliseconds);
         fadeOutLength = millisecondsToSamples(maxMilliseconds * 0.5);
     }
+
+    // Copy this part of the sound, and apply both fades.
     Audio result = copyPart(audio, begin, end);
     fadeOut(result, fadeOutLength);
     fadeIn(result, fadeInLength);
@@ -155,17 +161,23 @@ void applyFilters(const Sound& sound, Audio& audio) {
     if (sound.treble != 0) highShelf(3000, smooth, sound.treble).applyTo(audio);
 }
 
-// Divides a sound into overlapping blocks of 400 ms, and returns the power of each block. A shorter sound is a single block.
+// Divides a sound into overlapping blocks of 400 ms, and returns the power of each block. The power tells how loud the block is.
+// It is the mean of the squared samples. A shorter sound is a single block.
 std::vector<double> blockPowers(const Audio& audio) {
+    // A new block begins every 100 ms.
     const std::size_t blockLength = millisecondsToSamples(400), distance = millisecondsToSamples(100);
     std::vector<double> powers;
+
     std::size_t begin = 0;
     do {
+        // Add up the squares of all samples in this block, and divide the sum by the length.
         const std::size_t end = std::min(begin + blockLength, audio.size());
         double sum = 0;
         for (std::size_t i = begin; i < end; ++i)
             sum += double(audio.left[i]) * audio.left[i] + double(audio.right[i]) * audio.right[i];
         powers.push_back(sum / double(blockLength));
+
+        // Go on with the next block, until the rest of the sound is too short.
         begin += distance;
     } while (begin + blockLength <= audio.size());
     return powers;
@@ -174,7 +186,7 @@ std::vector<double> blockPowers(const Audio& audio) {
 // The standard ITU-R BS.1770 defines the offset -0.691.
 double decibels(double power) { return -0.691 + 10 * std::log10(power + 1e-12); }
 
-// Returns the mean loudness of all blocks with at least `minLoudness` decibels.
+// Returns the mean loudness of all blocks with at least `minLoudness` decibels. `powers` contains the power of each block.
 double meanOfBlocksAbove(double minLoudness, const std::vector<double>& powers) {
     double sum = 0;
     int count = 0;
@@ -183,6 +195,8 @@ double meanOfBlocksAbove(double minLoudness, const std::vector<double>& powers) 
         sum += power;
         ++count;
     }
+
+    // If all blocks are too quiet, return the loudness of silence.
     return count > 0 ? decibels(sum / count) : -100;
 }
 
@@ -211,17 +225,25 @@ double loudness(const Audio& original) {
     return meanOfBlocksAbove(meanWithoutSilence - maxDistanceFromMean, powers);
 }
 
+// Prepares a new sound for the game, before it is written as an MP3 file. Adjusts its frequencies and its loudness, so that all
+// sounds of the game fit together.
 Audio master(const Sound& sound, Audio audio) {
-    if (peak(audio) == 0) return audio;
+    if (peak(audio) == 0) return audio; // the sound is silent
+
+    // Prepare a loop, which must repeat without a gap.
     if (sound.isLoop) {
         // The filters and the limiter depend on earlier samples. So process the loop twice in a row and keep the second half.
         const std::size_t length = std::size_t(std::llround(sound.length * Audio::sampleRate));
-        audio = repeatOnce(foldEcho(audio, length));
+        audio = repeatOnce(foldEcho(audio, length)); // foldEcho() moves the echo at the end to the beginning
         applyFilters(sound, audio);
+        // Change the loudness to the value that the text of the sound requires. For example, 20 decibels more are a factor of 10.
         amplify(audio, std::pow(10, (sound.loudness - loudness(audio)) / 20));
         limitPeaks(audio);
         return copyPart(audio, length, 2 * length);
     }
+
+    // Prepare any other sound, and remove the silence around it. Change the loudness after the first two steps, because they
+    // affect it.
     applyFilters(sound, audio);
     audio = trimAndFade(audio, sound.maxMilliseconds);
     amplify(audio, std::pow(10, (sound.loudness - loudness(audio)) / 20));

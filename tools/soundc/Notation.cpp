@@ -64,13 +64,16 @@ Words split(const std::string& text) {
     return words;
 }
 
+// Converts a text such as "-9" or "0.5" to a number. Throws a Fault if the text is not a number.
 double readNumber(const std::string& text) {
-    std::size_t used = 0;
+    std::size_t used = 0; // how many characters belong to the number
     double value = 0;
     try {
         value = std::stod(text, &used);
     } catch (const std::exception&) {
+        // The text does not begin with a number, so `used` is still 0.
     }
+    // Also reject a text such as "12x", which only begins with a number.
     if (used == 0 || used != text.size()) throw Fault("\"" + text + "\" is not a number");
     return value;
 }
@@ -79,11 +82,15 @@ double readNumber(const std::string& text) {
 // from c.
 int readPitchClass(const std::string& text, std::size_t& at) {
     constexpr std::array classes{9, 11, 0, 2, 4, 5, 7}; // semitones above c for the notes from a to g
+    // Read the letter of the note.
     const char letter = at < text.size() ? char(std::tolower(text[at])) : '\0';
     if (letter < 'a' || letter > 'g') throw Fault("\"" + text + "\" is not a note");
     int result = classes[std::size_t(letter - 'a')];
     ++at;
+
+    // Each "#" raises the note by a semitone, and each "b" lowers it by a semitone.
     for (; at < text.size() && (text[at] == '#' || text[at] == 'b'); ++at) result += text[at] == '#' ? 1 : -1;
+
     return result;
 }
 
@@ -149,33 +156,41 @@ struct TimedWord {
     bool isFirstOfBar;
 };
 
-// Joins the notes between two brackets, such as "[c5 d5]", into one item, because together they last as long as a single note.
+// Joins the notes between two brackets into one item, because together they last as long as a single note. For example, the words
+// "[c5", "d5]" and "e5" become the items "[c5 d5]" and "e5".
 Words joinBracketGroups(const Words& words) {
     Words items;
-    int depth = 0;
+    int depth = 0; // number of brackets that are open
     for (const std::string& word : words) {
+        // If no bracket is open, the word begins a new item. Otherwise, it belongs to the last item.
         if (depth == 0)
             items.push_back(word);
         else
             items.back() += " " + word;
+
         depth += int(std::count(word.begin(), word.end(), '[') - std::count(word.begin(), word.end(), ']'));
     }
+
     if (depth != 0) throw Fault("the brackets do not match");
     return items;
 }
 
-// Divides the time `length` evenly among the notes, chords and rests in `words`, and adds them with their times to `slots`. A
-// group in brackets, such as "[c5 d5]", gets as much time as a single note.
+// Divides a time evenly among notes, chords and rests, and adds them with their times to `slots`. A group in brackets gets as
+// much time as a single note. For example, if "c5 [d5 e5]" lasts 1 second, c5 lasts 0.5 seconds, and d5 and e5 last 0.25 seconds
+// each.
 void divideTime(const Words& words, double start, double length, std::vector<TimedWord>& slots) {
     const Words items = joinBracketGroups(words);
-    const double each = length / double(std::max<std::size_t>(1, items.size()));
+    const double each = length / double(std::max<std::size_t>(1, items.size())); // seconds for each item
+
     for (std::size_t i = 0; i < items.size(); ++i) {
         const std::string& item = items[i];
         if (item.front() == '[' && item.back() != ']') throw Fault("\"" + item + "\" must end with the closing bracket");
+
+        // Divide the time of a group among its notes. Add any other item to the result.
         if (item.front() == '[')
             divideTime(split(item.substr(1, item.size() - 2)), start + double(i) * each, each, slots);
         else
-            slots.push_back({start + double(i) * each, each, item, false});
+            slots.push_back({start + double(i) * each, each, item, false}); // false: isFirstOfBar; the caller sets it later
     }
 }
 
@@ -188,12 +203,14 @@ void removeComment(std::string& line) {
     }
 }
 
-// Splits the notes of a line into bars. Replaces "%" with a copy of the previous bar.
+// Splits the notes of a line into bars, which are separated by "|". Each bar is a list of words, such as notes and rests. The
+// word "%" repeats the previous bar.
 std::vector<Words> splitIntoBars(const std::string& notes) {
     std::vector<Words> result;
     for (const std::string& part : splitAt(notes, '|')) {
         const Words words = split(part);
-        if (words.empty()) continue;
+        if (words.empty()) continue; // for example before the first "|"
+
         if (words == Words{"%"}) {
             if (result.empty()) throw Fault("there is no bar to repeat");
             result.push_back(result.back());

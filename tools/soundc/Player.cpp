@@ -84,14 +84,20 @@ struct Synth {
 
 int secondsToSamples(double seconds) { return int(std::lround(seconds * Audio::sampleRate)); }
 
-// Adds the events that change the pitch of a note while it sounds. `key` is the MIDI key that is struck at its start.
+// Adds the events that change the pitch of a note while it sounds.
+// - length: seconds for which the note sounds
+// - channel: number of the instrument on the synthesizer
+// - key: MIDI key that starts the note
 void addPitchBends(const Note& note, const Instrument& instrument, double length, int channel, int key,
                    std::vector<MidiEvent>& events) {
     const bool glides = note.keys.size() > 1; // from the pitch of the first key to the pitches of the other keys
     const bool changesPitch = glides || instrument.vibrato != 0;
-    // A note with a constant pitch also needs one event, because the previous note may have changed the pitch.
+
+    // Change the pitch in small steps. A note with a constant pitch also needs one event, because the previous note may have
+    // changed the pitch.
     const double step = changesPitch ? bendStepSeconds : length;
     for (double time = 0; time < length; time += step) {
+        // Convert the pitch to a number for the synthesizer. 8192 is the pitch of `key`, and 16383 is 24 semitones higher.
         constexpr int noBend = 8192, maxBend = 16383; // defined by MIDI
         const double bend = noBend + noBend * (midiKeyAt(note, instrument, time) - key) / bendRangeSemitones;
         events.push_back({secondsToSamples(note.start + time), MidiEvent::PitchBend, channel, key,
@@ -99,18 +105,29 @@ void addPitchBends(const Note& note, const Instrument& instrument, double length
     }
 }
 
+// Converts the notes of a voice to events for the synthesizer, and adds them to `events`. A voice consists of an instrument and
+// its notes. `channel` is the number of this instrument on the synthesizer.
 void addEvents(const Voice& voice, int channel, std::vector<MidiEvent>& events) {
     const Instrument& instrument = voice.instrument;
+
+    // Sort the notes by time.
     std::vector<Note> notes = voice.notes;
     std::stable_sort(notes.begin(), notes.end(), [](const Note& a, const Note& b) { return a.start < b.start; });
-    std::map<int, double> nextStart; // for each key: start of the next note; known because the loop begins with the last note
+
+    // Go through the notes from the last to the first. So it is already known when the next note with the same key starts.
+    // `nextStart` contains this time for each key.
+    std::map<int, double> nextStart;
     for (const Note& note : notes | std::views::reverse) {
         const double firstPitch = note.keys.front(); // if there are more keys, the note glides to them, see addPitchBends()
         const int key = std::clamp(int(std::lround(firstPitch)), 0, 127);
+
+        // Calculate how many seconds the note sounds.
         double length = std::max(note.length * instrument.lengthFactor, instrument.minLength);
         // End a note when the next note with the same key starts. Otherwise the end of the first note would stop the second note.
         if (const auto next = nextStart.find(key); next != nextStart.end()) length = std::min(length, next->second - note.start);
         nextStart[key] = note.start;
+
+        // Add the events that start the note, end it and change its pitch. playEvents() sorts all events later.
         events.push_back({secondsToSamples(note.start), MidiEvent::NoteOn, channel, key, std::clamp(int(note.velocity), 1, 127)});
         events.push_back({secondsToSamples(note.start + length), MidiEvent::NoteOff, channel, key, 0});
         addPitchBends(note, instrument, length, channel, key, events);
@@ -160,19 +177,26 @@ void renderInstruments(const std::vector<Instrument>& instruments, std::vector<M
 
 } // namespace
 
+// Creates the samples of a sound from its notes, including the echo after the last note. There are two kinds of instruments.
+// Recorded instruments are played by a synthesizer. The sound of all other instruments is computed from a simple wave, such as a
+// sine wave.
 Audio renderSound(const Sound& sound) {
+    // Collect the notes of all recorded instruments. Also find out when the last note of the sound ends.
     std::vector<MidiEvent> events;
     std::vector<Instrument> recordedInstruments;
     double end = sound.length;
     for (const Voice& voice : sound.voices) {
         for (const Note& note : voice.notes) end = std::max(end, note.start + std::max(note.length, voice.instrument.minLength));
-        const bool isRecorded = voice.instrument.waveform.empty();
+        const bool isRecorded = voice.instrument.waveform.empty(); // only computed instruments have a waveform
         if (!isRecorded) continue;
-        addEvents(voice, int(recordedInstruments.size()), events);
+        addEvents(voice, int(recordedInstruments.size()), events); // the index of the instrument is its channel
         recordedInstruments.push_back(voice.instrument);
     }
+
+    // Create a silent sound that is long enough for all notes and the echo.
     Audio audio(std::size_t(secondsToSamples(end + echoSeconds)));
 
+    // Play the recorded instruments first, because they overwrite `audio`. Then add the computed instruments.
     if (!recordedInstruments.empty()) renderInstruments(recordedInstruments, std::move(events), audio);
     for (const Voice& voice : sound.voices)
         if (!voice.instrument.waveform.empty()) addWaves(voice, audio);

@@ -65,49 +65,73 @@ private:
 
 } // namespace
 
+// Returns the pitch of a note `time` seconds after its start. The pitch changes if the note glides or has a vibrato. The unit is
+// MIDI keys. For example, 60.5 is half a semitone above the key 60.
 double midiKeyAt(const Note& note, const Instrument& instrument, double time) {
     double key = note.keys.front();
+
+    // A note with several keys glides from each key to the next. All these glides take the same time.
     if (note.keys.size() > 1) {
-        // The note glides from each key to the next in the same time. It starts and ends each of these glides slowly.
+        // For example, the position 1.25 means that a quarter of the way from keys[1] to keys[2] is done.
         const double position = std::clamp(time / note.length, 0.0, 1.0) * double(note.keys.size() - 1);
         const std::size_t from = std::min(std::size_t(position), note.keys.size() - 2);
         const double share = position - double(from);
-        const double smoothShare = share * share * (3 - 2 * share);
+        const double smoothShare = share * share * (3 - 2 * share); // starts and ends each glide slowly
         key = note.keys[from] + (note.keys[from + 1] - note.keys[from]) * smoothShare;
     }
+
+    // Add the vibrato, which moves the pitch up and down 6.5 times per second. It reaches its full strength after 0.12 seconds.
+    // The setting `vibrato` is in hundredths of a semitone.
     constexpr double vibratoHertz = 6.5, vibratoDelay = 0.12;
     return key + instrument.vibrato / 100 * std::sin(twoPi * vibratoHertz * time) * std::min(1.0, time / vibratoDelay);
 }
 
+// Adds the notes of a voice to `audio`. The instrument of this voice is not recorded. Its sound is computed from a sine wave, a
+// triangle wave or noise.
 void addWaves(const Voice& voice, Audio& audio) {
     const Instrument& instrument = voice.instrument;
+
+    // Convert the times from milliseconds to seconds. A note reaches its full volume after `attack`. If `decay` is not 0, the
+    // note then gets quieter.
     const double attack = std::max(0.5, instrument.attack) / 1000, decay = instrument.decay / 1000;
+
+    // Calculate the volume of both channels. The setting `pan` is -1 for left, 0 for the middle and 1 for right.
     const double right = std::sin((instrument.pan + 1) * std::numbers::pi / 4),
                  left = std::cos((instrument.pan + 1) * std::numbers::pi / 4);
+
     const unsigned noiseSeed = unsigned(voice.notes.size()) + 7; // any number would do, if it is the same in each build
     Noise noise(noiseSeed);
 
     for (const Note& note : voice.notes) {
+        // Calculate the length and the volume of the note.
         const double length = std::max(note.length * instrument.lengthFactor, instrument.minLength);
         const double instrumentVolume = std::pow(10, instrument.volume / 20); // converts decibels to a factor
         const double noteVolume = std::pow(note.velocity / 100, 2);           // 1 if the note is struck with the velocity 100
         constexpr double fullVolume = 0.25;                                   // the volume if both factors are 1
         const double volume = fullVolume * instrumentVolume * noteVolume;
         const double fadeOutTime = length * fadingPart; // seconds at the end of the note
+
+        // Find the first sample of the note, and the sample after its end.
         const std::size_t first = std::size_t(note.start * Audio::sampleRate);
         const std::size_t last = std::min(audio.size(), first + std::size_t(length * Audio::sampleRate));
+
+        // Calculate one sample after the other.
         Wave wave(instrument, noise);
         double hertz = 0;
         for (std::size_t i = first; i < last; ++i) {
             const double time = double(i - first) / Audio::sampleRate;
             const bool updatesPitch = (i - first) % 16 == 0; // not for every sample, to save time
             if (updatesPitch) hertz = frequency(midiKeyAt(note, instrument, time));
+
+            // Get the next sample of the wave, and apply the volume. The note fades in at its start, and fades out at its end.
             double value = wave.nextSample(hertz);
             const double fadeIn = std::min(1.0, time / attack); // rises from 0 to 1
             value *= volume * fadeIn;
             if (decay > 0) value *= std::exp(-std::max(0.0, time - attack) / decay); // gets quieter after the fade-in
             const double fadeOut = std::min(1.0, (length - time) / fadeOutTime);     // falls from 1 to 0 at the end of the note
             value *= fadeOut;
+
+            // Add the sample to both channels.
             audio.left[i] += float(value * left);
             audio.right[i] += float(value * right);
         }

@@ -76,8 +76,8 @@ WebKitWebView* makeWebView() {
     return view;
 }
 
-// Opens the window that shows the page. The window lies inside the window `parent` of the game. If `parent` is 0, it is a
-// separate window.
+// Opens the window that shows the web page. Called when the game sends its first command "place". The new window lies inside the
+// window `parent` of the game. If `parent` is 0, it is a separate window.
 void Page::openWindow(Window parent) {
     isEmbedded_ = parent != 0;
     // Use X11, even if the desktop uses Wayland, because only X11 can show a window inside the window of another program.
@@ -85,15 +85,19 @@ void Page::openWindow(Window parent) {
     if (!gtk_init_check(nullptr, nullptr)) std::exit(1);
 
     view_ = makeWebView();
+
     // The desktop gives a popup window no title bar and does not move it, so it can become a part of the game's window.
     window_ = gtk_window_new(isEmbedded_ ? GTK_WINDOW_POPUP : GTK_WINDOW_TOPLEVEL);
     gtk_window_set_title(GTK_WINDOW(window_), "Hollyfen");
     gtk_container_add(GTK_CONTAINER(window_), GTK_WIDGET(view_));
     gtk_widget_realize(window_); // creates the X11 window, which is still invisible
+
+    // Move the new window into the window of the game.
     if (isEmbedded_) {
         GdkWindow* const own = gtk_widget_get_window(window_);
         XReparentWindow(GDK_WINDOW_XDISPLAY(own), GDK_WINDOW_XID(own), parent, 0, 0);
     }
+
     connectSignals();
 }
 
@@ -155,11 +159,17 @@ void Page::takeKeyboardFocus() {
     gdk_x11_display_error_trap_pop_ignored(gdk_window_get_display(own));
 }
 
+// Shows the page at a certain position in the game's window. Called for the command "place WINDOW X Y WIDTH HEIGHT". `words`
+// contains the rest of the command, after "place".
 void Page::placeWindow(std::istream& words) {
+    // Read the command. WINDOW is the game's window.
     Window parent = 0;
     int x = 0, y = 0, width = 0, height = 0;
     words >> parent >> x >> y >> width >> height;
+
     if (!window_) openWindow(parent);
+
+    // Move and resize the window. The game sends pixels, but GTK expects larger units on screens with a high resolution.
     const int scale = gtk_widget_get_scale_factor(window_);
     if (isEmbedded_) gtk_window_move(GTK_WINDOW(window_), x / scale, y / scale);
     gtk_window_resize(GTK_WINDOW(window_), std::max(1, width / scale), std::max(1, height / scale));
@@ -197,18 +207,26 @@ bool Page::askGame(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type
     return true; // tells WebKit to wait for the decision
 }
 
+// Called when the game has decided whether the page may open an address. WebKit, the library that shows the page, waits for this
+// decision. `number` is the number of the question that askGame() has sent to the game.
 void Page::answerQuestion(int number, bool allowed) {
+    // Find the question.
     const auto found = questions_.find(number);
     if (found == questions_.end()) return;
     const Question question = found->second;
+
+    // Tell WebKit to load the address or to ignore it. WebKit must never open a new window, because there is only one window.
     const bool opensNewWindow = !question.newWindowAddress.empty();
     if (allowed && !opensNewWindow)
         webkit_policy_decision_use(question.decision);
     else
         webkit_policy_decision_ignore(question.decision);
+
+    // Forget the question.
     questions_.erase(found);
     g_object_unref(question.decision);
-    // There is only one window, so load the address of a new window in this window.
+
+    // If the page wanted to open a new window, load the address in this window instead.
     if (allowed && opensNewWindow) webkit_web_view_load_uri(view_, question.newWindowAddress.c_str());
 }
 
@@ -219,12 +237,18 @@ void Page::sendAddress() {
     sendToGame("at", webkit_web_view_can_go_back(view_), url);
 }
 
+// Executes a command of the game, such as "load URL". The comment at the top of this file explains all commands.
 void Page::executeCommand(const std::string& line) {
+    // Read the name of the command.
     std::istringstream words(line);
     std::string what, rest;
     words >> what >> std::ws;
+
+    // The command "place" opens the window. Ignore all other commands until then.
     if (what == "place") return placeWindow(words);
     if (!view_) return;
+
+    // Execute the command. `rest` contains the text after its name.
     std::getline(words, rest);
     if (what == "load") webkit_web_view_load_uri(view_, rest.c_str());
     if (what == "stop") webkit_web_view_stop_loading(view_);
@@ -232,17 +256,23 @@ void Page::executeCommand(const std::string& line) {
     if (what == "allow" || what == "refuse") answerQuestion(std::atoi(rest.c_str()), what == "allow");
 }
 
+// Called when the game has sent commands or has closed the connection. Each line is a command. `page` is a pointer to the object
+// that executes the commands.
 gboolean readCommands(int, GIOCondition, void* page) {
     static std::string received; // may end with an incomplete line, whose rest comes later
+
+    // Read what the game has sent.
     char bytes[4096];
     const ssize_t size = read(gameSocket, bytes, sizeof bytes);
     if (size <= 0) std::_Exit(0); // the game has ended or has closed the page
     received.append(bytes, std::size_t(size));
+
+    // Execute all complete lines, and remove them from `received`.
     for (std::size_t end = received.find('\n'); end != received.npos; end = received.find('\n')) {
         static_cast<Page*>(page)->executeCommand(received.substr(0, end));
         received.erase(0, end + 1);
     }
-    return G_SOURCE_CONTINUE;
+    return G_SOURCE_CONTINUE; // call this function again when the game sends more
 }
 
 } // namespace
