@@ -455,8 +455,8 @@ void Drawing::render(Bitmap& into, const Matrix& place, const std::string& name)
     }
 }
 
-// Returns the parts of this drawing that would take too long to render in the game, such as soft shadows. The asset compiler
-// renders these parts in advance, so that the game only has to load the finished pictures.
+// Returns the parts of this drawing that would take too long to render in the game, because they have effects such as soft
+// shadows. The asset compiler renders these parts in advance, so that the game only has to load the finished pictures.
 std::vector<Drawing::SlowPart> Drawing::slowParts() const {
     std::vector<SlowPart> found;
     for (const Part& part : parts_) {

@@ -191,8 +191,8 @@ std::vector<FilterEffect> readFilterEffects(pugi::xml_node filter) {
         effect.strength = image.strength;
         effect.inner = image.inner; // true if the effect is only visible inside the drawing
 
-        // Find the kind of the effect. A copy that was moved is a shadow. A copy that was only enlarged is an outline. Every
-        // other copy is a glow.
+        // Find the kind of the effect. A copy that was moved is a shadow. A copy that was enlarged, but not moved, is an outline.
+        // Every other copy is a glow.
         const bool isMoved = image.offsetX != 0 || image.offsetY != 0, isEnlarged = image.spread > 0;
         if (isEnlarged && !isMoved) {
             effect.kind = TextEffect::Kind::Outline;

@@ -21,7 +21,8 @@ bool startsWithIgnoringCase(std::string_view text, std::string_view start) {
     return text.size() >= start.size() && strncasecmp(text.data(), start.data(), start.size()) == 0;
 }
 
-// Replaces characters that are not valid in a URL: spaces and all characters outside ASCII. For example, a space becomes "%20".
+// Replaces characters that are not valid in a URL, such as spaces and all characters outside ASCII. For example, a space becomes
+// "%20".
 std::string escapedUrl(std::string_view url) {
     std::string result;
     for (const char c : url) {

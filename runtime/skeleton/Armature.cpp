@@ -412,8 +412,8 @@ void Armature::advance(Ticks time) {
     pose_->fadeElapsed = std::min(pose_->fadeDuration, pose_->fadeElapsed + time);
 
     const Ticks duration = pose_->state->duration;
-    // An animation without a duration is a single pose. If it is repeated endlessly, only show the pose. The following loop would
-    // never end.
+    // An animation without a duration is a single pose. If it is repeated endlessly, only show the pose, because the loop below
+    // would never end.
     const bool isEndlessPose = duration == 0 && pose_->repetitionsLeft == Pose::endless;
     if (isEndlessPose) return updatePose();
 

@@ -48,8 +48,8 @@ Value responseParameters(const std::string& tag, const std::string& recipient, c
     return addSubtypesAndData(parameters, options);
 }
 
-// Called when the player has come to the game through an advertisement. Splits the advertisement's name into three subtypes,
-// because the statistics service groups events by subtypes. For example, "kad_a_b_c" and "ad_kad_a_b_c" become "a", "b" and "c".
+// Splits the name of an advertisement into the three options `subtype1` to `subtype3`. For example, "kad_a_b_c" and
+// "ad_kad_a_b_c" become "a", "b" and "c".
 Value splitAdvertisementName(const Value& options) {
     std::string rest = options["subtype1"].text();
     if (rest.find("kad") == rest.npos) return options; // not such a name

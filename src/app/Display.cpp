@@ -103,8 +103,8 @@ void Display::enterScreen(int key, ScreenParam param) {
     // Close the dialog that asks whether to leave the level, if it is open.
     LeaveLevelDialog::hideAnyOpen();
 
-    // Tell the dialogs that the old screen has closed. Dialogs that have not appeared yet are then destroyed. When the player
-    // restarts a level, `key` stays the same, but the player has left the old level.
+    // Tell the dialogs that the old screen has closed. Most dialogs that have not appeared yet are then destroyed. When the
+    // player restarts a level, `key` stays the same, but the player has left the old level.
     const bool hasLeftScreen = previousScreen_ != key || key == GAME_SCREEN;
     if (hasLeftScreen) Shell::get().applicationDispatcher().dispatch(Shell::SCREEN_CLOSED);
 

@@ -203,7 +203,7 @@ void Display::initGame(const ScreenParam& param) {
     callLater(framesUntilLoadingPanelHides, [] { LevelLoadingPanel::getInstance().hide(); });
     callLater(framesUntilLevelShows, [this] { showGame(); });
 
-    // Report the start of the level to another statistics service, which only gets data about the first ten levels.
+    // Report the start of the level to another statistics service, but only for the first ten levels.
     constexpr int started = 0; // when the player has won the level, 1 is reported
     PellStatistics::trackFirstLevels(number, started);
 }

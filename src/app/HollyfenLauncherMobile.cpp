@@ -159,7 +159,7 @@ void HollyfenLauncherMobile::loadEmbeddedAssets() {
 // After this update, preloadAssets() continues the start of the game.
 void HollyfenLauncherMobile::startLoading() {
     isLoading_ = true;     // until the menu is visible
-    SharedManager::init(); // from now on, the settings can be saved
+    SharedManager::init(); // from now on, the event SAVE_PROGRESS writes the settings to the disk
 
     // If the game cannot write to one of its folders, show an alert and end the game. Check this before the first save, because a
     // failed save shows a different alert, which says that the player can play.

@@ -107,7 +107,7 @@ void Main::onCreated() {
     rt::device().notifications->on(rt::devices::Notifications::OPENED, this,
                                    [this](rt::Event& event) { onNotification(event.data); });
 
-    timeoutUtil_.init(); // from now on, functions can be called after a delay, see TimeoutUtil
+    timeoutUtil_.init(); // counts the time for delayed calls
     GameLoadingMonitor::reportEvent("created_main");
 }
 
@@ -213,7 +213,7 @@ void Main::startMenu() {
 
     // Start the remaining services.
     MobileNetworkingManager::init(); // statistics, server addresses and the device's game services
-    AskFriendsManager::init();       // remembers on which levels the player has asked friends for help
+    AskFriendsManager::init();       // on a new day, the player can ask friends for help again
     KontagentApiWrapperMobile::instance().api.trackPageRequest(PellSocApi::KT_network_user_id());
 
     // If the player was logged in to a social network when the game was closed, log them in again.

@@ -124,7 +124,7 @@ void Main::onKeys(rt::KeyEvent& event) {
     event.handled = true;
     event.stopImmediately(); // no other listener gets this key
 
-    // Ignore the key if the player has pressed another key less than 0.75 seconds ago.
+    // Ignore the key if the game has reacted to a key less than 0.75 seconds ago.
     const double sinceLastKey = rt::gameMilliseconds() - lastTimeKeyDown_;
     if (sinceLastKey < keyLockTime) return;
     lastTimeKeyDown_ = rt::gameMilliseconds();

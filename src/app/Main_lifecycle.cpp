@@ -118,7 +118,7 @@ void Main::goToBackground() {
 
     // Remember the time. When the player returns, they get the lives that have refilled in the meantime.
     timeDeactivate_ = rt::gameMilliseconds();
-    if (MainPanel::instance) MainPanel::instance->stopRecoveryLifeTimer(); // counts down to the next life
+    if (MainPanel::instance) MainPanel::instance->stopRecoveryLifeTimer(); // this timer counts down to the next life
 
     // If the player is in a level with a time limit, pause this level. This is not necessary while the purchase dialog is open,
     // because this dialog has already stopped the time.

@@ -58,7 +58,7 @@ void PrePreloaderMobile::init() {
     progressView_ = add(rt::make<Container>(UIParser::acquireRecord("PrePreloaderViewMobile")));
     progressWheel_ = progressView_->findChild("progressWheel");
 
-    // Place both now, and again in each frame, because the size of the window can change. This also turns the wheel.
+    // Place both now, and again in each game step, because the size of the window can change. This also turns the wheel.
     on(FRAME, this, &PrePreloaderMobile::onEnterFrame);
     onEnterFrame();
 
@@ -66,7 +66,7 @@ void PrePreloaderMobile::init() {
     rt::timers().afterMilliseconds(logoTime, this, [this] { startLauncher(); });
 }
 
-// Called in each frame while the logo is visible. Adapts the logo to the size of the screen and turns the wheel.
+// Called in each game step while the logo is visible. Adapts the logo to the size of the screen and turns the wheel.
 void PrePreloaderMobile::onEnterFrame() {
     // Show the logo in the middle of the screen. Its width is 90 % of the screen's short side.
     const double width = rt::stage().pixelWidth(), height = rt::stage().pixelHeight();
@@ -75,7 +75,7 @@ void PrePreloaderMobile::onEnterFrame() {
     preloaderLogo_->setScale(scale);
     preloaderLogo_->setPosition(width / 2 - logo.centre().x * scale, height / 2 - logo.centre().y * scale);
 
-    // Show the wheel below the logo, and turn it by 8 degrees in each frame.
+    // Show the wheel below the logo, and turn it by 8 degrees in each game step.
     if (!progressWheel_) return;
     progressWheel_->setScale(scale);
     progressWheel_->setPosition(width / 2, height / 1.2);

@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// Called for each archive name in the downloaded list version.xml. An archive is a ZIP file with pictures. Returns false if an
-// archive with this name could overwrite other files, because an attacker may have changed the list.
+// Called for each archive name in the downloaded list version.xml. An archive is a ZIP file with pictures. An attacker may have
+// changed the list. Returns false if an archive with this name could overwrite other files.
 bool AssetVersions::isAllowed(std::string_view name) {
     // Accept only names that end in ".zip". The game's own files have other endings, so a download cannot overwrite them. Also
     // reject names that could lead to another folder or drive.
@@ -26,7 +26,7 @@ bool AssetVersions::isAllowed(std::string_view name) {
 }
 
 // Reads the text of the file version.xml. This file lists all archives (ZIP files with pictures) and their versions, for example:
-// <version v="12"><file name="map.zip" v="3"/></version>
+// <data><version v="12"><file name="map.zip" v="3"/></version></data>
 std::optional<AssetVersions> AssetVersions::parse(std::string_view xml) {
     // Without the element "version", the text is damaged.
     const auto root = rt::xml::parse(xml);

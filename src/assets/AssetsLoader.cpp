@@ -49,8 +49,8 @@ void AssetsLoader::startUpdate(LoadingProgressView& picture) {
         Shell::get().onLoadingStep("assets_complete"); // for the statistics
     });
 
-    // If the player closes the game during the update, destroy the update immediately. Otherwise, it would be destroyed later
-    // than other global objects that it needs.
+    // If the game ends during the update, destroy the update at the end of this game step. Otherwise, it would be destroyed after
+    // other global objects that it needs.
     rt::app().on(rt::App::EXITING, runningUpdate.get(), [] { rt::releaseLater(std::move(runningUpdate)); });
 
     runningUpdate->start();

@@ -26,7 +26,7 @@ bool ZipManager::isAllowed(std::string_view name) {
 }
 
 // Called with a downloaded archive, a ZIP file with pictures. Reads the whole archive into memory. Then onFrame() writes its
-// files to the disk, one in each frame. `sync` tells whether the game waits until each file has really reached the disk.
+// files to the disk, one in each game step. `sync` tells whether the game waits until each file has really reached the disk.
 void ZipManager::setupZip(std::string file, rt::Files::Sync sync) {
     stop(); // an earlier archive may not be completely unpacked
 
@@ -48,7 +48,7 @@ void ZipManager::setupZip(std::string file, rt::Files::Sync sync) {
     rt::stage().on(rt::DisplayObject::FRAME, this, &ZipManager::onFrame);
 }
 
-// Writes one file of the archive in each frame.
+// Writes one file of the archive in each game step.
 void ZipManager::onFrame() {
     if (entryIndex_ < entries_.size()) {
         rt::zip::Entry& entry = entries_[entryIndex_];

@@ -164,8 +164,8 @@ rt::Dispatcher& DimensionManager::dispatcher() {
     return dispatcher;
 }
 
-// Called when the program starts, before the game shows anything. Measures the screen. From now on, the game adapts to each
-// change of the screen's size and orientation.
+// Called when the game starts, after it has shown its logo. Measures the screen. From now on, the game adapts to each change
+// of the screen's size and orientation.
 void DimensionManager::init() {
     Log::add("[DimensionManager] init");
     screenWatcher = std::make_unique<ScreenWatcher>();
@@ -190,7 +190,7 @@ void DimensionManager::init() {
 }
 
 // Called when the size of the screen or of the window has changed. Measures the screen. A moment later, finishResize() adapts the
-// game to the new size. `event`: null if init() calls this function when the program starts
+// game to the new size. `event`: null if init() calls this function when the game starts
 void DimensionManager::onResize(const rt::Event* event) {
     Log::add("[DimensionManager] onResize ::", event ? event->type : "null");
     if (!screenWatcher) throw std::logic_error("stage is not defined. call init() first");

@@ -17,7 +17,7 @@ public:
 
     static inline bool ButtonsDisable = false; // true for a few frames after a rotation of the screen
 
-    static void init(); // must be called before the game shows anything
+    static void init(); // must be called before other code reads the size of the screen from `Dim`
     static void onResize(const rt::Event* event = nullptr);
     // Sets Dim::HD. init() chooses HD or SD pictures for the device. If the chosen pictures are not installed, call this function
     // before any picture is loaded.

@@ -43,7 +43,7 @@ Value playerInfo() {
     // Add the ids, the language and the time zone of the device.
     Connection::setIDs(player);
     player.set("ln", LangManager::getLanguageOfPriority());
-    player.set("isint", 1); // the same fixed value as in the requests to the save server
+    player.set("isint", 1);                                                 // this is the international edition of the game
     player.set("tz", int(std::floor(-rt::timeZoneMinutes() / 60.0 + 0.5))); // UTC minus local time, in full hours
 
     // Add the player's social network, their id there, and their level.

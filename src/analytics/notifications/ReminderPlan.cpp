@@ -44,8 +44,8 @@ void ReminderPlan::add(int id, std::int64_t seconds) {
     remindersByDay_[toLocalTime(seconds) / Timestamp::DAY].emplace(seconds, id);
 }
 
-// Returns the planned reminders. On the same day, there are at least three hours between two reminders. A reminder that would
-// therefore appear at night is dropped.
+// Returns the planned reminders. On the same day, there are at least three hours between two reminders. Reminders that would
+// appear at night are dropped.
 std::vector<ReminderPlan::Reminder> ReminderPlan::reminders() const {
     std::vector<Reminder> all;
     for (const auto& [day, remindersOfDay] : remindersByDay_) { // the reminders of a day are sorted by time
