@@ -26,7 +26,7 @@ constexpr int defaultCherryBombTime = 99;
 bool isGroundCode(int code) { return GroundCode::find(code); }
 // The obstacle in a cell, for example a cloud; 0: no obstacle
 bool isOverlayCode(int code) { return OverlayCode::find(code); }
-// How pieces enter or leave the field through a cell; 0: they do not
+// A special way in which pieces enter or leave the field through a cell; 0: an ordinary cell
 bool isKeyCellCode(int code) { return code == 0 || KeyCellCode::find(code); }
 // The piece that is in a cell when the level starts; 0: a random piece
 bool isPresetPieceCode(int code) { return code == 0 || PieceCode::hasTrait(code, PieceCode::PLACEABLE); }

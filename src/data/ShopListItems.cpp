@@ -121,7 +121,7 @@ void ShopListItems::isNeedNewVip() {
     for (const int id : {VIP_SUBSCRIPTION, VIP_SUBSCRIPTION_NEW})
         if (std::erase(validShopItems_, id) > 0) Log::i("VALID_SHOP_ITEMS delete:", id);
 
-    // Add one of them. A setting, which comes from the server, says which one.
+    // Add one of them. A setting from the game's configuration says which one.
     const bool sellsNewVip = SharedManager::getSetting("is_new_vip", "vip").boolean();
     if (sellsNewVip) {
         validShopItems_.push_back(VIP_SUBSCRIPTION_NEW);

@@ -133,7 +133,7 @@ void BubbleMain::endGame(int code, Celebration celebration) {
     if (isWon) return celebrateWin(code);
 
     // The level is lost, unless the player can still win with a potion. Then the level continues until they have poured it.
-    const bool mustPourLastPotion = field_->openForLastPotion(); // if true, the player can now press only the potion
+    const bool mustPourLastPotion = field_->openForLastPotion(); // if true, the player can now only press a full cauldron
     if (mustPourLastPotion) return;
     stopLevel(code);
     endGameMobile(); // opens the dialogs about the lost level

@@ -97,8 +97,8 @@ void BubbleMain::finishGameOnTime() {
     if (!isTurnRunning) checkEndGame(); // every turn calls checkEndGame() when it ends
 }
 
-// `on` is true: pauses the level and opens the dialog that asks whether the player wants to leave it. This happens, for example,
-// when the player switches to another program.
+// `on` is true: pauses the level and opens the dialog that asks whether the player wants to leave it. Called when the player
+// switches to another program during a level with a time limit.
 // `on` is false: continues the level. Called when this dialog closes.
 void BubbleMain::setPaused(bool on) {
     Log::i("[BubbleMain] pause :: Try to set value:", on);

@@ -98,8 +98,8 @@ rt::Value Game::getLevelById(int number) {
     return allLevels()["2"].copy(); // a copy, because the caller stores another number in this record
 }
 
-// Called when the player starts a level. `start` is a record with two members: "level" describes the level, and "amulets" lists
-// the amulets that the player has chosen for it. An amulet is a booster that lasts for some days.
+// Called when the player starts a level. `start` is a record with two members: "level" describes the level, and "amulets"
+// contains the boosters that the player has chosen for it.
 Game::Game(const rt::Value& start)
     : LevelData(readLevel(start["level"])), currentLevelObj(start["level"]), amulets_(start["amulets"]) {
     // The edges of the field can be empty. Compare opposite edges, so that LevelLayout can centre the visible cells. For example,

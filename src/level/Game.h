@@ -20,7 +20,7 @@ public:
     static constexpr const char* ON_BOSS = "boss";
     static constexpr const char* ON_TIME = "time";
     static constexpr const char* ON_INGRID = "ingrid"; // the player has to bring ingredients to the bottom
-    static constexpr int BOOSTER_ID_FREEZE = 9;        // id of the amulet that makes the countdown run at half speed
+    static constexpr int BOOSTER_ID_FREEZE = 9;        // id of the booster that makes the countdown run at half speed
 
     // Returns the record of a level, or of level 2 if the level does not exist. To start the level, first store its number as
     // `id` in the record.
@@ -30,7 +30,7 @@ public:
     // Extra damage that each collected item does to a boss: 0, 1 or 2. The player chooses it before a boss level.
     static inline int extraDamageToBoss = 0;
 
-    // `start` is a record {level, amulets}: the description of the level, and the amulets that the player has chosen for it.
+    // `start` is a record {level, amulets}: the description of the level, and the boosters that the player has chosen for it.
     // `amulets` can be absent.
     explicit Game(const rt::Value& start);
     ~Game();

@@ -29,7 +29,7 @@ LevelState& LevelState::current() { return *currentState(); }
 // belongs to a level but is not displayed itself, such as the object that lets the spiders act.
 void LevelState::reset() {
     const std::shared_ptr<LevelState> old = currentState();
-    old->dispatch(END); // for example, closes dialogs that belong to the level
+    old->dispatch(END); // for example, ends the lesson of the tutorial
 
     // End the newest part first, because it may use older parts. releaseLater() destroys a part after the current game step,
     // because one of the part's functions may still be running.

@@ -99,8 +99,8 @@ bool isLetter(char character) { return (character >= 'a' && character <= 'z') ||
 
 const std::vector<std::string> LangManager::QUEST_COMPLETE_TAGS{"ready_quest_post_1"_text, "ready_quest_post_2"_text};
 
-// Loads the game's texts in a language. Called when the game starts, and when the player chooses another language. `wanted` is
-// the code of the language, for example "de". When the texts are ready, the game receives the event LANG_READY.
+// Loads the game's texts in a language. Called when the game starts. `wanted` is the code of the language, for example "de". When
+// the texts are ready, the game receives the event LANG_READY.
 void LangManager::load(const std::string& wanted) {
     // Accept only letters, because the code becomes part of a URL. If the code is invalid, use English.
     const bool isValidCode = !wanted.empty() && std::ranges::all_of(wanted, isLetter);

@@ -42,7 +42,7 @@ void PraiseWordAnimation::start() {
 
 // Lets a glow appear behind a word of praise. The glow gets wider all the time and finally fades.
 void PraiseWordAnimation::showGlow() {
-    // At first, the glow is invisible. It is half as wide as the word, and twice as high.
+    // At first, the glow is invisible and narrow.
     glow_->setBlend(rt::Blend::Screen);
     glow_->setAlpha(0);
     if (glow_->localBounds().empty()) return; // the glow's texture is missing

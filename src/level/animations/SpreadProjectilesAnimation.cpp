@@ -25,7 +25,8 @@ void SpreadProjectilesAnimation::throwProjectilesLater() {
     rt::timers().afterMilliseconds(throwDelayMilliseconds, this, [this] { throwAllProjectiles(); });
 }
 
-// Called when a flask has broken or a box has opened. Throws projectiles at all affected cells, for example drops of a potion.
+// Called when a flask has broken, a box has opened or a super pepper takes effect. Throws projectiles at all affected cells, for
+// example drops of a potion.
 void SpreadProjectilesAnimation::throwAllProjectiles() {
     const rt::TexturePtr picture = getProjectileTexture();
     for (const BubblePosition& target : *affectedCells_)

@@ -54,8 +54,9 @@ constexpr PieceClip pieceClips[] = {
 
 bool isSandWorm(int type) { return type == BallType::SAND_WORM_ATTACK || type == BallType::SAND_WORM_HOLE; }
 
-// A piece has a type, for example "tomato", and a subtype, for example "L bomb". Returns true if pieces of this subtype look like
-// the plain vegetable, apart from the glow around them. The last line of the condition stands for all super vegetables.
+// A piece has a type, for example "tomato", and a subtype, for example "L bomb". Returns true if pieces of this subtype have the
+// picture of their type. For example, an L bomb looks like a plain tomato with a glow around it. The last line of the condition
+// stands for all super vegetables.
 bool usesPictureOfType(int subtype) {
     return subtype == BallSubtype::DEFAULT || subtype == BallSubtype::SUPERBOMB || subtype == BallSubtype::L_BOMB ||
            subtype == BallSubtype::T_BOMB || subtype == BallSubtype::WORM_TRANFORM_1 ||

@@ -24,7 +24,7 @@ SoulAbsorbAnimation::SoulAbsorbAnimation(BubbleCell& epicentre, std::vector<Ball
 void SoulAbsorbAnimation::start() {
     for (const BallPtr& piece : absorbedPieces_) absorbPiece(piece);
 
-    // Move the special piece to a layer in front of the flying pieces. cleanUpAfter() moves it back later.
+    // Move the special piece to the layer of the flying pieces, in front of them. cleanUpAfter() moves it back later.
     const BallPtr specialPiece = epicentre_.ball();
     if (specialPiece) fieldContainer_.layerTop().add(specialPiece);
     cleanUpAfter(effectMilliseconds, specialPiece);

@@ -90,7 +90,7 @@ void SuperPumpkinAnimation::start() {
         return;
     }
 
-    // Plan the spell and the blessing for each type. The blessing comes shortly after the spell has appeared.
+    // Plan the spell and the blessing for each type. The blessing comes while the spell is still rising.
     SoundManager::addPostSound(MSound::USE_SUPER_PUMPKIN);
     remainingSpellCount_ = int(cellsToBlessByType_.size()); // the animation ends when all spells have disappeared
     int spellDelay = 0;                                     // milliseconds from now
