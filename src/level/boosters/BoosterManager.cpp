@@ -73,8 +73,9 @@ private:
     rt::TimerId listenTimer_ = 0;
 };
 
-// A booster is an item that helps the player in a level. Called when the player taps a booster. Selects it, so that the player
-// can then tap a cell. Some boosters need no cell and are used immediately. A second tap on the selected booster deselects it.
+// Handles the player's tap on a booster, an item that helps in a level. At present, levels use GamePanel::proceedTouch() instead.
+// Selects the booster, so that the player can then tap a cell. Some boosters need no cell and are used immediately. A second tap
+// on the selected booster deselects it.
 void BoosterSelection::proceedTouch(const ShopListItems::Item& booster) {
     // Ignore the tap during a purchase or a turn, or if the player has not unlocked this booster yet.
     if (isBuying_ || !BoosterUse::canUse(*booster)) return;

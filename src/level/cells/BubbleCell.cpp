@@ -210,8 +210,8 @@ void BubbleCell::updateView() {
     if (BubbleField* field = BubbleField::getInstance()) field->dispatcher.dispatch(BubbleEvent(BubbleEvent::REDRAW_CELL, *this));
 }
 
-// An overlay is something that lies on a cell, for example leaves, a flower or a cloud. Called when a match or a booster hits the
-// overlay. Despite the function's name, the overlay is damaged: it changes to its next stage. After its last stage, it
+// An overlay is something that lies on a cell, for example leaves, a flower or a cloud. Called when a match, a bomb or a booster
+// hits the overlay. Despite the function's name, the overlay is damaged: it changes to its next stage. After its last stage, it
 // disappears.
 void BubbleCell::upgradeCellType() {
     if (isFlower()) raiseDust();
@@ -272,7 +272,7 @@ void BubbleCell::clearSwamp() {
 // Called when the spider web on this cell was hit. Removes the web. The player can then move the piece that it has held.
 void BubbleCell::clearWeb() {
     BubbleCellBackground* view = cellView(); // shows the web
-    if (!view) return;                       // only before the field has drawn its cells
+    if (!view) return;                       // the field has not drawn its cells yet, or no longer exists
 
     SoundManager::addPostSound(MSound::SWAMP_REMOVE); // webs have the same sound as swamp
     // Count the web for the player's quests. It only counts if the player wins the level.

@@ -98,7 +98,7 @@ void LeaveLevelDialog::leaveLevel() {
         openLevelLostDialog(level->gameState);
     }
 
-    // Close this dialog. The dialog about the lost level then appears.
+    // Close this dialog. The dialog about the won or lost level appears afterwards.
     disableButtons();
     hide();
 }

@@ -57,7 +57,7 @@ void LevelCompletedResultsDialog::fillLayout() {
     const auto close = [this] { onCloseTriggeredHandler(); };
     onPress("btnContinue", LangManager::get("button_continue_2"), close).setVisible(!hasShareButton);
 
-    // Some layouts have another button that closes the dialog. It is always visible.
+    // A layout can also contain another button that closes the dialog. At present, no layout does.
     if (hasChild("next_button")) onPress("next_button", LangManager::get("button_continue_2"), close);
 }
 

@@ -165,7 +165,7 @@ SocApiUserPtr LevelFailedLastChanceDialog::chooseFriend() const {
     if (!reportsSentRequests || !AskFriendsManager::canAskFriendOnLevel(game_->level)) return nullptr;
 
     // Choose the first friend in the list who has not received such a request recently. `nextFriendIndex_` is 0 at first. It
-    // grows when a request has failed or was cancelled, so that the dialog then suggests another friend.
+    // grows, for example, when the player has cancelled a request. The dialog then suggests another friend.
     const SocApiUsers friends = FriendsHelper::getListFor3MovesRequests();
     for (std::size_t i = nextFriendIndex_; i < friends.size(); ++i)
         if (!FriendsLock::instance().isLocked(friends[i]->network_id, Connection::FRIEND_ASK_3_MOVES)) return friends[i];

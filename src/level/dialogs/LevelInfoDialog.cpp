@@ -49,8 +49,8 @@ void LevelInfoDialog::onCreated() {
     hideLoadingScreen();
 }
 
-// Called when the player has tapped a level on the map. Shows the targets of this level before it starts. `level` contains the
-// number of the level and the friends' scores.
+// Called, for example, when the player has tapped a level on the map. Shows the targets of this level before it starts. `level`
+// contains the number of the level and the friends' scores.
 void LevelInfoDialog::showLevelInfo(const rt::Value& level) {
     if (isClosingOrClosed()) return;
     shownLevel_ = level;

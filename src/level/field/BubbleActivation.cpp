@@ -59,7 +59,7 @@ BubbleActionPtr makeEffectAction(int kind, const BubbleCell& cell) {
         return wantsSwamp && canGetSwamp ? makeOverlayChange(CellType::SWAMP) : makeSubtypeChange(BaseBall::CHERRY_BOMB);
     }
 
-    // A green flask or a good box turns the piece into a vegetable that the player still needs.
+    // A green flask or a good box turns the piece into a vegetable that is a target of the level, if there is one.
     case BallType::FLASK_GREEN:
     case BallType::BOX_GOOD: return makeTypeChange(levelTargets().getRandomTransformColorForGreenFlask());
 

@@ -17,7 +17,7 @@ public:
     static void start(rt::OwnerRef field);
     static void stop(); // packs that are added after stop() are discarded
     // Keeps addActionsPack() from starting a pack. A running pack and the packs that are queued behind it are still played. One
-    // call of pause(false) ends all pauses.
+    // call of setPaused(false) ends all pauses.
     static void setPaused(bool paused);
     static void addActionsPack(BubbleActionsPack pack);
     static void checkAndProcessNextAction();

@@ -145,7 +145,7 @@ bool BubbleField::tryUseBooster(BubbleCell& cell) {
     moveHint_->finishAnimation(); // hides the hint that shows a possible move
     if (isBoosterForbidden(currentBoosterId, cell)) return false;
 
-    // Start the animation. When it has ended, the function in the last argument applies the effect of the booster.
+    // Start the animation. When the booster hits the field, the function in the last argument applies its effect.
     switch (currentBoosterId) {
     case ShopListItems::BOOST_PICK: startBooster(makeLevelPart<BoosterWand>(), cell, &BubbleField::useBoosterPick); break;
     case ShopListItems::BOOST_LOCUST: startBooster(makeLevelPart<BoosterLocust>(), cell, &BubbleField::useBoosterLocust); break;
@@ -180,8 +180,7 @@ void BubbleField::startHand(BoosterHand& hand) {
     hand.applyToCell(second);
 }
 
-// Called when the animation of the booster "pick" has ended. The pick strikes one cell. It hits the obstacle in this cell or, if
-// there is no obstacle, the piece.
+// Called when the booster "pick" strikes its cell. It hits the obstacle in this cell or, if there is no obstacle, the piece.
 void BubbleField::useBoosterPick(BubbleCell& cell) {
     if (cell.isSnowCovered()) cell.setSnowLevel(0); // clears the snow in addition to the obstacle or piece under it
     const bool hadObstacle = hitObstacleWithPick(cell);
@@ -241,10 +240,10 @@ void BubbleField::collectPieceWithPick(const BubbleCell& cell) {
     useBoosterOnBalls({piece});                      // collects the piece, and refills the field
 }
 
-// Called when the animation of the booster "locust" has ended. The locust clears the row of the chosen cell.
+// Called while the booster "locust" jumps along the row of the chosen cell. Clears this row.
 void BubbleField::useBoosterLocust(BubbleCell& chosen) {
-    // Damage the obstacles and snails in this row by one hit. upgradeCellType() does this for obstacles. Add the vegetables and
-    // the goo to the list `balls`. Everything else stays as it is.
+    // Remove the webs, clouds and leaves in this row. Flowers, swamp and snails take one hit. Add the vegetables and the goo to
+    // the list `balls`. Everything else stays as it is.
     Balls balls;
     for (BubbleCell* cell : fieldCells_[chosen.y]) {
         if (cell->isSnowCovered()) continue;
@@ -312,7 +311,7 @@ void BubbleField::useBoosterOnBalls(const Balls& balls) {
 }
 
 // Called when the player has selected a booster. Returns the cell where the booster's cursor appears: the cell at this point of
-// the screen or, if this cell is empty, the nearest other cell in its column. Returns null if the point is outside the field.
+// the screen or, if this cell is empty, another cell in its column. Returns null if the point is outside the field.
 BubbleCell* BubbleField::getNeihgborCellNotEmptyByCoords(rt::Point stagePoint) const {
     // Use the cell at this point if it is not empty.
     BubbleCell* const start = getCellByCoords(stagePoint);

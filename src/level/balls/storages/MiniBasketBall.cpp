@@ -28,8 +28,8 @@ BasketBall::Layout MiniBasketBall::layout() const {
             .starsPosition = {cellSize / 2, 0}};
 }
 
-// A mini basket is a piece that collects vegetables. Called when a bomb hits the basket. All collected vegetables fall out, so
-// the player has to collect them again.
+// A mini basket is a piece that collects vegetables. Called when a bomb or another special piece hits the basket. All collected
+// vegetables fall out, so the player has to collect them again.
 void MiniBasketBall::overturn() {
     // A full basket keeps its vegetables. A basket that is still tipping over cannot tip over again.
     BubbleField* const field = BubbleField::getInstance();
