@@ -78,7 +78,7 @@ void FriendMapIcon::setState(State state) {
         placeHelpCall();
         on(FRAME, this, &FriendMapIcon::placeHelpCall);
 
-        // Let the speech bubble appear and disappear every five seconds.
+        // Every five seconds, show the speech bubble or hide it again.
         blinkTimer_ =
             rt::timers().everyMilliseconds(blinkPeriod, this, [this] { setHelpCallVisible(!speechBubble_->isVisible()); });
     }

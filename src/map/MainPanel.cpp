@@ -172,7 +172,8 @@ void MainPanel::addMagicToLivesPanel() {
     });
 }
 
-// Updates the numbers of lives and gold on the panel. Called when the panel is created, and when the player's data has changed.
+// Updates the lives and the gold on the panel. Called when the panel is created, when the player's data has changed, and every
+// second while a life is missing.
 void MainPanel::updateCounters() {
     // Find out whether the player has endless lives. This also corrects the number of lives.
     const bool haveEndlessLivesEnded = updateEndlessLives();

@@ -20,7 +20,7 @@ constexpr double zoomRange = 1;                     // difference between the la
 MapZoom::MapZoom() : container_(rt::make<rt::Sprite>()) {}
 
 // Calculates how far the player can zoom the map in and out. The levels are in a column in the middle of the map. This column
-// should be about 9 cm wide on every device.
+// should be at least 9 cm wide on every device.
 void MapZoom::calculateZoomLimits() {
     // Measure the shorter side of the screen in centimetres.
     const double screenWidthInInches = std::min(Dim::pixelWidth, Dim::pixelHeight) / Dim::DPI;

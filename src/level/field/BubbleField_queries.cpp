@@ -196,8 +196,8 @@ BubbleField::Cells BubbleField::getBossTargetCandidateCells() const {
     return found;
 }
 
-// A storage is a piece that collects vegetables, for example a basket or a pizza. Called whenever pieces are collected or moved.
-// Removes the storages that have got all their vegetables.
+// A storage is a piece that collects vegetables: a basket, a pizza or a cauldron. Called whenever pieces are collected or moved.
+// Removes the baskets and pizzas that have got all their vegetables. A full cauldron stays, because it contains a potion.
 void BubbleField::collectCompleteStorages() {
     // Make a list of the actions that remove these storages. Nothing is removed yet.
     BubbleActionsPack pack;

@@ -44,8 +44,8 @@ std::string textOf(const Balls& balls) {
     return balls.empty() ? "null" : text;
 }
 
-// A combination is a group of pieces that are collected together. Called when the player has used a booster. Returns a
-// combination of all pieces that the booster hits. They are collected even if they do not match.
+// A combination is a group of pieces that are collected together. Returns a combination of all pieces that a booster hits. They
+// are collected even if they do not match. Also used after a win, when the remaining bombs explode.
 BubbleCombination combinationHitByBooster(const Balls& balls) {
     const BaseBall& firstBall = *balls.front();
     BubbleCombination combination;

@@ -40,8 +40,8 @@ void BoosterButton::onCreated() {
     selectionGlow_ = glow.get();
 }
 
-// Called when the number of boosters or the selected booster has changed. Shows on the button how many of these boosters the
-// player owns, and whether they can use one now.
+// Called when the button must change, for example because the player has used a booster. Shows on the button how many of these
+// boosters the player owns, and whether they can use one now.
 void BoosterButton::update() {
     const int count = UserBoosters::getCountById(booster_->numericId());
 

@@ -98,7 +98,8 @@ BoosterButton* GamePanel::getBoosterButton(std::string_view name) const {
     return button == boosterButtons_.end() ? nullptr : *button;
 }
 
-// Called when the player has got or used a booster. Shows on each button how many of these boosters the player owns now.
+// Called when the player has got or used a booster, and when the boosters are locked or unlocked. Shows on each button how many
+// of these boosters the player owns, and whether they can use one now.
 void GamePanel::updateBoosters() {
     if (Display::isMap()) return; // the player has already left the level
     std::string counts;           // for the log, for example "3 | 0 | 1"

@@ -36,8 +36,9 @@ int takeRandomType(std::vector<int>& types) {
 
 } // namespace
 
-// Called when a level starts. An easement makes the level easier: when few moves are left, some types of pieces fall more often.
-// Players get an easement if they buy lives or moves, or use boosters.
+// Called when the player's newest level starts, but only if EasementData::isEnabled is true. An easement makes the level easier:
+// when few moves are left, some types of pieces fall more often. Players get an easement if they buy lives or moves, or use
+// boosters.
 void EasementManager::checkStartData(Game& game) {
     game_ = &game;
 
