@@ -156,8 +156,8 @@ void Map::endDrag() {
 
 int Map::locationAtTop() const { return int(std::ceil(y() / locationHeight)); }
 
-// Called when the player has scrolled to another location. Shows the pictures and the level buttons of the locations that are on
-// the screen, and unloads distant locations. Location 1 is at the bottom of the map.
+// Called for example when the player has scrolled to another location. Shows the pictures and the level buttons of the locations
+// that are on the screen, and unloads distant locations. Location 1 is at the bottom of the map.
 void Map::updateVisibleLocations() {
     // Find out which locations are on the screen, and show their pictures.
     const int highest = locationAtTop();
@@ -222,7 +222,8 @@ void Map::disposeLocationPictures() {
     mapBG_->disposeChildren();
 }
 
-// Called when the player scrolls. Shows the level buttons and the friends near the screen, and removes all others from the map.
+// Called for example when the player scrolls. Shows the level buttons and the friends near the screen, and removes all others
+// from the map.
 void Map::updateMapElements() {
     if (!isOnStage()) return;
     for (const auto& button : levelButtons_) {

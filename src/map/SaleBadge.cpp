@@ -53,7 +53,6 @@ double SaleBadge::visibleHeight() const { return badge_.isVisible() ? badge_.hei
 // This badge appears on the map while packs of gold are on sale. Called several times per second. Shows how long the sale still
 // lasts, and lets the badge appear or disappear.
 void SaleBadge::update() {
-    // Find out whether a sale has begun or ended since the last call.
     const double secondsLeft = BuySeedsPopupMobile::saleSecondsLeft(); // 0 if there is no sale
     const bool isSaleOn = secondsLeft > 0;
     // Find out whether the sale has begun or ended since the last call.
@@ -68,8 +67,7 @@ void SaleBadge::update() {
     if (hasEnded && badge_.isVisible()) slideOutOfView();
 }
 
-// Called several times per second while gold is on sale. Shows how long the sale still lasts. `secondsLeft`: infinite if the sale
-// has no time limit
+// Called several times per second. Shows how long the sale still lasts. `secondsLeft`: infinite if the sale has no time limit
 void SaleBadge::showTimeLeft(double secondsLeft) {
     auto &title = badge_.getChild<rt::Text>("tfSaleTitle"), &time = badge_.getChild<rt::Text>("tfSaleTime");
     title.setText(LangManager::get("action"));

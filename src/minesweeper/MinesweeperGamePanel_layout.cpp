@@ -70,8 +70,8 @@ void MinesweeperGamePanel::placeSettingsPanel() {
 void MinesweeperGamePanel::layOutPortrait() {
     const double rowHeight = fieldBounds_.top(), rowCentre = rowHeight / 2;
 
-    // The hint panel is the largest control. Scale it so that it fits into the row and into a third of the screen's width. The
-    // scales of all other controls depend on this scale.
+    // Scale the hint panel so that it fits into the row and into a third of the screen's width. The scales of all other controls
+    // depend on this scale.
     const double maxHintWidth = Dim::W_S / 3.0;
     const double scale = 0.9 * std::min(rowHeight / defaultHintPanelBounds_.height, maxHintWidth / defaultHintPanelBounds_.width);
 
@@ -111,7 +111,7 @@ void MinesweeperGamePanel::placeGoldAndRules(const rt::Rect& hint) {
     const double heightForGaps = fieldBounds_.top() - screenEdgeMargin - gold.height() - rules.height();
     const double gap = std::min(heightForGaps / 2, margin());
 
-    // Place the gold display as high as the hint panel, but at least `gap` below the screen's edge.
+    // Align the upper edges of the gold display and the hint panel, but leave at least `gap` above the gold display.
     const double goldTop = std::max(hint.top(), gap);
     const rt::Rect goldBounds = placeAt(gold, topLeft, {hint.right() + margin(), goldTop});
 
@@ -123,8 +123,8 @@ void MinesweeperGamePanel::placeGoldAndRules(const rt::Rect& hint) {
 void MinesweeperGamePanel::layOutLandscape() {
     const double columnWidth = fieldBounds_.left(), thirdOfHeight = Dim::H_S / 3.0;
 
-    // The hint panel is the largest control. Scale it so that it fits into the column and into a third of the screen's height.
-    // The scales of the other controls depend on this scale.
+    // Scale the hint panel so that it fits into the column and into a third of the screen's height. The scales of the other
+    // controls depend on this scale.
     double hintScale = std::min(columnWidth / defaultHintPanelBounds_.width, thirdOfHeight / defaultHintPanelBounds_.height);
     if (columnWidth < thirdOfHeight) hintScale *= 0.8; // leaves some space beside the controls in a narrow column
 

@@ -15,8 +15,7 @@ int levelOf(const rt::Value& save) { return save["user"]["level"].integer(); }
 } // namespace
 
 // The player's progress is stored in a save on this device, and in a save on the server. If the two saves differ, opens the
-// window in which the player chooses one of them. Called when the server has sent its save, and when the player returns to the
-// map.
+// window in which the player chooses one of them. Called when the server has sent its save, and when the player goes to the map.
 void SyncDialog::checkRewriteFromServer() {
     // `rewriteFromServer` contains the server's save. It is empty if the player does not need to choose.
     if (!rewriteFromServer.exists() || hasInstance()) return;

@@ -67,8 +67,8 @@ std::optional<int> starProgressOf(const QuestConditionItem& condition) {
 // Called whenever a quest may have changed. Some quests ask for something that the player may already have, such as a certain
 // level or some gold. Tells the active quests what the player has now.
 void CompleteCheckers::checkAll() {
-    // Some quests ask the player to join the game's group in the social network. checkInGrop() sends a request to this network,
-    // so call it only if there is such a quest.
+    // Some quests ask the player to join the game's group in the social network. Call checkInGrop() only if there is such a
+    // quest.
     const bool isGroupNeeded =
         std::ranges::count(quests().active_quests(), QuestEvent::IN_GROUP, &QuestItem::firstConditionType) > 0;
     if (isGroupNeeded) checkInGrop();

@@ -124,8 +124,8 @@ void QuestItem::stopListeningToConditions() {
         for (const auto& condition : *list) condition->off(QuestConditionItem::CHANGE, this);
 }
 
-// Called when the quest has ended, or when the player has changed to another account. Empties this object. Other code may still
-// have a pointer to it, and can check isDestroyed().
+// Called for example when the quest has ended, or when the player has changed to another account. Empties this object. Other code
+// may still have a pointer to it, and can check isDestroyed().
 void QuestItem::destroy() {
     const auto self = shared_from_this(); // keeps this quest alive, because a listener may release it
     quest_id = -1;                        // from now on, isDestroyed() returns true

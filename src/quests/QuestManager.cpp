@@ -249,7 +249,7 @@ void QuestManager::onStateChange(QuestItem& quest) {
     const bool isStored = std::ranges::count(QuestItem::updateStateList, state) > 0;
     if (isStored) sendQuestState(Storage::UPDATE, quest);
 
-    // The player has opened the new quest. They may already meet its conditions, for example have enough gold.
+    // From now on, the quest counts progress. The player may already meet its conditions, for example have enough gold.
     if (state == QuestItem::STATE_ACTIVE) runCheckers();
 }
 

@@ -97,8 +97,8 @@ void FriendsHelper::setCollectedForAppFriendsBy(const rt::Value& ids) {
         if (SocApiUser* const user = findAppFriend(id, "setCollectedForAppFriendsBy")) user->collected = true;
 }
 
-// Called when the game server has sent how far the friends are in the game. Stores this in the friends' profiles. "App friends"
-// are friends who play the game.
+// Stores in the friends' profiles how far the friends are in the game, as the game server has reported it. "App friends" are
+// friends who play the game.
 void FriendsHelper::setLevelDataForAppFriendsBy(const rt::Value& records) {
     for (const rt::Value& record : records.items()) {
         SocApiUser* const user = findAppFriend(record["user_id"], "setLevelDataForAppFriendsBy");

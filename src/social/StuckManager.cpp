@@ -179,7 +179,7 @@ void StuckManager::helpFriend(const std::string& uid, const std::string& /*gameT
     };
     const auto onNotSent = [](const SocApiNetwork::Ids&) { Log::i("StuckManager.unstuck: the request was not sent"); };
 
-    // Send the message. There are twelve texts for it, so choose one at random.
+    // Send the message. There are 13 texts for it, so choose one at random.
     const int textNumber = GameUtils::getRandom(12, 1);
     const std::string text = LangManager::getText("post_invite_" + std::to_string(textNumber));
     PellSocApi::api->sendRequest(text, {uid}, {this, onSent}, /*failed=*/onNotSent, /*cancelled=*/onNotSent);

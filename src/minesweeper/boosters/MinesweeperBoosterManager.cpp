@@ -198,7 +198,7 @@ void MinesweeperBoosterManager::updateBoosterCursorPosition() {
     if (!cursor) return;              // no booster is selected
     rt::clock().removeTweens(cursor); // stops the previous movement
 
-    // If the player has not selected a cell yet, put the cursor near the middle of the field.
+    // If the player has not selected a cell yet, put the cursor at its first place.
     CellView* const cell = targetSelection.cell.get();
     if (!cell) {
         const rt::Point start = cursorStart();

@@ -67,8 +67,8 @@ void MinerHelpDialog::onAsk() {
     using Ids = SocApiNetwork::Ids;
     using Callback = SocApiNetwork::IdsCallback;
 
-    // The request was sent. Lock this friend, so that the player cannot ask them again for some time. This must happen even if
-    // the dialog has closed in the meantime, so the callback has a permanent owner.
+    // The request was sent. Lock this friend, so that the player cannot ask them again. This must happen even if the dialog has
+    // closed in the meantime, so the callback has a permanent owner.
     const Callback onSent(rt::permanentOwner(), [window = rt::Weak<MinerHelpDialog>(this), id = friend_->network_id](const Ids&) {
         Connection::addLock({id}, Connection::MINER_REQUEST_HELP);
         if (window) window->hideAndCall(window->continueGame_);

@@ -34,7 +34,7 @@ constexpr CoverFit leavesFit{1.2, 0.25};
 
 rt::PicturePtr pictureOf(const char* name) { return rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MINESWEEPER, name)); }
 
-// Returns a picture in the middle of a cell. `name` is the name of the image file.
+// Returns a picture in the middle of a cell. `name` is the picture's name in the atlas.
 rt::PicturePtr centredPicture(const char* name) {
     auto picture = pictureOf(name);
     picture->setName(name);

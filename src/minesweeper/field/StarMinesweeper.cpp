@@ -50,8 +50,8 @@ rt::Point StarMinesweeper::landingPoint() const {
     return point;
 }
 
-// Called when a star jumps out of a cell that the player has opened. The star jumps up, falls to the ground and rests there for a
-// moment. Then it flies to the player's score.
+// Called when a star jumps out of a cell. The star jumps up, falls to the ground and rests there for a moment. Then it flies to
+// the player's score.
 void StarMinesweeper::showAnimation() {
     // The following three animations start at the same time. First, the star moves sideways to the place where it lands.
     const rt::Point landing = landingPoint();

@@ -63,8 +63,8 @@ void WheelOfFortuneManager::setData(const rt::Value& news) {
     dataOwner_ = currentPlayerId();
     for (const auto& [name, value] : news.members()) data_.set(name, value);
 
-    // The super wheel is a wheel with better prizes, which the server offers only for some time. The game opens it once during
-    // each offer. When there is no offer, reset this flag for the next offer.
+    // The super wheel is a wheel with better prizes, which the server offers only for some time. After a win, the game opens it
+    // only once during each offer. When there is no offer, reset this flag for the next offer.
     const bool hasSuperWheelOffer = data_["action"].isRecord();
     if (!hasSuperWheelOffer) SharedManager::setSetting(settingsGroup, promoShownKey, false);
 
@@ -138,7 +138,7 @@ bool WheelOfFortuneManager::canOfferSuperWheel() const {
 }
 
 // Called when the player has won a level. Opens the super wheel, a wheel of fortune with better prizes. The server offers it only
-// for some time, and the game opens it only once during this time.
+// for some time, and this function opens it only once during this time.
 void WheelOfFortuneManager::checkWinLevel() {
     failureCount_ = 0; // `checkFailLevel` counts how often in a row the player has lost a level
     callWhenWheelDataIsLoaded([this] {

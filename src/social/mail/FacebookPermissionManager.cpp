@@ -40,8 +40,8 @@ void FacebookPermissionManager::updatePermission(const std::string& names, Owned
         // Tell the game which of these permissions the player has granted. After a refusal, this does nothing.
         if (hasPlayerAnswered) announceGrantedPermissions(names);
 
-        // The player may have written a post for their wall, which has waited for the permission to publish it. Send it now, or
-        // delete it if the player has not granted the permission.
+        // A post for the player's wall may have waited for the permission to publish it. Send it now, or delete it if the player
+        // has not granted the permission.
         const bool isAboutPublishing = names.find(PUBLISH_ACTIONS) != names.npos;
         if (isAboutPublishing) sendOrDropWaitingPost(hasPlayerAnswered && checkPermission(PUBLISH_ACTIONS));
 
@@ -65,8 +65,8 @@ void FacebookPermissionManager::updateSessionPermission() {
     if (facebook.isAuthenticated()) facebook.refreshPermissions();
 }
 
-// Called when the player enters the map after the start of the game. Checks two permissions on Facebook: to publish posts, and to
-// see the player's friends.
+// Called when the player goes from the main menu to the map. Checks two permissions on Facebook: to publish posts, and to see the
+// player's friends.
 //
 // If the player has granted a permission, this function tells the game server. Otherwise, it asks the player for the permission,
 // but only if the server wants this, and only once.

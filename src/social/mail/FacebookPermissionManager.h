@@ -21,8 +21,8 @@ public:
     // called after the player's answer or after an error.
     void updatePermission(const std::string& names, OwnedCallback<> answered = {});
     void updateSessionPermission(); // loads the permissions from Facebook again; the player can revoke them on Facebook
-    // Called when the map opens. Tells the game server which permissions are granted. If the server requests this, asks the
-    // player for missing permissions.
+    // Called when the player goes from the main menu to the map. Tells the game server which permissions are granted. If the
+    // server requests this, asks the player for missing permissions.
     void checkStartPermission();
 
 private:

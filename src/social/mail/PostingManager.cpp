@@ -78,7 +78,7 @@ void onPosted() {
 } // namespace
 
 // Called when the player wants to publish a post on their wall in the social network, for example after a win. Stores the post.
-// sendPendingPost() sends it later.
+// sendPendingPost() then sends it.
 // - post: the text and the picture, and the level that the post is about
 // - tag: the name of the window in which the player has pressed the button
 void PostingManager::preparePost(const rt::Value& post, std::string_view tag) {
@@ -108,8 +108,8 @@ void PostingManager::preparePost(const rt::Value& post, std::string_view tag) {
 
 bool PostingManager::hasUnsentPost() { return pendingPost && !pendingPost->sent; }
 
-// Sends the post that preparePost() has stored to the player's wall in the social network. Called when the player has allowed the
-// game to publish posts.
+// Sends the post that preparePost() has stored to the player's wall in the social network. If the permission to publish posts is
+// missing, this function is called after the player has granted it.
 void PostingManager::sendPendingPost() {
     if (!hasUnsentPost() || !PellSocApi::api)
         return Log::e("Error posting! Not create Posting Object! PostObject: " + sourceWindow);
