@@ -202,7 +202,7 @@ void drawFrames(LayoutRecord& record) {
     addFramesToAtlas(record, sheet, bitmap); // also fills `frameNames`
 }
 
-// Called when a layout is used for the first time. Draws its frames (pictures) and stores them in the record.
+// Called when a layout is needed whose pictures are not in memory. Draws its frames (pictures) and stores them in the record.
 void createPictures(LayoutRecord& record) {
     // Draw the frames. This fills the record's `frameAtlas` and `frameNames`, unless all frames are transparent.
     constexpr int firstFrame = 0;
@@ -473,7 +473,7 @@ NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<
         const rt::DisplayPtr object = buildChild(child);
         const bool isMissing = !object || object->isDisposed();
         if (isMissing) {
-            Log::i("unknown"); // only a line in the log
+            Log::i("unknown");
             continue;
         }
 

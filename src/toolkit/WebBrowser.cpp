@@ -86,7 +86,7 @@ void onLocationChanging(rt::Event& event) {
 // they need a scale that converts the units of their layouts to screen pixels.
 double pixelsPerLayoutUnit() { return Dim::guiScale * (Root3d::instance ? Root3d::instance->scaleX() : 1); }
 
-// Called when a web page opens over the game. Adds a bar above the page, which will contain the close button.
+// Adds a bar above the web page. The close button will be in front of this bar.
 void addTopBar() {
     // Create the bar from its layout.
     const auto bar = rt::make<Container>(UIParser::acquireRecord("WebBrowserTopPanel"));
@@ -108,7 +108,7 @@ void stopIdleAnimation(Button& button) {
     animatedButton->tweenIsAllowed = false;
 }
 
-// Called when a web page opens over the game. Adds the button that closes the page, near the upper right corner of the screen.
+// Adds the button that closes the web page, near the upper right corner of the screen.
 void addCloseButton() {
     // Create the button from its layout.
     const auto button = Button::create(UIParser::acquireRecord(closeLayout), closeLayout);

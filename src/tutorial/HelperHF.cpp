@@ -77,8 +77,8 @@ bool isInsideHole(const rt::Rect& item, const rt::Rect& hole) {
 // visible.
 bool isWindowOpeningOnMap() { return MainPanel::instance && !MainPanel::instance->isTouchable(); }
 
-// Called when a lesson has ended. The tutorial counts as finished when the player has reached level 15. If this is the player's
-// level now, reports it to the advertising network.
+// Called when a lesson has ended, and also when a level has no lesson. The tutorial counts as finished when the player has
+// reached level 15. If this is the player's level now, reports it to the advertising network.
 void trackEndOfLastLesson() {
     static bool wasTracked = false; // keeps its value between the calls, so that the end is reported only once
     if (wasTracked || Main::player.level() != levelAfterLastLesson) return;

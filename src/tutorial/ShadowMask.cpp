@@ -37,7 +37,7 @@ rt::Bitmap drawShade(int width, int height, const std::vector<rt::Rect>& holes, 
     const double blur = (shape == HoleShape::Circle ? circleBlur : rectangleBlur) * holeResolutionFactor;
     holeShapes.blur(blur, blur);
 
-    // Then fill the overlay with transparent black, and erase the shapes from it.
+    // Then fill the overlay with half-transparent black, and erase the shapes from it.
     rt::Bitmap shade(width, height);
     shade.fill(black, alphaWithHoles);
     constexpr double shrink = 1.0 / holeResolutionFactor; // scales the shapes down to the resolution of the overlay

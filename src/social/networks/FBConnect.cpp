@@ -24,8 +24,8 @@ constexpr const char* loginEvents[] = {FacebookModule::LOGGED_IN, FacebookModule
 rt::Owner dialogListener;
 std::unique_ptr<rt::Owner> loginCallbackOwner; // of the newest login
 
-// Called when a Facebook login or dialog has ended. Dims the login button for five seconds. A tap on the dimmed button does not
-// start a login, so the player cannot start a second login by mistake.
+// Called when the player has logged in to Facebook or has completed a Facebook dialog. Dims the login button for five seconds. A
+// tap on the dimmed button does not start a login, so the player cannot start a second login by mistake.
 void dimConnectButton() {
     static rt::TimerId endTimer = 0;
     // The login button reads this flag whenever the panel is updated.
@@ -34,8 +34,8 @@ void dimConnectButton() {
         Display::getInstance().updateSocNetworkPanelState();
     };
 
-    // Dim the button now, and make it bright again after five seconds. If the button is already dimmed, the five seconds start
-    // again.
+    // After five seconds, the button becomes bright again, unless the player is logged in. Another call of this function starts
+    // the five seconds again.
     setDimmed(true);
     rt::timers().cancel(endTimer);
     endTimer = rt::timers().afterMilliseconds(dimTime, rt::permanentOwner(), [] { setDimmed(false); });
@@ -87,7 +87,7 @@ void FBConnect::connect(LoginCallback done) {
         requestOwnProfile(done, profileAttempts);
     };
 
-    // If the player is still logged in from an earlier run of the game, no new login is needed.
+    // If the player is still logged in to Facebook, no new login is needed.
     if (facebook->isAuthenticated()) return loggedIn();
 
     // Called when the login has ended. The module reports the result as one of the events in `loginEvents`.

@@ -130,7 +130,7 @@ void FBMNetwork::getAppUserInfo(UsersCallback callback) {
             return callback({});
         }
 
-        // Store what only the player's own profile contains.
+        // Store the player's id, which getUserNetworkId() returns, and the data that friends' profiles do not contain.
         startParams_.set("id", me->network_id);
         me->birthDate = profile["birthday"].text();
         me->third_party_id = profile["third_party_id"].text();

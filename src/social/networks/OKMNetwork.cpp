@@ -46,7 +46,7 @@ void OKMNetwork::showInviteWindow() {
     sendNoticeOnWall(getUserNetworkId(), LangManager::getText("trythisapp"), &WallPostImageType::DAILY);
 }
 
-// Called when the player wants to tell friends about a success. Publishes a post with this message in the social network OK.
+// Publishes a post with this message in the social network OK, for example about a success of the player or as an invitation.
 // `onOK` is called when the post was published. The unnamed parameters are not used.
 void OKMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* /*image*/,
                                   int /*photoId*/, OwnedCallback<> onOK, const std::string& /*imageKey*/) {

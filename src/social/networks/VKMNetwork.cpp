@@ -47,8 +47,8 @@ void VKMNetwork::readProfile(const Value& profile, SocApiUser& user) const {
 // On VK, the game has no window for invitations. It only reports to the statistics service that the player has invited friends.
 void VKMNetwork::showInviteWindow() { trackInvitationToNonPlayers(); }
 
-// Called when the player wants to tell friends about a success. Opens a web page of the social network VK, on which the player
-// can publish a post. VK does not report whether the player has done this, so `onOK` is never called.
+// Opens a web page of the social network VK, on which the player can publish a post, for example about a success. VK does not
+// report whether the player has done this, so `onOK` is never called.
 void VKMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image,
                                   int /*photoId*/, OwnedCallback<> /*onOK*/, const std::string& /*imageKey*/) {
     // The address of the page contains the text and the picture of the post. `noparse` and `_fm` are the same for all posts.

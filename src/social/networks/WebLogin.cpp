@@ -65,8 +65,8 @@ private:
 
 } // namespace
 
-// Called at each login to a social network. Opens the login page of this network in the game's web view. When the page has
-// closed, `onOutcome` gets the result of the login.
+// Opens the login page of a social network in the game's web view. When the page has closed, `onOutcome` gets the result of the
+// login.
 void WebLogin::start() const {
     // The login needs encrypted connections and a device that can show web pages inside the game. Otherwise, tell the player that
     // the login is not possible.

@@ -51,8 +51,7 @@ void ButtonAnim::tweenStart() {
     showWidePose();               // also stops the previous animation
     const Pose tall = tallPose(); // must be called in the wide pose
 
-    // Change to the tall pose and back, again and again. The width and the height change at the same time, but not evenly: each
-    // has its own tween.
+    // Change to the tall pose and back, again and again. The width and the height have separate tweens with different easings.
     constexpr double seconds = 0.5; // from the wide pose to the tall pose, and also back
     rt::clock()
         .tween(animatedHolder.get(), seconds, rt::Ease::InOutQuad)

@@ -12,7 +12,7 @@ void MessageDialog::showMessage(const std::string& title, const std::string& tex
     const bool showsOtherMessage = currentState() != CREATED;
     if (showsOtherMessage) return createAnother().showMessage(title, text, std::move(onOk), std::move(onClose));
 
-    // Store the message. fillLayout() writes it into the window when the window appears.
+    // Store the message. show() calls fillLayout(), which writes it into the window.
     title_ = title;
     text_ = text;
     onOk_ = std::move(onOk);
