@@ -9,30 +9,32 @@ namespace hollyfen {
 
 // -- the requests
 
-// A command tells the server what the player has done, for example that they have bought an item. If the player was offline
-// before, a command can take three requests:
+// A command tells the game server what the player has done, for example that they have bought an item. If the player has also
+// made progress without a connection, the command takes three requests:
 //
-// - ask for the account's data
-// - upload the player's progress
-// - send the purchase
+// 1. Ask for the account's data. The player may also have played on another device, and the upload must not delete this progress.
+// 2. Upload the progress from this device, combined with the account's data.
+// 3. Send the purchase.
 //
-// Called each time the game can send the next request. Creates this request.
+// Called before each request. Creates the next request that is needed. `save` is the player's progress on this device.
 rt::HttpRequest Connection::AccountCommand::createNextRequest(rt::Value save) {
-    serverData_ = findServerData(save); // the answer to the request will be compared with this data
+    // Remember which data the server has now. When its answer arrives, everything in the save that differs from this data is new.
+    // The game then adds it to the answer, so that the player does not lose it.
+    serverData_ = findServerData(save);
 
-    // Ask for the account's data. The command "up" does this if it is sent without the save.
+    // 1. Ask for the account's data. The command "up" has two uses: without a save, it only asks for this data.
     if (mustFetchServerData(save)) {
-        lastRequest_ = Request::FetchServerData;
+        lastRequest_ = Request::FetchServerData; // decides which function gets the answer
         return createHttpRequest(COMMAND_UP);
     }
 
-    // Upload the player's progress.
+    // 2. Upload the player's progress. createUpload() also uses the command "up", but sends the save with it.
     if (mustUploadSave(save)) {
         lastRequest_ = Request::UploadSave;
         return createUpload(save);
     }
 
-    // Send the command itself. This is the last request.
+    // 3. Send the player's command. Usually, this is the only request, because the server already knows the player's progress.
     lastRequest_ = Request::SendCommand;
     return createHttpRequest(name_, parameters_);
 }
@@ -105,29 +107,34 @@ void Connection::AccountCommand::onFirstLogin(rt::Value answer, rt::Value save) 
     endWithAnswer(answer);
 }
 
-// Called when the server has sent the account's data, `answer`. The game has asked for this data before it uploads the player's
-// progress, because the player may also have played on another device. Combines the progress from both devices, writes it into
-// the save, and sends the next request.
+// Before the game uploads the player's progress, it asks the server for the account's data, because the player may also have
+// played on another device. Called when the server has sent this data, `answer`. Combines the progress from both devices, and
+// writes it into the save on this device. Then there are three cases:
+//
+// - Nothing is left to do, or an error message blocks the game: the command ends.
+// - The game must upload the save, but the answer lacks the account's data: the command fails.
+// - Otherwise, the game sends the next request: the upload, or the player's command.
 void Connection::AccountCommand::onServerDataFetched(rt::Value answer, const rt::Value& save) {
-    // Add to `answer` what the player has won and spent on this device. Remove invalid data first.
+    // Combine the progress: add to `answer` what the player has won and spent on this device.
     SaveRecord::removeInvalidMembers(answer, save);
-    addChangesSinceLastAnswer(answer); // also updates whether the save is synchronized, which the next line reads
+    addChangesSinceLastAnswer(answer); // also notes in the save whether the server knows everything; the next step reads this
 
-    // The command ends here if there is nothing left to send, or if the server's error message blocks the game. endWithAnswer()
-    // passes `answer` to the command's callback, which writes it into the save.
+    // End the command if nothing is left to do. The command "up" only exchanges the progress, so it ends as soon as the server
+    // knows everything. endWithAnswer() also lets the command's callback write `answer` into the save.
     const bool hasUnsentProgress = !KnownServerData::isSynchronized(save);
-    const bool isFinished = name_ == COMMAND_UP && !hasUnsentProgress; // the command "up" only exchanges the player's progress
+    const bool isFinished = name_ == COMMAND_UP && !hasUnsentProgress;
     if (isFinished || hasBlockingError(answer)) return endWithAnswer(answer);
 
-    // Otherwise, write `answer` into the save now, because the next request may upload the save.
+    // Write `answer` into the save, because the next request may upload the save. The player then gets the rest of the answer,
+    // for example new mail, even if the command fails in the next step.
     const bool isAccountDataMissing = !containsPlayerData(answer);
     parseResponse(answer);
 
-    // If the answer does not contain the account's data, an upload could delete progress from another device. In this case, stop
-    // the command with an exception. But if this has happened several times in a row, the server has no data that could be lost.
+    // Without the account's data, the upload could delete progress from another device. So the command fails with an exception.
+    // But if three answers in a row lack this data, the account is empty. The upload is then safe, and there is no exception.
     if (hasUnsentProgress && isAccountDataMissing) throwUnlessAccountIsEmpty(answer);
 
-    // Upload the save. If the server already knows everything in it, send the player's command instead.
+    // Send the next request. createNextRequest() is called again, and chooses between the upload and the player's command.
     sendNextRequest();
 }
 

@@ -103,21 +103,26 @@ rt::Value higherNumbers(const rt::Value& numbers, const rt::Value& otherNumbers)
 
 bool hasAllLives(const rt::Value& user) { return user["life"].integer() >= user["max_life"].integer(); }
 
-// If the player has lost lives, they refill one after the other. The save stores when the current life began to refill
-// (`life_time`). Updates this time after an answer from the server.
-// - secondsLeft: seconds until the player gets this life; 0: the server has not sent this number
-// - hadAllLives: true if no life was missing before this answer
+// Lost lives refill one after the other, and each life takes 25 minutes. The save stores when the current life began to refill
+// (`life_time`). Called when the server has sent new data about the player, and `user` already contains the new number of lives.
+// Updates `life_time`:
+//
+// - The server has sent the seconds until the next life (`secondsLeft`): calculate the start from this number.
+// - `secondsLeft` is 0, and the player has just lost the first life: this life begins to refill now.
+// - `secondsLeft` is 0, and the player has not just lost the first life: keep the old `life_time`.
+//
+// `hadAllLives`: true if no life was missing before the server's answer.
 void updateRefillStart(rt::Value& user, int secondsLeft, bool hadAllLives) {
-    // If the player has just lost the first life, this life starts to refill now.
+    // A life that begins to refill now needs the full 25 minutes.
     const bool hasLostFirstLife = hadAllLives && !hasAllLives(user);
     if (secondsLeft == 0 && hasLostFirstLife) secondsLeft = User::DEFAULT_LIFE_REFILL_TIME;
-    if (secondsLeft == 0) return; // there is no new time
+    if (secondsLeft == 0) return; // keep the old `life_time`
 
-    // A life refills in 25 minutes. For example, if 10 minutes are left, it began to refill 15 minutes ago.
+    // Calculate the start. For example, if 10 of the 25 minutes are left, the life began to refill 15 minutes ago.
     const int secondsPassed = User::DEFAULT_LIFE_REFILL_TIME - secondsLeft;
     const std::int64_t refillStart = std::int64_t(Timestamp::serverTime()) - secondsPassed;
 
-    // Ignore a difference of one second, because the answer may have taken that long to arrive.
+    // Store the start. Ignore a difference of one second, because the answer may have taken that long to arrive.
     if (std::abs(refillStart - user["life_time"].longInteger()) > 1) user.set("life_time", refillStart);
 }
 
@@ -128,23 +133,24 @@ bool containsAll(const rt::Value& answer, const std::vector<const char*>& names)
     });
 }
 
-// Copies the player's level, lives, gold and the like from the server's answer into the save. `newUser` and `user` are the
-// records with the player's data in the answer and in the save.
+// Called when the server has sent new data about the player, `newUser`. Copies the level, the lives, the gold and the like into
+// `user`, the player's data in the save on this device.
 void copyPlayerNumbers(const rt::Value& newUser, rt::Value& user) {
-    const bool hadAllLives = hasAllLives(user); // before the next lines change the number of lives
+    const bool hadAllLives = hasAllLives(user); // read this before the next step changes the number of lives
 
-    // Copy the numbers. If the answer does not contain a number, the save keeps the old one.
+    // Copy the numbers that the server has sent. `user` keeps all other numbers. Some names are not obvious:
+    // - "coins" and "seeds": the player's gold
+    // - "my_time": seconds until the player gets the next life
+    // - "first_vip_duration": seconds until a special offer for new players ends
     for (const char* const name : {"level", "seeds", "life", "max_life", "my_time", "coins", "first_vip", "first_vip_duration"})
         if (newUser.has(name)) user.set(name, newUser[std::string_view(name)].number());
 
-    // Lost lives refill one after the other. The server sends how many seconds are left until the next life. The save also
-    // contains when this life began to refill, so calculate this time. If the player had all lives until now and has lost one,
-    // the life begins to refill now.
+    // The save also contains the time at which the current life began to refill. Calculate it from the seconds that are left. If
+    // the player had all lives until now and has just lost one, this life begins to refill now.
     const int secondsUntilNextLife = newUser["my_time"].integer(); // 0 if the server has not sent this number
     updateRefillStart(user, secondsUntilNextLife, hadAllLives);
 
-    // "first_vip_duration" is the number of seconds until an offer for new players ends. After the end, store 0 instead of a
-    // negative number.
+    // After the end of the special offer, its remaining time can be negative. Store 0 instead.
     const bool hasOfferEnded = user["first_vip_duration"].number() < 0;
     if (hasOfferEnded) user.set("first_vip_duration", 0);
 }
@@ -397,23 +403,28 @@ QuestMobileLocalStorage& Connection::questStorage() {
     return *quests.localStorage();
 }
 
-// Called when the server has sent the player's quests, `value`. Adds them to the quests on this device.
+// Called when the server has sent the player's quests, `value`. Adds them to the quests on this device. `value` is one of these:
+//
+// - a record that contains the quests
+// - a text that contains this record in the format JSON
+// - an empty text, an empty list, false or 0: the server has no quests for this player
 void Connection::applyQuests(const rt::Value& value) {
-    if (!IS_QUESTS_ENABLE) return;
+    if (!IS_QUESTS_ENABLE) return; // the server has switched the quests off
 
-    // The server sends the quests as a record, or as a text in the format JSON. Convert the text to a record.
+    // Convert a JSON text to a record. All other values stay as they are, and so does the empty text.
     const bool isJson = value.isText() && !value.text().empty();
     const std::optional<rt::Value> quests = isJson ? rt::json::parse(value.text()) : value;
     if (!quests) return Log::w("[Connection] parseResponse :: ignored an invalid value: quest_data");
 
-    // If the server has no quests, it sends an empty text, an empty list, false or 0.
-    const bool isEmptyText = quests->isText(); // a text with content was converted above
+    // Check whether the server has no quests. Only the empty text is still a text here, because a JSON text was converted above.
+    const bool isEmptyText = quests->isText();
     const bool hasServerNoQuests =
         isEmptyText || *quests == rt::Value::list() || *quests == rt::Value(false) || *quests == rt::Value(0);
 
-    // Without quests from the server, look for quests that an old version of the game has stored in a file on this device.
+    // Add the server's quests. If the server has none, add the quests that an old version of the game may have stored in a file
+    // on this device.
     if (hasServerNoQuests)
-        questStorage().migrateFromBinary();
+        questStorage().migrateFromBinary(); // reads this file
     else
         questStorage().syncFromSave(load(), *quests); // for each quest, keeps the higher progress
 }

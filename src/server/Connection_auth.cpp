@@ -100,11 +100,18 @@ void restoreBoosters() { UserBoosters::setList(Connection::load()["user_boosters
 
 } // namespace
 
-// Called when the game opens a save. Adds what this save has missed.
+// Called when the game opens a player's save, for example at the start of the game. The save may lack something, because the game
+// was closed too early or was updated. Each of these functions corrects one such case, and otherwise does nothing.
 void Connection::applyUnconfirmedChanges() {
-    applyUnreportedWin();     // a win, if the game was closed just after it
-    unlockLevelAfterUpdate(); // the next level, if it exists only since an update of the game
-    applyUnconfirmedGold();   // a change of the player's gold, if the game was closed before the server has confirmed it
+    // The player has won a level, but the game was closed before it has counted the win. Count the win now.
+    applyUnreportedWin();
+
+    // A guest (a player without a login) had won the last level of the game, and an update has added new levels. Unlock the next
+    // level.
+    unlockLevelAfterUpdate();
+
+    // The player has received or spent gold, but the game was closed before the server has confirmed this. Change the gold now.
+    applyUnconfirmedGold();
 }
 
 // The game has changed the save since `saveBefore`. The server may already have made the same changes before the game was closed.
@@ -130,28 +137,33 @@ void Connection::retryFailedAuth() {
     if (hasFailed && isOnline() && getUserID() != "0") auth(LoginAttempt::Retry);
 }
 
-// Loads the player's progress from the game server. Called when the game starts, and when the player has logged in to a social
-// network or logged out. If the first login on a device fails, the game later repeats it with this function.
+// Logs the player in to the game server, which then sends the player's progress. Called when the game starts, and when the player
+// has logged in to a social network or has logged out.
+//
+// On a new device, the player has a temporary save until the server has sent the real progress for the first time. This save
+// begins like the save of a new player. If the login fails, the player plays with the temporary save, and the game later repeats
+// the login with this function. `attempt` is then `Retry`, and the player sees no messages.
 void Connection::auth(LoginAttempt attempt) {
-    // `networkOfEndedAuth` is the social network of the last call that has ended. If it is the current one, this login is a
-    // repetition. Clear it now, so that the game does not start another login while this one is running.
+    // Find out whether there was already a login to the same social network. `networkOfEndedAuth` is the social network of the
+    // last login that has ended, successful or not.
     const std::string network = PellSocApi::network();
     const bool isRepeatedLogin = networkOfEndedAuth == network;
-    forbidAuthRetry(); // clears `networkOfEndedAuth`
+    forbidAuthRetry(); // clears `networkOfEndedAuth`, so that the game does not repeat the login while this one is running
 
-    const rt::Value save = loadStoredData(); // opens the player's own save
+    // Open the player's own save on this device, because somebody else may have played before.
+    const rt::Value save = loadStoredData();
 
-    // A guest, or a player without a connection, continues with the progress that is stored on this device.
+    // A guest (a player without a login) continues with the progress in this save, and so does a player without a connection.
     const bool canAskServer = isLoggedInToSocialNetwork() && isOnline();
     Main::player.socData = canAskServer ? PellSocApi::socApiUser() : std::make_shared<SocApiUser>(); // the player's profile
     if (!canAskServer) return authLocally(network, attempt);
 
-    // Hide the player's boosters until the server has sent them. But if the first login on this device has failed, the player is
-    // already playing with a temporary save. They must then keep the boosters in this save while the login is repeated.
+    // Hide the player's boosters until the server has sent them. But if an earlier login has failed, the player is already
+    // playing with the temporary save. Then do not hide the boosters, because the player may need them in a level.
     const bool isPlayingWithTemporarySave = isRepeatedLogin && TemporarySave::isTemporary(save);
     if (!isPlayingWithTemporarySave) showLevelsWithoutBoosters(save["levels"]);
 
-    // Ask the server for the player's progress.
+    // Ask the server for the player's progress. If it does not answer, the player continues with the save on this device.
     const auto answered = [network, attempt](const rt::Value& answer) { onAuthAnswer(network, attempt, answer); };
     const auto failed = [network, attempt] { authLocally(network, attempt); };
     sendCommand(COMMAND_AUTH, loginParameters(), {.onAnswer = answered, .onFailed = failed});
@@ -169,22 +181,25 @@ void Connection::onAuthAnswer(const std::string& network, LoginAttempt attempt, 
 }
 
 // Called when the game server has answered a login. Copies the account's progress from the answer to this device, and ends the
-// login. Returns false if the answer is not usable. The login has then not ended yet.
+// login. Returns false if the answer is not usable. The caller then ends the login with the progress that is stored on this
+// device.
 bool Connection::applyAccountProgress(const std::string& network, const rt::Value& answer) {
-    restoreBoosters(); // auth() may have hidden them until the answer arrives
+    // The player's boosters were hidden during the login. First use the boosters from this device again. If the answer contains
+    // newer ones, applyLoginResponse() replaces them below.
+    restoreBoosters();
 
-    // If the account has reached a higher level than the save on this device, the player may have won these levels as a guest,
-    // before the login. The account then also gets the guest's quests. Do this first, because the levels in the answer can
-    // complete these quests.
+    // The player may have played without a login before, as a guest. If the account has just received the guest's levels, it has
+    // more levels than the save on this device. The account then also gets the guest's quests. Copy them before the levels,
+    // because the new levels can complete these quests.
     const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
-    if (hasNewLevels) copyGuestQuestsToSave(answer); // does nothing if the levels are not the guest's
+    if (hasNewLevels) copyGuestQuestsToSave(answer); // does nothing if the new levels do not come from the guest
 
-    // Write the account's progress into the save.
+    // Write the account's progress into the save on this device.
     const bool isUsable = applyLoginResponse(answer).exists();
     if (!isUsable) return false;
     GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list())); // shows the boosters
 
-    // End the login, and move the map to the new levels.
+    // End the login. This function lets the player continue, and moves the map to the new levels.
     onAccountLoaded(network, hasNewLevels);
     return true;
 }
@@ -200,28 +215,33 @@ void Connection::onAccountLoaded(const std::string& network, bool hasNewLevels) 
 }
 
 // Ends a login for which the game server has sent no progress, for example because there is no connection. The player continues
-// with the progress that is stored on this device.
+// with the progress that is stored on this device. `network` is the social network for which the login was started.
 void Connection::authLocally(const std::string& network, LoginAttempt attempt) {
-    // If the player has changed to another social network in the meantime, another login is running. Leave the rest to it.
+    // If the player has changed to another social network in the meantime, do nothing. The game has then started another login,
+    // which ends by itself.
     const bool hasNextLoginStarted = network != PellSocApi::network();
     if (hasNextLoginStarted) return Log::w(outdatedLoginMessage, network, PellSocApi::network());
 
-    // Use the stored progress like an answer from the server.
+    // Show the stored progress. The game uses it like an answer from the server.
     applyLocalAnswer(network, load());
-    AuthSocReady = true; // tells the rest of the game that a login has ended
 
-    // At the first attempt, the player is waiting for the login. Later attempts happen in the background, without a message.
+    // Remember that a login has ended. The game waits for this before it asks for the reward of an advertising link.
+    AuthSocReady = true;
+
+    // At the first attempt, the player is waiting for the login. If the login fails, the game repeats it in the background, and
+    // the player must not notice the later attempts.
     const bool mustNotifyPlayer = attempt == LoginAttempt::First;
     if (mustNotifyPlayer) {
         GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK); // lets the player continue
 
-        // The save is temporary if the server has never sent the account's progress to this device. Tell the player that it is
-        // missing.
+        // On a new device, the save is temporary until the server has sent the account's progress for the first time. If this
+        // progress is still missing, tell the player.
         const bool isProgressMissing = isOnline() && TemporarySave::isTemporary(load());
         if (isProgressMissing) NetworkChecker::showAccountNotLoaded();
     }
 
-    // From now on, the game repeats the login by itself if the account's progress is missing.
+    // Allow the game to repeat this login. It does so before the next command and once a minute, but only while the save is
+    // temporary. This must be the last step, because AUTH_OK can lead to commands, which must not repeat the login yet.
     allowAuthRetry(network);
 }
 

@@ -25,18 +25,23 @@ namespace {
 // The save server calls it an upgrade if a guest logs in to an account.
 constexpr const char* guestLoginMethod = Connection::MOBILE_METHOD_CHECK_UPGRADE;
 
-// A guest is a player without a login. Returns the guest's save without everything that the guest has won or bought: gold,
-// boosters and level results. What each new player gets is left, for example the first 30 gold.
+// When a guest (a player without a login) logs in to an account, the account gets what the guest has won or bought. To find this
+// out, the caller compares the guest's save with the save that this function returns. The difference between both is added to the
+// account.
+//
+// So the returned save is a copy of the guest's save without everything that the account must get. For example, each player
+// starts with 30 gold. If the guest has 100 gold, the returned save contains 30, and the account gets 70.
 rt::Value withoutWinnings(const rt::Value& guest) {
-    const rt::Value newSave = Connection::createNewSave(), newUser = newSave["user"];
+    const rt::Value newSave = Connection::createNewSave(), newUser = newSave["user"]; // what each new player has
 
-    // Begin with a copy of the guest's data, and reduce the gold to that of a new player. If the guest has spent some of it, less
-    // is left.
+    // Reduce the gold to the 30 gold of a new player. If the guest has less, keep the guest's amount. The difference is then 0,
+    // so the account gets no gold and loses none.
     rt::Value user = guest["user"].copy();
     const int gold = user["coins"].integer(), goldOfNewPlayer = newUser["coins"].integer();
     user.set("coins", std::min(gold, goldOfNewPlayer));
 
-    // Replace the other things that the guest can win or buy with those of a new player.
+    // For the other things that the guest can win or buy, use the values of a new player. The account then gets all boosters and
+    // level results of the guest.
     user.set("max_life", newUser["max_life"]);
     user.set("first_vip", newUser["first_vip"]); // whether the player has used the special offer for first-time buyers
     return rt::Value::record({{"user", user}, {"user_boosters", newSave["user_boosters"]}, {"levels", newSave["levels"]}});
@@ -81,19 +86,24 @@ bool containsGuestProgress(const rt::Value& accountUser, const rt::Value& guestU
     return isGuestsAccount && guestUser["level"].integer() == accountUser["level"].integer();
 }
 
-// Called when a guest, a player without a login, has logged in to an account. Returns the request that tells this to the save
-// server. The server may add the progress in the request's save to the account.
+// Called when a guest, a player without a login, has logged in to an account. Returns the request that tells the save server
+// which guest has logged in to which account. If `sendsProgress` is true, the request also contains the guest's progress, and the
+// server can add it to the account.
 rt::HttpRequest createLoginRequest(bool sendsProgress) {
-    // Each request needs a save. If the account must not get the guest's progress, send the save of a new player.
+    // The server expects a save in each request. If the account must not get the guest's progress, send the save of a new player,
+    // which contains no progress.
     const rt::Value save = sendsProgress ? Connection::loadGuestSave() : Connection::createNewSave();
 
-    // Name the guest and the account.
-    const std::string guestId = Connection::loadGuestSave()["gs_uid"].text(); // the guest's id at the device's game services
-    return SaveServerRequest{.method = guestLoginMethod,
+    // The request always names the guest, even if it does not contain the guest's progress. The guest's id is the id at the
+    // device's game services (achievements and leaderboards).
+    const std::string guestId = Connection::loadGuestSave()["gs_uid"].text();
+
+    // Create the request. toHttpRequest() also adds the id of the account.
+    return SaveServerRequest{.method = guestLoginMethod, // the server's name for a guest's login
                              .save = save,
                              .gameServiceId = guestId,
                              .socialNetwork = PellSocApi::network(),
-                             .accountId = PellSocApi::KT_network_user_id()} // a checksum of the account's id
+                             .accountId = PellSocApi::KT_network_user_id()} // a checksum of the account's id, for the statistics
         .toHttpRequest();
 }
 
@@ -106,34 +116,43 @@ SaveServerRequest::Answer parseLoginAnswer(const std::string& text, int status) 
 
 // -- the save server decides
 
-// Called when a player has logged in to a social network. They may have played as a guest before, and the account may then get
-// the guest's progress. Lets the save server decide this. Then continues the login (`callback`).
+// Called when a player has logged in to a social network. If they have played without a login before, as a guest, the account can
+// get the guest's progress. Only the first account to which the guest logs in gets it. Sends the progress to the save server,
+// which decides this. Then calls `callback`, which continues the login.
 void Connection::offerGuestProgress(OwnedCallback<> callback) {
     const OneTimeCallback continueLogin(callback); // does nothing if it is called a second time
     SaveServerRequest::logStart(guestLoginMethod); // only writes a line to the log
 
-    // The guest's save and the account's save are two separate saves. If several guests play on this device, each has their own.
-    // So first make sure that the guest's save is the right one.
+    // Several guests may play on this device, and each has their own save. Select the right guest's save, because the next steps
+    // use it. The account's save is a separate one, and does not change here.
     openSaveOfSignedInGuest();
 
-    // Only the first account to which the guest logs in may get the progress. So store the account in the guest's save. The
-    // result is true if the guest has never logged in before.
+    // Write into the guest's save to which account the guest has logged in. The function returns true if this is the guest's
+    // first account.
     const bool isFirstAccount = storeAccountOfGuest();
 
-    // Tell the save server about the login. If there is no save server, the game itself adds the guest's progress later.
+    // If the game has no save server, continue the login now. The game itself adds the guest's progress later, as soon as it
+    // knows the account's data.
     const bool hasSaveServer = !MOBILE_BACKEND.empty();
     if (!hasSaveServer) return continueLogin();
+
+    // Tell the save server about the login. Only the first account gets the guest's progress, so send it only in this case.
     reportLogin(/*sendsProgress=*/isFirstAccount, continueLogin);
 }
 
-// Tells the save server that a guest has logged in to an account. If `sendsProgress` is true, also sends the guest's progress,
-// which the server can add to the account. Then continues the login, unless the player must first update the game.
+// Tells the save server that a guest, a player without a login, has logged in to an account. If `sendsProgress` is true, the
+// account may get the guest's progress, and the request contains it. The answer decides who adds the progress to the account:
+//
+// - The server accepts the request: the server does it.
+// - The server refuses the request or does not answer: the game does it later, as soon as it knows the account's data.
+//
+// The login continues in both cases, unless the server demands a newer version of the game.
 void Connection::reportLogin(bool sendsProgress, const OneTimeCallback& continueLogin) {
-    // Called when all earlier requests have ended, just before this request is sent.
+    // Called just before the request is sent.
     const auto buildRequest = [sendsProgress] { return createLoginRequest(sendsProgress); };
 
-    // Called when the server has answered. If it has accepted the guest's progress, the game must not add the same progress
-    // again.
+    // Called when the server has answered. If the server has accepted the progress, note this in the guest's save. Otherwise, the
+    // game would add the same progress again.
     const auto answered = [sendsProgress, continueLogin](const std::string& text, int status) {
         const auto [answer, isAccepted] = parseLoginAnswer(text, status);
         const bool hasServerHandledProgress = sendsProgress && isAccepted;
@@ -141,13 +160,15 @@ void Connection::reportLogin(bool sendsProgress, const OneTimeCallback& continue
         continueUnlessGameOutdated(answer, continueLogin);
     };
 
-    // Called if there is no answer. The login continues all the same.
+    // Called if there is no usable answer. Writes a warning to the log. Keeps the spinner, because the player is still waiting
+    // for the rest of the login.
     const auto failed = [continueLogin] {
-        onSendMobRequestError(SpinnerAfterwards::Keep); // the next step of the login needs the spinner
+        onSendMobRequestError(SpinnerAfterwards::Keep);
         continueLogin();
     };
 
-    // Put the request into the queue. Call `failed` even if the request is cancelled, because the login must continue.
+    // Put the request into the queue. The game may cancel the queue, for example if the connection is lost. `failed` must then be
+    // called too, because the login must continue.
     const auto onCancel = ServerLoader::OnCancel::CallErrorHandler;
     ServerLoader::getInstance().enqueue(MOBILE_BACKEND, buildRequest, answered, failed, onCancel);
 }
@@ -209,21 +230,28 @@ bool Connection::isGuestProgressOffered() {
 
 // -- the game decides
 
-// The player has logged in to an account, and may have played as a guest before. If the guest has reached a higher level, adds
-// the guest's progress to `accountData`, which the game server has sent. Returns true if it was added.
+// Called when the game server has sent the data of the player's account, `accountData`. The player may have played without a
+// login before, as a guest. If the guest has reached a higher level than the account, adds the guest's progress to `accountData`,
+// and returns true. The caller then writes `accountData` into the account's save.
+//
+// `accountLevel`: the level that the account has reached on the server.
 bool Connection::mergeGuestProgress(rt::Value& accountData, int accountLevel) {
-    // Do nothing if the account must not get the progress, or if the save server has already decided about it.
+    // Do nothing if the save server has already decided about the guest's progress, or if another account may get it.
     if (!isGuestProgressOffered()) return false;
 
-    // The account gets the progress now or never.
+    // Now the game decides, and it decides only once. So note in the guest's save that the decision is made, whatever the result
+    // is. From now on, the function ends at the line above.
     rt::Value guest = loadGuestSave();
     closeGuestProgressOffer(guest);
 
-    // Add the progress only if the guest has come further than the account.
+    // The account gets the progress only if the guest has reached a higher level.
     const bool hasGuestHigherLevel = guest["user"]["level"].integer() > accountLevel;
     if (!hasGuestHigherLevel) return false;
-    addGuestProgress(accountData, guest);
-    copyGuestQuestsToSave(accountData); // does nothing if the server has sent the account's quests
+    addGuestProgress(accountData, guest); // gold, boosters and levels
+
+    // Copy the guest's quests directly into the account's save on this device. `accountData` is only read here: if it contains
+    // quests from the server, the guest's quests are not needed.
+    copyGuestQuestsToSave(accountData);
     return true;
 }
 

@@ -122,43 +122,49 @@ void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
     QuestManager::instance().trackProgress(QuestEvent::USE_BOOSTER, 1, idBooster);
 }
 
-// The player has used a booster, which the game has already removed from the save on this device. Tells the game server, which
-// then removes the booster from the player's account.
+// The player has used a booster, an item that helps in a level. The game has already removed it from the save on this device.
+// Tells the game server, which must remove the booster from the player's account, too. There are three cases:
+//
+// - The server sends the remaining boosters: they are copied into the save.
+// - The server does not answer: the next command tells the server again. The player may use the booster all the same.
+// - The server refuses the report: the player may not use the booster, so `onEnded` gets false.
 void Connection::reportBoosterUse(const BoosterUse& use, std::function<void(bool mayUseBooster)> onEnded) {
     // Called when the server has answered. Also called if it does not answer; `answer` is then empty.
     const auto onAnswer = [use, onEnded](ServerAnswer& answer) {
-        // Without a proper answer, the account may still contain the booster. The next command then uploads the save, which does
-        // not contain the booster any more.
+        // Copy the remaining boosters into the save. If the answer lacks them, the account may still contain the used booster.
+        // Then let the next command upload the save, which does not contain this booster any more.
         const bool hasServerRemovedBooster = use.applyAnswer(answer);
         if (!hasServerRemovedBooster) use.reportWithNextCommand();
 
-        // Only a refusal means that the player may not use the booster. A missing answer does not matter.
+        // Tell the caller whether the player may use the booster.
         const bool mayUseBooster = !answer.isRefusal;
         onEnded(mayUseBooster);
     };
 
-    // Send the report. The option says that this booster is already missing in the save. Otherwise the game would remove another
-    // one when the answer arrives.
+    // Send the report. The option says that the save already lacks this booster. Without the option, the game would subtract the
+    // booster a second time when the answer arrives.
     const CommandOptions options{.boosterRemovedFromSave = use.id};
     askServerIfReachable(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", use.id}}), onAnswer, options);
 }
 
-// The player has used a booster, and the game has told the server. But the server has not confirmed this, so the game now tells
-// it again.
+// The player has used a booster, and the game has reported this to the game server. Called if the server has not confirmed the
+// report. Reports the same use again.
 //
-// If the first report has arrived after all, the server now removes a second booster. Only the save on this device contains the
-// right number of boosters. So the game uploads this save with the next command, which corrects the number on the server.
+// The server may have received both reports. It has then removed two boosters instead of one, and only the save on this device
+// contains the right number. So the game always does two things:
+//
+// - It ignores the number of boosters in the server's answer.
+// - It uploads the save with the next command. The server then has the right number, too.
 void Connection::reportBoosterUseAgain(int idBooster, OwnedCallback<> onEnded) {
     // Do nothing without a connection. A guest has no account on the server, so there is nothing to report either.
-    if (!isOnline() || PellSocApi::isNO()) return onEnded();
+    if (!isOnline() || PellSocApi::isNO()) return onEnded(); // isNO() is true for a guest
     const std::string network = PellSocApi::network();
 
-    // Called when the server has answered. The answer contains the server's number of boosters, which may be wrong. So remove it
-    // from the answer before the rest is copied into the save.
+    // Called when the server has answered.
     const auto answered = [network, onEnded](rt::Value answer) {
-        answer.remove("user_boosters");
+        answer.remove("user_boosters"); // the number of boosters, which may be wrong
         uploadSaveWithNextCommand(network);
-        parseResponse(answer);
+        parseResponse(answer); // copies the rest of the answer into the save
         onEnded();
     };
 
@@ -168,8 +174,8 @@ void Connection::reportBoosterUseAgain(int idBooster, OwnedCallback<> onEnded) {
         onEnded();
     };
 
-    // Send the report. `boosterRemovedFromSave` says that this booster is already missing in the save. Otherwise the game would
-    // remove another one when the answer arrives.
+    // Send the report. `boosterRemovedFromSave` says that the save already lacks this booster. Without this option, the game
+    // would subtract the booster a second time when the answer arrives.
     sendCommand(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}),
                 {.onAnswer = answered, .onFailed = failed, .boosterRemovedFromSave = idBooster});
 }
@@ -191,14 +197,17 @@ void Connection::sendPermissionData(const rt::Value& permission) { sendCommand(C
 
 // -- quests
 
-// Called when the player's quests have changed. Sends all quests to the game server.
+// Called when the player's quests have changed. Sends all quests to the game server. Until the server has accepted them, the
+// player's save contains a mark (`UNSENT_CHANGES_KEY`).
 void Connection::questsAll() {
+    // The quests may change again before the server answers. This function is then called again, and starts a newer upload. This
+    // object later tells whether that has happened.
     const auto thisUpload = QuestUpload::create();
 
     // Called when the server has answered.
     const auto answered = [thisUpload](const rt::Value& answer) {
-        // The save contains a mark while the server does not know all changes. Remove this mark now. But if the quests have
-        // changed again in the meantime, a newer upload is on its way and will remove the mark.
+        // If the server now has the latest quests, remove the mark from the save. If a newer upload has started, it removes the
+        // mark later.
         const bool isAccepted = !answer["error"].exists();
         const bool hasServerAllQuests = isAccepted && thisUpload->isNewest();
         if (hasServerAllQuests) load().remove(Quests::UNSENT_CHANGES_KEY); // load() returns the player's save, not a copy
@@ -206,7 +215,8 @@ void Connection::questsAll() {
         parseResponse(answer); // handles the rest of the answer
     };
 
-    // The parameters are empty, because commandRecord() adds the quests to every command with this name.
+    // Put the command into the queue. It needs no parameters here: just before it is sent, commandRecord() reads the quests from
+    // the save and adds them.
     sendCommand(COMMAND_QUEST_SAVE, {}, {.onAnswer = answered});
 }
 

@@ -81,23 +81,28 @@ void openDialogWithoutResults(const std::string& levelID) {
 
 // -- the friends' results on a level
 
-// The player has tapped a level on the map. Asks the game server for the friends' results on this level. Then opens the dialog
-// that shows these results and starts the level.
+// Called when the player has tapped a level on the map. Asks the game server for the friends' results on this level. Then opens
+// the dialog from which the player starts the level:
+//
+// - The server has sent the results: the dialog shows them.
+// - The server has sent no results, or there is no connection: the dialog opens without results.
+// - The player has no life left, or the server reports an error: the dialog does not open.
+// - The player has tapped another level in the meantime: only the dialog of the other level opens.
 void Connection::loadLevelTopResults(const std::string& levelID) {
     Log::i("[Connection] loadLevelTopResults ::", levelID);
 
-    // If the player taps several levels before the server answers, only the dialog of the last one may open. So count the taps.
+    // Count the taps, to find out later whether the player has tapped another level in the meantime.
     static int tapCount = 0;
     const auto isLastTappedLevel = [tap = ++tapCount] { return tap == tapCount; };
 
     // Called when the server has answered. Also called if there is no answer; `answer` is then empty.
     const auto onEnded = [levelID, isLastTappedLevel](ServerAnswer& answer) {
-        // The answer contains the friends' results as "new_game". apply() opens the dialog if it finds them. If the player has
-        // tapped another level in the meantime, remove them, so that this dialog does not open.
+        // Use the answer. If it contains the results, which are called "new_game", apply() also opens the dialog. So remove them
+        // if this dialog must not open.
         if (!isLastTappedLevel()) answer.data.remove("new_game");
         answer.apply();
 
-        // If there were no results, the dialog is not open yet. Open it without results.
+        // If the answer did not contain the results, apply() has not opened the dialog. Open it now, without results.
         if (isLastTappedLevel() && isLevelDialogMissing(answer.data)) openDialogWithoutResults(levelID);
     };
 
@@ -203,29 +208,33 @@ void Connection::takeLifeAndBoosters(const std::string& network, const Ids& boos
 // -- the end of a level; after a win, the player gets back the life that the level has cost
 
 // Called when the player has won or lost the level `id`. After a win, the player gets back the life that the level has cost, and
-// the next level is unlocked. If possible, the game server does this, otherwise the game itself. Then calls `onDone`.
+// the next level is unlocked. There are two ways to do this:
+//
+// - The player is still logged in to the same social network, and has a connection: the game server does it.
+// - Otherwise, the game itself does it, in the save on this device.
+//
+// Calls `onDone` at the end.
 void Connection::endGame(int id, int score, int endCode, OwnedCallback<> onDone) {
     const int level = std::min(id, Main::MAX_LVL_AVAILABLE);
     const bool isWin = endCode == BubbleMain::END_GAME_WIN;
 
-    // The player may have logged in to another social network during the level. The result belongs to the network on which the
-    // level was started.
+    // The player has a separate save for each social network. They may have changed to another one during the level. So find out
+    // on which social network the level was started, because its save must get the result.
     const std::string network = networkOfRunningLevel();
     startLevelBeenCalled = false;   // no level is running any more; the line above still needs the old value
     const SaveTransaction together; // writes all changes to the disk in one step
 
-    // Store the score on this device, and show it on the map.
+    // Store the score and the progress of the player's quests. The life and the next level follow below.
     if (isWin) saveScoreAndQuests(network, level, score);
-    if (Map::hasInited) Map::getInstance().updateLevelButton(level);
+    if (Map::hasInited) Map::getInstance().updateLevelButton(level); // shows the new score on the map
 
-    // If the player is still logged in to the same account, the server does the rest. isNO() is true for a guest, who has no
-    // account.
+    // Let the server do the rest, if possible. It can only do this for the account that is logged in now. A guest has no account.
     const bool isAccountLoggedIn = network == PellSocApi::network() && !PellSocApi::isNO();
     const bool hasInternet = isOnline();
     if (isAccountLoggedIn && hasInternet) return endLevelAtServer(level, score, endCode, onDone); // also calls `onDone`
 
-    // Otherwise, the game does the rest in the save on this device.
-    endLevelLocally(network, level, score, isWin);
+    // Otherwise, do the rest in the save on this device.
+    endLevelLocally(network, level, score, isWin); // after a win: gives back the life, and unlocks the next level
     onDone();
     if (hasInternet) uploadGuestSave(network); // does nothing if the save belongs to an account
 }
@@ -302,13 +311,15 @@ void Connection::sendLevelResult(int id, int score, int endCode, ServerAnswerHan
 }
 
 // The player has won the level `id`, but the game server has not counted the win. Changes the player's save on this device in the
-// same way as the server would have done.
+// same way as the server would have done. The player has one save for each social network, and `network` says which save to
+// change.
 void Connection::winLevelLocally(const std::string& network, int id, int score) {
     changeSaveLocally(network, [&](rt::Value& save) {
-        // Until now, the save contained a note that this win must still be counted. Remove this note.
-        removeUnreportedWin(network, id); // changes the same save
+        // When the player reached the targets of the level, the game stored a record of the win in the save. If the game had been
+        // closed, its next start would have counted the win. Remove this record, because the win is counted now.
+        removeUnreportedWin(network, id); // changes the same save: `save` is the save of `network`, not a copy
 
-        // Give back the life that the player has paid for the level, because they have won.
+        // The start of the level has cost a life. The player gets it back, because they have won.
         returnLife(save);
 
         // The first win of the highest level unlocks the next level.
@@ -353,8 +364,11 @@ void Connection::removeUnreportedWin(const std::string& network, int id) {
     Connection::save(save, network);
 }
 
-// Called when the game opens a save. If the game was closed after a win and before `endGame`, the save still contains a record of
-// this win. Adds the win to the player's progress now, which unlocks the next level.
+// Called when the game opens a save. As soon as the player wins a level, the game stores a record of the win in the save. If the
+// game was closed before it has counted the win, this record is still there. Counts the win now: the player gets back the life
+// that the level has cost, and the next level is unlocked.
+//
+// Do not change the order of the steps, because each step needs data that the next steps remove or change.
 void Connection::applyUnreportedWin() {
     rt::Value save = load(); // the save itself, not a copy
     const rt::Value win = findWinOfEarlierRun(save);
@@ -365,13 +379,14 @@ void Connection::applyUnreportedWin() {
     // Remember the won level for the map, which then shows the player what the win has unlocked.
     UnreportedWin::storeLevelForMap(save);
 
-    // Add what the player has done for quests in this level.
+    // The record also contains what the player has done for their quests in this level. Add this to the quests.
     UnreportedWin::applyQuestProgress(network);
 
-    // Count the win. This must be the last step, because it removes the record of the win.
+    // Count the win, and remove the record.
     //
-    // The server may have counted the win before the game was closed. So changeSaveWithoutCountingTwice() notes in the save that
-    // the server may know the win. The server's next answer shows whether it does.
+    // The server may already know the win, because the game may have reported it just before it was closed. The win must not
+    // count twice then. So changeSaveWithoutCountingTwice() stores two possible versions of the server's data in the save: with
+    // and without the win. The server's next answer shows which version is right.
     changeSaveWithoutCountingTwice([&] { winLevelLocally(network, win["level"].integer(), win["score"].integer()); });
 }
 
