@@ -90,9 +90,11 @@ void reportReceivedReward() {
 } // namespace
 
 // The player may have opened the game through an advertising link that promises a reward. Asks the game server for this reward.
+// Called several times, for example when the player opens a link while the game is running.
 void Connection::sendAdLinkData() {
-    // Only a player who has logged in can get the reward. So wait for the login.
-    const bool isGuest = PellSocApi::isNO();
+    // Only a player who has logged in can get the reward. Until then, try again every three seconds. Do this even without a link,
+    // because the player can still open one in the meantime.
+    const bool isGuest = PellSocApi::isNO(); // a guest is a player without a login
     if (isGuest || !AuthSocReady) return tryAgainLater();
 
     // Do nothing if the game is already asking for the reward, or if it was not opened through a link.
@@ -110,32 +112,48 @@ void Connection::sendAdLinkData() {
         return forgetLink();
     }
 
-    storeRewardCode(code); // for the reports to the analytics server
+    // Remember the reward's id and description. The game sends them to the analytics server later.
+    storeRewardCode(code);
+
+    // Ask the game server for the reward.
     requestAdReward(code, signature);
 }
 
-// Asks the game server for a reward. `code` and `signature` come from the advertising link through which the player has opened
-// the game.
+// The player has opened the game through an advertising link that promises a reward. Asks the game server for this reward. `code`
+// and `signature` come from the link.
+//
+// The request can end in three ways:
+// - The server answers. The player then sees the reward.
+// - The server refuses the reward. The game does not ask for it again.
+// - There is no answer, for example because the connection is lost. The game asks again later.
 void Connection::requestAdReward(const std::string& code, const std::string& signature) {
-    // Tell the server which reward it is, which level the player has reached, and for how many days they have not played.
+    // Tell the server which reward it is, and which level the player has reached.
     const std::string network = PellSocApi::network();
     const rt::Value playerLevel = load()["user"]["level"];
     rt::Value link = rt::Value::record({{"link_reward", code}, {"sig_reward", signature}, {"l", playerLevel}});
-    const auto daysAway = daysInActive.find(network); // load() has stored this number
+
+    // Also tell it for how many days the player has not played. `daysInActive` contains this number for each social network.
+    const auto daysAway = daysInActive.find(network);
     if (daysAway != daysInActive.end()) link.set("d", daysAway->second);
 
     // Log only the reward's id, for example "25" for the code "25.spring;7;b".
     const std::string rewardId = code.substr(0, code.find('.'));
     Log::i("[Connection] sendAdLinkData :: send command | id:" + rewardId, "| soc:" + network);
 
-    // Until the command has ended, sendAdLinkData() does not ask again. The command ends with an answer, with a refusal, or
-    // without an answer.
+    // While `isRequestRunning` is true, the game does not ask for the reward a second time. Each of the three functions that can
+    // end the request sets it to false: `sendAdLinkData_complte`, `refused` and `failed`.
     isRequestRunning = true;
-    const auto refused = [] { // the server does not give the reward
+
+    // Called if the server refuses the reward. Does the same as after an answer that contains no reward.
+    const auto refused = [] {
         const rt::Value answerWithoutReward;
         sendAdLinkData_complte(answerWithoutReward);
     };
-    const auto failed = [] { isRequestRunning = false; }; // there was no answer, so the game may ask again
+
+    // Called if there is no answer. The game keeps the link, so the next call of sendAdLinkData() asks again.
+    const auto failed = [] { isRequestRunning = false; };
+
+    // Send the request. If the server answers, `sendAdLinkData_complte` shows the reward to the player.
     sendCommand(COMMAND_CHECK_REWARD_LINK, link,
                 {.onAnswer = &Connection::sendAdLinkData_complte, .onRefused = refused, .onFailed = failed});
 

@@ -71,33 +71,44 @@ void parseMiner(const rt::Value& answer, const std::function<void(bool isAccepte
 
 } // namespace
 
-// The player opens the mini-game. Asks the server for the mini-game's data, and then calls `callback`, which opens the mini-game.
+// The player opens the mini-game. Asks the server for the mini-game's data. `callback` opens the mini-game as soon as this data
+// has arrived.
+//
+// The request can end in four ways:
+// - The data arrives. parseResponse() stores it and calls `callback`.
+// - The server answers without the data, for example with an error message, which the player then sees.
+// - There is no answer. The player sees a message that there is no connection.
+// - The player cancels the request with the back key. They see no message.
 void Connection::getTopMinerGame(OwnedCallback<> callback, Spinner spinner) {
     if (spinner == Spinner::Show) LevelLoadingPanel::getInstance().showWithoutCook(); // shows the spinner
 
-    // This flag is true while the game waits for the data. If the player cancels this, the flag becomes false.
+    // This flag is true while the game waits for the data. It becomes false when the data arrives, or when the player cancels the
+    // request.
     MinerManager::instance().isStarting = true;
 
-    // parseResponse() will call this callback as soon as it finds the mini-game's data in an answer.
+    // Store the callback for parseResponse(), which calls it when it finds the mini-game's data in an answer.
     topMinerCallback_ = std::move(callback);
 
-    // If the data does not come, this function hides the spinner and forgets the callback.
+    // Called if the mini-game cannot open. Hides the spinner, forgets the callback, and sets the flag to false.
     const auto giveUp = &Connection::onErrorGetTop;
 
-    // Called when the server has answered. Even an answer with an error can contain data that the game must store.
+    // Called when the server has answered.
     const auto answered = [giveUp](const rt::Value& answer) {
-        showAndRemoveError(answer);
-        const bool hasData = parseResponse(answer).has("miner_data"); // if true, the callback was called
+        showAndRemoveError(answer); // does nothing if the answer contains no error message
+
+        // Store everything that the answer contains. If it contains the mini-game's data, this also opens the mini-game.
+        const bool hasData = parseResponse(answer).has("miner_data");
         if (!hasData) giveUp();
     };
 
-    // Called if there is no answer. If the player has cancelled the request, they need no message.
+    // Called if there is no answer. This also happens if the player has cancelled the request. They then need no message.
     const auto failed = [giveUp] {
         const bool hasPlayerCancelled = !MinerManager::instance().isStarting;
         if (!hasPlayerCancelled) NetworkChecker::showNoNetwork();
         giveUp();
     };
 
+    // Send the request. One of the two functions above is called at its end.
     sendCommand(COMMAND_TOP_MINER_GAME, minigameParameters(), {.onAnswer = answered, .onFailed = failed});
 }
 
@@ -113,8 +124,8 @@ void Connection::discardStartingMinesweeper() {
     ServerLoader::getInstance().cancelCurrentLoad();
 }
 
-// The player starts the mini-game, which costs gold or a free game. Calls `callback` if the server has accepted this, otherwise
-// `failed`.
+// The player starts the mini-game. They have some free games each day, and pay gold for each further game. Calls `callback` if
+// the server has accepted the start, otherwise `failed`.
 void Connection::startMinerGame(int difficulty, OwnedCallback<> callback, OwnedCallback<> failed) {
     const OneTimeCallback unblockScreen = blockScreen(); // shows a spinner until the server has answered
 
@@ -134,33 +145,40 @@ void Connection::startMinerGame(int difficulty, OwnedCallback<> callback, OwnedC
         }
     };
 
-    // Ask the server to start the game. The server takes the gold, but nothing for a free game. So `highestPrice` is what the
-    // player pays at most.
+    // Ask the server to start the game.
     rt::Value game = minigameParameters();
     game.set("type", difficulty);
+
+    // The server also counts the player's free games. It takes gold only if no free game is left. So `highestPrice` is not what
+    // the player pays now, but the most that the server can take. The game needs this number only if the server's answer is lost.
     const int highestPrice = MinerManager::costGame;
     buyInMinigame(COMMAND_START_MINER_GAME, game, highestPrice, onEnded);
 }
 
-// The player buys something in the mini-game, for example a hint. Sends the command, for which the server takes gold. At the end,
-// `onEnded` gets true if the server has accepted the command.
+// The player buys something in the mini-game, for example a hint. Asks the server for it (`command`). The server takes the gold.
+// The gold on this device changes only when the server has answered.
+//
+// At the end, calls `onEnded`:
+// - with true if the player gets what they wanted
+// - with false if the server has refused this, or has not answered
 void Connection::buyInMinigame(const char* command, const rt::Value& parameters, int price,
                                std::function<void(bool isAccepted)> onEnded) {
-    // Called when the server has answered. parseMiner() calls `onEnded`, and copies the player's remaining gold into the save.
+    // Called when the server has answered. parseMiner() calls `onEnded`. Then it copies the player's remaining gold from the
+    // answer into the save.
     const auto answered = [onEnded](const rt::Value& answer) { parseMiner(answer, onEnded); };
 
-    // Called if the server answers only with the word "error".
+    // Called if the server has refused the command without any message. The player has paid nothing.
     const auto refused = [onEnded] { onEnded(false); };
 
-    // Called if there is no answer. The player does not get what they wanted, so they must not pay. But the server may have taken
-    // the gold. The save on this device still contains this gold. So upload the save with the next command, which gives the gold
-    // back.
+    // Called if there is no answer. The server may have taken the gold, but the player does not get what they wanted. So they
+    // must get the gold back. The save on this device still contains it. The next command uploads this save, and the server then
+    // has the gold again, too.
     const auto failed = [onEnded, network = PellSocApi::network()] {
         uploadSaveWithNextCommand(network);
         onEnded(false);
     };
 
-    // `price` does not change the gold on this device. After a lost answer, it tells the game how much the server may have taken.
+    // Send the command. `price` takes no gold. If the answer is lost, it tells the game how much gold the server may have taken.
     sendCommand(command, parameters, {.onAnswer = answered, .onRefused = refused, .onFailed = failed, .price = price});
 }
 
@@ -193,29 +211,32 @@ void Connection::sendMinerReports() {
         if (!containsReport(reportsInQueue, report)) sendMinerReport(report, unsentReports);
 }
 
-// The player has ended a mini-game. Sends its result, `report`, to the server. `reportsInSave` is the list in the player's save
-// with all results that must still be sent.
+// The player has ended a mini-game. Sends its result, `report`, to the server. The server must never get the same result twice,
+// because it would count the player's stars twice.
+//
+// Two lists contain results:
+// - `reportsInSave` is a part of the player's save. It contains the results that still have to be sent, even after a restart.
+// - `reportsInQueue` contains the results for which a command is running or waiting. The game does not send them again meanwhile.
 void Connection::sendMinerReport(const rt::Value& report, const rt::Value& reportsInSave) {
-    // `reportsInQueue` lists the results whose commands have not ended yet. The game does not send these results a second time.
     reportsInQueue.push(report);
     const auto leaveQueue = [report] { removeReport(reportsInQueue, report); };
 
-    // Called first, when the request leaves the device. From now on, the server may count the result. So remove it from the save,
-    // because the server must not count it twice.
+    // Called first, when the request leaves the device. From now on, the server may have the result. So remove it from the save.
+    // The game then never sends it again, even if no answer arrives.
     const auto onSent = [report, reportsInSave] {
         removeReport(reportsInSave, report);
-        SaveTransaction::write();
+        SaveTransaction::write(); // writes the save to the disk
     };
 
-    // Called when the server has answered. If it has refused the result, parseMiner() shows the error message, and nothing else
-    // is needed.
+    // Called when the server has answered. parseMiner() updates the game with the answer, or shows the server's error message.
     const auto onAnswer = [leaveQueue](const rt::Value& answer) {
         leaveQueue();
-        const auto ignoreRefusal = [](bool) {};
+        const auto ignoreRefusal = [](bool) {}; // the player can do nothing about it
         parseMiner(answer, ignoreRefusal);
     };
 
-    // If the command fails before `onSent`, the result is still in the save, and the game sends it again later.
+    // Send the command. If there is no answer, `leaveQueue` is called. If the request has not even left the device, the result is
+    // still in the save, and the game sends it again later.
     sendCommand(COMMAND_END_MINER_GAME, report, {.onAnswer = onAnswer, .onFailed = leaveQueue, .onSent = onSent});
 }
 

@@ -103,22 +103,26 @@ void Connection::askSaveServer(const std::string& method, void (*onAnswer)(const
     if (MOBILE_BACKEND.empty()) return; // there is no save server
     const std::string network = PellSocApi::network();
 
-    // Called when all earlier requests have ended. Creates the request. Each request to this server must contain a save.
+    // The game sends its requests one after the other, so this request first waits in a queue. The queue calls the three
+    // functions below: first `buildRequest`, and then either `answered` or `failed`.
+
+    // Called when it is this request's turn. Creates the request. The server expects a save in each request.
     const auto buildRequest = [method, network] {
         const rt::Value save = load(network);
         return SaveServerRequest{.method = method, .save = save, .gameServiceId = save["gs_uid"].text()}.toHttpRequest();
     };
 
-    // Called when the server has answered. If the answer is not usable, parseAnswer() throws an exception. The request queue
-    // catches it, and calls `failed`.
+    // Called when the server has answered. If the answer is damaged, parseAnswer() throws an exception. The queue catches this
+    // exception, and then calls `failed`.
     const auto answered = [method, onAnswer](const std::string& text, int status) {
         onAnswer(SaveServerRequest::parseAnswer(method, text, status).content);
     };
 
-    // Called if the request fails. Hides the spinner, if there is one.
+    // Called if there is no usable answer. Writes this to the log. Also hides the spinner, if another part of the game shows one.
     const auto failed = [] { onSendMobRequestError(SpinnerAfterwards::Hide); };
 
-    // Put the request into the queue. If it is cancelled there, nobody needs to know.
+    // Put the request into the queue. If the queue is cancelled before it is this request's turn, none of the functions is
+    // called.
     ServerLoader::getInstance().enqueue(MOBILE_BACKEND, buildRequest, answered, failed, ServerLoader::OnCancel::RemoveSilently);
 }
 

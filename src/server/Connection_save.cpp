@@ -142,28 +142,35 @@ bool wouldDeleteLevels(const rt::Value& newSave, const rt::Value& oldSave) {
     return true;
 }
 
-// The device has no readable save for this player, because the game is new on the device or because the file is damaged. Creates
-// the save of a new player.
-// - save: the empty or damaged save
-// - network: the social network to which it belongs, or "no" for a guest, a player without a login
+// Called when this device has no readable save for the player. Creates a save like that of a new player. `save` is the empty or
+// damaged save, which gets the new content. `network` is the player's social network, or "no" for a guest, a player without a
+// login.
+//
+// There are three cases:
+// - A guest plays for the first time. They are a new player.
+// - A guest's older save is damaged. The save server may still have a copy of their progress.
+// - A player has logged in to an account. The game server may have the account's progress.
+//
+// In the last two cases, the new save is marked as temporary. The game never uploads a temporary save, because it would replace
+// the older progress on the server.
 void storeNewSave(const rt::Value& save, const std::string& network) {
-    // A damaged save may still contain the won levels. Keep them.
+    // Begin with the save of a new player. If the damaged save still contains won levels, keep them.
     rt::Value newSave = Connection::createNewSave();
     newSave.set("levels", save["levels"]);
     newSave["user"].set("level", std::max(1, save["maxlevelreached"].integer()));
 
-    // If the file is damaged, tell the player.
+    // If the file on the disk is damaged, tell the player.
     const rt::Stores::LoadError loadError = rt::stores().loadErrorOf(saveStorageName(network));
     if (loadError == rt::Stores::LoadError::Damaged) StorageAlerts::showSaveDamaged();
 
-    // Only a guest without an older save is certainly a new player. All others may have older progress on a server, which the new
-    // save must not replace. So mark their new save as temporary: the game never uploads such a save.
+    // Find out which case it is. There was an older save if its file cannot be read, or if `save` still contains a damaged part
+    // of it. A new player's `save` has no member "user".
     const bool isGuest = network == PellSocApi::NO;
     const bool hadOlderSave = save.has("user") || loadError != rt::Stores::LoadError::None;
     const bool isNewPlayer = isGuest && !hadOlderSave;
     if (!isNewPlayer) TemporarySave::markAsTemporary(newSave);
 
-    // Write the new save to the disk.
+    // Copy the new save into `save`, and write it to the disk.
     Connection::save(newSave, network);
 }
 
@@ -261,25 +268,33 @@ std::string ownedBoostersText(const rt::Value& boosters) {
 
 } // namespace
 
-// Returns the player's save on this device. This is not a copy: if you change the result, you change the save.
+// Returns the player's save on this device. The player has one save for each social network. `network` selects the save; empty:
+// the current social network.
 //
-// First brings the save up to date: replaces missing or damaged parts, and adds the lives that have refilled since the last call.
+// The result is not a copy. If you change it, you change the player's save.
+//
+// Each call also updates the save, because the game may have been closed for days:
+// - If there is no save, or if it is damaged, the player gets a new one.
+// - If the player has lost lives, adds those that have refilled in the meantime.
 rt::Value Connection::load(const std::string& network) {
-    // The player has one save for each social network. Read the right one.
+    // Open the save.
     const std::string code = networkOrCurrent(network), store = saveStorageName(code);
     Log::i("[Connection] load ::", store);
     rt::Value save = SharedManager::getStoreData(store);
     if (!save["levels"].isList()) save.set("levels", rt::Value::list());
 
-    // If the game is new on this device, or if the file is damaged, the save does not contain the player's data.
+    // The member "user" contains the player's level, gold and lives. Without it, the save cannot be used.
     const bool containsPlayer = save["user"].isRecord();
     if (containsPlayer) {
         // If only the list of boosters is damaged, the player gets some boosters as a compensation.
         if (!save["user_boosters"].isList()) save.set("user_boosters", boosterList(compensationBoosters));
+
+        // Add the refilled lives, and write the save to the disk.
         refillLivesAndUpdateTimes(save, code);
-        Connection::save(save, code); // writes the changes to the disk
+        Connection::save(save, code);
     } else {
-        storeNewSave(save, code); // fills `save` with the data of a new player
+        // Fill `save` with the data of a new player, and write it to the disk.
+        storeNewSave(save, code);
     }
     return save;
 }

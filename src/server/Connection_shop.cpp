@@ -239,7 +239,8 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
         return false;
     }
 
-    // Show a spinner. At the end, the purchase hides the spinner and calls `callback` or `failed`.
+    // Show a spinner until the purchase has ended. buyLocally() and buyAtServer() below end the purchase. This hides the spinner,
+    // and calls `callback` or `failed`.
     purchase.blockScreenUntilEnd(callback, failed);
 
     // A guest has no account at the server. So the game itself takes the gold and adds the item.
@@ -248,10 +249,11 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
         return true;
     }
 
-    // Check the connection. Meanwhile, reserve the gold, so that the player cannot spend it on something else. This does not take
-    // the gold yet, so release it before the purchase itself.
+    // All other players buy the item at the server. So first check the connection. This can take a second. Meanwhile, the player
+    // keeps the gold, but it is reserved: they cannot spend it on something else.
     const OneTimeCallback releaseGold = reserveGold(purchase.network, purchase.price);
     checkNetwork([purchase, booster, releaseGold](bool isReachable) {
+        // The check has ended, and so does its reservation. Now the purchase begins, which takes the gold.
         releaseGold();
         if (isReachable)
             buyAtServer(COMMAND_BUY_LEVEL_BOOSTER, rt::Value::record({{"booster_id", booster->id}}), purchase);
@@ -261,33 +263,41 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
     return true;
 }
 
-// The player buys an item for gold. Asks the server to take the gold and to add the item. If the server does not answer, the game
-// does both itself.
+// The player buys an item for gold. Asks the server to take the gold and to add the item.
+//
+// The purchase can end in three ways:
+// - The server has sold the item. Its answer contains the new item and the remaining gold, which the game copies into the save.
+// - The server has refused the purchase. The player does not get the item, and keeps the gold.
+// - There is no answer, or it lacks the item or the gold. The game then takes the gold and adds the item itself. If the server
+//   has done the same, the game notices this with the server's next answer, so that the player pays only once.
 void Connection::buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase) {
-    // Reserve the gold, so that the player cannot spend it again before the server has answered.
+    // Reserve the gold, so that the player cannot spend it on something else before the server has answered.
     const OneTimeCallback releaseGold = reserveGold(purchase.network, purchase.price);
 
     // Called when the server has answered. Also called if it does not answer; `answer` is then empty.
     const auto onEnded = [purchase, releaseGold](ServerAnswer& answer) {
-        releaseGold();
+        releaseGold(); // the next steps change the gold in the save
 
-        // The server has refused the purchase, so the player does not get the item.
+        // The server has refused the purchase.
         if (purchase.isRefusedBy(answer)) {
             parseResponse(answer.data); // shows the server's error message if there is one
-            purchase.endWithoutItem();
+            purchase.endWithoutItem();  // shows a message, and calls `onNotBought`
             return;
         }
 
-        // If the server has sold the item, its answer contains the new item and the remaining gold. Copy both into the save.
+        // If the server has sold the item, copy the item and the remaining gold into the save. applyIfContains() returns false if
+        // the answer lacks one of them.
         const bool isSoldByServer = answer.data["buy_status"] == rt::Value("ok");
         const bool isItemInSave = isSoldByServer && answer.applyIfContains(purchase.changedMembers());
 
-        // If the answer is missing or incomplete, the game itself takes the gold and adds the item.
+        // Otherwise, the game itself takes the gold and adds the item. Both branches end the purchase by calling `onBought`.
         if (isItemInSave)
             purchase.onBought();
         else
-            buyLocally(purchase); // also calls `onBought`
+            buyLocally(purchase);
     };
+
+    // Send the command. `price` takes no gold. If the answer is lost, it tells the game how much gold the server may have taken.
     askServer(command, order, onEnded, {.price = purchase.price});
 }
 
@@ -365,15 +375,17 @@ void Connection::Purchase::addItem(rt::Value& save) const {
     }
 }
 
-// A save contains one entry for each kind of item. Returns the entry of the bought item. If the player has never had this item,
-// first adds an entry with the count 0.
+// The player has bought an item. The save contains one entry for each kind of item. Returns the entry of the bought item, which
+// the caller then changes. If the player has never had this item, first adds an entry with the count 0.
 rt::Value Connection::Purchase::findOrAddEntry(rt::Value& save) const {
     // Look for the entry. The result is a part of the save, not a copy.
     rt::Value boosters = save["user_boosters"], entry = SaveRecord::boosterEntry(boosters, id);
     if (entry.exists()) return entry;
 
-    // `duration` says after how many seconds an amulet expires. It is 0 for items that never expire. Only for BOOST_PLUS_1, the
-    // save contains -1 instead of 0.
+    // An entry also says in how many seconds the item expires:
+    // - For an amulet, this is `duration`, for example 86400 for one day.
+    // - All other items never expire. `duration` is then 0.
+    // - The booster BOOST_PLUS_1 never expires either, but the save always contains -1 for it.
     const int secondsLeft = id == ShopListItems::BOOST_PLUS_1 ? -1 : duration;
 
     // Add a new entry.
@@ -467,52 +479,61 @@ struct Connection::GoldChange {
     OneTimeCallback markAsDone = noteGoldChange(network, amount);
 };
 
-// Asks the game server to add `amount` to the player's gold. If the server does not do this, the game changes the gold itself.
-// Calls `callback` once in both cases.
+// Asks the game server to add `amount` to the player's gold. If there is no answer, or if the server has not changed the gold,
+// the game changes the gold in the save itself.
+//
+// Calls `callback` once when the request has ended. `callback` must not read the player's gold, because the gold may change only
+// after this call.
 void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
-    // This object also notes the amount in the save. If the game is closed before the server answers, the next start of the game
-    // changes the gold.
+    // This object writes a note about the change into the save. If the game is closed before the request has ended, it finds the
+    // note at its next start, and changes the gold then.
     const GoldChange change{PellSocApi::network(), amount};
 
-    // Called when the server has answered. Also called if it does not answer; `answer` is then empty.
+    // Called when the request has ended. If there is no answer, `answer` is empty.
+    //
+    // If the answer is damaged, this function is called a second time, with an empty answer. `notifyCaller` then does nothing,
+    // because it calls `callback` only once.
     const auto onEnded = [change, notifyCaller = OneTimeCallback(callback)](ServerAnswer& answer) {
         const SaveTransaction together; // writes all changes to the disk in one step
         if (answer.exists()) {
-            // Here, the callback comes before the gold change. If it throws an exception, runGuarded() catches it, so that the
-            // gold changes all the same.
+            // Tell the caller that the server has answered. runGuarded() catches exceptions of `callback`, so that the next line
+            // always runs.
             rt::runGuarded("gold change", notifyCaller);
-            change.applyAnswer(answer);
+            change.applyAnswer(answer); // changes the gold in the save
         } else {
+            // There is no answer, so change the gold here.
             change.makeLocally();
             notifyCaller();
         }
     };
 
-    // Send the command, but only if there is a connection.
+    // Send the command. Without a connection, this calls `onEnded` with an empty answer.
     askServerIfReachable(COMMAND_ADD_COINS, rt::Value::record({{"coins", amount}}), onEnded);
 }
 
-// The game has asked the server to change the player's gold, for example from 100 to 120. Normally, the answer contains the new
-// amount, 120, which is copied into the save. If the answer contains no amount or still 100, the game changes the gold itself.
+// The game has asked the server to change the player's gold, for example from 100 to 120. Called with the server's answer. There
+// are three cases:
+// - The answer contains the new amount, 120. The game copies it into the save.
+// - The answer still contains the old amount, 100. The server has not changed the gold, so the game does it.
+// - The answer contains no amount. The game changes the gold itself.
 void Connection::GoldChange::applyAnswer(ServerAnswer& answer) const {
-    // Compare the answer with the save, which still contains the old amount. This must come first, because the next step changes
-    // the save.
+    // Compare the answer with the save, which still contains the old amount. Do this before the next step, which changes the
+    // save.
     const bool hasServerIgnoredRequest = hasSameGoldAsSave(answer.data) && amount != 0;
 
-    // Copy the server's amount into the save.
+    // Copy the server's amount into the save. The result is false if the answer contains no amount.
     const bool containsAmount = answer.applyIfContains({"coins"});
 
+    // The save also contains a note about this change. The game would make the change at its next start if the note was still
+    // there. So all three branches remove the note. makeLocally() also changes the gold.
     if (!containsAmount) {
-        // The answer contains no amount, so change the gold here.
         makeLocally();
     } else if (hasServerIgnoredRequest) {
-        // The answer contains the old amount, so change the gold here. Do it only after this command has ended. Then the next
-        // command uploads the new amount.
+        // Wait until the command has ended. If the game changes the gold during a command, it assumes that the server may have
+        // made the same change. But here, the server has certainly not made it.
         callLater([change = *this] { change.makeLocally(); });
     } else {
-        // The server has changed the gold. Remove the note in the save. Otherwise the game would change the gold again at its
-        // next start.
-        markAsDone();
+        markAsDone(); // only removes the note, because the gold is already right
     }
 }
 
@@ -523,19 +544,22 @@ void Connection::GoldChange::makeLocally() const {
     changeGold(network, amount);
 }
 
-// Called when the game opens a save. If the game was closed while it was waiting for the server to change the player's gold, the
-// save still contains a note with the amount. Changes the gold now.
+// Called when the game opens a save. The game may have been closed while it was waiting for the server to change the player's
+// gold. The save then still contains a note about this change, for example "add 20". Changes the gold now.
 void Connection::applyUnconfirmedGold() {
     const std::string network = PellSocApi::network();
     const int amount = goldNotedInEarlierRuns(network);
     if (amount == 0) return;        // there is no such note
     const SaveTransaction together; // writes all changes to the disk in one step
 
-    // Remove the note, so that the gold changes only once.
+    // Remove the note, so that the gold does not change again at the next start.
     removeGoldNote(network, amount);
 
-    // Change the gold. The server may have made the same change before the game was closed. So changeSaveWithoutCountingTwice()
-    // notes in the save that the server may know the change. The server's next answer shows whether it does.
+    // Change the gold in the save, for example from 100 to 120.
+    //
+    // It is unknown whether the server has already made this change before the game was closed. So
+    // changeSaveWithoutCountingTwice() also notes in the save that the server has either 100 or 120 gold. The server's next
+    // answer shows which of them is right. Only if the server still has 100 gold, the game sends the missing 20.
     changeSaveWithoutCountingTwice([&] { changeGold(network, amount); });
 }
 

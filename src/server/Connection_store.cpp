@@ -42,17 +42,23 @@ struct Credit {
     std::int64_t total() const { return std::int64_t(gold) + bonus; }
 };
 
-// Returns what the player gets for a product that they buy for real money: an amount of gold, and perhaps a bonus. Returns an
-// empty value if there is no such product.
+// Returns how much gold the player gets for a product that they buy for real money. `gold` is the normal amount, and `bonus` is
+// additional gold during a sale. Returns an empty value if there is no such product.
+//
+// The game has these products:
+// - "wheel": a spin of the wheel of fortune, which brings no gold
+// - "sell_out", or a longer name that contains it: a special pack of gold
+// - "coins_pack_100": the normal pack of gold with the id "100"
+// - "coins_pack_action_14": an offer of the day, the pack with the id "14"
 std::optional<Credit> creditFor(const std::string& product) {
-    // A spin of the wheel of fortune brings no gold, so the result is 0.
-    if (product == spinProduct) return Credit{};
+    if (product == spinProduct) return Credit{}; // 0 gold
 
-    // The sale pack "sell_out" is not in the game's list of packs, so its amount of gold is stored separately.
+    // The game's list of packs does not contain the pack "sell_out". Its amount of gold is stored in ACTION_COINS_COUNT.
     const bool isSalePack = product.find("sell_out") != std::string::npos;
     if (isSalePack) return Credit{.gold = Connection::ACTION_COINS_COUNT};
 
-    // All other products are packs of gold, for example "coins_pack_100", or "coins_pack_action_14" for an offer of the day.
+    // The names of all other packs begin with "coins_pack_". The names of the day's offers begin with "coins_pack_action_". The
+    // rest of the name is the pack's id.
     if (!product.starts_with(packPrefix)) return std::nullopt;
     const bool isDayOffer = product.starts_with(dayOfferPrefix);
     const std::string packId = product.substr((isDayOffer ? dayOfferPrefix : packPrefix).size()); // for example "100" or "14"
@@ -149,33 +155,35 @@ bool Connection::canCreditProduct(const std::string& itemName) { return creditFo
 int Connection::goldOfProduct(const std::string& itemName) { return int(creditFor(itemName).value_or(Credit{}).total()); }
 
 // Called when a player has paid real money for a product: a pack of gold ("seeds"), or a spin of the wheel of fortune. Adds the
-// product to this player's save, which contains their progress. Returns false if there is no such product or save.
+// product to this player's save, which contains their progress.
+// - `order`: the name of the product, and how much gold the shop has promised to the player
+// - `network`, `owner`: the buyer's social network and account; empty: those of the current player
 //
-// `network` and `owner` are the buyer's social network and account. Another player may have logged in since the purchase. If both
-// are empty, the current player is the buyer.
+// Returns false if there is no such product, or if the buyer's save is not on this device.
 bool Connection::onOrderSeedsComplete(const rt::Value& order, bool /*unused*/, const std::string& network,
                                       const std::string& owner) {
-    // Read the name of the product, for example "coins_pack_100".
+    // Read the name of the product, for example "coins_pack_100". It is in one of these two members.
     const std::string product = order["itemName"].text().empty() ? order["itemId"].text() : order["itemName"].text();
     Log::i("[Connection] onOrderSeedsComplete ::", product, network);
 
-    // The next steps call this function if the buyer cannot get the product.
+    // The next steps call this function if the buyer cannot get the product. It only writes this to the log, and returns false.
     const auto fail = [&product] {
         Log::e("[Connection] onOrderSeedsComplete :: not credited, no such pack or buyer:", product);
         return false;
     };
 
-    // Find out how much gold the shop has promised to the buyer. A spin contains no gold.
+    // Find out how much gold the buyer gets. This is the amount that the shop has promised before the purchase. It is 0 for a
+    // spin.
     const std::optional<Credit> gold = promisedCredit(order, product);
     if (!gold) return fail(); // there is no such product
 
-    // Open the buyer's save.
+    // Open the buyer's save. Another player may have logged in since the purchase, so this may not be the current player's save.
     const OrderBook::Buyer buyer = buyerOf(network, owner);
-    const SaveTransaction together; // its destructor writes all changes to the disk at the end of this function
+    const SaveTransaction together; // writes all changes to the disk at the end of this function
     rt::Value save = saveOfAccount(buyer.network, buyer.accountId);
     if (!save.exists()) return fail(); // this device has no save of the buyer
 
-    // Add the product to this save. If the buyer is playing now, they also see the new gold.
+    // Add the spin or the gold to this save. If the buyer is the current player, addToSave() also shows the new gold.
     if (product == spinProduct)
         addPaidSpin(save);
     else
@@ -183,21 +191,29 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool /*unused*/, c
     return true;
 }
 
-// Called when a player has paid for gold. Adds the gold to `save`, which contains this player's progress. Another player may have
-// logged in since the purchase.
+// Called when a player has paid for gold. Adds the gold to the buyer's save, `save`. Another player may have logged in since the
+// purchase. The buyer then sees the gold after their next login.
 void Connection::BoughtGold::addToSave(rt::Value& save) const {
-    // Tell the game that the save will change. The game then sends the new gold to the server with the buyer's next command. This
-    // must be the first step, because it remembers the gold that the server knows.
+    // The game server does not know the new gold yet. prepareLocalChange() stores in the save how much gold the server has. With
+    // the buyer's next command, the game compares this amount with the gold in the save, and sends the difference. So this step
+    // must come before the gold is added.
     prepareLocalChange(save, network);
 
     // Add the gold. `user` is a part of the save, not a copy.
     rt::Value user = save["user"];
     SaveRecord::addGold(user, double(credit.total()));
-    if (isOneTimeOffer()) user.set("action_seeds", 1); // 1: the player has used this offer, so the shop no longer shows it
 
-    SaveTransaction::write();                                       // makes the game write all changed saves to the disk
-    FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(int(credit.total())); // for the statistics
-    if (isBuyerPlaying) showAndUpload(save);                        // otherwise the buyer sees the gold after the next login
+    // Each player can buy an offer of the day only once. Store that the buyer has used it, so that the shop no longer shows it.
+    if (isOneTimeOffer()) user.set("action_seeds", 1);
+
+    // Write all saves that have changed to the disk.
+    SaveTransaction::write();
+
+    // Report the purchase to the statistics.
+    FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(int(credit.total()));
+
+    // If the buyer is playing now, show the new gold, and send it to the server immediately.
+    if (isBuyerPlaying) showAndUpload(save);
 }
 
 // The player has bought gold, which `save` already contains. Shows the gold in the game, and sends it to the servers.
@@ -208,16 +224,20 @@ void Connection::BoughtGold::showAndUpload(const rt::Value& save) const {
     if (isOneTimeOffer()) uploadDayOffer(network);
 }
 
-// Called when the player has bought an offer that each player can buy only once. Uploads the player's save immediately.
-// Otherwise, the player could buy the offer again on another device.
+// Called when the player has bought an offer that each player can buy only once. Their save now says that they have used the
+// offer. Uploads the save immediately, so that the player cannot buy the offer again on another device.
+//
+// The save server keeps only one save of each player. If the player has uploaded a different save from another device, the server
+// does not store the first upload. The next step then depends on the player:
+// - A player with an account: the game uploads the save again, and this time it replaces the other save.
+// - A guest, a player without a login: a dialog asks the guest which of the two saves to keep. So there is no second upload.
+//
+// If the server has stored the first upload, the second one contains the same save and changes nothing.
 void Connection::uploadDayOffer(const std::string& network) {
-    // Called after the first upload. If the player has also played on another device, the server may have kept that device's
-    // save. So upload the save again, and replace the other save.
+    // Called after the first upload.
     const auto onFirstUploadEnded = [network] {
-        // But do not replace another save of a guest (a player without a login). The guest chooses in a dialog which of the two
-        // saves to keep.
         const bool isGuest = network == PellSocApi::NO;
-        if (isGuest && !hasServerStoredGuestSave()) return;
+        if (isGuest && !hasServerStoredGuestSave()) return; // the guest chooses in the dialog
         replaceSaveOnMobServer(network);
     };
 

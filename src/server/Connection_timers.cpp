@@ -130,22 +130,26 @@ bool Connection::isClockWrong(const rt::Value& save, std::int64_t now) {
     return double(latestTime) - double(now) > maxCheatRollback;
 }
 
-// Called before the game uses the device's clock to find out which of the player's items have expired. Returns false if the clock
-// is probably wrong. `now` is the time that the clock shows, in seconds since 1970.
+// Some of the player's items work only for some days. Called before the game looks at the device's clock to find out which of
+// them have expired. Returns false if the clock is probably wrong. `now` is the time that the clock shows, in seconds since 1970.
 //
-// The clock is probably wrong if it was set back by more than 30 days. The game then waits for a week, so that somebody can
-// correct the clock. After this week, the game accepts the clock's time.
+// There are three cases:
+// - The clock seems right. Returns true.
+// - The clock was set back by more than 30 days. This is probably a mistake. Returns false for a week, so that somebody can
+//   correct the clock.
+// - The clock is still wrong after this week. The game accepts its time, and returns true from now on.
 bool Connection::canTrustClock(rt::Value& save, std::int64_t now) {
     if (isClockWrong(save, now)) {
-        // Find out when the game began to wait. If it has not been waiting yet, the week starts now.
+        // Find out when the week began. The save contains this time if the game is already waiting. Otherwise, the week begins
+        // now.
         std::int64_t waitingSince = save[waitingSinceKey].longInteger(now);
 
-        // If the clock was set back once more during the week, the week starts again.
+        // If the clock was set back once more during the week, the week begins again.
         const bool isSetBackAgain = now < waitingSince;
         if (isSetBackAgain) waitingSince = now;
 
-        // Wait until the week is over. If the clock shows a time before the game's first release, it is certainly wrong, so the
-        // game never accepts this time.
+        // Wait until the week is over. If the clock shows a time before the game's first release, never accept this time, because
+        // it is certainly wrong.
         const bool isWeekOver = now - waitingSince >= clockCorrectionTime;
         const bool isBeforeFirstRelease = now < firstReleaseTime;
         if (!isWeekOver || isBeforeFirstRelease) {
@@ -153,28 +157,32 @@ bool Connection::canTrustClock(rt::Value& save, std::int64_t now) {
             return false;
         }
 
-        // The week is over. Accept the clock's time: from now on, `isClockWrong` compares the clock with this time.
+        // The week is over, so accept the clock's time. isClockWrong() compares the clock with the time that is stored here.
         save.set(lastDeviceTimeKey, now);
     }
 
-    // The clock is right, or the game has accepted its time. So the game is not waiting any more.
+    // The clock is right, or the game has accepted its time. So the game no longer waits.
     save.remove(waitingSinceKey);
     return true;
 }
 
-// Amulets are items that work for some days. Updates how long the player's amulets still work. Called, for example, before
-// a level starts. "Emulate" means that the game does this itself, with the device's clock, and does not ask a server.
+// Amulets are items that work for some days. Updates how long the player's amulets still work, and ends those whose time is over.
+// Called, for example, when the player starts a level or opens the shop.
+//
+// "Emulate" means that the game does this itself, with the device's clock, and does not ask a server.
 void Connection::emulateBoostersTimersChecking() {
     const SaveTransaction together; // writes all changes to the disk at the end of this function
-    rt::Value save = load();
+    rt::Value save = load();        // the player's save itself, not a copy
+
+    // If the device's clock is probably wrong, change nothing. Otherwise, the player could lose an amulet too early.
     const std::int64_t now = deviceTime();
-    if (!canTrustClock(save, now)) return; // the clock is probably wrong, so it must not end the amulets
+    if (!canTrustClock(save, now)) return;
 
     // Update the amulets in the save.
     updateAmulets(save, now);
-    Connection::save(save);
+    Connection::save(save); // marks the save as changed, so that it is written to the disk
 
-    // Show the changes on the screen. Some amulets give the player endless lives, so update the amulets before the lives.
+    // Show the new times of the amulets, and then the lives. This order matters, because some amulets give endless lives.
     updateScreen(save, "user_boosters"); // the amulets
     updateScreen(save, "user");          // the lives
 }
@@ -184,9 +192,10 @@ void Connection::emulateBoostersTimersChecking() {
 // Called when the game has new data about the player. Each player gets some boosters once for free, after some hours. The save
 // contains a timer for each of these boosters. Gives the player the boosters whose timers have ended.
 void Connection::updateBoostersTimers() {
-    const rt::Value save = load(), timers = save["boosters_timers"];
-    if (!timers.isList()) return; // no timer was ever started
+    const rt::Value save = load(), timers = save["boosters_timers"]; // the player's save itself, not a copy
+    if (!timers.isList()) return;                                    // no timer was ever started
 
+    // Look at each timer. If it has ended, give the player the booster. Otherwise, keep the timer.
     rt::Value runningTimers = rt::Value::list();
     for (const rt::Value& timer : timers.items()) {
         // "start" is a time in seconds. "time" is the duration of the timer in hours.
@@ -195,10 +204,10 @@ void Connection::updateBoostersTimers() {
         if (isRunning)
             runningTimers.push(timer);
         else
-            giveFreeBooster(save, timer["id"].integer());
+            giveFreeBooster(save, timer["id"].integer()); // adds the booster to the player's save
     }
 
-    // Keep only the timers that are still running. The rest of the save stays as it is.
+    // Replace the list of timers in the save. The rest of the save stays as it is, with the new boosters.
     Connection::save(rt::Value::record({{"boosters_timers", runningTimers}}));
 }
 
