@@ -225,25 +225,29 @@ void Connection::GuestUpload::handleAnswer(const std::string& text, int status) 
     upload.onAnswer(answer);
 }
 
-// The game wants to upload the save of a guest, a player without a login. The upload will replace the guest's data on the server.
-// So the game has first asked the server for this data, and `text` is the answer. Adds everything to the save that is missing on
-// this device, for example a purchase. Then starts the upload.
+// Called during the upload of a guest's save. A guest is a player without a login. The upload replaces the guest's data on the
+// server. But the server may have added something that is missing on this device, for example a purchase. So the game sends two
+// requests:
+// 1. It asks the server for the guest's data. This function is called with the answer, `text`. It adds the missing data to the
+//    save.
+// 2. It uploads the save. This function starts the upload at its end.
 void Connection::GuestUpload::addServerChanges(const std::string& text, int status) {
-    // The request for the data has ended. Set `dataRequest` to null, so that the next answer is treated as the answer to the
+    // The first request has ended. Set `dataRequest` to null: `handleAnswer` then knows that the next answer belongs to the
     // upload.
     const auto answeredRequest = std::exchange(dataRequest, nullptr);
 
-    // Add the missing data to the save.
+    // Write the guest's data from the answer into the save. This also marks the save as complete.
     answeredRequest->handleAnswer(text, status);
 
-    // If the answer did not contain the guest's data, do not upload the save: the upload could delete this data. The exception
-    // ends the upload. But after several such answers, the server seems to have no data, so the upload is safe.
+    // If the answer did not contain the guest's data, the save is not marked as complete. `throwUnlessServerSeemsEmpty` then
+    // throws an exception, which ends the upload. After several such answers, it does not throw, because the server seems to have
+    // no data that could be lost.
     const rt::Value save = loadGuestSave();
     const bool hasServerSentData = !mayLackServerChanges(save);
     if (!hasServerSentData) throwUnlessServerSeemsEmpty();
 
-    // Start the upload. `repeatRequest` makes the queue call `buildRequest` again. Because the save is now marked as complete,
-    // `buildRequest` creates the upload this time.
+    // Start the upload. `repeatRequest` tells the queue to call `buildRequest` again when this function has ended. Because the
+    // save is now marked as complete, `buildRequest` creates the upload this time.
     markAsComplete(save);
     ServerLoader::getInstance().repeatRequest();
 }

@@ -30,18 +30,22 @@ struct ServerAddress {
 
 } // namespace
 
-// Applies the game's configuration. It contains the addresses of the servers (URLs), and says which features of the game are
-// switched on. Called at the start of the game: first for the configuration that comes with the game, then for a newer one from a
-// server.
+// Applies the game's configuration. In spite of its name, this function does not only read the servers' addresses (URLs). The
+// configuration also says which features of the game are switched on.
+//
+// Called at the start of the game: first for the configuration that comes with the game, then for a newer one from a server.
 void Connection::getUrlsFromJson(const rt::Value& config) {
     if (!config.isRecord()) throw std::runtime_error("The server addresses are not a JSON record");
     Log::i("[Connection] getUrlsFromJson :: version", config["version"].text("NO"));
 
-    // Store on the device that there is a new VIP subscription. The configuration can only switch this on, never off.
+    // There are two VIP subscriptions, an old one and a new one. The shop sells only one of them. If the configuration chooses
+    // the new one, store this on the device. The shop then sells the new one for good: no configuration can switch back to the
+    // old one.
     if (config["is_new_vip"] == rt::Value(true)) SharedManager::setSetting(IS_NEW_VIP, "vip", true);
 
-    // Switch two features on or off: the quests, and the statistics about discount packs. Also store this on the device, for the
-    // next start of the game. `IS_PACKS` and `IS_QUESTS` are only the names of the stored settings.
+    // Switch two features on or off: the statistics about discount packs, and the quests. The two variables `..._ENABLE` contain
+    // the current state. Also store both values on the device, for the next start of the game. `IS_PACKS` and `IS_QUESTS` are the
+    // names under which they are stored.
     if (const rt::Value switches = config["functionality"]; switches.isRecord()) {
         IS_PACKS_ENABLE = switches["is_enable_custom_packs"] == rt::Value(true);
         IS_QUESTS_ENABLE = switches["is_enable_quests"] == rt::Value(true);
@@ -50,9 +54,10 @@ void Connection::getUrlsFromJson(const rt::Value& config) {
         Log::i("[Connection] getUrlsFromJson :: packs", IS_PACKS_ENABLE, "quests", IS_QUESTS_ENABLE);
     }
 
-    // Read the addresses of the servers. The address of the server for push messages may have changed, so send it the device's
-    // token for these messages again.
+    // Read the addresses of the servers.
     readUrls(config);
+
+    // The server for push messages may have a new address now. So send it the token with which it can reach this device.
     APN::sendPushToken();
 }
 

@@ -31,9 +31,12 @@ void Connection::GuestCommand::markServerDataAsUncertain(rt::Value save) const {
     SaveTransaction::write();
 }
 
-// Called when the save server has answered a command of a guest (a player without a login), for example a purchase. The server
-// has carried out the command on its own copy of the guest's save. Writes the result into the save on this device.
+// Called when the save server has answered a command of a guest, for example a purchase. A guest is a player without a login. The
+// server has carried out the command on its own copy of the guest's save, and `answer` contains the result.
+//
+// Corrects the answer, and then writes it into `save`, the guest's save on this device.
 void Connection::GuestCommand::applyAnswer(rt::Value answer) {
+    // Remove invalid data from the answer. The save does not change here.
     rt::Value save = load(); // the save itself, not a copy
     SaveRecord::removeInvalidMembers(answer, save);
 
@@ -41,15 +44,20 @@ void Connection::GuestCommand::applyAnswer(rt::Value answer) {
     const bool hasAllData = containsPlayerData(answer);
     if (hasAllData) onPlayerDataReceived(); // resets the number of answers without this data
 
-    // The guest may have won gold while the game was waiting for the answer. The server does not know this gold, so add it.
+    // The guest may have won gold while the game was waiting for the answer. The server does not know this gold, so add it to the
+    // answer.
     addChangesUnknownToServer(answer);
 
-    // The next upload replaces the server's copy. This is only safe if this device has everything that the guest has bought. If
-    // an earlier answer was lost, a bought item may be missing here until the server sends all data.
+    // Before each command, the game puts a mark into the save: "The server may have something that is missing here, for example a
+    // bought item." The next upload would then first ask for the missing data. The answer brings this data, so remove the mark.
+    //
+    // But if the answer to an earlier command was lost, something from that command may be missing too. Then keep the mark until
+    // an answer contains all data.
     const bool mayLackBoughtItem = wasEarlierAnswerLost() && !hasAllData;
     if (!mayLackBoughtItem) markAsSafeToUpload(save);
 
-    endWithAnswer(answer); // writes the answer into the save, and the save to the disk
+    // Write the answer into the save, and the save to the disk.
+    endWithAnswer(answer);
 }
 
 // The server's answer will replace the guest's data on this device. But the guest may have won or spent something while the game

@@ -54,23 +54,27 @@ std::uint32_t refillStart(int secondsLeft) {
     return Timestamp::serverTime() - secondsPassed;
 }
 
-// The server has carried out a command, for example a purchase. Its answer contains only the data that has changed. `data` is the
-// game's copy of all the data that the server has about the player. Makes the same changes in this copy.
+// Called when the server has carried out a command, for example a purchase. `answer` contains only what the command has changed.
+//
+// `data` is the game's copy of the player's data on the server. Makes the same changes in this copy.
 void applyServerChanges(rt::Value& data, const rt::Value& answer) {
     // Copy the new values about the player, for example the gold.
-    rt::Value user = data["user"]; // a part of `data`, not a copy
+    rt::Value user = data["user"]; // not a copy: a change of `user` also changes `data`
     for (const auto& [name, value] : answer["user"].members()) user.set(name, value);
 
-    // The server sends how many seconds the next life still needs. But `data` contains the time at which it began to refill.
+    // The answer says how many seconds the next life still needs (`my_time`). `data` must contain the time at which this life
+    // began to refill (`life_time`). A life takes 25 minutes. For example, if it still needs 10 minutes, it began to refill 15
+    // minutes ago.
     const rt::Value secondsUntilNextLife = answer["user"]["my_time"];
     if (secondsUntilNextLife.exists()) user.set("life_time", refillStart(secondsUntilNextLife.integer()));
 
-    // Replace the lists of boosters and levels. `boostersBefore` still contains the old list afterwards.
-    const rt::Value boostersBefore = data["user_boosters"];
+    // Replace the lists of boosters and levels. If the answer does not contain a list, `data` keeps the old one.
+    const rt::Value boostersBefore = data["user_boosters"]; // stays the old list, because `set` puts a new list into `data`
     for (const std::string_view list : {"user_boosters", "levels"})
         if (answer[list].isList()) data.set(list, answer[list].copy());
 
-    // The server's list does not contain boosters that are used up. The save lists them with a count of 0, so do the same here.
+    // The server's list does not contain boosters that are used up. The save lists them with a count of 0. So add them to the new
+    // list in the same way. If the list was not replaced, nothing is missing, and this does nothing.
     SaveMerge::addUsedUpBoosters(data["user_boosters"], boostersBefore);
 }
 
@@ -123,24 +127,29 @@ KnownServerData KnownServerData::readFrom(const rt::Value& save) {
 
 void KnownServerData::removeFrom(rt::Value& save) { save.remove(knownServerDataKey); }
 
-// Stores in `save` how much gold, lives and boosters the server has. Later, the game compares the save with this data to find out
-// what the server does not know yet.
+// The server has its own copy of the player's data. The save on this device contains a note about this copy: how much gold, lives
+// and boosters the server has. The game later compares the save with this note, to find out what the server does not know yet.
+// This function writes the note into `save`.
 //
-// Usually, `versions_` contains one version of the server's data. But if the answer to a purchase was lost, for example, it
-// contains two versions: without and with the purchase.
+// `versions_` usually has one entry: the server's data. But sometimes the game does not know exactly what the server has. For
+// example, the player buys a booster for 30 gold, and the server's answer is lost. Then there are two entries:
+// - 100 gold, if the server has not received the purchase
+// - 70 gold and the booster, if the server has received it
 void KnownServerData::writeTo(rt::Value& save) const {
     if (versions_.empty()) return removeFrom(save); // nothing is known about the server's data
 
-    // Make a list of all different versions.
+    // Make a list of all different versions. They do not contain the won levels, because the game never needs to know which of
+    // them the server has: of two results for the same level, the better one always counts.
     rt::Value storedVersions = rt::Value::list();
     for (const rt::Value& version : versions_) {
-        const rt::Value storedVersion = selectDataToRemember(version); // without the won levels
+        const rt::Value storedVersion = selectDataToRemember(version); // only gold, lives, boosters and the like
         const bool isDuplicate = storedVersions.indexOf(storedVersion) >= 0;
         if (!isDuplicate) storedVersions.push(storedVersion.copy());
     }
 
-    // Many lost answers lead to many versions. So limit their number.
+    // Each lost answer can add versions. So limit their number.
     removeSurplusVersions(storedVersions);
+
     save.set(knownServerDataKey, storedVersions);
 }
 

@@ -56,16 +56,16 @@ std::set<int> boosterIdsIn(std::initializer_list<rt::Value> versions) {
     return ids;
 }
 
-// The game does not always know exactly which data the server had before it sent `answer`. For example, if the answer to a
-// purchase was lost, the server had either 100 gold or only 70. These are the `versions`.
+// Called after an answer of the server was lost. For example, the player has bought a booster for 30 gold. If the server has
+// received this purchase, it now has 70 gold, otherwise 100. These are the two `versions`. `answer` is the server's next answer.
 //
-// Returns how much gold the server probably had. `amountIn` reads the gold from a version or from the answer. It can also read
-// the number of lives or boosters instead.
+// Returns how much gold the server probably had before this answer. `amountIn` reads the gold from a version or from the answer.
+// With a different `amountIn`, the function does the same for the lives or for a kind of booster.
 template <class AmountIn>
 int lowestLikelyAmount(const std::vector<Version>& versions, const rt::Value& answer, const AmountIn& amountIn) {
-    // Collect all likely amounts. An amount is likely in two cases:
-    // - It belongs to a version that is most similar to the answer. At least one version is marked as `isMostLikely`.
-    // - The answer contains the same amount. Most commands change only a few amounts.
+    // Collect the likely amounts. A version's amount is likely in two cases:
+    // - The version is marked as `isMostLikely`, because it is most similar to the answer. At least one version has this mark.
+    // - The answer contains the same amount.
     std::vector<int> likelyAmounts;
     for (const Version& version : versions) {
         const int amount = amountIn(version.data);
@@ -73,22 +73,23 @@ int lowestLikelyAmount(const std::vector<Version>& versions, const rt::Value& an
         if (version.isMostLikely || isSameInAnswer) likelyAmounts.push_back(amount);
     }
 
-    // Choose the lowest amount, because this is best for the player. Everything above this amount counts as won on this device,
-    // and the player gets it.
+    // If both amounts are likely, choose the lower one, so that the player does not pay twice. The save on this device already
+    // contains only 70 gold. If this function returned 100, the game would think that the server does not know the purchase, and
+    // would take the 30 gold from the server's gold again. With 70, the worst case is that the player does not pay at all.
     return std::ranges::min(likelyAmounts);
 }
 
-// After a lost answer, the game does not know exactly which data the server has. For example, the player has bought a booster for
-// 30 gold. The server has either 100 gold, or 70 gold and a new booster. These are the two `versions`. `answer` is the server's
-// next answer.
+// Called after an answer of the server was lost. For example, the player has bought a booster for 30 gold. The game does not know
+// whether the server has received this purchase. So there are two `versions` of the server's data: 100 gold, or 70 gold and the
+// booster. `answer` is the server's next answer.
 //
-// Returns the data that the server probably had before `answer`: the amounts of gold, lives and boosters. If an amount is still
-// uncertain, the result contains the lowest one. This is best for the player: the game compares the result with the save, and
-// everything above the result counts as won on this device.
+// Returns the data that the server probably had before this answer. If an amount is still uncertain, the result contains the
+// lowest one, here 70 gold. This is best for the player: with 100 gold, the game would think that the server does not know the
+// purchase, and the player could pay twice.
 rt::Value combineVersions(const std::vector<Version>& versions, const rt::Value& answer) {
-    // Begin with a copy of the first version. The next steps replace its amounts.
+    // Begin with a copy of the first version. The next steps replace all amounts in it.
     const rt::Value combined = versions.front().data.copy();
-    rt::Value user = combined["user"]; // a part of `combined`, not a copy
+    rt::Value user = combined["user"]; // not a copy: a change of `user` also changes `combined`
 
     // Choose the amounts of gold and lives, the level and the like.
     for (const char* const member : LikelyServerData::comparedUserMembers) {
@@ -96,7 +97,7 @@ rt::Value combineVersions(const std::vector<Version>& versions, const rt::Value&
         user.set(member, lowestLikelyAmount(versions, answer, amountIn));
     }
 
-    // Choose the number of boosters of each kind.
+    // Choose the number of boosters of each kind that occurs in one of the versions.
     for (const Version& version : versions)
         for (const int id : boosterIdsIn({version.data})) {
             const bool isAmulet = ShopListItems::isBoosterIsAmuletWithTime(id);
@@ -107,15 +108,18 @@ rt::Value combineVersions(const std::vector<Version>& versions, const rt::Value&
     return combined;
 }
 
-// Called when the server has sent `answer`. If an earlier answer was lost, the game does not know whether the server has carried
-// out the earlier command, for example a purchase. There are then several possible `versions` of the data that the server had
-// before `answer`: without and with the purchase.
+// Called when the server has sent `answer`, but its answer to an earlier command was lost. For example, the player has bought a
+// booster for 30 gold. The game does not know whether the server has received this purchase. So there are two `versions` of the
+// data that the server had before `answer`:
+// - 100 gold, without the purchase
+// - 70 gold and the booster, with the purchase
 //
-// Returns all versions, and marks the most likely one: the version that differs least from the answer. Several versions can be
-// equally likely.
+// Returns all versions, and marks the version that is most similar to the answer. If several versions are equally similar, marks
+// all of them.
 std::vector<Version> compareWithAnswer(const rt::Value::Items& versions, const rt::Value& answer) {
-    // Calculate how much each version differs from the answer. The player's level never decreases. So if the answer contains a
-    // lower level than a version, this version gets a penalty of 1000.
+    // Calculate how much each version differs from the answer. 0 means that they agree. If the player's level is higher in a
+    // version than in the answer, this version must be wrong, because the level never decreases. The function then adds 1000 (the
+    // "penalty").
     std::vector<int> differences;
     for (const rt::Value& version : versions) differences.push_back(differenceOrPenalty(version, answer));
 
@@ -148,8 +152,11 @@ rt::Value LikelyServerData::withLowestAmounts(const rt::Value::Items& versions) 
     return combineVersions(ratedVersions, noAnswer);
 }
 
-// Called when the server has sent `answer`, but the game does not know exactly which data the server had before. `version` is one
-// possibility. Returns how much it differs from the answer. The possibility with the lowest result is the most likely one.
+// Returns how much the server's answer differs from `version`. 0 means that they agree.
+//
+// The game needs this if it does not know which data the server had before the answer. For example, the player has bought a
+// booster for 30 gold, and the server's answer to this was lost. The server then has either 100 gold, or 70 gold and the booster.
+// The game calls this function for each of these two versions. The version with the lower result is probably right.
 int LikelyServerData::differenceScore(const rt::Value& version, const rt::Value& answer) {
     // The server refills lives too, so first add the refilled lives to a copy of this version.
     rt::Value userBefore = version["user"].copy();

@@ -87,21 +87,23 @@ std::string MobileDevicePropertiesUtil::getSomeID() {
 }
 
 // The game reports each start to the statistics service twice: soon after the start, and again when the player's id is known.
-// Called for each of the two reports. Returns the same id for both, so that the service knows that they belong together.
+// Both reports must contain the same start id, so that the service knows that they belong together.
+//
+// Called for each of the two reports. Returns the start id. The id is stored on the device until the second report.
 std::string MobileDevicePropertiesUtil::getIdForStartTrack() {
     static int reportCount = 0; // since the program was started
     ++reportCount;
     const bool isFirstReport = reportCount == 1;
 
-    // The first report usually finds no id on the device. So create a new id, and store it for the second report.
+    // If no id is stored, create a new one and store it. Usually, the first report does this.
     const std::string storedId = SharedManager::getSetting(startIdStorageName, "startID").text();
     if (storedId.empty()) return createAndStoreStartId();
 
-    // If the first report finds an id, the game was closed before the second report of an earlier start. Use this id again, and
-    // keep it for the second report.
+    // The first report never deletes a stored id, because the second report needs it. The id can be left over from an earlier
+    // start, if the game was closed before the second report. It is then used again.
     if (isFirstReport) return storedId;
 
-    // This is the second report. Delete the id from the device, so that the next start gets a new one.
+    // After the second report, nobody needs the id any more. Delete it, so that the next start gets a new one.
     SharedManager::clear(startIdStorageName);
     return storedId;
 }

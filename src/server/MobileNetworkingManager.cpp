@@ -245,9 +245,12 @@ void MobileNetworkingManager::checkConnectionType() {
 // Called once at the start of the game, when the sign-in to the device's game services has ended or is not possible. Sends the
 // first requests to the servers, and opens the first windows.
 void MobileNetworkingManager::continueStart() {
-    // A player who has never logged in is a guest. For all others, the login sends the first requests.
+    // Send the first requests, for example for sales:
+    // - If the player has logged in to a social network before, the game logs them in again at each start. This login sends the
+    //   requests. So only make sure that the login is repeated after an outage, when the internet connection was lost.
+    // - All other players are guests. They have no login, so send the requests here.
     if (hasEverLoggedIn())
-        enableLoginAfterOutages(); // whenever a lost internet connection returns, the game logs the player in again
+        enableLoginAfterOutages(); // from now on, repeats the login whenever the internet connection returns
     else
         sendFirstRequestsOfGuest();
 

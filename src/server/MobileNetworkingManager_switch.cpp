@@ -184,12 +184,18 @@ void MobileNetworkingManager::goOfflineWithSoc() {
     updateHasEverLoggedIn(); // remembers that the player has an account
 }
 
-// Called when the menu opens. If the player was logged in to a social network when the game was closed, logs them in again.
+// Called at the start of the game, when the menu opens. There are three cases:
+// - The player has never logged in to a social network on this device: does nothing.
+// - The player was logged in when the game was closed: logs them in again.
+// - The player has logged out before the game was closed: they continue as a guest, which is a player without a login.
 void MobileNetworkingManager::tryToRestoreLastSession() {
-    const bool hasNeverLoggedIn = lastNetwork().empty(); // the device stores the network of the last login
+    // The device stores which social network the player has used last. After a logout, this is "no". Without any login, it is
+    // empty.
+    const bool hasNeverLoggedIn = lastNetwork().empty();
     if (hasNeverLoggedIn) return;
 
-    // The social network that the game has selected at its start. "no" means that the player has logged out.
+    // This is the network that the game uses now. Usually, it is the stored one, because the game has already opened the save for
+    // it. But the game can also be started with a parameter that selects a different network.
     const std::string network = PellSocApi::network();
     Log::i("[MobileNetworkingManager] tryToRestoreLastSession ::", network);
 
@@ -201,36 +207,40 @@ void MobileNetworkingManager::tryToRestoreLastSession() {
         enableLoginAfterOutages();   // logs the player in again whenever the internet connection returns
     }
 
-    connectTo(network); // starts the login; with "no", the player continues without an account
+    // Start the login. If `network` is "no", there is no login, and the player simply continues as a guest.
+    connectTo(network);
 }
 
-// From now on, the game logs the player in again whenever the internet connection returns. Called at the start of the game and
-// after each login, but only the first call has an effect.
+// From now on, the game repeats the player's logins after an outage. There are two logins:
+// 1. The player logs in to a social network, for example Facebook. The game repeats this login when a lost internet connection
+//    returns.
+// 2. The game then logs the player in to our game server, which stores the progress of all players with an account. If this login
+//    has failed, the game tries again once a minute.
 //
-// There are two logins. The first one is to the social network, for example Facebook. Then the game logs the player in to our
-// game server, which stores the progress of all players with an account.
+// Called at the start of the game and after each login, but only the first call has an effect.
 void MobileNetworkingManager::enableLoginAfterOutages() {
     static bool isListening = false;
     if (isListening) return;
     isListening = true;
     Log::i("addListener tryRestoreSocSession");
 
-    // This listener is called whenever the connection is lost or restored.
+    // The login to the social network. This listener is called whenever the internet connection is lost or restored.
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, rt::permanentOwner(), [] {
         if (!NetworkChecker::isOnline()) return;
         Log::i("try restore session. Net Available");
 
-        // The player may have played without a connection. So send their progress to our two servers.
-        Connection::sendSaveToMobServer(PellSocApi::network()); // the save server, which keeps a copy of each save
+        // The player may have played without a connection. So first send their progress to our two servers.
+        Connection::sendSaveToMobServer(PellSocApi::network()); // the save server, which only keeps a copy of each save
         Connection::syncPlayerData();                           // the game server
 
-        // Log the player in to the social network again. If this fails, the game tries again after a short time.
+        // Log the player in to the social network again. If this fails, the game tries again after 10 seconds, and then after
+        // longer and longer times.
         loginRetryDelay = minLoginRetryDelay;
         logInAgain();
     });
 
-    // The login to the game server can also fail while the internet connection works. No event says when this server is available
-    // again. So try again once a minute, but not while the player is waiting for another login or is in a level.
+    // The login to the game server. It can fail even if the internet connection works. Try again once a minute, but not while the
+    // player is waiting for another login or is in a level.
     rt::clock().everySeconds(authRetryInterval, rt::permanentOwner(), [] {
         if (!isPlayerWaiting && !isPlaying()) Connection::retryFailedAuth(); // does nothing if the last login was successful
     });
@@ -275,31 +285,39 @@ void MobileNetworkingManager::logInIfOnline(const std::string& network) {
     }
 }
 
-// Logs the player in to the social network `network`. Calls `onLoginEnded` at the end, successful or not.
+// Logs the player in to the social network `network`. There are two cases:
+// - The player has chosen a different social network than before: opens its login page.
+// - The player has used this social network before: asks it to continue the last session. This needs no login page, unless the
+//   social network refuses.
+//
+// In both cases, `onLoginEnded` is called at the end, successful or not.
 void MobileNetworkingManager::logIn(const std::string& network) {
     // Stop an earlier login. Its callbacks belong to the old `loginOwner`, so they are not called any more.
     rt::timers().cancel(loginRetryTimer);
     loginOwner = std::make_unique<rt::Owner>();
 
-    // This function opens the page on which the player enters their name and password. It is called below.
+    // This function opens the page on which the player enters their name and password. When the page has closed, `onLoginEnded`
+    // is called.
     const Connector& connector = connectorOf(network); // the functions for this social network
     const auto openLoginPage = [&connector, network] {
         const auto onEnded = [network](LoginOutcome outcome) { onLoginEnded(network, outcome); };
         connector.connect(OwnedCallback<LoginOutcome>(loginOwner.get(), onEnded));
     };
 
-    // If the player has chosen a different social network, they need the login page.
+    // The first case: the player has chosen a different social network.
     const bool wasLoggedIn = network == PellSocApi::network();
     if (!wasLoggedIn) return openLoginPage();
 
-    // Otherwise, the player was already logged in to this social network, and the game asks it to continue the session. This
-    // function is called with the result. The player needs the login page only if the social network has refused.
+    // The second case: ask the social network to continue the last session. This function is called with the result:
+    // - `Refused`: the player must use the login page. But the page would disturb a running level. So during a level, end the
+    //   login with the result `Unknown`. The game then tries again later.
+    // - All other results: the login has ended, successful or not.
     const auto onSessionChecked = [network, openLoginPage](LoginOutcome outcome) {
         const bool needsLoginPage = outcome == LoginOutcome::Refused;
         if (!needsLoginPage)
             onLoginEnded(network, outcome);
         else if (isPlaying())
-            onLoginEnded(network, LoginOutcome::Unknown); // the page would disturb the level, so the game tries again later
+            onLoginEnded(network, LoginOutcome::Unknown);
         else
             openLoginPage();
     };
@@ -415,23 +433,29 @@ void MobileNetworkingManager::goOffline() {
 }
 
 // Called when the player has logged in to the social network `network`, or has logged out (`network` is "no"). Opens the save for
-// this network, and starts to load the player's data. The game calls `onSocApiInited` when the social network has answered.
+// this network, and starts to load the player's data. Until the data is loaded, the player must wait and sees a spinner.
 void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, const rt::Value& startParams) {
-    // Open the save. This must be done before the other steps, because they need to know the new network.
+    // Open the save. This must be the first step, because all other steps work with the new network.
     const std::string previousNetwork = PellSocApi::network();
-    enterNetwork(network);
-    isPlayerWaiting = true; // until the data is loaded
+    enterNetwork(network); // also stops everything that the game is still doing for the previous player
 
-    // Remember the network, so that the next start of the game continues with it.
+    // The player must wait now. Set this before the data is loaded, because `unlockGame` sets it to false at the end of the
+    // loading.
+    isPlayerWaiting = true;
+
+    // Store the network on the device, so that the next start of the game continues with it.
     storeLastNetwork(network);
+
     const bool hasLoggedOut = network == PellSocApi::NO;
     if (hasLoggedOut)
         deleteSession(previousNetwork); // otherwise the next login would continue the same session
     else
         enableLoginAfterOutages(); // whenever a lost internet connection returns, the game logs the player in again
 
-    // Load the player's data. The spinner disappears by itself after seven seconds, so start this time again.
+    // The spinner hides itself after seven seconds. Start this time again, because loading the data can take longer.
     restartSpinner();
+
+    // Start to load the player's data. `onSocApiInited` is called when the social network has answered, and does the rest.
     loadPlayer(startParams, onSocApiInited);
 
     InAppPurchaseManger::init(); // starts the store for purchases, unless it is already running

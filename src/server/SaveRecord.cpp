@@ -166,11 +166,15 @@ void removeExtraVipSubscriptions(rt::Value boosters) {
 
 } // namespace
 
-// `record` is usually a server's answer that the game will copy into the player's save, `save`. Removes everything from `record`
-// that would damage the save, for example a negative amount of gold. Returns false if one of the three main parts was removed:
-// the record "user", the list of boosters or the list of levels.
+// Called before the game copies new data into the player's save. Removes everything from the new data that would damage the save,
+// for example a negative amount of gold.
+// - record: the new data, usually a server's answer. Only this record is changed.
+// - save: the player's save, which gets the data later. It is only needed for the check of empty lists.
+//
+// The three main parts of the data are the record "user", the list of boosters and the list of levels. Returns false if one of
+// them was removed.
 bool SaveRecord::removeInvalidMembers(rt::Value record, const rt::Value& save) {
-    const int mainPartsBefore = countMainParts(record);
+    const int mainPartsBefore = countMainParts(record); // 0 to 3, because an answer may contain only some of them
 
     // Remove numbers that are too low or too high. The lists of valid ranges are at the beginning of this file. `user` contains
     // the player's gold, lives and the like.
@@ -181,10 +185,10 @@ bool SaveRecord::removeInvalidMembers(rt::Value record, const rt::Value& save) {
     removeInvalidNumbers(user, userRanges);
     removeInvalidPlayCounts(user);
 
-    // Check the lists of levels, boosters and friends. Also remove an empty list that would delete the levels or boosters in
-    // `save`.
+    // Remove the lists of levels, boosters and friends if they contain invalid entries. Also remove an empty list if the save has
+    // won levels or boosters, because the empty list would delete them.
     removeInvalidLists(record, save);
-    removeExtraVipSubscriptions(record["user_boosters"]);
+    removeExtraVipSubscriptions(record["user_boosters"]); // a player can have only one VIP subscription
 
     const bool areMainPartsKept = countMainParts(record) == mainPartsBefore;
     return areMainPartsKept;
@@ -198,34 +202,35 @@ bool SaveRecord::isComplete(const rt::Value& save) {
 // Adds the lives that the player has got back by waiting. Each missing life takes 25 minutes, one after the other. `user` is the
 // part of the save that contains the lives:
 // - `life`: how many lives the player has
-// - `life_time`: when the next life began to refill, in seconds since 1970
-// - `my_time`: in how many seconds the player gets the next life. The map shows this time.
+// - `life_time`: when the next life began to refill, in seconds since 1970. If no life is missing, this time has no meaning.
+// - `my_time`: how many seconds the next life still needs. The map shows this time. If no life is missing, it is 0.
 //
-// For example, if `life_time` was 60 minutes ago, the player gets 2 lives, and the next life began to refill 10 minutes ago.
+// For example, the player had 1 life, and the next life began to refill 60 minutes ago. The comments below continue this example.
 void SaveRecord::refillLives(rt::Value user) {
     const std::int64_t livesBefore = user["life"].integer(), maxLives = user["max_life"].integer(MAX_LIVES);
     const std::int64_t now = std::int64_t(Timestamp::serverTime());
     std::int64_t refillStart = user["life_time"].longInteger();
 
-    // If this time is in the future, the clock was set back. The life then starts to refill again.
+    // A time in the future is wrong: the clock was set back. Then the next life begins to refill now.
     if (refillStart > now) {
         refillStart = now;
-        const bool isLifeMissing = livesBefore < maxLives; // otherwise the save does not need this time
+        const bool isLifeMissing = livesBefore < maxLives;
         if (isLifeMissing) user.set("life_time", refillStart);
     }
 
-    // Calculate how many lives have refilled since then. Move `refillStart` to the time at which the next life began to refill.
+    // Calculate how many lives have refilled: in 60 minutes, 2 lives. They have taken 50 minutes. So the next life began to
+    // refill 10 minutes ago.
     const std::int64_t refilledLives = (now - refillStart) / lifeRefillTime;
     if (refilledLives > 0) {
         refillStart += refilledLives * lifeRefillTime;
         user.set("life_time", refillStart);
     }
 
-    // Add these lives, but not more than the player can have.
+    // Add these lives, but not more than the player can have. The player now has 3 lives.
     const std::int64_t lives = std::min(livesBefore + refilledLives, maxLives);
     user.set("life", lives);
 
-    // Store how long the next life still needs. If no life is missing, this is 0.
+    // Store how long the next life still needs: 25 - 10 = 15 minutes.
     const std::int64_t secondsUntilNextLife = refillStart + lifeRefillTime - now;
     user.set("my_time", lives == maxLives ? 0 : secondsUntilNextLife);
 }

@@ -19,21 +19,26 @@ bool Connection::ServerAnswer::applyIfContains(const std::vector<const char*>& c
     }
 }
 
-// Sends a command to the server, for example to buy an item. Then calls `onEnded` with the server's answer. If the server does
-// not answer, `onEnded` gets an empty answer, and must carry out the command itself.
+// Sends a command to the server, for example to buy an item. Then calls `onEnded`:
+// - The server has answered: `onEnded` gets the answer.
+// - The server has not answered: `onEnded` gets an empty answer, and must carry out the command itself. For example, it adds the
+//   item to the player's save.
+// - The server has refused the command: `onEnded` gets an empty answer with `isRefusal`.
+// - The answer is damaged: `onEnded` is called twice, first with the damaged answer, and then with an empty one.
 void Connection::askServer(const char* command, const rt::Value& parameters, ServerAnswerHandler onEnded,
                            CommandOptions options) {
     // The three functions below share this object. It is empty until the server has answered.
     const auto answer = std::make_shared<ServerAnswer>();
 
-    // Called when the server has answered.
+    // Called when the server has answered. If the answer is damaged, `onEnded` notices this when it calls `answer->apply()`. This
+    // call empties the answer and throws an exception. Because of the exception, `failed` is called too.
     const auto answered = [onEnded, answer](const rt::Value& data) {
         answer->data = data;
         onEnded(*answer);
     };
 
-    // Called if the server has not answered. Also called if `onEnded` has thrown an exception in the function above. If the game
-    // could not apply the answer, the answer is empty again, and `onEnded` is called a second time.
+    // Called if the server has not answered, or if the function above has thrown an exception. If the answer is not empty,
+    // `onEnded` has already used it, and must not be called again.
     const auto failed = [onEnded, answer, logFailure = options.onFailed] {
         if (logFailure) logFailure();
         const bool hasUsableAnswer = answer->exists();
@@ -46,6 +51,7 @@ void Connection::askServer(const char* command, const rt::Value& parameters, Ser
         failed();
     };
 
+    // Send the command with these three functions.
     options.onAnswer = answered;
     options.onFailed = failed;
     options.onRefused = refused;

@@ -235,22 +235,26 @@ bool ServerLoader::callHandlers(QueuedRequest& item, const rt::HttpResult& resul
     return false;
 }
 
-// Called when a request has ended and was removed from the queue. Sends the next request.
+// The game sends its requests one after the other. Called when a request has ended and was removed from the queue. Sends the next
+// one.
 void ServerLoader::nextLoad() {
-    isLoading_ = false;
+    isLoading_ = false; // no request is running now
     if (NetworkChecker::isOnline()) {
-        // If a server has stopped responding, `hopelessRequests_` contains all requests that are waiting for this server. Let
-        // them fail now. Otherwise, the player would have to wait for the timeout of each request.
+        // Some requests may be hopeless, because their server has stopped responding. Let them fail now. Otherwise, the player
+        // would have to wait for the timeout of each request. `finishRequest` has just put all of them into the list
+        // `hopelessRequests_`. Usually, this list is empty.
         const auto hasServerStoppedResponding = [this](const QueuedRequestPtr& request) {
             return std::ranges::count(hopelessRequests_, request.get()) > 0;
         };
-        failRequestsIf(hasServerStoppedResponding); // also calls their error handlers
+        failRequestsIf(hasServerStoppedResponding); // removes them from the queue, and calls their error handlers
 
-        // Send the first of the remaining requests. This does nothing if one of the error handlers has already sent a request.
+        // Send the first of the remaining requests. An error handler may already have added and sent a new request. In this case,
+        // the next line does nothing.
         loadFirstIfIdle();
     } else {
-        // There is no internet connection. Some requests must fail now, for example a purchase, because the player is waiting for
-        // it. The other requests stay in the queue. They are sent after the next call of `enqueue`.
+        // There is no internet connection, so send nothing. Some requests must fail now, for example a purchase, because the
+        // player is waiting for it. The other requests stay in the queue. When the game adds a new request, `enqueue` starts the
+        // queue again.
         failRequestsIf([](const QueuedRequestPtr& request) { return request->onCancel == OnCancel::CallErrorHandler; });
     }
 }
@@ -274,30 +278,32 @@ void ServerLoader::callErrorHandlers() {
     }
 }
 
-// Cancels all requests. Called when the internet connection is lost, or when the player switches to another account.
+// Cancels all requests. Called when the internet connection is lost, or when the player switches to another account. Also calls
+// the error handlers of important requests, for example of a purchase, so that the game knows that there will be no answer.
 void ServerLoader::cancelCurrentLoad() {
     if (queue_.empty() && failedRequests_.empty()) return; // there is nothing to cancel
 
-    // The error handlers, which are called below, may add new requests. While `isLoading_` is true, new requests are not sent.
-    // They only wait in the queue, and the loop below cancels them too.
+    // The error handlers may add new requests to the queue. These must not be sent, but cancelled too. While `isLoading_` is
+    // true, the queue sends nothing, because it thinks that another request is running.
     isLoading_ = true;
 
-    // Some requests may have failed before, but their error handlers are still waiting. Call these handlers now, because the
-    // caller may load another player's data next.
+    // `failedRequests_` contains requests that have failed before and are no longer in the queue. Only their error handlers were
+    // not called yet. Call them now, because the game may load another player's data next.
     callErrorHandlers();
 
-    // Cancel the requests in the queue. The first request may already have reached the server. The other requests are still
-    // waiting for the first one.
+    // Cancel all requests in the queue, also those that error handlers add during this loop. Only the first request may already
+    // have reached the server, because the others were waiting for it.
     for (std::size_t i = 0; i < queue_.size(); ++i) {
         const QueuedRequestPtr item = queue_[i];
         const bool mayHaveBeenSent = i == 0;
-        item->cancel(mayHaveBeenSent); // calls the error handler if somebody must learn about this
+        item->cancel(mayHaveBeenSent); // calls the error handler if the request may have been sent or is important
     }
 
-    // From now on, new requests are sent again, and the player can use the screen again.
+    // The queue is empty now, and sends new requests again.
     queue_.clear();
     isLoading_ = false;
-    unblockScreen();
+
+    unblockScreen(); // the player may have been waiting for one of the requests
 }
 
 } // namespace hollyfen

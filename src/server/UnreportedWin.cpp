@@ -31,22 +31,29 @@ void UnreportedWin::setQuestProgress(const rt::Value& progress) {
     Connection::save(save);
 }
 
-// Called when a won level has ended, or at the next start if the game was closed before that. The save contains a record of this
-// win, with the progress that the level has brought for the player's quests. Hands this progress over to the quests. `network`:
-// the social network on which the player has won the level.
+// Called when a won level has ended, or at the next start if the game was closed before that. Hands over to the player's quests
+// what the player has done for them in this level. `network`: the social network on which the player has won the level.
+//
+// This progress moves through three places:
+// 1. the record of the win (`win`), which is a part of the save. The game deletes this record soon.
+// 2. another part of the save, `WON_LEVEL_PROGRESS_KEY`. The progress waits there until the quests are loaded.
+// 3. the quests themselves
 void UnreportedWin::applyQuestProgress(const std::string& network) {
-    // Read the progress from the record.
+    // Read the progress from the record of the win.
     rt::Value save = Connection::load(network), win = winRecord(save); // `win` is a part of `save`, not a copy
     const rt::Value progress = win[std::string_view(questProgressKey)];
-    if (!progress.isList()) return; // the quests have already got the progress
+    if (!progress.isList()) return; // the progress was already moved
 
-    // The quests may not be loaded yet. So move the progress to another place in the save. The quests look there as soon as they
-    // are loaded.
+    // Move it from the first place to the second.
     win.remove(questProgressKey);
     if (!progress.empty()) save.set(QuestManager::WON_LEVEL_PROGRESS_KEY, progress);
     Connection::save(save, network);
 
-    // If the quests are already loaded, let them look there now. Only the current network's quests can be loaded.
+    // Move it from the second place to the quests. If the quests are not loaded yet, this does nothing, and the quests take the
+    // progress themselves when they are loaded.
+    //
+    // Each social network has its own save and its own quests. Only the quests for the current network can be loaded. If the
+    // player has switched to another network since the win, the progress waits in the save for their return.
     const bool isCurrentNetwork = network == PellSocApi::network();
     if (isCurrentNetwork) QuestManager::instance().applyWonLevelProgress();
 }

@@ -36,11 +36,15 @@ rt::Value gameServiceSettings() { return ServerConfig::settings()["game_services
 // Returns `id`, which comes from the deployment's settings. If the settings contain no id, returns `name`.
 std::string idOrName(const rt::Value& id, const std::string& name) { return id.text().empty() ? name : id.text(); }
 
+// A request is a message from a friend: either a gift for the player, or a wish, with which the friend asks for a gift.
 bool isGift(const rt::Value& request) { return request["type"].integer() == Module::REQUEST_TYPE_GIFT; }
+
+// The player can accept only a few gifts per day. Returns the record with which the game counts them on a new day. `start`: the
+// time when the day begins, in milliseconds.
 rt::Value newGiftDay(double start) { return rt::Value::record({{"date", start}, {"count", 0}}); }
 
-// Called before the game uses the device's game services, for example achievements. The game reaches them through a module.
-// Starts this module if it is not running yet. Returns false if the device has no game services.
+// Called before the game uses the device's game services, for example to show the player's achievements. The game reaches these
+// services through a module. Starts this module if it is not running yet. Returns false if the device has no game services.
 bool initModuleIfSupported() {
     if (Module::isSupported() && !Module::isInited()) Module::init();
     return Module::isSupported();
