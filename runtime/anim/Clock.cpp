@@ -159,25 +159,31 @@ Ticks Clock::elapsed() const { return items_->elapsed; }
 
 // Called in each game step, unless this clock is paused. Advances everything on this clock by `time`: animations, delayed calls
 // and other clocks.
+//
+// These items call functions of the game, which may change the clock at any moment:
+// - If they add an item, it is appended to the list. It advances for the first time in the next step.
+// - If they remove an item, it is only marked as removed. It stays in the list until endLoop(), so no index changes during the
+//   loop.
+// - If they destroy the clock, the list of items still exists until this function ends.
 void Clock::advance(Ticks time) {
     assert(steps::currentNumber() != 0 && "clocks only advance during a game step");
 
-    // The items call functions of the game, which may even destroy this clock. So keep the list of items alive with a pointer.
+    // Keep the list of items in memory, even if the game destroys this clock.
     const std::shared_ptr<Items> items = items_;
     items->elapsed += time;
 
-    // Advance all items, so that they stay in sync. Meanwhile, the game may add items at the end of the list. It may also remove
-    // items, but these stay in the list until endLoop(), so that `i` remains valid.
+    // Advance all items. The list may become longer during the loop.
     items->beginLoop();
     for (std::size_t i = 0; i < items->list.size(); ++i) {
         if (items->list[i].wasAddedInThisStep()) continue; // the item advances for the first time in the next step
         items->advanceItem(i, time);                       // does nothing if the item was removed
 
-        // If the item has ended, remove it. It may be a tween that is followed by another tween. Then start this next tween.
+        // If the item has ended, mark it as removed too. A tween can be followed by a next tween, see Tween::then(). Start the
+        // next tween now, unless the game has already put it on this clock.
         const std::shared_ptr<Tween> nextTween = items->removeIfEnded(i); // null: there is no next tween
         if (nextTween) items->addTweenIfMissing(nextTween);
     }
-    items->endLoop();
+    items->endLoop(); // deletes the removed items from the list
 }
 
 DelayedCall::DelayedCall(double seconds, Owner* owner, std::function<void()> call, int times)

@@ -47,16 +47,22 @@ void end() { timeState.isStepRunning = false; }
 // Game steps are numbered from 1. So 0 means that no step is running.
 std::uint64_t currentNumber() { return timeState.isStepRunning ? timeState.stepCount : 0; }
 
-// The wall clock is the date and time of day that the game uses. Normally, it follows the system clock. Tests pass `true`, so
-// that the wall clock follows the game time. Tests can play an hour of game time within seconds, and the wall clock then also
-// advances by an hour.
+// The wall clock is the date and time of day that the game uses. Usually, it follows the system clock. Tests call this function
+// with `true`, and the wall clock then follows the game time. So a test can play an hour of game time within seconds, and the
+// game's date and time also advance by an hour.
+//
+// wallClock() returns the time of the chosen clock plus `wallClockOffset`. All these times are in seconds.
 void makeWallClockFollowGameTime(bool on) {
     if (on == timeState.wallClockFollowsGameTime) return;
-    const double currentTime = wallClock(); // seconds since 1970; must be read before the change
+
+    // Choose the clock. Read the current time first, because this choice changes the result of wallClock().
+    const double currentTime = wallClock();
     timeState.wallClockFollowsGameTime = on;
 
-    // From now on, wallClock() returns the game time or the system time, plus this offset. Game time starts at 0 when the program
-    // starts. So it needs an offset to continue at the current date.
+    // Choose the offset.
+    // - game time: It starts at 0 when the program starts. The offset adds the time before that, so that the wall clock continues
+    //   at `currentTime`.
+    // - system clock: It already shows the right time, so the offset is 0.
     timeState.wallClockOffset = on ? currentTime - seconds(gameTime()) : 0;
 }
 

@@ -202,14 +202,19 @@ double Tween::progress() const {
 
 // A tween is an animation that changes properties of an object, such as its position. The object is the tween's target. The
 // tween's clock calls this function in each game step. `time` is the game time that has passed since the previous step.
+//
+// The game can set three callbacks: onStart, onUpdate and onComplete. A callback may remove or restart this tween, or dispose of
+// its target. wasStopped() then returns true, and this function must end at once.
 void Tween::advance(Ticks time) {
     if (finished_ || !targetRef_) return; // `targetRef_` is false if the target no longer exists
+
+    // Wait until the delay is over. `elapsed_` is negative during the delay. A tween without a duration ends directly after the
+    // delay.
     elapsed_ += time;
     if (elapsed_ < 0) return;                   // the delay is not over yet
-    if (elapsed_ == 0 && duration_ > 0) return; // nothing to change yet; a tween without a duration already ends now
+    if (elapsed_ == 0 && duration_ > 0) return; // nothing has changed yet
 
-    // The following steps call functions of the game. Such a function may remove or restart this tween, or destroy its target. So
-    // check wasStopped() after each of these calls.
+    // This becomes true if a callback removes or restarts the tween. wasStopped() checks it.
     wasRemovedOrRestarted_ = false;
 
     // Tell the game that the animation starts.
@@ -219,15 +224,18 @@ void Tween::advance(Ticks time) {
         if (wasStopped()) return;
     }
 
-    // Change the properties of the target. Then tell the game about the change.
+    // Change the properties of the target. This calls functions of the target, which may stop the tween too.
     runGuarded("tween", [this] { updateProperties(); });
     if (wasStopped()) return;
+
+    // Tell the game about the change.
     if (callbacks_ && callbacks_->onUpdate) runGuarded("update of a tween", callbacks_->onUpdate);
     if (wasStopped()) return;
 
-    // If the animation is over, tell the game.
+    // If the animation is over, tell the game. The callback can have an owner. If this object no longer exists, do not call the
+    // callback.
     if (!hasFinishedAllRuns()) return;
-    finished_ = true; // set this before the call, because the callback may restart the tween
+    finished_ = true; // set this first, because the callback may restart the tween, which sets it to false again
     const bool hasCallback = callbacks_ && callbacks_->onComplete;
     if (hasCallback && callbacks_->onCompleteOwner.isAlive()) runGuarded("end of a tween", callbacks_->onComplete);
 }

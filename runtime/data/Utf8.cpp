@@ -17,8 +17,18 @@ int followingByteCount(unsigned firstByte) {
     return 0;
 }
 
-// Reads the character at `position` of a UTF-8 text, and moves `position` to the next character. A character consists of one to
-// four bytes. Returns U+FFFD if the bytes are invalid.
+// Reads the character at `position` of a UTF-8 text, and moves `position` to the next character. Returns U+FFFD if the bytes are
+// invalid. A character consists of one to four bytes. These bytes are valid (in hexadecimal):
+//
+//   first byte   second byte   further bytes
+//   00 to 7F     none          none
+//   C2 to DF     80 to BF      none
+//   E0           A0 to BF      one from 80 to BF
+//   ED           80 to 9F      one from 80 to BF
+//   E1 to EF     80 to BF      one from 80 to BF (without ED)
+//   F0           90 to BF      two from 80 to BF
+//   F1 to F3     80 to BF      two from 80 to BF
+//   F4           80 to 8F      two from 80 to BF
 char32_t nextCharacter(std::string_view text, std::size_t& position) {
     const auto byteAt = [&](std::size_t i) { return i < text.size() ? static_cast<unsigned char>(text[i]) : 0u; };
 
@@ -28,17 +38,15 @@ char32_t nextCharacter(std::string_view text, std::size_t& position) {
     const int followingBytes = followingByteCount(first);
     if (followingBytes == 0) return replacementCharacter;
 
-    // The second byte is normally between 0x80 and 0xBF. After four of the first bytes, UTF-8 allows only a part of this range:
-    // - after 0xE0, at least 0xA0: smaller characters must be written with two bytes
-    // - after 0xF0, at least 0x90: smaller characters must be written with three bytes
-    // - after 0xED, at most 0x9F: the numbers from U+D800 to U+DFFF are only used in UTF-16
-    // - after 0xF4, at most 0x8F: the highest character is U+10FFFF
+    // Check the second byte. Usually, it is between 0x80 and 0xBF. After four of the first bytes, the range is smaller, see the
+    // table.
     const unsigned minSecond = first == 0xE0 ? 0xA0 : first == 0xF0 ? 0x90 : 0x80;
     const unsigned maxSecond = first == 0xED ? 0x9F : first == 0xF4 ? 0x8F : 0xBF;
     if (byteAt(position) < minSecond || byteAt(position) > maxSecond) return replacementCharacter;
 
-    // Put the character together. The first byte contains its highest 5, 4 or 3 bits. Each following byte contains 6 more bits.
-    char32_t character = first & (0x3F >> followingBytes);
+    // Put the character together. The first byte contains its highest bits, and each following byte contains 6 more bits. For
+    // example, the bytes 0xC3 0xA9 are an "é": 0x03 << 6 | 0x29 is 0xE9, the number of this character.
+    char32_t character = first & (0x3F >> followingBytes); // without the bits that say how many bytes follow
     for (int i = 0; i < followingBytes; ++i) {
         const bool isFollowingByte = (byteAt(position) & 0xC0) == 0x80; // true for bytes from 0x80 to 0xBF
         if (!isFollowingByte) return replacementCharacter;

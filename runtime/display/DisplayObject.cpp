@@ -29,15 +29,17 @@ MatrixParts splitMatrix(const Matrix& m) {
     const double scaleX = std::hypot(m.a, m.b), scaleY = std::hypot(m.c, m.d);
     double rotationX = rotationOfXAxis({m.a, m.b}), rotationY = rotationOfYAxis({m.c, m.d});
 
-    // An axis with the length 0 has no direction. Use the rotation of the other axis for it.
+    // An axis with the length 0 has no direction. Use the rotation of the other axis for it, so that the skew is 0.
     if (scaleX == 0) rotationX = rotationY;
     if (scaleY == 0) rotationY = rotationX;
 
-    // Usually, both axes are rotated by the same angle. The skew is the difference between the two angles.
+    // The skew is the angle by which the y axis is rotated further than the x axis. Usually, both are rotated by the same angle,
+    // and the skew is 0.
     MatrixParts parts{scaleX, scaleY, rotationX, normalizedAngle(rotationY - rotationX)};
 
-    // If `m` mirrors the object, the y axis points in the opposite direction, so the skew is about half a turn. Store this as a
-    // negative scale instead. The remaining skew is then small, usually 0.
+    // If `m` mirrors the object, the skew is now about half a turn. Make scaleY negative instead, and turn the skew back by half
+    // a turn. Each of these two changes reverses the y axis, so together they do not change the picture. For example, a scaleY of
+    // 1 with a skew of 180 degrees becomes a scaleY of -1 with a skew of 0.
     constexpr double halfTurn = std::numbers::pi;
     const bool isMirrored = std::abs(parts.skew) > halfTurn / 2;
     if (isMirrored) {
@@ -220,12 +222,15 @@ void DisplayObject::dispose() {
     isDisposing_ = true;                   // from now on, the object cannot be added to a parent, and cannot get new children
     releaseLater(weak_from_this().lock()); // keeps the object in memory until the end of the game step
 
-    // First remove the object from its parent. Its listeners and children still work, so they receive the events REMOVED and
-    // REMOVED_FROM_STAGE.
+    // First remove the object from its parent. This sends the events REMOVED and REMOVED_FROM_STAGE, so the listeners must still
+    // exist.
     removeFromParent();
-    dispatchRemovedFromStage(); // does nothing if removeFromParent() has already sent this event
 
-    // Then end everything that belongs to the object.
+    // Usually, this does nothing, because REMOVED_FROM_STAGE was sent above. It is only needed if a listener of REMOVED has
+    // called dispose(). At this moment, the object has no parent any more, but REMOVED_FROM_STAGE was not sent yet.
+    dispatchRemovedFromStage();
+
+    // All events were sent. Now end everything that belongs to the object.
     disposeContents(); // disposes of the children
     removeAllListeners();
     filter_.reset();
@@ -268,11 +273,14 @@ void DisplayObject::dispatchAdded() {
     if (hasListener(ADDED)) dispatch(ADDED);
     if (!isOnStage()) return;
 
-    // Make a list of the objects first, because the listeners of the event may add and remove objects.
+    // Make a list of this object and all objects inside it. Do this first, because the listeners may add and remove objects.
     std::vector<DisplayPtr> nodes;
     collectSubtree(nodes);
+
+    // Send the event to each object in the list. Skip the object in two cases:
+    // - It already knows that it is on the stage, because it has received this event before.
+    // - An earlier listener has removed it from the stage.
     for (const DisplayPtr& node : nodes) {
-        // Skip the object if it has already received the event, or if an earlier listener has removed it.
         if (node->knowsItIsOnStage_ || node->isDisposed() || !node->isOnStage()) continue;
         node->knowsItIsOnStage_ = true;
         if (node->hasListener(ADDED_TO_STAGE)) node->dispatch(ADDED_TO_STAGE);

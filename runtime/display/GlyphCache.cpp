@@ -32,16 +32,20 @@ struct LetterPart {
     }
 };
 
-// Returns the parts of a letter, such as the stem and the dot of an "i", starting with the lowest. Each part points to its
-// coordinates in `letter`, so the caller can move a part to change the letter.
+// Splits a letter into its parts, such as the stem and the dot of an "i". Returns the parts, starting with the lowest. Each part
+// contains pointers to the y coordinates of its points in `letter`. The caller uses them to move the part, which changes
+// `letter`.
 std::vector<LetterPart> partsFromBottomToTop(cairo_path_t& letter) {
     std::vector<LetterPart> parts;
-    // Collect the points of each part. The path is a list of drawing commands. Each command consists of a header and its points,
-    // and `length` counts both.
+
+    // Collect the points of each part. `letter.data` is a list of drawing commands. Each command consists of a header and its
+    // points. `header.length` is the number of points plus 1 for the header.
     for (int i = 0; i < letter.num_data; i += letter.data[i].header.length) {
         cairo_path_data_t* const command = &letter.data[i];
         const bool beginsNewPart = command->header.type == CAIRO_PATH_MOVE_TO;
         if (beginsNewPart) parts.emplace_back();
+
+        // Add the points of the command to the current part. addPoint() stores the pointers to their y coordinates.
         for (int k = 1; k < command->header.length; ++k) parts.back().addPoint(command[k]);
     }
 
@@ -67,28 +71,30 @@ double shiftToKeepGap(double gap, double boldStroke) {
     return std::min(minGap - gap, maxGrowth);
 }
 
-// Called before a letter is made bolder by a line along its edges. This line would fill the gap between the stem and the dot of
-// an "i". So this function moves the dot up. `boldStroke` is the width of the line.
+// Called before a letter is made bolder by a line along its edges. `boldStroke` is the width of this line. The line would fill
+// the narrow gap below the dot of an "i". So this function makes such gaps wider:
+// - "i": The dot moves up.
+// - "ü": Both dots move up by the same distance.
+// - "!": The stem is above the gap. Only its lower end moves up, so that the letter does not become taller.
 void widenGapAtDot(cairo_t* cr, double boldStroke) {
     // Get a copy of the letter's shape, and split it into parts, such as the stem and the dot. Moving a part changes the copy.
     const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
     const std::vector<LetterPart> parts = partsFromBottomToTop(*path);
 
-    // Go through the parts from bottom to top. `shift` is the distance by which the current part moves up. It never becomes
-    // smaller, so each part moves at least as far as the parts below it. The lowest part stays in its place.
+    // Go through the parts from bottom to top. The lowest part stays in its place. `shift` is the distance by which the current
+    // part moves up. The next part begins with the same `shift`, so it moves at least as far.
     double shift = 0;
     for (std::size_t i = 1; i < parts.size(); ++i) {
         const LetterPart& part = parts[i];
         const std::span lowerParts(parts.data(), i);
 
-        // If the gap below this part is too narrow, increase `shift`. The gap is measured in the original letter, before any part
-        // was moved.
+        // Measure the gap below this part. The result is the gap in the original letter, because moving a part does not change
+        // its `top` and `bottom`. If the gap is too narrow, increase `shift`.
         const double gap = gapBelow(part, lowerParts);
-        const bool isBesideLowerPart = gap <= 0; // like the second dot of an "ü"
+        const bool isBesideLowerPart = gap <= 0; // like the second dot of an "ü", which moves as far as the first dot
         if (!isBesideLowerPart) shift = std::max(shift, shiftToKeepGap(gap, boldStroke));
 
-        // Move the part up. But if it is the stem of a "!", only move its lower end up, so that the letter does not become
-        // taller.
+        // Move the part up. If it is the stem of a "!", only move its lower end.
         const bool isStemAboveDot = isTallerThanAll(part, lowerParts);
         if (isStemAboveDot)
             part.shortenFromBelow(shift);
@@ -152,14 +158,16 @@ ink::Context contextWithFont(cairo_surface_t* surface, cairo_scaled_font_t* font
 }
 
 // Called before a letter is drawn. Returns a mask that is large enough for the letter, but has no pixels yet. A mask stores how
-// much of each pixel the letter covers.
-// - stroke: a line along the letter's edges. The part `boldWidth` of its width makes the letter bolder, and the rest forms an
-//   outline.
-// - offsetX: the letter starts this far to the right of a whole pixel, from 0 to 1. Vertically, it starts at a whole pixel.
+// much of each pixel the letter covers. All lengths are in pixels.
+// - scale: factor for the font's size
+// - stroke.width: width of a line along the letter's edges; this line makes the letter bolder, and can also form an outline
+// - stroke.boldWidth: the part of this width that makes the letter bolder
+// - offsetX: the letter starts this far to the right of a whole pixel, from 0 to 1; vertically, it starts at a whole pixel
 GlyphCache::Mask measureLetter(cairo_scaled_font_t* font, const cairo_glyph_t& letter, double scale, const LetterStroke& stroke,
                                double offsetX) {
-    // Get the letter's position and size in pixels, without the line along its edges. Cairo needs a surface for this, but draws
-    // nothing.
+    // Get the place and size of the letter without the line. `x_bearing` and `y_bearing` are its upper left corner. The results
+    // are in pixels and already contain `scale`, because contextWithFont() selects the font in its new size. Cairo needs a
+    // surface for this, but draws nothing.
     const ink::Surface unusedSurface(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1));
     cairo_text_extents_t extents;
     cairo_glyph_extents(contextWithFont(unusedSurface.get(), font, scale).get(), &letter, 1, &extents);
@@ -173,7 +181,8 @@ GlyphCache::Mask measureLetter(cairo_scaled_font_t* font, const cairo_glyph_t& l
     const double bottom = extents.y_bearing + extents.height + margin;
     double top = extents.y_bearing - margin;
 
-    // Add more space above the letter. In a bold "i", the dot is moved up, so that it does not touch the stem.
+    // Add more space above the letter. If the letter is bold, drawLetter() moves the dot of an "i" up by at most this distance.
+    // An outline does not move the dot, so only `boldWidth` counts.
     top -= GlyphCache::maxLetterDotShift * stroke.boldWidth;
 
     // Enlarge the area to whole pixels.
@@ -203,9 +212,9 @@ void drawLetter(cairo_t* cr, const cairo_glyph_t& letter, const LetterStroke& st
     cairo_fill(cr);
 }
 
-// Draws a letter and the line along its edges (`stroke`) into a mask, and returns the mask. A mask stores how much of each pixel
-// the letter covers.
+// Draws a letter into a mask, and returns the mask. A mask stores how much of each pixel the letter covers.
 // - scale: factor for the font's size
+// - stroke: a line along the letter's edges, which makes the letter bolder and can also form an outline
 // - subpixelPosition: where the letter starts within a pixel, in quarters of a pixel
 GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter, double scale, const LetterStroke& stroke,
                                  int subpixelPosition) {
@@ -224,9 +233,12 @@ GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter
         const ink::Surface surface(
             cairo_image_surface_create_for_data(rows.data(), CAIRO_FORMAT_A8, mask.width, mask.height, bytesPerRow));
         const ink::Context cr = contextWithFont(surface.get(), font, scale);
-        // The mask begins at (mask.x, mask.y) relative to the letter. So the letter begins at (-mask.x, -mask.y) in the mask.
+
+        // Set the place of the letter in the mask. The mask also contains the line, so it begins further to the left and higher
+        // than the letter. For example, `mask.x` is -2 if it begins 2 pixels further to the left. So draw the letter 2 pixels
+        // further to the right, plus `offsetX`.
         cairo_translate(cr.get(), -mask.x + offsetX, -mask.y);
-        drawLetter(cr.get(), glyph, stroke);
+        drawLetter(cr.get(), glyph, stroke); // also draws the line, and moves the dot of a bold "i" up
     }
 
     // Copy the rows to the mask, without the additional bytes.

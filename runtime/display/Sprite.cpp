@@ -52,11 +52,15 @@ void Sprite::addAt(DisplayPtr child, int index) {
 }
 
 // Removes a child from this sprite. If `dispose` is true, the child is removed for good. Otherwise, it can be added again later.
+// There are three cases:
+// - `child` is in this sprite: It is removed.
+// - `child` has no parent, because it was removed before: It is only disposed of, if `dispose` is true.
+// - `child` is in another sprite: Nothing happens.
 void Sprite::removeChild(DisplayObject& child, bool dispose) {
     const bool hasOtherParent = child.parent_ && child.parent_ != this;
     if (hasOtherParent) return;
 
-    // Remove the child, unless it was already removed before.
+    // Remove the child if it is in this sprite.
     if (child.parent_) {
         const auto entry = find(child);
         releaseLater(*entry); // keeps the child in memory until the end of the game step, because the caller may still use it
@@ -65,7 +69,7 @@ void Sprite::removeChild(DisplayObject& child, bool dispose) {
         child.dispatchRemoved(); // tells the child's listeners
     }
 
-    // This is also possible for a child that was removed before.
+    // End the child for good, if the caller wants this.
     if (dispose) child.dispose();
 }
 
@@ -125,17 +129,21 @@ Rect Sprite::localBounds() const {
 }
 
 // Returns the smallest upright rectangle that contains the sprite after a transformation with `matrix`.
+// - Usually, transforms the rectangle around the whole sprite.
+// - If the sprite is rotated, this rectangle would become too large. So transforms each child separately.
+// - If a subclass reserves space around the children, always transforms the whole rectangle, because it contains this space.
 Rect Sprite::transformedBounds(const Matrix& matrix) const {
-    // If the sprite is not rotated, transform the rectangle around all children.
+    // If the matrix does not rotate the sprite, transform the whole rectangle.
     const Rect ownBounds = localBounds();
     if (matrix.isAxisAligned()) return matrix.transformedBounds(ownBounds);
 
-    // A subclass can override localBounds() to reserve space around its children. The result must include this space.
+    // Find out whether a subclass reserves space around the children. localBounds() is virtual and includes this space.
+    // Sprite::localBounds() returns only the rectangle around the children. If both are different, there is reserved space. Then
+    // transform the whole rectangle.
     const bool reservesSpace = ownBounds != Sprite::localBounds();
     if (reservesSpace) return matrix.transformedBounds(ownBounds);
 
-    // The sprite is rotated. Transform each child separately, because the rotated rectangle around all children would be too
-    // large.
+    // The sprite is rotated. Transform each child separately.
     Rect bounds;
     for (const DisplayPtr& child : children_) bounds = bounds.united(child->transformedBounds(matrix * child->matrix()));
     return bounds;

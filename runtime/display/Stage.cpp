@@ -200,19 +200,20 @@ void Stage::cancelTouches() {
 // Called when the mouse has moved without a pressed button. Tells the objects that the pointer has left, and the object that is
 // now under the pointer.
 void Stage::hover(Point position) {
-    // Remember the object under the pointer with all its ancestors, and the position. Keep the old values for the next steps.
+    // Find the object under the pointer. `hoveredPath_` is a list of this object and all its ancestors. std::exchange() stores
+    // the new list and returns the old list. Do the same with the position.
     DisplayObject& target = objectAt(position);
     const TouchPath oldPath = std::exchange(hoveredPath_, pathFrom(target));
     const Point oldPosition = std::exchange(hoverPosition_, position);
     const bool wasHovering = !oldPath.empty();
 
-    // The game receives the movement of the pointer as a touch with the phase Hover.
+    // The game receives each movement of the pointer as a touch with the phase Hover, although no button is pressed.
     const Touch hoverTouch{.phase = TouchPhase::Hover,
                            .globalPosition = position,
                            .previousGlobalPosition = wasHovering ? oldPosition : position,
                            .target = &target};
 
-    sendPointerExits(oldPath, hoverTouch); // to the objects that the pointer has left
+    sendPointerExits(oldPath, hoverTouch); // to the objects in the old list that are not under the pointer any more
     sendTouch(hoverTouch);                 // to the object under the pointer
 }
 
@@ -238,11 +239,13 @@ void Stage::startPinch() {
     }
 }
 
-// Called when a finger has moved or was lifted. If the finger belongs to a pinch, tells the pinched object how the distance
-// between the two fingers has changed. The object can then zoom, like the map.
+// In a pinch, two fingers on the same object move apart or together, for example to zoom the map. Called when a finger has moved
+// or was lifted. If this finger belongs to a pinch, tells the object how the distance between the fingers has changed.
 void Stage::updatePinch(int changedFingerId, TouchPhase phase) {
     const bool belongsToPinch = changedFingerId == fingerPinch_.firstFingerId || changedFingerId == fingerPinch_.secondFingerId;
     if (!fingerPinch_.target || !belongsToPinch) return;
+
+    // Get both fingers. A lifted finger is still in the list at this moment.
     Finger *first = findFinger(fingerPinch_.firstFingerId), *second = findFinger(fingerPinch_.secondFingerId);
     if (!first || !second) return;
 
@@ -255,8 +258,9 @@ void Stage::updatePinch(int changedFingerId, TouchPhase phase) {
     if (std::abs(distance / fingerPinch_.startDistance - 1) > pinchThreshold)
         first->touch.cancelled = second->touch.cancelled = true;
 
-    // Stop here if there is nothing to tell.
-    const Weak<DisplayObject> target = fingerPinch_.target;
+    // Tell the object about the pinch if the distance has changed, or if the pinch has ended. It ends when a finger is lifted, or
+    // when the object has left the stage.
+    const Weak<DisplayObject> target = fingerPinch_.target; // a copy, because `fingerPinch_` may be cleared below
     const bool hasEnded = phase == TouchPhase::Ended || !target->isOnStage();
     const bool hasChanged = distance != oldDistance;
     if (!hasEnded && !hasChanged) return;
@@ -265,7 +269,7 @@ void Stage::updatePinch(int changedFingerId, TouchPhase phase) {
     // by 10 %.
     PinchEvent event((a + b) * 0.5, distance / oldDistance);
     event.ended = hasEnded;
-    if (hasEnded) fingerPinch_ = {};
+    if (hasEnded) fingerPinch_ = {}; // clear it before the listeners run, so that they cannot end the pinch again
     target->dispatch(event);
 }
 

@@ -197,12 +197,15 @@ void Text::paint(Painter& painter) const {
     RenderCache& cache = *renderCache_;
     cache.updateTexture(effects_, scale);
 
-    // Show the texture. If the text rests, align it with the screen's pixels, so that it looks sharp. A moving text would become
-    // jerky.
+    // Find out whether the text has moved since the last frame.
     const Matrix matrix = matrixToRoot();
-    const bool isMoving = matrix != cache.lastPaintedMatrix; // true: the text has moved since the last frame
+    const bool isMoving = matrix != cache.lastPaintedMatrix;
     cache.lastPaintedMatrix = matrix;
-    Rect area = cache.area; // where the texture is drawn, in the text's own coordinates
+
+    // Show the texture. `area` is its place in the text's own coordinates, and drawQuad() expects these coordinates. If the text
+    // rests, move `area` slightly, so that it begins at a whole pixel of the screen. The text then looks sharp. A moving text
+    // would become jerky.
+    Rect area = cache.area;
     if (!isMoving) area = matrix.alignedToPixels(area);
     painter.drawQuad(*cache.texture, area);
 }

@@ -354,7 +354,8 @@ Point reachOf(const TextEffect& effect, double scale) {
 } // namespace
 
 // Called before a text is drawn into a texture. Returns the area that the letters and their effects cover, so that the texture
-// becomes large enough. An effect is an outline, a glow or a shadow. `scale`: pixels per unit of the text box.
+// becomes large enough. An effect is an outline, a glow or a shadow. All lengths are in units of the text box. `scale`: pixels
+// per unit.
 Rect TextLayout::paintedBounds(const std::vector<TextEffect>& effects, double scale) const {
     // Calculate the margins that the plain letters need. A bold letter has a stroke along its edges, and half of this stroke lies
     // outside the letter.
@@ -363,12 +364,14 @@ Rect TextLayout::paintedBounds(const std::vector<TextEffect>& effects, double sc
     double left = boldStroke / 2 + twoPixels, right = left, bottom = left;
     double top = left + GlyphCache::maxLetterDotShift * boldStroke; // in a bold font, the dot of an "i" lies higher
 
-    // Add the margins that the effects need. Each effect surrounds the letters together with all earlier effects.
+    // Add the margins that the effects need. Each effect surrounds the letters together with all earlier effects, so the margins
+    // are added up.
     for (const TextEffect& effect : effects) {
         if (effect.inner) continue; // stays inside the letters
 
-        // For example, a shadow extends by 5 to each side and is moved to the right by 3. It then needs a margin of 2 on the left
-        // and 8 on the right.
+        // `reach` says how far the effect extends to each side, including some space for rounding. `offset` says how far a shadow
+        // is moved to the right and down. For example, a shadow extends by 5 to each side and is moved to the right by 3. It then
+        // needs a margin of 2 on the left and 8 on the right.
         const Point reach = reachOf(effect, scale);
         const Point offset = offsetOf(effect);
         left += std::max(0.0, reach.x - offset.x);
@@ -476,14 +479,18 @@ void applyGlow(Bitmap& picture, const TextEffect& effect, double scale) {
         if (strength < 1) continue; // the glow does not reach this pixel
         const PremultipliedColor& glow = colors[std::size_t(strength)];
 
-        // Mix the pixel with the glow. weightedSum() multiplies both colours by their shares, and adds the results. A share is
-        // between 0 (invisible) and 1 (fully visible).
+        // Mix the letter with the glow. Both colours are already multiplied by their alpha. weightedSum() also multiplies each
+        // colour by its visible part, from 0 (invisible) to 1 (fully visible), and adds the results.
         std::uint32_t& pixel = picture.pixels()[i];
         const float letterAlpha = float(pixel >> 24) / 255, glowAlpha = glow.alpha / 255;
-        if (effect.inner) { // the glow is in front of the letter, and only visible where the letter is
+        if (effect.inner) {
+            // The glow is in front of the letter. It hides a part of the letter: with an alpha of 0.3, it leaves 0.7 of the
+            // letter visible. The glow itself is only visible where the letter is.
             const float visibleLetter = 1 - glowAlpha, visibleGlow = letterAlpha;
             pixel = weightedSum(pixel, visibleLetter, glow, visibleGlow);
-        } else { // the glow is behind the letter, and only visible where the letter is transparent
+        } else {
+            // The glow is behind the letter, which stays fully visible. The letter hides a part of the glow: at a smooth edge
+            // with an alpha of 0.3, it leaves 0.7 of the glow visible.
             const float visibleLetter = 1, visibleGlow = 1 - letterAlpha;
             pixel = weightedSum(pixel, visibleLetter, glow, visibleGlow);
         }
@@ -541,7 +548,8 @@ SubpixelPosition roundedToSubpixel(double x) {
 // Returns a map of the pixels that the letters cover if the line `stroke` is drawn along their edges. The map is as large as
 // `picture`. Its upper left pixel shows the point `corner` of the text box. `scale`: pixels per unit of the text box.
 CoverageMap TextLayout::letterShape(const Bitmap& picture, Point corner, double scale, const LetterStroke& stroke) const {
-    // If the text was shrunk to fit into its box, forEachLetter() returns the new positions, but still the font in its old size.
+    // The text may have been shrunk to fit into its box. forEachLetter() then returns positions that are already shrunk, but the
+    // font still has its old size. So only the font's scale needs `shrinkFactor`.
     const double fontScale = scale * lines_->shrinkFactor;
 
     // Add one letter after the other to the map.
@@ -562,13 +570,14 @@ CoverageMap TextLayout::letterShape(const Bitmap& picture, Point corner, double 
     return shape;
 }
 
-// Draws the text into a bitmap: first the letters, and then their effects. An effect is an outline, a glow or a shadow. It is
-// drawn behind everything that is already there. Only an inner glow is drawn on the letters.
+// Draws the text into a bitmap: first the letters, and then their effects. An effect is an outline, a glow or a shadow. Each
+// effect is drawn behind everything that is already there. Only an inner glow is drawn on the letters.
 // - corner: the point of the text box that appears in the bitmap's upper left pixel
 // - scale: pixels per unit of the text box
 void TextLayout::draw(Bitmap& into, Point corner, const std::vector<TextEffect>& effects, double scale) const {
-    // Draw the letters. In a bold font, a line along their edges makes them thicker. `width` is the width of this line.
-    // `boldWidth` is the part of it that makes the letters thicker, which is the whole line at first.
+    // Draw the letters. In a bold font, a line along their edges makes them thicker. `stroke` describes this line:
+    // - boldWidth: the width that makes the letters thicker; it stays the same
+    // - width: the whole width of the line; each outline below makes it larger
     const double boldWidth = lines_->boldStrokeInPixels(scale);
     LetterStroke stroke{.width = boldWidth, .boldWidth = boldWidth};
     constexpr double opaque = 1;
@@ -578,8 +587,9 @@ void TextLayout::draw(Bitmap& into, Point corner, const std::vector<TextEffect>&
     // Draw the effects.
     for (const TextEffect& effect : effects) {
         if (effect.kind == TextEffect::Kind::Outline) {
-            // Draw the letters again behind the old ones, in the outline's colour and with a wider line. Only the outline remains
-            // visible. The next outline gets an even wider line, so that it surrounds this one.
+            // An outline is a wider line along the edges of the letters. Draw the letters again with this line, in the colour of
+            // the outline. They are behind the old letters, so only the outline is visible. The next outline gets an even wider
+            // line, so that it surrounds this outline.
             const double outlineWidth = effect.blurX * scale; // for an outline, blurX is its width
             stroke.width += 2 * outlineWidth;                 // twice, because half of the line lies inside the letters
             fillBehind(into, letterShape(into, corner, scale, stroke), effect.color, effect.alpha);

@@ -174,22 +174,28 @@ struct BlurBuffers {
 
 // Blurs one row of a picture: replaces each of its `count` values by the average of this value and its neighbours on the left and
 // right. `step` is the distance between two values in memory.
+//
+// The values that belong to an average are called the window. For example, with a radius of 2, the window for value 10 contains
+// the values 8 to 12.
 void averageHorizontally(float* row, int count, int step, const AverageWindow& window, BlurBuffers& buffers) {
-    // Copy the values and add a margin of zeros on both sides, because the window extends beyond the ends of the row.
+    // Read the values from a copy, because `row` is overwritten. The copy has zeros on both sides, because the window extends
+    // beyond the ends of the row. So `values[-1]` is allowed and is 0.
     const int radius = window.wholeRadius, margin = radius + 1;
     buffers.values.assign(std::size_t(count + 2 * margin), 0);
     float* const values = buffers.values.data() + margin;
     for (int i = 0; i < count; ++i) values[i] = row[i * step];
 
-    // Move the window from left to right. `sum` is the sum of the values from i - radius to i + radius.
+    // Move the window from left to right. `sum` is the sum of its values. Begin with the window for value 0, but without its last
+    // value. The loop adds this value.
     float sum = 0;
     for (int i = 0; i < radius; ++i) sum += values[i];
     for (int i = 0; i < count; ++i) {
-        sum += values[i + radius]; // enters the window
-        // The two values next to the window count partly. For example, with a radius of 2.3, their weight is 0.3.
+        sum += values[i + radius]; // the next value on the right enters the window
+        // The two values next to the window count partly. For example, with a radius of 2.3, their weight is 0.3. For value 10,
+        // these are the values 7 and 13.
         const float leftOfWindow = values[i - radius - 1], rightOfWindow = values[i + radius + 1];
         row[i * step] = (sum + window.edgeWeight * (leftOfWindow + rightOfWindow)) * window.weight;
-        sum -= values[i - radius]; // leaves the window
+        sum -= values[i - radius]; // the first value on the left leaves the window
     }
 }
 
@@ -353,17 +359,19 @@ void onJpegSizeKnown(GdkPixbufLoader* loader, int width, int height, JpegSize* s
     if (isTooLarge) gdk_pixbuf_loader_set_size(loader, 0, 0); // a size of 0 makes the loader stop
 }
 
-// Decodes a JPEG file. Throws a DecodeError if the file is damaged, or if a side of the picture is longer than `largestSide`
-// pixels.
+// Decodes a JPEG file. Throws a DecodeError in three cases:
+// - The file is truncated. The JPEG loader accepts such a file, so this function checks it first.
+// - A side of the picture is longer than `largestSide` pixels. onJpegSizeKnown() then stops the loader.
+// - The file is damaged. The loader then stores the reason in `error`.
 Bitmap decodeJpeg(std::string_view data, int largestSide) {
-    // Check that the file is complete, because the JPEG loader also accepts a truncated file. In a complete file, an end marker
-    // follows the last pixel data. An embedded thumbnail has its own end marker, but this comes earlier.
+    // Check that the file is complete. In a complete file, an end marker follows the last pixel data. An embedded thumbnail has
+    // its own end marker, but this comes earlier.
     constexpr std::string_view pixelDataMarker = "\xff\xda", endMarker = "\xff\xd9";
     const std::size_t lastPixelData = data.rfind(pixelDataMarker);
     if (data.find(endMarker, lastPixelData) == data.npos) throw DecodeError("it is truncated");
 
-    // Decode the file. As soon as the loader knows the size of the picture, it calls onJpegSizeKnown(). This function stores the
-    // size in `jpegSize`. If the picture is too large, it also stops the loader.
+    // Decode the file. As soon as the loader knows the size of the picture, it calls onJpegSizeKnown(), which stores the size in
+    // `jpegSize`. `pixbuf` is the decoded picture. It stays null if the loader fails or was stopped.
     GError* error = nullptr;
     const std::unique_ptr<GdkPixbufLoader, ink::Release<g_object_unref>> loader(gdk_pixbuf_loader_new_with_type("jpeg", &error));
     JpegSize jpegSize{largestSide, 0, 0};
@@ -377,9 +385,9 @@ Bitmap decodeJpeg(std::string_view data, int largestSide) {
         if (isDecoded) pixbuf = gdk_pixbuf_loader_get_pixbuf(loader.get());
     }
 
-    // If there is no picture, throw an error. Check the size first: if the picture is too large, this is the real reason, and not
-    // the loader's error.
-    const std::unique_ptr<GError, ink::Release<g_error_free>> loaderError(error);
+    // Throw an error if there is no picture. Check the size first. If the picture is too large, the loader was stopped, and its
+    // own error does not contain the reason.
+    const std::unique_ptr<GError, ink::Release<g_error_free>> loaderError(error); // frees the error at the end
     throwIfTooLarge(std::uint32_t(jpegSize.width), std::uint32_t(jpegSize.height), largestSide);
     if (!pixbuf) throw DecodeError(loaderError ? loaderError->message : "it contains no pixels");
     return bitmapOf(pixbuf);

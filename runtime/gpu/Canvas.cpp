@@ -130,18 +130,22 @@ struct Placement {
 // - Smooth mixes neighbouring pixels.
 // - HalfSize and QuarterSize mix neighbouring pixels of a copy of the texture, which has 1/2 or 1/4 of the size.
 //
-// The following rules are checked one after the other. The first rule that fits decides.
+// `smooth` is false if an enlarged texture must keep the sharp edges of its pixels. The first rule that fits decides:
+// - a large texture in its original size: Nearest
+// - `smooth` is false: Nearest; but Smooth if the texture is shrunk
+// - at least half of the original size: Smooth
+// - smaller: HalfSize; but Smooth if the texture has no smaller copies
+// - much smaller: QuarterSize
 Sampling chooseSampling(Texture::Storage& storage, const Placement& placement, bool smooth) {
-    // A large texture in its original size: Nearest. It looks the same as Smooth here, but is twice as fast. Small textures are
-    // read like the textures around them, so that they can be drawn together.
+    // In the original size, Nearest looks the same as Smooth, but is twice as fast. This is only worth it for a large texture.
+    // Small textures are read like the textures around them, so that they can be drawn together.
     const bool isFasterWithNearest = placement.pixelCount >= largeQuadPixels && placement.isPixelForPixel();
     if (isFasterWithNearest) return Sampling::Nearest;
 
-    // The caller wants sharp pixels: Nearest. But a shrunk texture still needs Smooth.
+    // Nearest keeps the sharp edges. But it would leave out pixels of a shrunk texture, so use Smooth for it.
     if (!smooth) return placement.isShrunk() ? Sampling::Smooth : Sampling::Nearest;
 
-    // At least half of the original size: Smooth. At a smaller size, Smooth would leave out some pixels, so a smaller copy is
-    // needed. Some textures have no smaller copies.
+    // Below half of the original size, Smooth would leave out pixels too. So a smaller copy is needed, if the texture has one.
     const bool needsSmallerCopy = placement.isBelowHalfSize() && storage.hasMipmaps();
     if (!needsSmallerCopy) return Sampling::Smooth;
 
@@ -268,7 +272,8 @@ bool Canvas::isAreaVisible(const Rect& area) const {
 
 void Canvas::paint(const DisplayObject& object) { paintAt(object, object.matrix()); }
 
-// Paints an object and everything inside it. `place` is the object's position, scale and rotation in its parent.
+// Paints an object and everything inside it. `place` is the object's position, scale and rotation in its parent. If the object
+// has children, it calls this function again for each child.
 void Canvas::paintAt(const DisplayObject& object, const Matrix& place) {
     if (!object.isVisible() || state_.alpha * object.alpha() < minVisibleAlpha) return;
 
@@ -279,8 +284,10 @@ void Canvas::paintAt(const DisplayObject& object, const Matrix& place) {
     state_.alpha *= object.alpha();
     if (object.blend() != Blend::Normal) state_.blend = object.blend();
 
-    // If the object has a clip rectangle, nothing outside this rectangle is visible. OpenGL cannot clip to a rotated rectangle,
-    // so paintWithFilterAndRotatedClip() handles this case.
+    // An object can have a clip rectangle. Nothing outside this rectangle is visible. There are two cases:
+    // - The rectangle is upright on the screen: Store it in `state_.clip`, in whole pixels. It also applies to the children.
+    // - The rectangle is rotated: OpenGL cannot clip to it. So pass it to paintWithFilterAndRotatedClip(), which finds another
+    //   way.
     const std::optional<Rect>& clip = object.clip();
     const bool isClipRotated = clip && !state_.matrix.isAxisAligned();
     if (clip && !isClipRotated) {
@@ -291,14 +298,17 @@ void Canvas::paintAt(const DisplayObject& object, const Matrix& place) {
         state_.clip = state_.clip.intersected({rounded(r.left()), rounded(r.top()), rounded(r.right()), rounded(r.bottom())});
     }
 
-    // Paint the object, unless its scale is 0 or its clip rectangle is empty. Then continue with the state of the parent.
+    // Paint the object, unless its scale is 0 or its clip rectangle is empty. Then restore the state of the parent.
     const bool isVisible = !state_.matrix.isSingular() && !state_.clip.empty();
     if (isVisible) paintWithFilterAndRotatedClip(object, isClipRotated ? clip : std::nullopt);
     state_ = outerState;
 }
 
-// Paints an object and its children with the object's filter. A filter changes colours, and can also have a mask that hides a
-// part of the object. `rotatedClip` is the object's clip rectangle if the object is rotated, otherwise none.
+// Paints an object and everything inside it. There are two cases:
+// - The object has a mask or a rotated clip rectangle: It is first drawn into a texture, see paintGroup().
+// - Otherwise, the object is painted directly. Its filter can change the colours.
+//
+// A mask is a part of a filter, and hides a part of the object. `rotatedClip`: none if the object has no rotated clip rectangle.
 void Canvas::paintWithFilterAndRotatedClip(const DisplayObject& object, const std::optional<Rect>& rotatedClip) {
     const FilterPtr filter = object.filter();
     if (filter) ++counts_.filters; // only for statistics
@@ -310,8 +320,8 @@ void Canvas::paintWithFilterAndRotatedClip(const DisplayObject& object, const st
         return;
     }
 
-    // Otherwise, the filter only changes colours. This ends after this function, when the caller paintAt() restores the old
-    // `state_`.
+    // Paint the object directly. changeColorsOfNextQuads() changes `state_`, so it applies to everything that the object paints.
+    // It ends when the caller, paintAt(), restores the old `state_`.
     if (filter) changeColorsOfNextQuads(filter->colorMatrix);
     object.paint(*this);
 }
@@ -341,11 +351,12 @@ int Canvas::findOrAddEffect(const ShaderEffect& effect) {
 // - filter: the object's mask and colour changes; null: none
 // - rotatedClip: only the part of the group inside this rectangle is visible; none: the object has no rotated clip rectangle
 void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& rotatedClip) {
-    // Let the object and everything inside it paint themselves. This only records the pictures, and draws nothing yet.
+    // Record what the object and everything inside it paint. Nothing is drawn yet. The object's alpha, blend mode and colour
+    // changes are left out here. addQuadWithEffect() applies them to the finished group.
     Pass group = recordPass({.matrix = state_.matrix, .clip = state_.clip}, [&] { object.paint(*this); });
     if (group.drawnArea.empty()) return;
 
-    // Prepare the colour changes and the mask. The shader applies them when it shows the finished group.
+    // Prepare the colour changes and the mask for the finished group.
     ShaderEffect effect{combinedWithFiltersOfAncestors(filter ? filter->colorMatrix : identityColorMatrix)};
     if (filter && filter->mask) {
         const Rect maskedArea = object.localBounds();
@@ -360,12 +371,14 @@ void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const
         return;
     }
 
-    // Draw the group into a texture. `quad` shows this texture in the place of the group. If there is a rotated clip rectangle,
-    // the quad has the shape of this rectangle, so nothing outside it is visible.
+    // Otherwise, draw the group into a texture. `groupArea` is the rectangle that the group fills on the screen. `corners` says
+    // where the texture is shown:
+    // - Usually, in this rectangle.
+    // - With a rotated clip rectangle, in the shape of the clip rectangle. So nothing outside it is visible.
     const PixelBox groupArea = group.drawnArea;
     const Corners corners = rotatedClip ? transformedCorners(state_.matrix, *rotatedClip) : cornersOf(toRect(groupArea));
     const Quad quad = drawOffscreen(std::move(group), corners);
-    addQuadWithEffect(quad, effect, groupArea); // the texture is empty outside this area
+    addQuadWithEffect(quad, effect, groupArea); // limits the quad to `groupArea`, because the group has no pixels outside
 }
 
 // Adds a quad that is visible only inside the rectangle `clip`. The shader applies `effect` to the quad.
@@ -398,15 +411,16 @@ void Canvas::addMask(ShaderEffect& effect, const Texture& mask, const Rect& mask
     };
     const Rect& pixels = mask.pixelArea();
 
-    // For each pixel that the shader draws, it must find the matching point of the mask. `maskPlace` is the matrix for this. It
-    // first converts the pixel to the object's coordinates, and then these to a position on the texture.
+    // The shader draws the object pixel by pixel. For each pixel of the screen, it must find the matching point of the mask.
+    // `maskPlace` is the matrix for this. It combines two steps:
+    // - objectFromTarget: from the pixel of the screen to the object's coordinates
+    // - textureFromObject: from there to the position on the texture, so that the mask fills `maskedArea`
     const Matrix objectFromTarget = state_.matrix.inverse();
     const Matrix textureFromObject = matrixBetween(maskedArea, toTextureCoordinates(pixels));
     effect.maskPlace = textureFromObject * objectFromTarget;
 
-    // The shader must not read the neighbouring pixels of the texture, which do not belong to the mask. So it only reads
-    // positions inside `maskPart`. This area ends half a pixel before the edge of the mask, because the shader mixes neighbouring
-    // pixels.
+    // `maskPart` is the part of the texture that the shader may read. The rest belongs to other pictures. The shader mixes
+    // neighbouring pixels, so this part ends half a pixel before the edge of the mask. This does not move or stretch the mask.
     effect.maskPart = toTextureCoordinates({pixels.x + 0.5, pixels.y + 0.5, pixels.width - 1, pixels.height - 1});
 }
 
@@ -429,21 +443,24 @@ Canvas::Quad Canvas::onlyQuadOf(const Pass& group) {
 // Draws a group of objects into an off-screen texture. Returns a quad that shows this texture in the place of the group.
 // `corners` are the corners of this quad, in pixels of the screen. If the game is painting a texture instead of the screen, this
 // texture takes the place of the screen.
+//
+// For example, the group fills the rectangle from (100, 50) to (150, 80) on the screen. It gets a texture of 64 x 64 pixels. This
+// texture shows the part of the screen from (100, 50) to (164, 114).
 Canvas::Quad Canvas::drawOffscreen(Pass group, const Corners& corners) {
-    // Take a texture that is large enough for the group.
+    // Take a texture that is large enough for the group. The canvas keeps it for later frames.
     const auto [left, top, right, bottom] = group.drawnArea; // the group's place on the screen, in pixels
     const OffscreenTarget& offscreen = takeOffscreenTarget(right - left, bottom - top);
     const int width = offscreen.width, height = offscreen.height; // can be larger than the group
 
-    // The texture shows the part of the screen that begins at the group's upper left corner.
+    // Draw the group into the texture. `target` is the texture. `targetArea` is the part of the screen that the texture shows.
     group.target = {offscreen.framebuffer, width, height};
     group.targetArea = {left, top, left + width, top + height};
-    texturePasses_.push_back(std::move(group)); // these passes are drawn before the screen
+    texturePasses_.push_back(std::move(group)); // is drawn before the screen
 
-    // Show the texture at the same place on the screen.
+    // Return a quad that shows the texture. For each corner, `textureCorners` contains the matching point of the texture, from 0
+    // to 1. In the example, the corner (100, 50) of the screen is the point (0, 0) of the texture.
     Quad quad{.texture = {offscreen.texture, Sampling::Nearest}, .corners = corners};
-    for (std::size_t i = 0; i < 4; ++i) // positions on the texture range from 0 to 1
-        quad.textureCorners[i] = {(corners[i].x - left) / width, (corners[i].y - top) / height};
+    for (std::size_t i = 0; i < 4; ++i) quad.textureCorners[i] = {(corners[i].x - left) / width, (corners[i].y - top) / height};
     return quad;
 }
 
@@ -452,26 +469,30 @@ Canvas::Quad Canvas::drawOffscreen(Pass group, const Corners& corners) {
 // - scale: number of pixels for each unit in which `paint` draws
 // - area: is set to the rectangle that the texture covers, in these units
 // - oldTexture: is used again if it has the right size
+//
+// For example, `paint` fills 300 x 100 units, and `scale` is 2. The drawing then has 600 x 200 pixels, and the texture too.
 TexturePtr Canvas::paintToTexture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& oldTexture) {
-    // Record what `paint` draws, and find out which pixels it fills.
+    // Record what `paint` draws. `pixels` is the rectangle that it fills, in pixels. `area` is the same rectangle in units.
     Pass pass = recordPass({.matrix = {scale, 0, 0, scale, 0, 0}}, paint);
-    const PixelBox pixels = pass.drawnArea; // the filled rectangle, in pixels
+    const PixelBox pixels = pass.drawnArea;
     if (pixels.empty()) return {};
     const int width = pixels.right - pixels.left, height = pixels.bottom - pixels.top;
-    area = {pixels.left / scale, pixels.top / scale, width / scale, height / scale}; // the same rectangle in units
+    area = {pixels.left / scale, pixels.top / scale, width / scale, height / scale};
 
-    // Usually, the texture has as many pixels as the drawing. If this is too large for a texture, shrink the drawing.
+    // Get the texture. Usually, it has as many pixels as the drawing. But no side may be longer than `maxSide`. If the drawing is
+    // larger, the texture gets fewer pixels, and the drawing is shrunk.
     const double maxSide = std::min(gpu_.maxTextureSize(), 4096);
     const double shrinkFactor = std::min(1.0, maxSide / std::max(width, height));
     const TexturePtr texture = reusedOrNewTexture(oldTexture, area.width, area.height, scale * shrinkFactor);
 
-    // Let the drawing fill the whole texture. This also shrinks a drawing that is too large for a texture.
+    // Draw into the texture later. `target` is the texture. `targetArea` is the part of the drawing that fills the texture, which
+    // is the whole drawing. If the texture has fewer pixels, OpenGL shrinks the drawing.
     const auto& storage = texture->storage();
     const GLuint framebuffer = storage->prepareFramebuffer(); // OpenGL needs it to draw into the texture
     pass.target = {framebuffer, storage->width, storage->height};
-    pass.targetArea = pixels;                  // this rectangle fills the target
+    pass.targetArea = pixels;
     paintedTextures_.push_back(storage);       // keeps the texture alive until it is drawn
-    texturePasses_.push_back(std::move(pass)); // these passes are drawn before the current frame
+    texturePasses_.push_back(std::move(pass)); // is drawn before the current frame
     return texture;
 }
 
@@ -493,30 +514,36 @@ void Canvas::drawQuad(const Texture& texture, const Matrix& place, Color color, 
 }
 
 // Draws a texture so that it fills `area`. `place` converts the coordinates of `area` to pixels of the target, for example the
-// screen. This only records a quad, which is drawn later.
+// screen. This only records a quad, a rectangle that shows the texture. The quad is drawn later.
 void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect& area, Color color, double alpha, bool smooth) {
     const bool hasNoSize = texture.width() <= 0 || texture.height() <= 0;
     if (hasNoSize || !texture.storage()) return;
 
-    // Find the pixels of the texture (`source`) and the area that they fill (`destination`). The texture's transparent margins
-    // are not stored, so `destination` can be smaller than `area`.
-    Texture::Storage& storage = *texture.storage(); // the OpenGL texture, which can also contain other textures
+    // Find out which pixels are drawn, and where. The pixels are in `storage`, an OpenGL texture that can also contain other
+    // pictures.
+    // - source: the part of `storage` that contains the pixels of this texture
+    // - destination: the rectangle that these pixels fill; it is smaller than `area` if the texture has transparent margins,
+    //   because these are not stored
+    Texture::Storage& storage = *texture.storage();
     const Rect& source = texture.pixelArea();
     const Rect destination = areaWithoutMargins(texture, area);
 
-    // Choose how the graphics card reads the pixels. This depends on the size in which the texture appears.
+    // Choose how the graphics card reads the pixels, for example whether it mixes neighbouring pixels. This depends on the size
+    // in which the texture appears.
     const Placement placement{source, destination, place};
     const Sampling sampling = chooseSampling(storage, placement, smooth);
 
-    // Record the quad. Its corners are in pixels of the target. The positions on the OpenGL texture range from 0 to 1.
+    // Record the quad. `corners` are its corners on the target, in pixels. `textureCorners` are the matching points of `storage`,
+    // from 0 to 1. `pixelCount` is the size of the quad on the target. addQuad() needs it, because large quads are drawn in a
+    // faster way.
     Quad quad{.texture = {storage.glTexture(), sampling},
               .corners = transformedCorners(place, destination),
               .textureCorners = cornersOf({source.x / storage.width, source.y / storage.height, source.width / storage.width,
                                            source.height / storage.height}),
               .color = color,
               .alpha = alpha,
-              .pixelCount = placement.pixelCount}; // addQuad() draws large quads in a faster way
-    markOpaquePixels(quad, storage, placement);    // nothing needs to be drawn behind these pixels
+              .pixelCount = placement.pixelCount};
+    markOpaquePixels(quad, storage, placement); // nothing needs to be drawn behind these pixels
     addQuad(quad);
 }
 
@@ -585,13 +612,14 @@ void Canvas::addQuad(const Quad& quad) {
 }
 
 // Called for each quad. Adds the quad to the last draw call, because one draw call with many quads is faster than many draw
-// calls. If the quad needs other settings, begins a new draw call. Returns the index of the quad's texture in the draw call.
-// `isInsideClip` is true if the quad lies completely inside its clip rectangle.
+// calls. If this is impossible, begins a new draw call. Returns the index of the quad's texture in the draw call.
+//
+// All quads of a draw call share the same clip rectangle. The clip rectangle of this quad is `state_.clip`. `isInsideClip` is
+// true if the quad lies completely inside it. Nothing is then cut off, so the quad may also use a larger clip rectangle.
 int Canvas::addToDrawCall(const Quad& quad, Blend blend, bool isInsideClip) {
-    // Try to add the quad to the last draw call.
+    // Try to add the quad to the last draw call. The settings of the draw call must be right for the quad.
     if (!pass_->calls.empty()) {
         DrawCall& call = pass_->calls.back();
-        // A quad that lies completely inside its clip rectangle looks the same with a larger clip rectangle.
         const bool fitsClip = isInsideClip ? call.clip.contains(state_.clip) : call.clip == state_.clip;
         const bool hasSameSettings = fitsClip && call.blend == blend && call.effectIndex == state_.effectIndex;
         const int slot = hasSameSettings ? findOrAddSlot(call, quad) : -1; // -1: impossible
@@ -601,7 +629,8 @@ int Canvas::addToDrawCall(const Quad& quad, Blend blend, bool isInsideClip) {
         }
     }
 
-    // Begin a new draw call. Make its clip rectangle as large as possible, so that more quads can be added later.
+    // Begin a new draw call. If the quad may use a larger clip rectangle, take the clip rectangle of the whole pass. More quads
+    // can then be added later.
     const PixelBox& clip = isInsideClip ? pass_->clip : state_.clip;
     DrawCall call{blend, clip, state_.effectIndex, pass_->vertices.size() / 4};
     call.quadCount = 1;

@@ -99,29 +99,35 @@ std::vector<std::size_t> findOldIndices(std::span<const Fingerprint> oldQuads, s
 // - oldIndices: for each quad of the new frame, its index in the old frame; `none`: the quad is new
 // - result: true for each selected quad
 //
-// For example, if the old indices are 2, 0, 1, the last two quads are selected. This is the standard algorithm for the longest
-// increasing subsequence.
+// For example, if the old indices are 2, 0, 1, the last two quads are selected, because 0 and 1 are in the right order. This is
+// the standard algorithm for the longest increasing subsequence.
 std::vector<bool> findQuadsInOldOrder(const std::vector<std::size_t>& oldIndices) {
     // Form sequences of quads whose old indices increase. For each length, keep only the best sequence: the one that ends with
     // the smallest old index, because the most quads can follow it.
     // - lastQuads: the last quad of the best sequence with 1 quad, with 2 quads, and so on
     // - previousQuads: for each quad, the quad before it in its sequence
+    //
+    // With the old indices 2, 0, 1, `lastQuads` changes like this:
+    // - Quad 0 (old index 2) begins a sequence: {0}
+    // - Quad 1 (old index 0) cannot follow quad 0. It begins a better sequence: {1}
+    // - Quad 2 (old index 1) follows quad 1, so there is a sequence with 2 quads: {1, 2}
     std::vector<std::size_t> lastQuads;
     std::vector<std::size_t> previousQuads(oldIndices.size(), none);
     const auto oldIndexOf = [&](std::size_t quad) { return oldIndices[quad]; };
     for (std::size_t quad = 0; quad < oldIndices.size(); ++quad) {
         if (oldIndices[quad] == none) continue; // a new quad has no old order
 
-        // Find the longest sequence that this quad can continue. The old indices in `lastQuads` increase, so a binary search is
-        // possible. It finds the first quad in `lastQuads` that this quad cannot follow. The sequence before it is the right one.
+        // Find the longest sequence that this quad can continue. lower_bound() finds the first quad in `lastQuads` that this quad
+        // cannot follow. So it follows the quad before that one in `lastQuads`.
         const auto replacedQuad = std::ranges::lower_bound(lastQuads, oldIndices[quad], {}, oldIndexOf);
         if (replacedQuad != lastQuads.begin()) previousQuads[quad] = *std::prev(replacedQuad);
 
-        // With this quad, the sequence is longer by one. It is now the best sequence of its new length.
+        // The continued sequence now has one more quad. It is the best sequence with this number of quads, so replace the old
+        // one.
         if (replacedQuad != lastQuads.end())
             *replacedQuad = quad;
         else
-            lastQuads.push_back(quad); // there was no sequence of this length yet
+            lastQuads.push_back(quad); // there was no sequence with so many quads yet
     }
 
     // Select the quads of the longest sequence. Start with its last quad, and go back to its first quad.
@@ -224,25 +230,30 @@ std::uint64_t Canvas::hashOf(const ShaderEffect& effect) const {
 
 // Calculates a hash for each quad of a pass. A pass contains everything that is drawn into the same target, for example the
 // screen. If a quad has the same hash in the next frame, it looks the same and need not be drawn again.
+//
+// combinedHash() adds a value to a hash. The hash of a quad is made in three steps:
+// - callHash: the settings of its draw call
+// - textureHashes: `callHash` and the texture of the quad
+// - hash: the hash from `textureHashes`, and the place, shape and colour of the quad
 std::vector<Canvas::QuadFingerprint> Canvas::fingerprintsOf(const Pass& pass) const {
     std::vector<QuadFingerprint> fingerprints;
     fingerprints.reserve(pass.vertices.size() / 4);
 
-    // A draw call draws several quads that have the same settings. combinedHash() adds a value to a hash.
+    // A draw call draws several quads that have the same settings.
     for (const DrawCall& call : pass.calls) {
-        // Begin with the settings that all quads of the draw call share: the blend mode and the effect.
+        // Step 1: add the settings that all quads of the draw call share, the blend mode and the effect.
         std::uint64_t callHash = combinedHash(std::uint64_t(call.blend), std::uint64_t(call.effectIndex >= 0));
         if (call.effectIndex >= 0) callHash = combinedHash(callHash, hashOf(effects_[std::size_t(call.effectIndex)]));
 
-        // The quads can show different textures. For each texture, calculate a hash of the settings above, the texture's content,
-        // and the way in which the texture is read.
+        // Step 2: the quads can show different textures. For each texture, add its content and the way in which it is read.
+        // hashOf() returns a number that changes when the content of the texture changes.
         std::array<std::uint64_t, Gpu::textureSlotCount> textureHashes{};
         for (std::size_t i = 0; i < std::size_t(call.slotCount); ++i) {
             textureHashes[i] = combinedHash(callHash, hashOf(call.slots[i].texture));
             textureHashes[i] = combinedHash(textureHashes[i], std::uint64_t(call.slots[i].sampling));
         }
 
-        // Each quad begins with the hash of its texture. Then add what belongs only to this quad.
+        // Step 3: begin with the hash of the quad's texture, and add what belongs only to this quad.
         for (std::size_t quad = call.firstQuadInPass; quad < call.firstQuadInPass + call.quadCount; ++quad) {
             const std::span corners(&pass.vertices[quad * 4], 4);
             const PixelBox box = boxOf(corners).intersected(call.clip);       // the visible part of the quad
@@ -270,21 +281,26 @@ Canvas::OffscreenTarget* Canvas::findOffscreenTarget(GLuint framebuffer) const {
 }
 
 // Some objects form a group, for example because they share a mask. A group is first drawn into a texture, and this texture is
-// then shown on the screen. Called for each frame, before it is compared with the last frame. Calculates a hash of everything in
-// each group. If the hash changes, the group must be drawn on the screen again.
+// then shown on the screen as a single quad.
+//
+// Called for each frame, before it is compared with the last frame. Calculates a hash of everything in each group, and stores it
+// together with the texture. fingerprintsOf() adds this hash to the hash of the quad that shows the texture. So if something in
+// the group changes, the quad counts as changed and is drawn again.
 void Canvas::updateGroupHashes() {
-    // Each pass draws one texture. If a group contains another group, the inner group comes first.
+    // Each pass draws one texture. If a group contains another group, the inner group comes first, because the outer group needs
+    // its hash.
     for (const Pass& pass : texturePasses_) {
-        // Skip textures that do not show a group. Gpu::noteTextureChange() is called when they change.
+        // Skip textures that do not show a group. They need no hash, because they get a new version number when they change.
         OffscreenTarget* const groupTarget = findOffscreenTarget(pass.target.framebuffer);
         const bool drawsGroup = groupTarget != nullptr;
         if (!drawsGroup) continue;
 
-        // Begin with the place of the group, because the quads below are stored with their places on the screen.
+        // Begin with the place of the group on the screen. The places of the quads below are on the screen too. Only both
+        // together say where a quad is in the texture.
         std::uint64_t hash = combinedHash(std::uint64_t(pass.targetArea.left), std::uint64_t(pass.targetArea.top));
 
-        // Add the hashes of all quads in the group. If a quad shows an inner group, the hash of the quad already contains the
-        // hash of the inner group.
+        // Add the hashes of all quads in the group. If a quad shows an inner group, its hash contains the hash of the inner
+        // group.
         for (const QuadFingerprint& quad : fingerprintsOf(pass)) hash = combinedHash(hash, quad.hash);
         groupTarget->hash = hash;
     }
@@ -298,8 +314,8 @@ std::vector<Canvas::PixelBox> Canvas::changedParts(const Pass& pass) {
     const PixelBox drawnArea = pass.clip.intersected(pass.targetArea);
     const FrameSettings settings{pass.target, drawnArea, pass.background.color.value_or(0), pass.background.keepsOldPixels};
 
-    // Calculate a hash for each quad of the new frame. It changes if the quad looks different. Some quads show a whole group of
-    // objects. Their hashes contain the hash of the group, so update the hashes of the groups first.
+    // Calculate a hash for each quad of the new frame. It changes if the quad looks different. Some quads show a texture with a
+    // whole group of objects. fingerprintsOf() needs the hashes of these groups, so calculate them first.
     updateGroupHashes();
     FrameFingerprint newFrame{settings, fingerprintsOf(pass)};
 
@@ -385,9 +401,12 @@ Canvas::DrawCall Canvas::copyVisibleQuads(const DrawCall& call, const Pass& from
     return copy;
 }
 
-// In each frame, only some rectangles of the screen have changed, for example around a moving button. Called for each of these
-// rectangles (`part`). `whole` contains all quads of the frame, from back to front. Returns only what is needed to draw the
-// rectangle.
+// Called for each rectangle of the screen that has changed, for example around a moving button. `part` is this rectangle. `whole`
+// contains all quads of the frame, from back to front. Returns only what is needed to draw the rectangle. Leaves out what nobody
+// can see:
+// - quads outside the rectangle
+// - all quads behind an opaque quad that fills the whole rectangle
+// - parts of quads that lie behind the largest opaque quad of the frame
 Canvas::Pass Canvas::croppedPass(const Pass& whole, const PixelBox& part) {
     // Draw into the same target, but only inside the rectangle.
     Pass cropped;
@@ -396,21 +415,23 @@ Canvas::Pass Canvas::croppedPass(const Pass& whole, const PixelBox& part) {
     cropped.targetArea = whole.targetArea;
     cropped.background = whole.background;
 
-    // If an opaque quad fills the whole rectangle, nobody can see what is behind this quad. So begin with this quad.
+    // If an opaque quad fills the whole rectangle, begin with this quad. Otherwise, begin with the first quad of the frame.
     std::size_t firstQuad = 0;
     if (const std::optional<std::size_t> fillingQuad = findQuadThatFills(part, whole)) {
         firstQuad = *fillingQuad;
         cropped.background.keepsOldPixels = true; // do not draw the background
     }
 
-    // Add this quad and the quads in front of it, but only those that are inside the rectangle.
+    // Go through all draw calls. copyVisibleQuads() copies the quads that are needed to `cropped.vertices`. It returns a draw
+    // call that draws them.
     for (const DrawCall& call : whole.calls) {
-        const DrawCall visibleCall = copyVisibleQuads(call, whole, firstQuad, cropped); // adds the quads to `cropped.vertices`
+        const DrawCall visibleCall = copyVisibleQuads(call, whole, firstQuad, cropped);
         if (visibleCall.quadCount == 0) continue;
 
-        // The largest opaque quad of the frame may hide a part of these quads. Do not draw this part.
-        const PixelBox hiddenArea = whole.hiddenAreaOf(call);  // empty if the quads are not behind it
-        addAroundHiddenArea(visibleCall, hiddenArea, cropped); // adds the draw call to `cropped.calls`
+        // The largest opaque quad of the frame may hide a part of these quads, even if it does not fill the rectangle.
+        // addAroundHiddenArea() adds the draw call to `cropped.calls`, but can leave out the hidden part.
+        const PixelBox hiddenArea = whole.hiddenAreaOf(call); // empty if the quads are not behind it
+        addAroundHiddenArea(visibleCall, hiddenArea, cropped);
     }
     return cropped;
 }

@@ -32,15 +32,16 @@ std::vector<std::uint32_t> swappedRedAndBlue(const std::uint32_t* pixels, std::s
 std::uint32_t averagePixel(std::uint32_t a, std::uint32_t b, std::uint32_t c, std::uint32_t d) {
     // Calculates the average of red and blue if `shift` is 0, and of alpha and green if `shift` is 8.
     const auto averageTwoChannels = [&](int shift) {
-        // Take only these two channels from each pixel. The 8 bits above each channel are then 0, so there is enough room for the
-        // sum of four pixels.
+        // Take only these two channels from each pixel. For example, 0xAARRGGBB becomes 0x00RR00BB. The sum of four pixels needs
+        // more than 8 bits for each channel. The zeros leave room for this.
         constexpr std::uint32_t channels = 0xff00ff;
         // Add 2 to each of the two sums, so that the division by 4 rounds to the nearest whole number.
         constexpr std::uint32_t rounding = 0x20002;
         const std::uint32_t sums =
             (a >> shift & channels) + (b >> shift & channels) + (c >> shift & channels) + (d >> shift & channels) + rounding;
 
-        // Divide both sums by 4, remove the bits between the two results, and move the results back to their places.
+        // Divide both sums by 4. The remainder of the upper sum moves into the zeros, so remove it with `& channels`. Then move
+        // the two results back to the places of their channels.
         return (sums / 4 & channels) << shift;
     };
     return averageTwoChannels(8) | averageTwoChannels(0);
@@ -391,7 +392,10 @@ const ShaderProgram& Gpu::useProgram(ShaderKind kind) {
 // Called for each variant of the shader program when the game starts. The shader program runs on the graphics card and calculates
 // the colour of each pixel. `kind` says what this variant can do. Returns false if an error has occurred.
 bool Gpu::makeProgram(ShaderKind kind) {
-    // These macros switch on the parts of the source code that this variant needs.
+    // All variants have the same source code. These macros switch on the parts that this variant needs:
+    // - MANY_TEXTURES: The quads can show different textures. READ_PICTURE is the code that reads the right texture for a quad.
+    // - CHANGES_COLORS: A colour matrix changes the colours, for example to make an object grey.
+    // - USES_MASK: A mask hides a part of the picture. A mask is a second texture.
     std::string macros;
     if (kind.usesManyTextures) macros += "#define MANY_TEXTURES\n#define READ_PICTURE " + codeForReadingPicture() + "\n";
     if (kind.changesColors) macros += "#define CHANGES_COLORS\n";
@@ -417,7 +421,8 @@ bool Gpu::makeProgram(ShaderKind kind) {
         return false;
     }
 
-    // Find the variables through which the game later passes values to the shaders. -1: this variant does not have the variable.
+    // Find the variables of the shaders, for example the colour matrix and the place of the mask. Canvas::prepareCall() sets
+    // their values before something is drawn. -1: this variant does not have the variable.
     const auto uniform = [&](const char* name) { return glGetUniformLocation(program.id, name); };
     program.viewUniform = uniform("view");
     program.colorMatrixUniform = uniform("colors");
@@ -545,7 +550,8 @@ GLuint Gpu::makeFramebuffer(GLuint texture) {
 // Copies a rectangle of pixels from the graphics card into a bitmap, for example for a screenshot. `framebuffer`: the OpenGL
 // object from which the pixels are read.
 Bitmap Gpu::readPixels(GLuint framebuffer, int x, int y, int width, int height) {
-    // Read the pixels.
+    // Read the pixels. The first row is the top row of the picture, as in a Bitmap, because the game draws into textures from top
+    // to bottom.
     Bitmap picture(width, height);
     glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
     glReadPixels(x, y, width, height, GL_RGBA, GL_UNSIGNED_BYTE, picture.pixels());

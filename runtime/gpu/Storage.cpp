@@ -78,7 +78,8 @@ bool Texture::Storage::hasMipmaps() { return glTexture() && mipmapsWritten && !i
 // Called each time before something is drawn into this texture. Returns the framebuffer, the OpenGL object that is needed for
 // this. Returns 0 if the game runs without graphics.
 unsigned Texture::Storage::prepareFramebuffer() {
-    // The drawing changes the pixels, so forget which pixels are opaque. Otherwise, the game would not draw what is behind them.
+    // The game remembers which pixels of a texture are opaque, and does not draw what is behind them. Forget this now, because
+    // the pixels are going to change.
     opaqueBits.clear();
     opaqueArea = {};
 
@@ -86,7 +87,7 @@ unsigned Texture::Storage::prepareFramebuffer() {
     Gpu* gpu = Gpu::current();
     if (!gpu) return 0;
     const unsigned texture = glTexture();
-    gpu->noteTextureChange(texture); // everything that shows the texture must be drawn again
+    gpu->noteTextureChange(texture); // gives the texture a new version number, so that everything that shows it is drawn again
     if (!framebuffer) framebuffer = gpu->makeFramebuffer(texture);
     return framebuffer;
 }

@@ -73,21 +73,21 @@ TexturePtr Texture::fromAstc(std::string_view data, double scale) {
 }
 
 // Returns a part of the texture `parent` as a texture of its own. Used if one large texture contains many pictures.
-// - area: the part that contains the picture
-// - untrimmedFrame: the picture with its transparent margins, which are not stored, to save space. It is relative to the first
-//   stored pixel of the picture. For example, if 5 units were trimmed on each side, it begins at (-5, -5). Empty: no margins.
+// - area: the part of `parent` that contains the picture, measured from the first pixel of `parent` that is stored
+// - untrimmedFrame: the picture with its transparent margins, which are not stored, to save space. It is measured from the upper
+//   left corner of `area`. For example, if 5 units were trimmed on each side, it begins at (-5, -5). Empty: no margins.
 // - density: with 2, the new texture is shown in half the size, so it looks sharper
 TexturePtr Texture::region(TexturePtr parent, const Rect& area, Rect untrimmedFrame, double density) {
     if (!parent) return {};
     if (untrimmedFrame.empty()) untrimmedFrame = {0, 0, area.width, area.height};
 
-    // The parent may have transparent margins that are not stored either. So use only the part of `area` that has pixels.
+    // `parent` may have transparent margins that are not stored either. So use only the part of `area` that has pixels.
     const Rect areaWithPixels = area.intersected(parent->trimmedFrame());
 
     // Store three rectangles for the new texture.
-    // - pixelArea: where its pixels are on the graphics card
-    // - trimmedFrame: the texture without margins; it always begins at (0, 0)
-    // - untrimmedFrame: the texture with its margins
+    // - pixelArea: where its pixels are on the graphics card, in pixels of the whole OpenGL texture
+    // - trimmedFrame: the new texture without margins; it always begins at (0, 0)
+    // - untrimmedFrame: the new texture with its margins, measured from the corner of `trimmedFrame`
     Bounds bounds;
     bounds.pixelArea = toPixels(areaWithPixels, *parent);
     bounds.trimmedFrame = {0, 0, areaWithPixels.width / density, areaWithPixels.height / density};

@@ -144,26 +144,36 @@ struct TextLines {
     std::vector<double> baselines; // the y coordinate of each line
 };
 
-// Called when a text of a layout is loaded. Appends the text inside the element `node` to `lines`. If a text has several lines,
-// each line is a <tspan> element inside the <text> element.
+// Called when a text of a layout is loaded. Appends the text inside the element `node` to `lines`. In the drawing, each line is a
+// <tspan> element. A <tspan> element can also give a few words another style. For example, this text has two lines:
+//
+//   <text y="20">
+//     <tspan x="0" y="20">Hello,</tspan>
+//     <tspan x="0" y="40">my <tspan fill="red">friend</tspan></tspan>
+//   </text>
+//
+// The result is the text "Hello,\nmy friend" with the baselines 20 and 40. A baseline is the line on which the letters stand.
 void appendLines(pugi::xml_node node, TextLines& lines) {
     for (const auto part : node.children()) {
         // Append the text that stands directly in this element. Only a <tspan> element can contain further text.
         if (part.type() == pugi::node_pcdata || part.type() == pugi::node_cdata) lines.text += part.value();
         if (std::string_view(part.name()) != "tspan") continue;
 
-        // Find the baseline of the <tspan> element, the line on which its letters stand. "y" is its y coordinate. "dy" is its
-        // distance from the last baseline.
+        // Find the baseline of the <tspan> element. "y" is its y coordinate. "dy" is its distance from the last baseline. Without
+        // both, the baseline stays the same.
         const double lastBaseline = lines.baselines.back();
         const double baseline =
             part.attribute("y") ? svg::numberProperty(part, "y") : lastBaseline + svg::numberProperty(part, "dy");
 
-        // Start a new line if the element has its own position. Otherwise, it only shows a few words of the same line in another
-        // style.
+        // There are three cases:
+        // - There is no text yet: The element begins the first line. `baselines` already contains an entry for this line, so only
+        //   correct it.
+        // - The element has an "x" or another baseline: It begins a new line.
+        // - Otherwise, it continues the current line in another style.
         const bool isOwnLine = part.attribute("x") || baseline != lastBaseline;
         const bool isFirstLine = lines.text.empty();
         if (isFirstLine) {
-            lines.baselines.back() = baseline; // the list already contains the first line
+            lines.baselines.back() = baseline;
         } else if (isOwnLine) {
             lines.text += '\n';
             lines.baselines.push_back(baseline);
