@@ -78,6 +78,7 @@ struct Placement {
 // the matrix moves the point `origin`.
 Placement placementOf(const Matrix& m, Point origin = {}) {
     const Point position = m.apply(origin);
+
     // (a, b) is the direction of the element's x axis, and (c, d) is the direction of its y axis. Their lengths are the scales.
     // The angle of the x axis is the rotation.
     Placement placement{position.x, position.y, std::hypot(m.a, m.b), std::hypot(m.c, m.d),
@@ -87,8 +88,9 @@ Placement placementOf(const Matrix& m, Point origin = {}) {
     const bool isMirrored = m.a * m.d - m.b * m.c < 0;
     if (!isMirrored) return placement;
 
-    // Otherwise, one scale must be negative. There are two ways: negate scaleY, or negate scaleX and turn by another 180 degrees.
-    // Both look the same. Choose the way with the smaller rotation.
+    // A mirrored element has one negative scale, either scaleX or scaleY. Both ways can describe the same picture, but their
+    // rotations differ by 180 degrees. Choose the way with the smaller rotation. For example, an element that is only mirrored
+    // from left to right gets scaleX = -1 and the rotation 0, instead of scaleY = -1 and the rotation 180.
     if (std::abs(placement.rotation) > 90) {
         placement.scaleX = -placement.scaleX;
         placement.rotation += placement.rotation > 0 ? -180 : 180;

@@ -428,28 +428,33 @@ void renderSvg(Bitmap& into, const std::string& svg, const Rect& area, const Mat
 // Draws this drawing into a picture.
 // - place: converts the drawing's coordinates to pixels of the picture
 // - name: the drawing's name for error messages
+//
+// The drawing consists of parts. Each part is one of these:
+// - a picture that was loaded together with the drawing
+// - SVG source that is quick to render
+// - SVG source that is slow to render. The asset compiler, a tool of this project, has usually saved a PNG file of it.
 void Drawing::render(Bitmap& into, const Matrix& place, const std::string& name) const {
     if (place.isSingular()) return; // the drawing has no width or no height
 
-    // A drawing consists of parts. Draw them from back to front.
+    // Draw the parts from back to front.
     for (const Part& part : parts_) {
-        // Some parts are finished pictures.
+        // If the part is a picture, only draw it. `pictureMatrix` is its place in the drawing.
         if (part.picture) {
             into.draw(*part.picture, place * part.pictureMatrix);
             continue;
         }
 
-        // All other parts are SVG source. If this source is slow to render, the asset compiler has already saved a picture of it.
-        // The picture's name is a checksum of the source. At a large scale, the picture would look blurred, so do not use it
-        // then.
+        // The part is SVG source. If it is slow to render, look for its PNG file. The name of this file is a checksum of the
+        // source. At a large scale, the PNG file would look blurred, so do not use it then.
         const std::string svg = svgDocument(part);
         const bool canUsePicture =
             pictures_ == Pictures::Prerendered && isSlowToRender(svg) && scaleOf(place) <= maxPrerenderedScale;
         const auto picture = canUsePicture ? findPrerenderedPicture(md5(svg) + ".png") : nullptr;
 
-        // Draw the picture if there is one. Otherwise, render the SVG source now.
+        // Draw the PNG file if there is one. It shows the rectangle `area_` of the drawing, so move it to the corner of this
+        // rectangle. Without a PNG file, render the SVG source now.
         if (picture)
-            into.draw(*picture, place * Matrix{1, 0, 0, 1, area_.x, area_.y}); // the picture shows the rectangle `area_`
+            into.draw(*picture, place * Matrix{1, 0, 0, 1, area_.x, area_.y});
         else
             renderSvg(into, svg, area_, place, name);
     }

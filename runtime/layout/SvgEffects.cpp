@@ -223,7 +223,7 @@ std::vector<FilterEffect> readFilterEffects(pugi::xml_node filter) {
 
 // Returns the area that a drawing covers together with its filter. For example, a shadow makes this area larger.
 // - area: the area that the drawing covers without the filter
-// - place: converts the filter's coordinates to the coordinates of both areas
+// - place: converts the filter's coordinates to the coordinates of `area` and of the result
 Rect filterBounds(pugi::xml_node filter, const Rect& area, const Matrix& place) {
     // A filter puts several images on top of each other, for example the drawing itself and its shadow.
     const std::vector<FilterResult> images = imagesOf(filter);
@@ -232,27 +232,31 @@ Rect filterBounds(pugi::xml_node filter, const Rect& area, const Matrix& place) 
     const bool paintsRectangle = std::ranges::any_of(images, &FilterResult::isRectangleOfOneColor);
     if (paintsRectangle) return area;
 
-    // The factor by which `place` enlarges lengths. It is the square root of the factor for areas. For example, if `place`
-    // doubles the width and the height, areas become 4 times as large, and `scale` is 2.
+    // The filter contains lengths, for example the strength of a blur. To convert them, multiply them by `scale`. The formula is
+    // the square root of the factor by which `place` enlarges areas. For example, if a square becomes 4 times as large, its sides
+    // become 2 times as long.
     const double scale = std::sqrt(std::abs(place.a * place.d - place.b * place.c));
 
-    // Find the rectangle that contains all images. Each image is a copy of the drawing. The filter may have enlarged, blurred and
-    // moved it.
+    // Find the rectangle that contains all images.
     Rect bounds;
     for (const FilterResult& image : images) {
-        // A blur makes the edges of an image wider. `blurX` and `blurY` are the standard deviations of the blur. The image grows
-        // by 2.83 times this number on each side.
+        // Each image is a copy of the drawing. It can be larger than the drawing for two reasons:
+        // - The filter has made the shape thicker. `spread` is the additional length on each side.
+        // - The filter has blurred the image. `blurX` and `blurY` are the standard deviations of the blur. The blurred edge
+        //   reaches 2.83 times as far.
         constexpr double blurReach = 2.83;
-        // `spread` is the length by which the filter has enlarged the image on each side.
         const double growthX = (image.blurX * blurReach + image.spread) * scale;
         const double growthY = (image.blurY * blurReach + image.spread) * scale;
-        // How far the image was moved.
+
+        // The filter may also have moved the image, for example a shadow.
         const Point offset = place.apply({image.offsetX, image.offsetY}) - place.apply({0, 0});
+
+        // Add the image's rectangle.
         bounds = bounds.united(
             {area.x - growthX + offset.x, area.y - growthY + offset.y, area.width + 2 * growthX, area.height + 2 * growthY});
     }
 
-    // SVG cuts off everything outside the region of the filter.
+    // An SVG filter also has a region, and draws nothing outside it. So cut off what lies outside.
     const Rect region = filterRegion(filter, area, place);
     return bounds.intersected(region);
 }

@@ -357,8 +357,8 @@ void Transfers::finishCompleted() {
     }
 }
 
-// Sends the result of a transfer to the game's thread, and deletes the transfer. `code` is libcurl's result: CURLE_OK, or the
-// reason why the transfer has failed.
+// Called when an HTTP transfer has ended. Sends its result to the game's thread, and deletes the transfer. `code` is libcurl's
+// result: CURLE_OK, or the reason why the transfer has failed.
 void Transfers::finish(Transfer& transfer, int code) {
     // Get the HTTP status, for example 404 if the server has not found the page.
     long status = 0;
@@ -374,7 +374,10 @@ void Transfers::finish(Transfer& transfer, int code) {
     result.error = transfer.errorText(code, result);             // reads the members of `result` that are set above
     result.body = std::move(transfer.body);
 
-    // Let the game's thread call the listener with the result. The message is "expected", because the game may be waiting for it.
+    // Put a function into the mailbox. The game's thread soon calls this function, which passes the result to the listener.
+    //
+    // There are two functions for this, post() and postExpected(). Each transfer must call postExpected() exactly once, because
+    // the mailbox counts how many transfers have not ended yet.
     mailbox::postExpected(
         [onResult = listener_.onResult, id = transfer.id, result = std::move(result)] { onResult(id, result); });
     remove(transfer); // also deletes `transfer`

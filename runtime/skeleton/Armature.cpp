@@ -122,27 +122,34 @@ void Armature::onCreated() {
 }
 
 // Starts an animation of this figure. An armature is a figure that consists of bones, and each bone carries a picture. A state is
-// an animation with a name. Returns false if the figure has no such state.
+// an animation with a name. After this call, advance() moves the bones in every game step.
 // - times: number of repetitions; 0: endless; -1: as in the figure's file
 // - fadeIn: seconds in which the bones move from their current pose into the animation; -1: as in the figure's file
+//
+// If the figure has no such state, returns false. The bones then stay where they are, and the next call of advance() sends the
+// event COMPLETE.
 bool Armature::play(std::string_view stateName, int times, double fadeIn) {
     const auto found = rig_->states.find(stateName);
     Pose& pose = *pose_; // the current position of all bones, and the progress of the animation
 
-    // Forget the old animation, and begin the new one at its start.
     state_ = stateName;
     playing_ = true;
-    ++pose.playCallCount; // shows other functions of this class that a new animation has begun
+
+    // Count the calls of this function. The game can call it while the old animation is sending an event. After the event, the
+    // old animation sees that this number has changed, and does not continue.
+    ++pose.playCallCount;
+
+    // Set the time back to the beginning.
     pose.elapsed = pose.fadeElapsed = pose.fadeDuration = 0;
 
-    // If there is no such state, the bones stay where they are. The next game step then reports the end of the animation, because
-    // the game may be waiting for it.
+    // If there is no such state, only remember this for advance(), which sends the event COMPLETE.
     pose.isStateMissing = found == rig_->states.end();
     if (pose.isStateMissing) {
         log::warn("The armature \"{}\" has no state \"{}\"", rig_->name, state_);
         return false;
     }
 
+    // Store the new animation.
     const Rig::State& state = found->second;
     pose.state = &state;
     pose.repetitionsLeft = times < 0 ? state.repetitions : times;
@@ -398,29 +405,32 @@ bool Armature::startNextRepetition() {
 }
 
 // Called in every game step. Continues the figure's animation. `time` is the time since the last step.
+//
+// This function sends the event LOOP after each repetition, and the event COMPLETE at the end. A listener of these events can
+// stop the animation, start another one, or remove the figure. So this function returns as soon as one of these has happened.
 void Armature::advance(Ticks time) {
-    wasRemovedOrRestarted_ = false; // becomes true if a listener removes the armature from its clock
+    wasRemovedOrRestarted_ = false; // the clock sets this to true if a listener removes the figure from the clock
 
-    // Continue the animations of the figures that the bones carry. Their listeners may end this figure's animation.
+    // Continue the animations of the figures that the bones carry. These figures send events too.
     pose_->advanceNestedArmatures(*this, time);
     if (!isAlive() || !playing_) return;
 
-    // If the game has asked for an animation that does not exist, report its end now, because the game may be waiting for it.
+    // If play() was called with an animation that does not exist, only send COMPLETE, because the game may be waiting for it.
     if (pose_->isStateMissing) return finish();
 
     // At its start, an animation fades in: the bones move gradually from their old places into the animation.
     pose_->fadeElapsed = std::min(pose_->fadeDuration, pose_->fadeElapsed + time);
 
+    // An animation with the duration 0 is a single pose. If it is repeated endlessly, only show this pose. The loop below would
+    // never end.
     const Ticks duration = pose_->state->duration;
-    // An animation without a duration is a single pose. If it is repeated endlessly, only show the pose, because the loop below
-    // would never end.
     const bool isEndlessPose = duration == 0 && pose_->repetitionsLeft == Pose::endless;
     if (isEndlessPose) return updatePose();
 
-    // Continue the animation. If its end is reached, begin the next repetition. If this was the last repetition, stay at the end
-    // and report it.
+    // Continue the animation. Each round of the loop ends one repetition.
     pose_->elapsed += time;
     while (pose_->elapsed >= duration) {
+        // After the last repetition, stay at the end of the animation and send COMPLETE.
         const bool wasLastRepetition = pose_->repetitionsLeft == 1;
         if (wasLastRepetition) {
             pose_->elapsed = duration;
@@ -428,11 +438,14 @@ void Armature::advance(Ticks time) {
             return finish();
         }
 
+        // Begin the next repetition. startNextRepetition() sends LOOP, and returns false if a listener has stopped or replaced
+        // the animation.
         pose_->elapsed -= duration;
-        const bool continues = startNextRepetition(); // sends the event LOOP; false if a listener has stopped the animation
+        const bool continues = startNextRepetition();
         if (!continues || wasRemovedOrRestarted_) return;
     }
 
+    // Move the pictures.
     updatePose();
 }
 

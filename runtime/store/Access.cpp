@@ -19,11 +19,13 @@ bool isUnwritable(const fs::path& folder) { return ::access((folder / ".").c_str
 std::string findUnwritableFolder(const std::string& root, std::string_view path) {
     std::error_code error; // with this parameter, the functions below throw no exceptions
 
-    // Check `root`. If it does not exist yet, the game must create it, so check the nearest existing folder above it.
-    // - symlink_status() also finds a broken link. It counts as existing, because no folder can be created in its place.
-    // - has_relative_path() is false for the top folder "/", so the search ends there.
+    // If `root` does not exist yet, the game will create it. So go up to the nearest folder that exists, at most to "/".
+    //
+    // symlink_status() also finds a broken link. Stop there too, because the game cannot create a folder with the same name.
     fs::path existing = root;
     while (!fs::exists(fs::symlink_status(existing, error)) && existing.has_relative_path()) existing = existing.parent_path();
+
+    // Check this folder.
     if (isUnwritable(existing)) return root;
 
     // Check the subfolder.

@@ -112,20 +112,23 @@ std::string get(std::string_view name) {
 }
 
 // Saves a secret, such as the player's login, in the desktop's credential store. Returns false if the secret was not saved.
+//
+// The credential store is another program. The game calls its functions over D-Bus, and passes the arguments as one tuple.
 bool set(std::string_view name, std::string_view secret) {
     // If the store is locked, the player would have to enter a password. The game must not ask for it.
     if (!isUnlocked()) return false;
     const std::string session = openSession(); // the store only accepts secrets in a session
     if (session.empty()) return false;
 
-    // Send the secret to the store.
-    constexpr gboolean replaceOldSecret = TRUE; // if there already is a secret with this name
+    // Call the store's function "CreateItem". It has three arguments: the name under which the store finds the secret, the secret
+    // itself, and whether to replace an older secret with the same name.
+    constexpr gboolean replaceOldSecret = TRUE;
     GVariant* const arguments =
         tuple({secretProperties(name), secretForSession(session, secret), g_variant_new_boolean(replaceOldSecret)});
     const Handle<GVariant> answer = service.call(collectionPath, "org.freedesktop.Secret.Collection", "CreateItem", arguments);
 
-    // The answer contains two D-Bus paths. The first one is the path of the saved secret, or "/" if the service first wants to
-    // ask the player for permission.
+    // The answer consists of two texts, which the format "(&o&o)" reads. Only the first one matters. It is the address of the
+    // saved secret. The address "/" means that the secret was not saved, because the store first wants to ask the player.
     const char* itemPath = "/";
     if (answer) g_variant_get(answer.get(), "(&o&o)", &itemPath, nullptr);
     const bool wasSaved = std::string_view(itemPath) != "/";

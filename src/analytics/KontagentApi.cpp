@@ -99,16 +99,19 @@ void KontagentApi::trackPageRequest(Text userId) {
 }
 
 // Tells the statistics service that the player has installed the game, and what has led them to it. This can be a message from a
-// friend or an advertisement. Both are identified by a text that is called a tag. The parameter "u" is the tag of the message,
-// and "su" is the tag of the advertisement.
+// friend, an advertisement, or both. Each of them is identified by a text that is called a tag. The service has chosen the names
+// of the parameters:
+// - "s": the player
+// - "u": the tag of the message
+// - "su": the tag of the advertisement
 void KontagentApi::trackApplicationAdded(Text userId, Options options, AcceptedCallback done) {
-    // Start with the tags that the caller has passed. There may be both, one or none.
+    // Start with the tags that the caller has passed. There can be two, one or none.
     Value parameters = Value::record({{"s", userId}});
     setIfGiven(parameters, "u", options["uniqueTrackingTag"]);
     setIfGiven(parameters, "su", options["shortUniqueTrackingTag"]);
 
-    // If the player has opened an advertisement in this run of the game, its tag replaces "su". Otherwise, if they have opened a
-    // message, its tag replaces "u". The other parameter does not change.
+    // Since the game was started, the player may have opened an advertisement or a message. Then use its tag instead of the
+    // caller's tag of the same kind. If the player has opened both, only use the tag of the advertisement.
     if (!sourceAdTag_.empty())
         parameters.set("su", sourceAdTag_);
     else if (!sourceMessageTag_.empty())

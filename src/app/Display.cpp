@@ -87,13 +87,14 @@ void Display::dispEvent(std::string_view type, rt::Value param) {
 void Display::switchScreen(int key, ScreenParam param) { getInstance().enterScreen(key, std::move(param)); }
 
 // Called when the game changes to another screen, for example from the menu to the map. Also called when a level is restarted.
-// `key` is the new screen, for example MAP_SCREEN.
+// - key: the new screen, for example MAP_SCREEN
+// - param: data for the new screen, for example the level to open
 void Display::enterScreen(int key, ScreenParam param) {
     // Remember which screen is shown.
     Log::n("switchScr:", key);
     previousScreen_ = currentScreen_;
     currentScreen_ = key;
-    ++switchCount_; // cancels the delayed calls for the previous screen, see callLater()
+    ++switchCount_; // cancels the calls that the old screen has planned with callLater()
     statistics().screen = key;
 
     // Remove these two panels without destroying them, because the next screen may show them again.
@@ -113,7 +114,7 @@ void Display::enterScreen(int key, ScreenParam param) {
     case MENU_SCREEN: return enterMenu();
     case MAP_SCREEN:
         enterMap(param.delayFrames);
-        if (param.callback) param.callback();
+        if (param.callback) param.callback(); // whoever opens the map can pass a function that is called now
         return;
     case GAME_SCREEN: return enterGame(param);
     case GAME_MINESWEEPER: return enterMinesweeper(param);
@@ -182,13 +183,16 @@ void Display::initLayers() {
 
 // Called when a new player presses "Play" in the menu. Opens level 1 directly, without the map.
 void Display::startFirstLevel() {
-    // Store in the settings that this player has started to play.
+    // Store in the game's settings that this player has started to play. KEY_COOKIES is the name of the general settings.
     const bool isGuest = PellSocApi::isNO(); // a guest is a player without a login
     const std::string playerId = isGuest ? "no" : PellSocApi::network_user_id();
     SharedManager::setSetting(SharedManager::KEY_COOKIES, playerId + "_firstRunComplete", true);
 
-    isOpeningFirstLevel_ = true;  // the map is not shown, so replaceMapLater() need not hide it
-    GamePanel::friendScores = {}; // forget the friends' scores, because a different player may have logged in
+    // Tell enterGame() that it does not have to remove the map.
+    isOpeningFirstLevel_ = true;
+
+    // The level can show the scores of friends. Forget the old scores, because a different player may have logged in.
+    GamePanel::friendScores = {};
 
     // Cover the menu with the loading screen. Only the dialogs stay in front of it.
     loadingPanel().show();
@@ -240,11 +244,10 @@ void Display::enterMap(int delayFrames) {
 // Opens the map, on which the player chooses a level. Called when the player leaves another screen, such as the menu or a level.
 void Display::showMap() {
     Log::add("initMap!!!!!!!!");
-    addMapToScene(); // behind everything else
-    // Load this large picture now, so that the wheel of fortune opens without a delay.
-    if (Login::isPossible()) Root3dAsset::getAtlas(Root3dAsset::WHEEL_BACK);
 
-    // Show the panel with the buttons in front of the map, and the dialogs in front of this panel.
+    // Build the screen from back to front: the map, the panel with the buttons, and the dialogs.
+    addMapToScene();
+    if (Login::isPossible()) Root3dAsset::getAtlas(Root3dAsset::WHEEL_BACK); // this picture is large, so load it in advance
     if (!mapPanel_) mapPanel_ = rt::make<MainPanelMobile>();
     scene().addAt(mapPanel_, 1);
     scene().addAt(Dialog::layer(), 2);
@@ -253,10 +256,10 @@ void Display::showMap() {
     if (!Dialog::hasAnyDialog()) unfreezeAll();
     loadingPanel().hide();
 
-    // The player may come from a level. Its background is a separate object, so remove it here.
+    // If the player comes from a level, the picture behind this level may still exist. Remove it.
     if (BubbleFieldMask* const levelBackground = BubbleFieldMask::instance()) levelBackground->disposeAll();
 
-    // From all other screens, the map opens at the player's current level.
+    // If the player comes from another screen, such as the menu, scroll the map to their current level.
     const bool comesFromLevel = previousScreen_ == GAME_SCREEN;
     if (!comesFromLevel) map_->startFromMenu();
 

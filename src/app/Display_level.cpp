@@ -84,19 +84,24 @@ LevelLayout::Screen measureScreen() {
             .pixelsPerUnit = Root3d::instance->scaleX()};
 }
 
-// Returns the measurements of the level. LevelLayout calculates the position and size of the level from them. `frame`: the tiles
-// behind the cells. `panel`: the panel around the field, which shows the score; may be null
+// Measures the level, so that LevelLayout can calculate where to show it on the screen, and how large.
+// - frame: the tiles behind the cells
+// - panel: the panel around the field, which shows the score; may be null
 LevelLayout::Level measureLevel(const BubbleMain& game, const rt::Sprite& frame, const GamePanel* panel) {
     LevelLayout::Level level{};
 
-    // Rows and columns at the edges of the field can be empty. LevelLayout needs their number to centre the visible cells.
-    level.extraEmptyRowsAtTop = game.gameState->empty_row;     // empty rows at the top minus empty rows at the bottom
-    level.extraEmptyColumnsAtLeft = game.gameState->empty_col; // empty columns at the left minus empty columns at the right
+    // Some rows and columns at the edges of the field are empty. LevelLayout moves the field, so that the visible cells are in
+    // the middle of the screen. To do so, it needs the difference between opposite edges. For example, if 3 rows are empty at the
+    // top and 1 row is empty at the bottom, the difference is 2.
+    level.extraEmptyRowsAtTop = game.gameState->empty_row;     // top minus bottom
+    level.extraEmptyColumnsAtLeft = game.gameState->empty_col; // left minus right
 
+    // The size of the field.
     level.frameWidth = frame.width();
     level.frameHeight = frame.height();
 
-    // The score panel is above the field on a portrait screen, and to the left of the field on a landscape screen.
+    // The field must not cover the score panel. This panel is above the field on a portrait screen, so its y is needed. On a
+    // landscape screen, it is to the left of the field, so its x is needed.
     const rt::DisplayObject* const scorePanel = panel ? panel->panelPoints.get() : nullptr;
     if (scorePanel) level.scorePanelPosition = Dim::isPortrait() ? scorePanel->y() : scorePanel->x();
     return level;

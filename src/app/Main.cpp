@@ -222,21 +222,22 @@ void Main::startMenu() {
 
 // -- state
 
-// Called when new data about the player has arrived, for example from the game server. First updates `player`, and then the
-// screen.
+// Called when new data about the player has arrived, for example from the game server. First updates `player`, and then
+// everything on the screen that shows the player's data.
 void Main::update_user(rt::Event& event) {
     // Copy the data, because the original belongs to the event's sender and must not change.
     rt::Value user = event.data.copy();
 
-    // Update `player`. The server may know more levels than this version of the game, so limit the player's level first.
+    // Store the data in `player`. The server may know more levels than this version of the game, so limit the level first.
     const int previousLevel = player.level();
     if (user["level"].integer() > MAX_LVL_AVAILABLE) user.set("level", MAX_LVL_AVAILABLE);
     player.updateFromObject(user);
 
-    // Correct two values that updateFromObject() has copied from `user`:
-    // - The number of lives can be too low, because the server learns later that the player has won a life back.
-    // - All players get the same game, so the test group is always the same.
+    // The server's number of lives can be too low. For example, it may not know yet that the player has won a level and gets a
+    // life back. So replace the number by the right one, which this function calculates from the player's stored progress.
     if (user.has("life")) Map::updateLivesFromSave();
+
+    // The server can also assign the player to a test group. Ignore this, because all players get the same game.
     player.ab_test = User::TEST_GROUP_DEFAULT;
 
     // The player's profile on the social network also contains the level.
@@ -312,10 +313,11 @@ void Main::onInvoke(rt::Event& event) {
     // Store the link. An advertising link can contain the code of a reward for the player.
     Connection::invokeArguments = link->text();
 
-    // Soon after its start, the game checks by itself whether there is such a link. If it has already done so, check again now.
+    // sendAdLinkData() reads the stored link and asks the server for the reward. After the start of the game, this happens by
+    // itself. If it has already happened, do it again now for the new link.
     const bool hasCheckedLink = Connection::IsSendAdLinkDataComplte;
     if (hasCheckedLink) {
-        Connection::IsSendAdLinkDataComplte = false; // until the server has responded
+        Connection::IsSendAdLinkDataComplte = false; // becomes true when the new link has been handled
         Connection::sendAdLinkData();
     }
 }

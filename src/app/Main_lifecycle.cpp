@@ -120,8 +120,9 @@ void Main::goToBackground() {
     timeDeactivate_ = rt::gameMilliseconds();
     if (MainPanel::instance) MainPanel::instance->stopRecoveryLifeTimer(); // this timer counts down to the next life
 
-    // If the player is in a level with a time limit, pause this level. This is not necessary while the purchase dialog is open,
-    // because this dialog has already stopped the time.
+    // If the player is in a level with a time limit, stop the time. This also opens a dialog, which the player sees when they
+    // return. Do not do this if the player is just buying something. The time has stood still since they opened the purchase
+    // dialog.
     BubbleMain* const timedLevel = visibleTimedLevel(); // null: there is no such level
     const bool isCountdownStopped = PurchaseProofPopUp::isOpen();
     if (timedLevel && !isCountdownStopped) timedLevel->setPaused(true);
@@ -199,12 +200,11 @@ void Main::updateLives(std::int64_t secondsAway) {
     player.setTimeLeftForNewLife(int(secondsToNextLife));
     if (!hasNewLives) return;
 
-    // Update the number of lives. This function adds the refilled lives to the save (the player's stored progress), and then
-    // copies the number of lives from the save to `player.life`.
+    // Update the number of lives. The save is the file with the player's progress. This function calculates by itself how many
+    // lives have refilled, and adds them to the save and to `player`. The player never gets more than the maximum.
     Map::updateLivesFromSave();
 
-    // Upload the save of a guest. This is not necessary for a player with an account, because the game server counts their lives
-    // itself.
+    // Upload the save of a guest, who is a player without an account. For all others, the game server counts the lives itself.
     const bool isGuest = PellSocApi::isNO();
     if (isGuest && NetworkChecker::isOnline()) Connection::sendSaveToMobServer();
 }
@@ -243,20 +243,26 @@ void Main::close() {
 
 // Called when the size of the screen has changed, for example because the player has rotated the device. Adapts the whole game to
 // the new size.
+//
+// The map and the levels are drawn at one scale, and the dialogs at another scale. So the size of the screen is stored in three
+// units. For example, a screen is 1520 pixels wide. If the map is drawn at scale 2, the screen is 760 map units wide.
+// - Dim::pixelWidth: in pixels
+// - Dim::screen: in map units; W_S and H_S are the same width and height as whole numbers
+// - Dim::guiRect: in dialog units
 void Main::onResize() {
     Log::add("[Main] onResize :: Start", Dim::orientation, Dim::pixelWidth, "x", Dim::pixelHeight);
 
-    // Calculate the size of the screen in two units, because dialogs are drawn at another scale than the map. For example, the
-    // screen is 1520 pixels wide. If the map is drawn at scale 2, the screen is 760 units wide for the map.
+    // Calculate the size of the screen in map units and in dialog units.
     const double scale = scaleOfMapAndLevels(), dialogScale = scaleOfDialogs();
-    Dim::screen = screenSizeAtScale(scale);        // for the map and the levels
-    Dim::guiRect = screenSizeAtScale(dialogScale); // for dialogs and panels
+    Dim::screen = screenSizeAtScale(scale);
+    Dim::guiRect = screenSizeAtScale(dialogScale);
 
-    // Dialogs are inside Root3d, the container of the whole game, which is already drawn at the map's scale. So a dialog only
-    // needs the ratio of the two scales.
+    // All objects of the game, including the dialogs, are inside a container that is drawn at the map's scale. To get its own
+    // scale, a dialog must be scaled by `guiScale`. For example, if the map's scale is 2 and the dialogs' scale is 3, `guiScale`
+    // is 1.5.
     Dim::guiScale = dialogScale / scale;
 
-    // Store the screen's size for the map also as whole numbers.
+    // Round the size in map units down to whole numbers.
     constexpr double rounding = 1e-6; // without this, rounding errors would turn a width of 760 into 759
     Dim::W_S = int(Dim::screen.width + rounding);
     Dim::H_S = int(Dim::screen.height + rounding);
@@ -264,7 +270,7 @@ void Main::onResize() {
     Log::add("[Main] onResize :: Dim.W x Dim.H :", Dim::pixelWidth, "x", Dim::pixelHeight);
 
     // The measurements are complete. Now adapt everything that is visible.
-    Root3d::instance->setScale(scale);
+    Root3d::instance->setScale(scale);                // the container of the whole game
     Root3d::instance->gameContainer().setRotation(0); // the game is upright, because the device turns the whole screen
     Display::getInstance().resize();
     Dialog::resizeLayer();

@@ -525,14 +525,18 @@ void AssetUpdate::onArchive(const std::string& body) {
         isUnpackingShown_ = true;
     }
 
-    // Write the archive to the disk in the background. Then unpack it. `fileSync_` tells whether the game waits until each file
-    // has really reached the disk.
+    // When the archive is on the disk, unpack it. When everything is unpacked, onUnpacked() is called.
     const std::string& file = archives_[archiveIndex_];
     const auto onWritten = [this, file](bool isWritten) {
-        if (isWritten) return zip_.setupZip(file, fileSync_); // starts to unpack the archive
+        if (isWritten) return zip_.setupZip(file, fileSync_);
         Log::e("[AssetsLoader] An archive cannot be written");
         onDiskFull();
     };
+
+    // Write the archive to the disk in the background.
+    //
+    // The operating system first keeps a new file in memory, and writes it to the disk a little later. `fileSync_` tells whether
+    // the game waits for this. Waiting is safer if the power fails, but slower.
     rt::storage().writeLater(file, body, this, onWritten, fileSync_);
 }
 
@@ -604,9 +608,11 @@ void AssetUpdate::finish() {
     if (isFinished_) return;
     isFinished_ = true;
 
-    closeAlert(); // the alert about the missing internet connection may still be open
+    // Close the alert about the missing internet connection, if it is open.
+    closeAlert();
 
-    // There are pictures in two sizes. If the right size for this screen could not be downloaded, use the other size.
+    // There are pictures in two sizes, for large and for small screens, and only one size is installed. If this is the wrong size
+    // for the screen, let the game use it nevertheless.
     const bool hasPicturesForScreen = isUpToDate_ || hasWantedPictureSize();
     if (!hasPicturesForScreen) useInstalledPictureSize();
 
@@ -614,16 +620,21 @@ void AssetUpdate::finish() {
     progressView_.setStatusText("Load game");
     progressView_.setProgress(100);
 
-    // Stop everything that may still be running.
-    zip_.clearZip();
-    rt::http().cancel(request_);
-    stopNetworkChecks();
-    pings_.clear(); // stops the requests that check which servers can be reached
+    // Stop everything that may still be running. The order does not matter.
+    zip_.clearZip();             // unpacking an archive
+    rt::http().cancel(request_); // a download
+    stopNetworkChecks();         // checks of the internet connection
+    pings_.clear();              // checks whether the servers can be reached
 
-    // Store that the installed assets belong to this version of the game. start() has deleted the assets of other versions.
+    // Store for which version of the game the pictures are. This is always the current version, even if the update has failed,
+    // because start() has deleted the pictures of all other versions. KEY_COOKIES is the name of the game's general settings.
     SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::VERSION_GAME, VersionGame::appVersionString());
     SharedManager::flushData();
-    rt::app().off(rt::App::ACTIVATE, this, &AssetUpdate::checkNetwork); // was called whenever the player returned to the game
+
+    // Do not check the connection any more when the player returns to the game.
+    rt::app().off(rt::App::ACTIVATE, this, &AssetUpdate::checkNetwork);
+
+    // Let the game continue. This comes last, because this object is destroyed soon afterwards.
     onFinished_();
 }
 

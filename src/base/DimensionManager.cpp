@@ -54,10 +54,11 @@ void measureScreen() {
     else
         Dim::sizeLayout = Dim::HD ? DimensionManager::sizeHDlayoutPortrait : DimensionManager::sizeNonHDlayoutPortrait;
 
-    // Compare the screen's shape with the shape of the layouts. The long side of a layout is 1.5 times as long as its short side.
-    // For example, `fitScale` is 2 / 1.5 = 1.33 on a screen that is twice as long as wide.
+    // The game is designed for a screen whose long side is 1.5 times as long as its short side. `fitScale` tells how much longer
+    // the real screen is. For example, the long side is twice as long as the short side. Then `fitScale` is 2 / 1.5 = 1.33, and
+    // the parts of a level are placed farther apart.
     const double aspectRatio = longSide / shortSide;
-    Dim::fitScale = aspectRatio * Dim::MOB_GUI_HEIGHT / Dim::MOB_GUI_WIDTH;
+    Dim::fitScale = aspectRatio * Dim::MOB_GUI_HEIGHT / Dim::MOB_GUI_WIDTH; // the same as aspectRatio / 1.5
 
     // A device is a tablet if its short side is longer than 3 inches.
     const double shortSideInches = shortSide / Dim::DPI;
@@ -112,39 +113,44 @@ void rotateScreen(Orientation orientation) {
 
 bool mustNotRotate() { return WebBrowser::onScreen || Shell::get().blocksRotation(); }
 
-// Rotates the screen if the player has turned the device. Called every two seconds and after each resize. Two checks are
-// necessary, so that a short movement of the device does not rotate the screen:
-// 1. The first check stores the device's new orientation in `prevOrientation`.
-// 2. The second check rotates the screen if the device still has this orientation.
+// Rotates the screen if the player has turned the device. Called every two seconds and after each resize.
+//
+// `systemOrientOn` is true if the operating system has asked for a rotation, and if this function has not answered yet. The
+// answer takes two checks, so that a short movement of the device does not rotate the screen:
+// 1. The first check only stores the device's new orientation in `prevOrientation`.
+// 2. The second check rotates the screen, but only if the device still has this orientation.
 void checkOrientation() {
     ScreenWatcher& watcher = *screenWatcher;
 
-    // Do nothing if the system has not asked for a rotation, or if the screen must not rotate now, for example during an
-    // animation.
+    // Do nothing if the system has not asked for a rotation. Also do nothing if the screen must not rotate now, for example
+    // during an animation. The next call tries again.
     if (!watcher.systemOrientOn || !Dim::autoOrient || mustNotRotate()) return;
     Log::add("Try Orient");
 
-    // Find out how the screen must be rotated.
+    // Find out how the screen must be rotated. If the device lies flat, the screen stays as it is.
     const Orientation device = rt::device().info->deviceOrientation();
     const std::optional<Orientation> wanted = screenOrientationFor(device);
-    if (!wanted) { // the device lies flat, or its orientation is unknown
+    if (!wanted) {
         watcher.systemOrientOn = false;
         return;
     }
 
-    // If the screen must change, the first check only stores the orientation. The second check rotates the screen.
+    // If the screen already has the right orientation, there is nothing to rotate.
     const bool needsRotation = rt::device().info->screenOrientation() != *wanted;
     if (needsRotation) {
+        // The first check ends here.
         const bool isFirstCheck = !watcher.prevOrientation;
         if (isFirstCheck) {
             watcher.prevOrientation = device;
             return;
         }
+
+        // This is the second check.
         const bool isDeviceSteady = device == watcher.prevOrientation;
         if (isDeviceSteady) rotateScreen(*wanted);
     }
 
-    // The system's request is settled, even if the screen was not rotated.
+    // The system has its answer. Wait until it asks again.
     watcher.systemOrientOn = false;
     watcher.prevOrientation.reset();
 }
@@ -169,7 +175,9 @@ rt::Dispatcher& DimensionManager::dispatcher() {
 void DimensionManager::init() {
     Log::add("[DimensionManager] init");
     screenWatcher = std::make_unique<ScreenWatcher>();
-    ButtonsDisable = false; // the buttons work, except for a moment after each rotation of the screen
+
+    // Let all buttons work. After a rotation of the screen, the game disables them for a moment.
+    ButtonsDisable = false;
 
     // Choose between two sizes of the game's pictures. `Dim::HD` is true if the game uses the large pictures. This does not
     // change when the window is resized, because only one size is installed.
@@ -182,8 +190,10 @@ void DimensionManager::init() {
     // Measure the screen, and start to listen for changes of its size.
     onResize();
 
-    // When the player turns the device, the game rotates the screen itself. refuseSystemRotation() stops the operating system
-    // from doing it, and checkOrientation() then rotates the screen within a few seconds.
+    // When the player turns the device, the operating system would rotate the screen at once, even during an animation. So the
+    // game rotates the screen itself:
+    // - Before each rotation, the system calls refuseSystemRotation(). This function forbids the rotation and remembers it.
+    // - checkOrientation() is called every two seconds. It rotates the screen as soon as this is possible.
     if (rt::device().info->hasAccelerometer())
         rt::timers().everyMilliseconds(orientationCheckInterval, screenWatcher.get(), checkOrientation);
     rt::device().info->onBeforeRotation(screenWatcher.get(), refuseSystemRotation);

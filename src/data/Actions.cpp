@@ -27,8 +27,8 @@ bool canShowSale(const rt::Value& action) {
     const rt::Value items = action["boosters"];
     if (std::ranges::none_of(items.items(), &Actions::showInAction)) return false;
 
-    // New players get a special offer for the VIP subscription. While they have this offer, hide all sales that contain the VIP
-    // subscription too.
+    // In their first days, new players can buy the VIP subscription at an even better price. Do not show them sales that also
+    // contain this subscription.
     const auto isVip = [](const rt::Value& item) { return item["id"].integer() == ShopListItems::VIP_SUBSCRIPTION; };
     const bool isVipSale = std::ranges::any_of(items.items(), isVip);
     return !isVipSale || !hasVipOfferForNewPlayers();

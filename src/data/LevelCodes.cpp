@@ -129,10 +129,12 @@ constexpr VegetableForm vegetableForms[] = {
 constexpr const char* vegetableIcons[] = {"Crystal_1_icon", "Crystal_2_icon", "Crystal_3_icon",
                                           "Crystal_4_icon", "Crystal_5_icon", "Crystal_6_icon"};
 
-// Describes all pieces that a level file can contain. The level file refers to each piece by its code. For example, the plain
-// vegetables have the codes 1 to 6, and the same vegetables as L bombs have the codes 21 to 26.
+// Describes all pieces that a level file can contain. The level file refers to each piece by a number, its code. For example, the
+// six plain vegetables have the codes 1 to 6, and the same vegetables as L bombs have the codes 21 to 26.
 std::vector<PieceCode> listPieces() {
-    constexpr unsigned traitsOfAllVegetables = placeable | matches; // can be on the field at the start, and can be matched
+    // Traits are flags that say what a piece can do. These two mean that a vegetable can be on the field when the level starts,
+    // and that the player can match it with others.
+    constexpr unsigned traitsOfAllVegetables = placeable | matches;
 
     // Add all six vegetables in each of their forms. For example, the second form is the L bomb.
     std::vector<PieceCode> pieces;
@@ -142,7 +144,8 @@ std::vector<PieceCode> listPieces() {
                               .name = form.name,
                               .traits = traitsOfAllVegetables | form.traits,
                               .iconName = form.iconName ? form.iconName : vegetableIcons[vegetable - 1],
-                              // If the player must collect plain vegetables, most other forms of the vegetable count too.
+                              // In each level, the player must collect certain pieces. This is the code of the piece for which a
+                              // collected piece counts. For example, a tomato that is an L bomb counts as a plain tomato.
                               .targetCode = form.targetCode ? form.targetCode : vegetable,
                               .type = vegetable,
                               .subtype = form.subtype});

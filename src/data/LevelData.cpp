@@ -225,7 +225,8 @@ bool hasEnoughLastingPieces(const std::vector<LevelData::Chance>& chances) {
 
 // Reads how often each kind of piece falls into the field during the level.
 std::vector<LevelData::Chance> readChances(const LevelReader& read, const LevelData::Report& report) {
-    // All pieces that can be on the field may also fall, except for baskets and other storages.
+    // Returns true if this kind of piece may fall. `key` is its code. "Placeable" pieces are all pieces that can be on the field
+    // when the level starts. They may also fall, except for storages, such as baskets.
     const auto mayFall = [](std::string_view key) {
         const int code = parseCode(key);
         const bool isStorage = PieceCode::hasTrait(code, PieceCode::STORAGE);
@@ -237,7 +238,9 @@ std::vector<LevelData::Chance> readChances(const LevelReader& read, const LevelD
     for (const auto& [code, weight] : read.validEntries("elementsChances", mayFall, isNumber))
         chances.push_back({parseCode(code), weight.number()});
 
-    // Without enough pieces that stay on the field, new pieces could fall without end.
+    // Some pieces, the ingredients, can leave the field as soon as they have fallen, and new pieces then take their place. If
+    // nearly all new pieces were ingredients, this would never end. So some of the new pieces must be lasting pieces, such as
+    // vegetables, which stay on the field.
     if (hasEnoughLastingPieces(chances)) return chances;
 
     // Report the mistake. Let the six vegetables fall instead, all equally often.
@@ -376,7 +379,12 @@ void readBasketsAndCauldrons(const LevelReader& read, const LevelData::Report& r
 // For example, `"pizza": {"32": [{"1": 5}, ...]}` in the level file means: the first sector of the pizza in column 3 and row 2
 // needs 5 pieces with the code 1.
 void readPizzas(const LevelReader& read, LevelData& level) {
-    // Get the valid entries. placedObjects() reports and leaves out all others, such as entries for cells without a pizza.
+    // Read the entry "pizza". placedObjects() returns a list with the cell and the settings of each pizza. To do so, it needs
+    // three functions:
+    // - cellOf: converts a text such as "32" to a cell
+    // - areValidSettings: checks that there are eight sectors, and that each of them needs exactly one kind of piece
+    // - isObjectAt: checks that there is a pizza in the cell
+    // If a check fails, placedObjects() reports the mistake and leaves out this pizza.
     const auto hasPizza = [&level](BubblePosition cell) { return level.presetPiece(cell) == BallType::PIZZA; };
     const auto pizzas = read.placedObjects(
         {.key = "pizza", .cellOf = cellFromColumnRow, .areValidSettings = arePizzaNeeds, .isObjectAt = hasPizza});
@@ -385,8 +393,10 @@ void readPizzas(const LevelReader& read, LevelData& level) {
     for (const auto& [cell, sectors] : pizzas) {
         LevelData::Storage pizza{.cell = cell};
         for (std::size_t i = 0; i < pizzaSectorCount; ++i) {
+            // parseNeeds() returns a list, because a basket can need several kinds of pieces. For a sector, the list always
+            // contains one kind.
             const std::vector<LevelData::Storage::Need> needs = parseNeeds(sectorOf(sectors, i));
-            pizza.needs.push_back(needs.front()); // arePizzaNeeds() has checked that there is exactly one
+            pizza.needs.push_back(needs.front());
         }
         level.pizzas.push_back(std::move(pizza));
     }

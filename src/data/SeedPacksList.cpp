@@ -30,19 +30,20 @@ rt::TimerId offerTimer = 0;
 // Some special offers for gold end at a certain time, and the offer's window shows a countdown. This function waits one second
 // and then counts down. It calls itself again until the offer has ended.
 void scheduleOfferTick(const rt::Value& offer) {
+    // After one second:
     offerTimer = rt::timers().afterMilliseconds(1000, rt::permanentOwner(), [offer] {
-        // Timers are late if the device sleeps, so use the real time. But count down at least one second, so that the player
-        // never sees the same number twice.
+        // Calculate how many seconds are left. Timers are late if the device sleeps, so use the real time. But count down at
+        // least one second, so that the player never sees the same number twice.
         const int realSecondsLeft = SeedPacksList::getActionTime(offer);
         offerSecondsLeft = std::max(0, std::min(realSecondsLeft, offerSecondsLeft - 1));
 
-        // Wait for the next second, unless the offer has ended.
+        // If there is time left, start the timer for the next second. It does not run before this function has ended.
         if (offerSecondsLeft > 0) scheduleOfferTick(offer);
 
-        // Show the new number in the offer's window.
+        // Show the new number in the offer's window, even if it is 0.
         Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent::COINS_ACTION_TICK, offerSecondsLeft);
 
-        // If the offer has ended, close its window and update the button that opens the window.
+        // If no time is left, the offer has ended. This event closes its window, and updates the button that opens the window.
         if (offerSecondsLeft <= 0) {
             Log::i("onTick complete");
             Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent::COINS_ACTION_COMPLETE);
@@ -72,7 +73,7 @@ void updateMapForSale(const rt::Value& sale) {
 } // namespace
 
 // Called when the game starts. `data` contains all packs of gold that the player can buy with real money. Sorts them into three
-// lists:
+// lists, and then starts today's special offer.
 // - `bankPacks`: the normal packs, which the bank window shows
 // - `firstPurchasePacks`: the cheaper ones of the normal packs, for players who have never bought a special offer
 // - `dayOffers`: special offers, each of which begins a certain number of days after the player's registration
@@ -93,16 +94,22 @@ void SeedPacksList::initList(const rt::Value& data) {
         }
     }
 
-    // The earliest special offer comes first. In the bank window, the largest pack comes first. `data` begins with the smallest.
+    // Sort the lists. `data` begins with the smallest pack.
+    // - Special offers: the earliest offer comes first.
+    // - Normal packs: the largest pack comes first.
+    // - Packs for the first purchase: the smallest pack stays first.
     std::ranges::stable_sort(offers, {}, [](const rt::Value& offer) { return offer["day"].number(); });
     std::ranges::reverse(bank);
+
+    // Store the lists.
     bankPacks = rt::Value::list(bank);
     firstPurchasePacks = rt::Value::list(firstPurchase);
     dayOffers = rt::Value::list(offers);
 
-    // Start today's special offer. This must come after the lists are complete.
+    // Start today's special offer, which checkAction() finds in these lists. Some offers end at a certain time. For such an
+    // offer, checkAction() also starts a countdown.
     SeedsSaleDialog::need_to_show = false; // the offer's window does not open by itself; the player opens it with a button
-    checkAction();                         // starts the countdown until the offer ends
+    checkAction();
 
     // The amount of gold in a pack depends on the player's country. If the server has sent these amounts in an earlier run of the
     // game, write them into the packs.

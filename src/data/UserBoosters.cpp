@@ -88,15 +88,17 @@ bool UserBoosters::hasAmulet(std::string_view id) {
 
 bool UserBoosters::hasSubscription() { return hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)); }
 
-// An amulet is an item that helps the player for some days. Returns the number of seconds until the amulet expires. Returns a
-// negative number if the player does not have the amulet, or if no time is left.
+// An amulet is an item that helps the player for some days. Returns the number of seconds until the amulet expires. A negative
+// result means that the player does not have the amulet now.
 int UserBoosters::getAmuletExpire(std::string_view id) {
     for (const rt::Value& entry : ownedItems.items()) {
         const bool isThisAmulet = entry["booster_id"].integer(-1) == numericId(id);
         const int seconds = secondsLeft(entry);
+
+        // An expired amulet stays in the list with 0 seconds. Treat it as if it was not in the list.
         if (isThisAmulet && seconds != 0) return seconds;
     }
-    return -1; // the amulet is not in the list, or it has 0 seconds left
+    return -1; // the player does not have the amulet
 }
 
 int UserBoosters::getAmuletTime(std::string_view id) {
@@ -111,14 +113,18 @@ std::string UserBoosters::getAmuletTimeDimensions(std::string_view id) {
     return left.unitText(left.amount);
 }
 
-// Adds `amount` items of one kind to the player's items. `record` can contain more data about the item: when it was bought
-// (`buyTime`), how many seconds are left (`days`), and how many seconds it lasts in total (`expiresDefault`).
+// Adds `amount` items of one kind to the player's items. `record` can contain more data about the item:
+// - "buyTime": when the player has bought it
+// - "days": how many seconds are left until it expires. This name is misleading, so the code calls it `secondsLeftKey`.
+// - "expiresDefault": how many seconds it lasts in total
 void UserBoosters::addBooster(int id, int amount, const rt::Value& record) {
+    // Find the entry for this kind of item. It is not a copy, so changes to `entry` change the player's list.
     rt::Value entry = findOwnedItem(id);
 
     // If the player has never had this item, add an entry with the count 0.
     if (!entry.exists()) {
-        // For an item that never expires, the entry contains 0 seconds. Only for the booster "plus one", it contains -1 instead.
+        // For an item that never expires, store 0 seconds. The booster "plus one" is an exception: it never expires either, but
+        // the player's save always contains -1 for it.
         int secondsUntilExpiry = ShopListItems::getInstance().getBoosterTimeById(std::to_string(id));
         if (id == ShopListItems::BOOST_PLUS_1) secondsUntilExpiry = -1;
         entry = rt::Value::record(
@@ -126,9 +132,11 @@ void UserBoosters::addBooster(int id, int amount, const rt::Value& record) {
         ownedItems.push(entry);
     }
 
-    // Copy the additional data into the entry, and raise the count. `entry` is not a copy, so this changes the list.
+    // Copy the additional data into the entry.
     for (const std::string_view key : {"buyTime", secondsLeftKey, "expiresDefault"})
         if (record[key].exists()) entry.set(key, record[key]);
+
+    // Raise the count.
     entry.set("count", entry["count"].integer() + amount);
 }
 

@@ -159,8 +159,10 @@ void BubbleMain::listenToEvents() {
 
 // Called one second after the level was created, before it slides into the screen. Prepares everything that depends on the
 // player's items, and the creatures of the level.
+//
+// applyAmulets() must come before initMoveOrTimeLimit(). The other steps do not depend on each other.
 void BubbleMain::init() {
-    // Set the number of moves or seconds. Some amulets give the player more of them, so applyAmulets() comes first.
+    // Set the number of moves or seconds. Some amulets, which are items of the player, give them more of these.
     applyAmulets();
     field_->dispatcher.on(BubbleEvent::DO_MOVE, this, &BubbleMain::onDoMove);
     BubbleAnimator::dispatcher().on(BubbleEvent::INGRIDIENT_FALL_COMPLETE, this, &BubbleMain::onIngredientFallComplete);
@@ -179,9 +181,11 @@ void BubbleMain::init() {
     // Prepare the field.
     BubbleAnimator::dispatcher().on(BubbleEvent::SWAMP_DESTROYED, this, &BubbleMain::onSwampDestroyed);
     SelectionCells::init(); // creates the layer on which cells are highlighted
+
     // In the newest level, help players who have difficulties: useful pieces then fall more often.
     const bool isHighestLevelOfPlayer = Main::player.level() == gameState->level;
     if (EasementData::isEnabled && isHighestLevelOfPlayer) EasementManager::instance().checkStartData(*gameState);
+
     field_->addExtraValueHerbalField(); // vegetables on rich soil count as several vegetables
 
     // Hide the loading screen as soon as the level is part of the screen.

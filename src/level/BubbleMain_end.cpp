@@ -113,30 +113,37 @@ bool BubbleMain::conditionForLoser() { return isOutOfMovesOrTime() && !levelTarg
 
 // Called when the level is won or lost. `code`: why the level ends, for example END_GAME_LOSE_MOVE if no moves are left.
 //
-// A win is usually celebrated: bombs explode, and a banner appears. Then this function is called again, with Celebration::Skip,
-// to show the results. It also gets Celebration::Skip if the player leaves a won level. `code` is always END_GAME_WIN in both
-// cases.
+// There are three cases:
+// - The level is lost. This function opens the dialogs about the lost level.
+// - The level is won. This function starts the celebration: bombs explode, and a banner appears.
+// - The level is won, and `celebration` is Celebration::Skip. This function only shows the results. This happens after the
+//   celebration, or if the player leaves a won level.
 void BubbleMain::endGame(int code, Celebration celebration) {
     if (!field_) return; // the level has already been closed
     Log::i("endGame:", code);
 
-    // A level ends only once. But after the celebration, the level has already ended, and its results must still appear.
+    // A level can end only once, so ignore a second call. But after the celebration, the second call must show the results.
     const bool skipsCelebration = celebration == Celebration::Skip;
     const bool hasAlreadyEnded = field_->isGameFinished();
     if (hasAlreadyEnded && !skipsCelebration) return;
 
-    // Find out whether the player has won. If a cherry bomb's time is up, or if no swap is possible, the player still wins if the
-    // level's targets are met.
+    // Find out whether the player has won. If a cherry bomb's time is up, or if no swap is possible, the player still wins if
+    // they have already collected everything.
     const bool canStillBeWon = code == END_GAME_CHERRY_BOOM || code == END_GAME_NO_POSSIBLES;
     const bool isWon = code == END_GAME_WIN || (canStillBeWon && levelTargets().checkTargets());
+
+    // The level is won.
     if (isWon && skipsCelebration) return showResultsOfWin();
     if (isWon) return celebrateWin(code);
 
-    // The level is lost, unless the player can still win with a potion. Then the level continues until they have poured it.
-    const bool mustPourLastPotion = field_->openForLastPotion(); // if true, the player can now only press a full cauldron
+    // The level is nearly lost, but the player may still have a potion with which they can win. Then let them pour it first. The
+    // level continues until they have done so.
+    const bool mustPourLastPotion = field_->openForLastPotion();
     if (mustPourLastPotion) return;
+
+    // The level is lost.
     stopLevel(code);
-    endGameMobile(); // opens the dialogs about the lost level
+    endGameMobile(); // opens the dialogs
 }
 
 // Called when a won level ends. Lets the remaining bombs and super vegetables explode. If there are none, shows a banner, and

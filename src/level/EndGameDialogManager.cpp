@@ -208,7 +208,8 @@ void countWinAndAskForRating() {
 void showWin() {
     const int level = endedLevel.gameData->level;
 
-    // Open the map behind the loading screen.
+    // Open the map behind the loading screen. This also removes the level from the screen. But `endedLevel` keeps the data of the
+    // level, so the following steps can still use it.
     Display::switchScreen(Display::MAP_SCREEN, {.delayFrames = screenDelayFrames});
 
     // Report the win to the statistics.
@@ -223,6 +224,7 @@ void showWin() {
     else
         showResults();
 
+    // After some wins, also ask the player to rate the game.
     countWinAndAskForRating();
 }
 

@@ -131,13 +131,17 @@ void LevelTargets::flyToCounter(rt::DisplayObject& item, const std::string& key,
 }
 
 // Called when a collected item begins to fly to its counter or to the boss. The turn does not end until all these items have
-// arrived.
+// arrived. When the item arrives, unregisterFlyingToCounterElement() is called.
 void LevelTargets::registerFlyingToCounterElement(rt::DisplayObject& item) {
-    const rt::OwnerRef itemRef = item.ref(); // tells later whether the item still exists
+    // `item` can be destroyed during its flight. `itemRef` then still exists, and says that the item is gone. So the lists below
+    // contain `itemRef`.
+    const rt::OwnerRef itemRef = item.ref();
+
+    // Each item must be registered only once for each flight.
     const bool isAlreadyRegistered = isFlying(itemRef);
     if (isAlreadyRegistered) return Log::e("Reinclusion Flying To Counter Element:", describe(item));
 
-    // Add the item to the list of flying items. It may have flown before, so it is no longer an arrived item.
+    // Add the item to the list of flying items. It may have flown before, so remove it from the list of arrived items.
     flyingItems_.push_back(itemRef);
     std::erase(arrivedItems_, itemRef);
 

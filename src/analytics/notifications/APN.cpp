@@ -67,19 +67,20 @@ Value playerInfo() {
 
 } // namespace
 
-// Asks the device for a push token. Our servers need this token to send notifications to the device.
+// Asks the device for a push token. Our servers need this token to send notifications to the device. The answer arrives later,
+// and onToken() then passes the token to our servers with sendPushToken().
 //
-// `onDone` is not called when this function is done. It is called once, when the game next sends the player's data with
-// sendPushToken().
+// `onDone`: called once, when sendPushToken() next sends data to our servers. This also happens if the game already has a token,
+// for example at the next login.
 void APN::subscribe(std::function<void()> onDone) {
-    onNextSend = std::move(onDone); // sendPushToken() calls this function
+    onNextSend = std::move(onDone); // sendPushToken() calls it
 
-    // Do nothing more if the game already has a token, or if the device has no push notifications.
+    // If the game already has a token, or if the device has no push notifications, there is nothing to ask for.
     PushNotifications& push = *rt::device().pushNotifications;
     const bool hasToken = !token.empty();
     if (hasToken || !push.supported()) return;
 
-    // Listen for the device's answer, and for taps on notifications. When the token arrives, onToken() sends it to our servers.
+    // Listen for the device's answer, and for taps on notifications.
     static PushListener listener; // a second call of subscribe() does not add these functions again
     push.on(PushNotifications::TOKEN, &listener, &PushListener::onToken);
     push.on(PushNotifications::REFUSED, &listener, &PushListener::onRefused);
@@ -89,12 +90,12 @@ void APN::subscribe(std::function<void()> onDone) {
     push.requestToken(collectors::analyticsSettings()["push_sender"].text());
 }
 
-// Sends the player's data to the server that sends push notifications. Called when the device's push token has arrived, and after
-// a login. The token identifies the device.
+// Sends the player's data to the server that sends push notifications. The most important part is the push token, which
+// identifies the device. Called when the token has arrived, after a login, and when the game has loaded the server's address.
 void APN::sendPushToken() {
-    if (Connection::PUSH_TOKEN_URL.empty()) return; // when the game has loaded this address, it calls this function again
+    if (Connection::PUSH_TOKEN_URL.empty()) return; // the address is not loaded yet
 
-    // The caller of subscribe() may have passed a function. Call it now, and forget it, because it must be called only once.
+    // The caller of subscribe() may have passed a function that must be called now, but only once. Call it, and forget it.
     if (const auto onSend = std::exchange(onNextSend, {})) onSend();
 
     // Send the player's data, and the token if it has already arrived.
@@ -102,7 +103,8 @@ void APN::sendPushToken() {
     if (!token.empty()) fields.set("token", token);
     rt::http().send(collectors::createRequest(Connection::PUSH_TOKEN_URL, fields), rt::permanentOwner(),
                     [sent = token](const rt::HttpResult& result) {
-                        // The server has answered, or the request has failed. Remember whether the server has the token.
+                        // Called when the request has ended. Remember whether the server has the token. If the request contained
+                        // no token, nothing has changed.
                         if (!result.ok) {
                             Log::w("[APN] sendPushToken :: failed with", result.status);
                             isTokenOnServer = false;

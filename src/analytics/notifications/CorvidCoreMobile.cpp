@@ -158,15 +158,19 @@ void CorvidCoreMobile::initAFKLocalPushes() {
 }
 
 // Plans a reminder to spin the wheel of fortune, on which the player can win prizes. The player gets one free spin each day.
+//
+// No reminder may appear at night. There are two functions to plan a reminder, which differ in this case:
+// - addDaytimeReminder() moves the reminder to the next morning.
+// - plan.add() does not move it. The plan later drops all reminders at night.
 void CorvidCoreMobile::planWheelReminder(ReminderPlan& plan) const {
     if (!WheelOfFortuneManager::canShow()) return; // the player cannot use the wheel yet
 
     if (const std::optional<std::int64_t> secondsSinceFreeSpin = findSecondsSinceFreeSpin()) {
-        // Remind the player when the next free spin is available. If this is at night, remind them in the morning.
+        // Remind the player when the next free spin is available, or on the next morning.
         const std::int64_t secondsUntilFreeSpin = std::max<std::int64_t>(0, Timestamp::DAY - *secondsSinceFreeSpin);
         addDaytimeReminder(plan, LOCALPUSH_LAST_WHEEL_TURN_TIME, secondsUntilFreeSpin);
     } else {
-        // The player has never used a free spin. Remind them in 24 hours. If this is at night, the plan drops the reminder.
+        // The player has never used a free spin. Remind them in 24 hours, but not if this is at night.
         plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY);
     }
 }

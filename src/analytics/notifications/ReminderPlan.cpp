@@ -20,12 +20,13 @@ std::int64_t ReminderPlan::timeZoneOffset(std::int64_t seconds) const {
 std::int64_t ReminderPlan::toLocalTime(std::int64_t seconds) const { return creationTime_ + seconds + timeZoneOffset(seconds); }
 
 // Adds hours to a time, as the player's clock shows it: 23:15 plus ten hours is always 9:15, even if summer time begins or ends
-// during the night. Both times are in seconds since the creation of this plan.
+// during the night. `seconds` and the result are times in seconds, counted from the creation of this plan.
 std::int64_t ReminderPlan::addClockHours(std::int64_t seconds, int hours) const {
     const std::int64_t laterTime = seconds + hours * Timestamp::HOUR; // correct on all normal days
 
-    // When summer time begins, the clock skips an hour. It then shows 9:15 after only nine hours, so subtract the skipped hour.
-    // When summer time ends, `skippedSeconds` is negative, so the result is an hour later.
+    // Correct the result if the clock changes during the night:
+    // - Summer time begins: the clock skips an hour, so it shows 9:15 after only nine hours. `skippedSeconds` is 3600.
+    // - Summer time ends: the clock repeats an hour, so it shows 9:15 after eleven hours. `skippedSeconds` is -3600.
     const std::int64_t skippedSeconds = timeZoneOffset(laterTime) - timeZoneOffset(seconds);
     return laterTime - skippedSeconds;
 }

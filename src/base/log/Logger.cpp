@@ -40,22 +40,22 @@ void Logger::append(const std::string& line) {
     characterCount_ += rt::utf8::length(line) + 1;
 }
 
-// The logger collects new lines in a buffer. This function appends these lines to the log file and empties the buffer. If the
-// file cannot be written, the lines stay in the buffer until the next call.
+// The logger collects new lines in `buffer_`. This function moves them to the log file. If the file cannot be written, the lines
+// stay in the buffer, and the next call tries again.
 void Logger::writeBufferToFile() {
-    // Skip the call if there is hardly anything to write. Also skip it if this function is already running: it can log an error
-    // itself, and every error calls this function.
+    // Do nothing if there is hardly anything to write, or if this function is already running. It can call itself, because every
+    // error in the log calls it, and a failed write is such an error.
     if (characterCount_ < minCharactersToWrite || isWriting_) return;
 
-    // Take the lines out of the buffer, and append them to the file. If this fails, append() logs an error. This new error is
-    // then the only line in the buffer.
+    // Empty the buffer, and append its lines to the file.
     isWriting_ = true;
     const std::string lines = std::exchange(buffer_, {});
     const bool isWritten = rt::storage().append(FILE_NAME, lines);
     isWriting_ = false;
 
-    // After a failure, put the lines back into the buffer, and the new error after them. If several calls fail in a row, keep
-    // only the first error.
+    // If the write has failed, the storage has logged an error. This error is now the only line in the buffer. Put the old lines
+    // back in front of it. If the previous write has failed too, the old lines already contain such an error. Then drop the new
+    // error.
     if (!isWritten) {
         const std::string newError = buffer_;
         buffer_ = lines;

@@ -73,6 +73,8 @@ void SuperMelonAnimation::sortCellsIntoRings() {
 }
 
 // Called for each strike of the earthquake that a super melon causes. `number`: 0 for the first strike.
+//
+// Each strike throws pieces into the air. After the last strike, the pieces stay there, and the player gets them.
 void SuperMelonAnimation::strike(int number) {
     const bool isFirst = number == 0, isLast = number == strikeCount - 1;
     if (isFirst) SoundManager::addPostSound(MSound::USE_SUPER_MELON);
@@ -84,11 +86,12 @@ void SuperMelonAnimation::strike(int number) {
 
     if (!isLast) return;
 
-    // After the last strike, wait until the pieces have risen into the air. Then let the turn continue, which collects them.
+    // Wait until the pieces are at their highest point. Then sendComplete() lets the turn continue, which collects the pieces.
+    // One more millisecond makes sure that the pieces have really arrived there.
     const double riseMilliseconds = anyPieceJumps ? jumpSeconds * 1000 : 0;
-    rt::timers().afterMilliseconds(riseMilliseconds + 1, this, [this] { sendComplete(); }); // + 1: just after the rise
+    rt::timers().afterMilliseconds(riseMilliseconds + 1, this, [this] { sendComplete(); });
 
-    // The crack and the dust need more time to fade. Then this animation ends.
+    // The turn does not wait for the crack and the dust, which fade more slowly. When they have disappeared, this animation ends.
     rt::timers().afterMilliseconds(millisecondsAfterLastStrike, this, [this] {
         crack_->dispose();
         dust_->dispose();

@@ -43,6 +43,7 @@ void SuperTransformAnimation::transformToSuper(BaseBall& piece, const std::vecto
     const bool isMatchVertical = parts[0]->pos()->x == parts[1]->pos()->x;
     if (isMatchVertical) flash->setRotation(std::numbers::pi / 2);
 
+    // playClip() has drawn the flash in front of all pieces. Move it behind this piece, so that the player still sees the piece.
     moveFlashBehindPiece(*flash, piece);
 }
 
