@@ -102,20 +102,25 @@ std::string BallImage::getClassName(int type) {
 BallImage::BallImage(int type, int subtype, std::string animation, BaseBall* piece)
     : animationType(std::move(animation)), subType(subtype), type_(type), piece_(piece) {}
 
-// Called when the image of a piece is created. Shows the "idle image": the picture or animation of the piece while it lies still.
+// Called when the image of a piece is created, for example the picture of a tomato. Shows the "idle image": how the piece looks
+// while it lies still.
 void BallImage::onCreated() {
+    // `mcCurrent_` is the image that the player sees now. This is the idle image, except for one kind of piece: a vegetable with
+    // a bug on it shows another image while the bug flies. showBugClip() changes `mcCurrent_` then.
     idleImage_ = makeIdleImage();
-    mcCurrent_ = idleImage_; // the visible image; while a bug flies, this is another clip
+    mcCurrent_ = idleImage_;
+
+    // Show the idle image.
     if (idleImage_) {
-        // If the textures are missing, add an invisible placeholder, so that the piece still has its normal size. For example,
-        // the piece's size decides how far the player must swipe.
+        // Without its textures, the image has no size. But the game needs the piece's size, for example to decide how far the
+        // player must swipe. So add an invisible placeholder of the normal size.
         if (idleImage_->localBounds().empty()) add(rt::make<rt::MinSizeSprite>(BaseBall::SIZE, BaseBall::SIZE));
 
-        // Show the image in the middle of the cell.
+        // Put the image in the middle of the cell.
         centreInCell(*idleImage_);
         add(idleImage_);
     } else {
-        // There is no image for this kind of piece. Only write this to the log.
+        // There is no image for this kind of piece, so the player does not see it. Write everything about the piece to the log.
         const bool isAnimated = animationType != ANIMATION_IDLE;
         Log::e(fmt::format("Element not found: {},{},{},{},{} class {}", type_, subType, animationType, isAnimated,
                            piece_ ? piece_->toString() : "null", getClassName(type_)));

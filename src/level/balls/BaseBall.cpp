@@ -201,11 +201,16 @@ void BaseBall::reportTransformEndAfter(int delay) {
                                    [self = sharedPointer<BaseBall>()] { self->onActionTweenComplete(BubbleAction::TRANSFORM); });
 }
 
-// Changes the subtype of the piece, for example from a plain tomato to an L bomb. The turn does not wait for this change. If it
-// has to wait, call doTransform() instead.
+// Changes the subtype of the piece, for example from a plain tomato to an L bomb.
+//
+// There are two functions for this purpose. If a turn is running, call doTransform(). It also reports when the change has ended,
+// because the turn waits for this report. If nobody waits for a report, call this function.
 void BaseBall::transformWithoutReport(int subtype) {
-    // While an effect is changing a piece, other effects leave it alone. This ends now, even if the piece keeps its subtype.
+    // `affectedBySuperPower` is true while a match or an effect is changing the piece. Other effects then leave the piece alone.
+    // The change ends here, so reset the flag. This is also necessary if the piece keeps its subtype.
     affectedBySuperPower = false;
+
+    // INHERIT also means that the piece keeps its subtype.
     const bool keepsSubtype = subtype == BallType::INHERIT || subtype == subtype_;
     if (keepsSubtype) return;
 
@@ -215,8 +220,8 @@ void BaseBall::transformWithoutReport(int subtype) {
     hideHint();     // the piece no longer shakes
     showNewSubtype(oldSubtype);
 
-    // A bug that has become a bomb counts as collected. This is a rule of the game. It does not apply if the player has changed
-    // the bug with a potion from a cauldron.
+    // Bugs can be a target of the level. A bug that becomes a bomb counts as a collected bug. It does not count if the player has
+    // changed the bug with a potion from a cauldron.
     const bool hasBugBecomeBomb = oldSubtype == BUG_BALL && isSuper();
     if (hasBugBecomeBomb && !transformedByCauldron) levelTargets().addCollectedBug();
 }
@@ -322,25 +327,30 @@ void BaseBall::setMouseDownCallback(TouchCallback callback) {
     on(TOUCH, this, &BaseBall::onTouch);
 }
 
-// Called when the player touches this piece of the field, for example a tomato. Tells the field when the player presses the
-// piece, and when they swipe it towards a neighbour to swap the two.
+// Called when the player touches this piece of the field, for example a tomato. Calls `mouseDownCallback_` when the player
+// presses the piece, and when they swipe it. The field then selects the piece, or swaps it with its neighbour.
+//
+// Each touch sends three kinds of events, in this order:
+// - began: the player presses the piece. `positionWhenPressed_` is set from now on.
+// - moved: the finger moves. `dragOffset_` is the whole movement since the press. If it is long enough, it is a swipe.
+// - ended: the player lifts the finger. `positionWhenPressed_` is reset.
 void BaseBall::onTouch(rt::TouchEvent& event) {
     if (MegaHarvest::isActive() || !parent()) return; // during the bonus round, the player cannot swap pieces
     const bool isPressed = positionWhenPressed_.has_value();
     if (isPressed && event.moved()) {
-        // The finger moves. As soon as it has moved by a third of the piece's size, this is a swipe.
+        // Add up the movement. It is a swipe as soon as it is longer than a third of the piece's size.
         dragOffset_ = dragOffset_ + event.touch.movementIn(*parent());
-        if (isSwipe(swipeDivisorWhileMoving)) reportSwipe(); // also ends the press, so the swipe is reported only once
+        if (isSwipe(swipeDivisorWhileMoving)) reportSwipe(); // also ends the press, so that the player can swipe only once
     } else if (isPressed && event.ended()) {
-        // The player lifts the finger. Now a quarter of the piece's size is enough for a swipe.
+        // Now a quarter of the piece's size is enough for a swipe. Then end the press.
         if (!event.touch.cancelled && isSwipe(swipeDivisorAtRelease)) reportSwipe();
-        positionWhenPressed_.reset(); // the piece is no longer pressed
+        positionWhenPressed_.reset();
     } else if (event.began() && mouseDownCallback_) {
-        // The player presses the piece. Tell the field, and start to measure the movement of the finger.
+        // Report the press. It has no direction, so pass (0, 0). Then start to measure the movement of the finger.
         constexpr bool swiped = false;
         mouseDownCallback_(*this, swiped, 0, 0);
         dragOffset_ = {};
-        positionWhenPressed_ = position(); // if the piece falls away from here, a swipe does not count
+        positionWhenPressed_ = position(); // reportSwipe() compares this with the later position, because the piece may fall
     }
 }
 

@@ -180,28 +180,29 @@ void BoosterCursor::pointAt(BubbleCell* cell) {
     glideToCell();
 }
 
-// Some levels contain a lesson of the tutorial. It teaches the player to use a booster on a certain cell, the lesson's cell.
-// Called each time the booster's cursor moves to a cell. If this is the lesson's cell, the tutorial explains the next step, and
-// chooses the cell for the player.
+// In some levels, the tutorial teaches the player to use a booster on a certain cell, the lesson's cell. Called each time the
+// booster's cursor moves to a cell. If this is the lesson's cell, the tutorial helps the player:
+// - The first time, it explains the button that uses the booster. It also chooses the cell for the player.
+// - Later, it only chooses the cell. If the lesson has several suitable cells, it does nothing, because the player must choose.
 void BoosterCursor::notifyTutorial() {
     // Do nothing if this level has no lesson about this booster, or if the cursor is at another cell.
     const BoosterLesson* const lesson = BoosterLesson::ofLevel(field().gameData.level);
     const bool isAtLessonCell = lesson && lesson->booster == boosterNumber_ && lesson->isLessonCell(*chosenCell_);
     if (!isAtLessonCell) return;
 
-    // When the player sees the lesson for the first time, explain the button that uses the booster.
+    // The first time, explain the button that uses the booster. Then store that this player has seen the explanation.
     const bool isFirstTime = !lesson->wasShown;
     if (isFirstTime) {
         explainAcceptButton(*lesson);
         lesson->markAsShown();
     }
 
-    // Some lessons accept several cells. The tutorial chooses only the first of them. After that, the player chooses.
+    // Later, the player must choose the cell if there are several. The tutorial also chooses no cell if it is not on the screen.
     const bool mustPlayerChoose = lesson->hasSeveralTargets && !isFirstTime;
     const bool isTutorialVisible = HelperHF::onScreen;
     if (mustPlayerChoose || !isTutorialVisible) return;
 
-    // Choose this cell for the player. They only have to press the button.
+    // Choose this cell, as if the player had tapped it. Now they only have to press the button.
     if (GamePanel::instance) GamePanel::instance->markBoosterTarget(*chosenCell_);
 }
 

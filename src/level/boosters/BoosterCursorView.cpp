@@ -17,9 +17,9 @@ rt::Weak<SkelObject> latestFigure;
 
 BoosterCursorView::BoosterCursorView(const Booster& booster) : boosterNumber_(booster.numericId()) {}
 
-// Boosters are tools that the player uses on a cell. Two boosters have an animated figure as their cursor: the magic wand and the
-// locust. Creates this figure. Returns null for all other boosters. `locustAhead`: moves the locust to the right by this many
-// pixels.
+// Called when the player selects a booster, a tool that they use on a cell. Two boosters have an animated figure as their cursor:
+// the magic wand and the locust. Creates this figure. Returns null for all other boosters. `locustAhead`: moves the locust to the
+// right by this many pixels.
 rt::SpritePtr BoosterCursorView::makeFigure(int booster, double locustAhead) {
     std::shared_ptr<SkelObject> figure;
     if (booster == ShopListItems::BOOST_PICK) { // the "pick" looks like a magic wand
@@ -31,7 +31,8 @@ rt::SpritePtr BoosterCursorView::makeFigure(int booster, double locustAhead) {
         return nullptr;
     }
 
-    // Remember the figure. When the player uses the booster, its animation begins at the place of this figure.
+    // Remember the figure. When the player uses the booster, animateFromCursor() lets the booster's animation begin at the place
+    // of this figure. `latestFigure` becomes null by itself when the figure is destroyed.
     latestFigure = rt::Weak(figure.get());
 
     // Let the figure appear. Then it moves a little while it waits.

@@ -29,8 +29,8 @@ void BoosterLocust::applyToCell(BubbleCell* target) {
 
     playOnce(*locust, SkelObject::ACTION); // lets it jump, and then removes it
 
-    // A third of a second later, finish() tells the field to clear the row. OnClear::Keep: this call is never dropped. The player
-    // cannot make a move before it.
+    // A third of a second later, finish() tells the field to clear the row. After that, the player can make the next move.
+    // OnClear::Keep: the game sometimes cancels all delayed calls with TimeoutUtil::clearQueue(), but it then keeps this one.
     TimeoutUtil::callAfterFrames(
         this, framesUntilEating, [this] { finish(); }, TimeoutUtil::OnClear::Keep);
 }

@@ -73,14 +73,16 @@ private:
     rt::TimerId listenTimer_ = 0;
 };
 
-// Handles the player's tap on a booster, an item that helps in a level. At present, levels use GamePanel::proceedTouch() instead.
-// Selects the booster, so that the player can then tap a cell. Some boosters need no cell and are used immediately. A second tap
-// on the selected booster deselects it.
+// Called when the player taps a booster, an item that helps in a level. At present, levels use GamePanel::proceedTouch() instead.
+// The tap has one of these effects:
+// - If the booster is already selected, the tap deselects it.
+// - If the booster needs a cell, the tap selects it. The player must then tap a cell.
+// - All other boosters are used immediately.
 void BoosterSelection::proceedTouch(const ShopListItems::Item& booster) {
     // Ignore the tap during a purchase or a turn, or if the player has not unlocked this booster yet.
     if (isBuying_ || !BoosterUse::canUse(*booster)) return;
 
-    // If the tutorial is running, the player must use the selected booster and cannot choose another one.
+    // During the tutorial, the player must use the selected booster and cannot choose another one.
     const bool isTutorialRunning = HelperHF::onScreen || HelperHF::fieldIgnoresTouches;
     if (selectedBooster_ && isTutorialRunning) return;
 
@@ -89,18 +91,21 @@ void BoosterSelection::proceedTouch(const ShopListItems::Item& booster) {
     deselectBooster();
     if (wasSelected) return;
 
-    // The server must confirm each use of a booster. If it has not confirmed the last use yet, the device is probably offline.
-    // Tell this to the player, and report the last use again.
+    // The player can use the next booster only when the server has confirmed the last use. If it has not done this yet, the
+    // device is probably offline. Tell this to the player, and report the last use again.
     if (isLastUseUnconfirmed) {
         CustomPopup::getInstance().showMessage(LangManager::get("no_internet"));
         return BoosterManager::refreshLastUseBooster();
     }
 
+    // Use the booster, or select it.
     useOrSelect(booster);
 }
 
-// Called when the player has tapped a booster. Usually, the player must then tap a cell. If they do not own the booster yet, this
-// second tap also buys it. Two boosters need no cell: "plus one" and "five moves".
+// Called when the player has tapped a booster. Uses the booster now, or waits until the player taps a cell:
+// - "Plus one" is used now. If the player does not own it yet, usePlusOne() buys it first.
+// - "Five moves" is used now if the player owns it. useFiveMoves() cannot buy it, so otherwise it waits for the tap on a cell.
+// - All other boosters wait for the tap on a cell. If the player does not own the booster yet, this tap also buys it.
 void BoosterSelection::useOrSelect(const ShopListItems::Item& booster) {
     field().resetSelectBeforeUseBooster(); // deselects the piece that the player has selected
 
@@ -112,17 +117,16 @@ void BoosterSelection::useOrSelect(const ShopListItems::Item& booster) {
         if (!hasEnoughGold) return;
     }
 
-    // Use the booster now, or wait until the player taps a cell. "Five moves" is only used now if the player already owns it.
-    // Otherwise, the player must first confirm the purchase by tapping a cell.
+    // Use the booster now, or wait for the tap on a cell.
     selectedBooster_ = booster;
     const bool isPlusOne = booster->numericId() == ShopListItems::BOOST_PLUS_1;
     const bool isOwnedFiveMoves = booster->numericId() == ShopListItems::FIVE_MOVES && !mustBuy_;
     if (isPlusOne)
-        usePlusOne(); // buys the booster first if necessary
+        usePlusOne();
     else if (isOwnedFiveMoves)
         useFiveMoves();
     else
-        selectBooster(); // waits for the tap on a cell
+        selectBooster(); // waits for the tap
 }
 
 // Called when the player has tapped the booster "plus one". It raises the value of all pieces that the player must collect. Each
@@ -200,7 +204,9 @@ void BoosterSelection::onTouch(rt::TouchEvent& event) {
     if (!event.began()) return;
     field().resetSelectBeforeUseBooster(); // deselects the piece in this cell, which the same touch has selected
 
-    // One booster, the hand, swaps two pieces. After the first cell, the player must choose another cell.
+    // The booster "hand" swaps the pieces of two cells, so the player must tap two cells. chooseCell() remembers the first cell
+    // and returns false. Then wait for the next tap. When the player has chosen both cells, it returns true, and the hand is used
+    // below like any other booster.
     const bool needsSeveralCells = Booster::severalStepBoosters(selectedBooster_->numericId());
     if (needsSeveralCells && !chooseCell(*cell)) return;
 
@@ -209,25 +215,31 @@ void BoosterSelection::onTouch(rt::TouchEvent& event) {
 }
 
 // The booster "hand" swaps the pieces of two cells, so the player must tap two cells. Called for each of these taps. Returns true
-// when the player has chosen both cells.
+// when the player has chosen both cells. After each tap, the hand is in one of these states:
+// - STATE_NOT_READY: the player has not chosen both cells yet.
+// - STATE_READY_TO_USE: the player has chosen both cells.
+// - STATE_NEED_DEACTIVATE: the player has tapped the first cell a second time. This cancels the booster.
 bool BoosterSelection::chooseCell(BubbleCell& cell) {
-    // The first tap creates the hand. It then takes the piece. Ignore further taps until it has done this.
+    // The first tap creates the hand. The hand then takes the piece out of the first cell. isBusy() is true until it has done
+    // this. Ignore further taps during this time.
     if (!hand) hand = makeLevelPart<BoosterHand>().get();
     const bool isGrabbingPiece = hand->isBusy();
     if (isGrabbingPiece) return false;
 
-    // Tell the hand which cell the player has tapped. The first cell must contain a piece, but the second cell can be empty.
+    // Tell the hand which cell the player has tapped. This also changes the hand's state. The first cell must contain a piece,
+    // but the second cell can be empty.
     const bool isCellAllowed = field().checkUseBooster(cell);
     const bool hasNothingToGrab = !hand->firstCell() && cell.isEmpty();
-    if (isCellAllowed && !hasNothingToGrab) hand->chooseNextCell(cell, cursor.get()); // also changes the hand's state
+    if (isCellAllowed && !hasNothingToGrab) hand->chooseNextCell(cell, cursor.get());
     Log::add("BoosterManager.onBoosterUpSeveralStep", hand->stateName());
 
+    // Continue depending on the new state.
     switch (hand->currentState()) {
     case SeveralStepBooster::STATE_READY_TO_USE: return true;
-    case SeveralStepBooster::STATE_NEED_DEACTIVATE: // the player has tapped the first cell again, to cancel the booster
-        BoosterManager::deactivateManualBooster();
+    case SeveralStepBooster::STATE_NEED_DEACTIVATE:
+        BoosterManager::deactivateManualBooster(); // deselects the booster
         return false;
-    default: return false; // the player has not chosen both cells yet
+    default: return false; // wait for the next tap
     }
 }
 
@@ -297,22 +309,25 @@ void BoosterSelection::deselectBooster() {
 
 } // namespace
 
-// The server must confirm each use of a booster. Called when the player taps a booster, but the server has not confirmed the last
-// use yet. Reports the last use again. When the server has answered, the player can use boosters again.
+// The server must confirm each use of a booster. Until then, the player cannot use the next booster. Called when they try to do
+// this. Reports the last use again. When the server has answered, onUpdateDone() is called, and the player can use boosters
+// again.
 void BoosterManager::refreshLastUseBooster() {
     Log::add("BoosterManager.refreshLastUseBooster");
 
-    // The server has five seconds to answer. The timer exists during this time. Do not report the use again before it is over.
+    // If the last report is less than five seconds old, its answer may still come. This answer also leads to onUpdateDone(), so
+    // there is nothing to do here. `reportPauseTimer` only exists during these five seconds.
     const bool mayAnswerStillCome = reportPauseTimer != nullptr;
     if (mayAnswerStillCome) return;
 
-    // onUpdateDone() lets the player use boosters again. If there is nothing to report, call it now.
+    // Report the use again. If there is no use to report, let the player use boosters now.
     if (lastUsedBooster == noBooster)
         onUpdateDone();
     else
         Connection::reportBoosterUseAgain(lastUsedBooster, &BoosterManager::onUpdateDone);
 
-    Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0); // 0: no booster is selected, so the player must select one again
+    // Tell the field that no booster is selected (0). The player must select the booster again.
+    Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0);
 }
 
 void BoosterManager::startTimerWait() {

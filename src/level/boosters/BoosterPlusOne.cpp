@@ -40,7 +40,11 @@ rt::Bitmap drawDarkOverlay() {
 } // namespace
 
 // Called when the player has used the booster "plus one". It raises the value of these pieces, so that each of them counts as one
-// piece more. A tambourine appears and beats. Meanwhile, a raindrop falls on each piece and raises its value.
+// piece more. This happens in four steps:
+// - The field becomes dark, except for these pieces. A tambourine appears and begins to beat.
+// - About half a second later, it begins to rain.
+// - One raindrop after another falls on a piece, and raises the value of this piece.
+// - After the last raindrop, the tambourine disappears. Then finish() ends the booster, and the player can continue.
 void BoosterPlusOne::applyBooster(const std::vector<BallPtr>& pieces) {
     if (pieces.empty()) return stopAndRelease(); // ends this booster
     Log::add("BoosterPlusOne.applyBooster");
@@ -58,12 +62,13 @@ void BoosterPlusOne::applyBooster(const std::vector<BallPtr>& pieces) {
     raindrops_ = field.layerTop().add(rt::make<rt::Sprite>());
     raindrops_->setTouchable(false);
 
-    // Show the tambourine above the middle of the field. When it has appeared, it starts to beat.
+    // Show the tambourine above the middle of the field. When it has appeared, beatTambourine() lets it beat until the last
+    // raindrop has fallen. This function also calls finish() at the end.
     tambourine_ = field.layerTop().add(rt::make<SkelBuben>());
     tambourine_->setX(BubbleFieldMask::returnFieldImage()->width() / 2);
     tambourine_->playState(SkelObject::SHOW, callUnlessEnded([this] { beatTambourine(); }));
 
-    // About half a second after the tambourine appears, the rain begins.
+    // In about half a second, let the rain begin.
     rt::timers().afterMilliseconds(rainDelayMilliseconds, this, [this] { startRain(); });
 }
 
@@ -107,8 +112,9 @@ void BoosterPlusOne::beatTambourine() {
         tambourine_->playState(SkelObject::ACTION, callUnlessEnded([this] { beatTambourine(); }), beatsAtATime);
 }
 
-// The booster "plus one" lets rain fall on some pieces (`waitingPieces_`). A timer calls this function once for each of them. A
-// raindrop falls on the next piece. The piece then counts as one piece more when the player collects it.
+// The booster "plus one" lets rain fall on some pieces (`waitingPieces_`). startRain() has started a timer, which calls this
+// function once for each of them. A raindrop falls on the next piece. The piece then counts as one piece more when the player
+// collects it.
 void BoosterPlusOne::raiseValueOfNextPiece() {
     const BallPtr piece = std::move(waitingPieces_.front());
     waitingPieces_.pop_front();
@@ -120,8 +126,8 @@ void BoosterPlusOne::raiseValueOfNextPiece() {
     drop->setScale(dropScale);
     playOnce(*drop, SkelObject::ACTION); // also removes the drop at the end
 
-    // When the drop has landed, raise the piece's value. TimeoutUtil can drop delayed calls. OnClear::Keep: it never drops this
-    // call.
+    // When the drop has landed, raise the piece's value. OnClear::Keep: the game sometimes cancels all delayed calls with
+    // TimeoutUtil::clearQueue(), but it then keeps this one.
     const auto raiseValue = [piece = piece.get()] { piece->setExtraValuePermanent(piece->extraValuePermanent() + 1); };
     TimeoutUtil::callAfterFrames(piece.get(), framesUntilLanding, raiseValue, TimeoutUtil::OnClear::Keep);
     SoundManager::playSound(MSound::RAIN_DROP);

@@ -67,22 +67,26 @@ void SpiderCell::setDirection(int degrees) {
     spider_->setRotation(toRadians(degrees));
 }
 
-// Called when it is the spider's turn to throw webs. The spider first turns to this direction. Then it throws a web at each
-// target. When the webs have landed, this function calls `complete`, and the turn continues.
+// Called when it is the spider's turn to throw webs. Three things happen one after another:
+// - The spider turns to this direction.
+// - It throws a web at each target.
+// - When the webs have landed, `complete` is called, and the turn continues.
+//
+// The spider may be removed in the meantime. Then it throws no webs, but `complete` is still called.
 void SpiderCell::throwWebInDirection(int degrees, std::vector<BubbleCell*> targets, ThrowCallback complete) {
     // Calculate how far and how long the spider must turn.
     const int turn = shortestTurn(direction_, degrees);
     direction_ = degrees;
     const double turnSeconds = std::abs(turn) / degreesPerSecond;
 
-    // Let the spider turn. Its legs move meanwhile.
+    // Let the spider turn. Meanwhile, its legs move: the clip is repeated until `onTurned` stops it.
     walkClip_->goToFrame(0);
     walkClip_->setLoop(true);
     walkClip_->play();
     rt::clock().tween(spider_.get(), turnSeconds).rotateTo(spider_->rotation() + toRadians(turn));
 
-    // Called when the spider has turned. Throws the webs, and calls `complete` when they have landed. If the spider was removed
-    // in the meantime, it throws no webs, but `complete` is still called. `self` keeps this object in memory until then.
+    // This function is called when the spider has turned. `self` keeps this object in memory until the end, even if the spider is
+    // removed.
     BubbleField* const field = BubbleField::getInstance();
     const auto onTurned = [field, self = sharedPointer<SpiderCell>(), targets = std::move(targets),
                            complete = std::move(complete)] {
@@ -90,11 +94,14 @@ void SpiderCell::throwWebInDirection(int degrees, std::vector<BubbleCell*> targe
             self->walkClip_->setLoop(false); // the legs stop at the end of the clip
             for (BubbleCell* target : targets) self->throwWeb(*target);
         }
+
+        // Wait until the webs have landed.
         const auto onWebsLanded = [self, complete] { complete(*self); };
         rt::clock().afterSeconds(throwSeconds, field, onWebsLanded);
     };
 
-    // A timer ends with its owner. So the owner of both timers is the field, and not the spider.
+    // Call `onTurned` when the spider has turned. A timer ends when its owner is removed. So both timers belong to the field,
+    // which exists until the end of the level.
     rt::clock().afterSeconds(turnSeconds, field, onTurned);
 }
 

@@ -29,22 +29,27 @@ constexpr int manyFrogs = 6;
 // Called when the field shows a frog, an obstacle from which the swamp spreads. Shows a breathing frog in the middle of the cell,
 // and mist behind it.
 void SwampGeneratorCell::onCreated() {
-    // Add the place for the mist before the frog, so that the mist is behind the frog. emitParticles() creates the mist later.
+    // Add an empty sprite in the middle of the cell. emitParticles() later creates the mist in this sprite. It must be added
+    // before the frog, so that the mist is behind the frog.
     constexpr rt::Point centre{cellSize / 2, cellSize / 2};
     mistPoint_ = add(rt::make<rt::Sprite>());
     mistPoint_->setPosition(centre.x, centre.y);
 
-    // Add the frog. Its pivot is at its feet, so that the feet stay in place when the frog breathes.
+    // Add the frog in the middle of the cell. Its pivot is the point between its feet. This point stays in place when the frog
+    // breathes. It lies half the frog's height below the middle of the cell.
     const auto frog = add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "swamp_generator")));
     frog->setPivot(frog->width() / 2, frog->height());
     frog->setScale(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN);
     frog->setPosition(centre.x, centre.y + frog->height() / 2);
+
+    // If the whole obstacle is scaled later, it grows or shrinks around the middle of the cell.
     PivotPoint::setToPoint(*this, centre);
 
     // Let the frog breathe: it becomes a little taller and then returns to its normal height, forever.
     rt::clock().tween(frog.get(), breathSeconds).scaleYTo(breathScale * frog->scaleY()).repeatForever().alternateDirection();
 
-    // Create new mist from time to time. If the field has many frogs, each of them gets less mist.
+    // From now on, emitParticles() creates new mist from time to time. It reads `fieldHasFewFrogs_`: if the field has many frogs,
+    // each of them gets less mist.
     const BubbleField* field = BubbleField::getInstance();
     fieldHasFewFrogs_ = !field || field->getCountByType(CellType::SWAMP_GENERATOR) < manyFrogs;
     on(FRAME, this, &SwampGeneratorCell::emitParticles);

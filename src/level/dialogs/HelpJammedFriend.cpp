@@ -87,7 +87,8 @@ void HelpJammedFriend::acceptHelp() {
 // Called when the icon of the friend's gift has reached the panel beside the field. Gives the player the extra moves or seconds,
 // and closes the dialog.
 void HelpJammedFriend::addMovesOrTime() {
-    // Do not give them to another level if the player has left the level in the meantime.
+    // Give them to the player. If the player has left the level in the meantime, they get nothing, because another level may be
+    // running now.
     BubbleMain* const level = BubbleMain::getInstance();
     const std::shared_ptr<Game> game = game_.lock();
     const bool isLevelStillRunning = game && level && level->gameState == game;
@@ -96,7 +97,10 @@ void HelpJammedFriend::addMovesOrTime() {
             game->setAdditionalTime(extraSeconds);
         else
             game->setAdditionalMoves(extraMoves);
-        letPlayerMoveAgain(*level); // only has an effect if no moves were left
+
+        // If the player had no moves left, they could not swap pieces any more, but only pour a last potion. Now let them swap
+        // pieces again. In all other cases, this call does nothing.
+        letPlayerMoveAgain(*level);
     }
 
     // Close the dialog. Hide the icon at once, because it is already at the panel.

@@ -171,7 +171,11 @@ void NoMoreLivesDialog::onPurchased() {
     const std::string level = level_;
     if (onScreen()) hide();
 
-    // Open the level that the player wanted to play. If they opened this dialog without choosing a level, `level` is empty.
+    // Now the player can play the level for which they had no life. `level` tells which one it is:
+    // - RESTART_BOSS: the boss level that the player has just lost. SelectBossDamage first asks how hard each hit damages the
+    //   boss.
+    // - a number: any other level. Its window opens, in which the player can start it.
+    // - empty: the player only wanted lives, and no level.
     if (level == RESTART_BOSS)
         SelectBossDamage::getInstance().show();
     else if (!level.empty())

@@ -57,11 +57,14 @@ void RetryLevelDialog::onInvite() {
 // Called when the dialog about a lost level has closed. Starts the level again, or opens the map if the player does not want to
 // try again.
 void RetryLevelDialog::onHideCompleteHandler() {
-    // If the player has given up the level, `onClose` reports the loss. Call it before the level starts again.
+    // Usually, the loss of the level has already been reported to the server. But if the player has left the level before its
+    // end, LeaveLevelDialog has set `onClose` to a function that reports the loss. Call it now, because the next lines remove the
+    // level.
     if (const auto reportSurrender = std::exchange(onClose, {})) reportSurrender();
 
+    // Continue with the level or with the map.
     if (wasRetryPressed_)
-        retryLevel();
+        retryLevel(); // shows the loading screen, and then starts the level
     else
         returnToMap();
     Dialog::onHideCompleteHandler();

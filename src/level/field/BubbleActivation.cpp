@@ -40,8 +40,10 @@ BubbleActionPtr makeRandomHarmfulAction(const BubbleCell& cell) {
     }
 }
 
-// Called when a special piece, flask or box hits the piece in `cell`. Returns what happens to the piece that was hit. `kind` says
-// what has hit it: the subtype of a special piece, or the type of a flask or box. These codes are all different.
+// Called when a special piece, flask or box hits the piece in `cell`. Returns what happens to the piece that was hit.
+//
+// `kind` says what has hit it. For a special piece, such as a bomb, this is its subtype, a number below 100. For a flask or a
+// box, it is the type, a number from 800 on. So one variable is enough for both.
 BubbleActionPtr makeEffectAction(int kind, const BubbleCell& cell) {
     switch (kind) {
     // A super pumpkin has its own effect, which SuperPumpkinAnimation applies.

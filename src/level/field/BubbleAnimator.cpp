@@ -63,13 +63,14 @@ void registerAction(const BubbleActionPtr& action, BubblePosition at) {
     const ActionKey key{action->actionType, at.y, at.x};
     const auto [entry, added] = animator().runningActions.try_emplace(key, action);
 
-    // The turn can wait for only one action of each kind in a cell. If there already is one, only log a warning.
+    // The list can contain only one action of each kind for each cell. If there already is one, write a warning to the log. The
+    // new action still runs, but the turn does not wait for both.
     if (!added)
         return Log::w("Attempt to override registered action: " + key.toString(), ":", entry->second->toString(), ">",
                       action->toString());
 
-    // Count the action. After a group of actions was started, the game checks whether this number has grown. If not, the turn has
-    // nothing to wait for.
+    // Count the action for startEachAction(). This function starts a group of actions, and then checks whether the number has
+    // grown. If not, the turn has nothing to wait for and continues immediately.
     ++animator().registeredActionCount;
 }
 
@@ -480,7 +481,13 @@ std::string BubbleAnimator::getDump() {
     for (const BubblePosition& position : animator().cellsToDamage)
         cellsToDamage += (cellsToDamage.empty() ? "" : ",") + position.toString();
 
-    // Put everything into one text. The names in this text are older than the names of the variables.
+    // Put everything into one text. The names in the text are older than the names in the code:
+    // - _actionsQueue: how many groups of actions are waiting, and the list of these actions; empty if no level is running
+    // - _active: whether the animator is running and not paused
+    // - _blockedItemsStack: the list of cells that matches will damage
+    // - _hasAnyBallMoved, _hasAnyMatchCollected: whether pieces have moved or were collected in the current group of actions
+    // - _actionsInProcessTotal: how many actions are running
+    // - actionsInProcess: the same number again, and the list of these actions
     const bool isActive = animator().started && !animator().isPaused;
     const std::size_t runningActionCount = animator().runningActions.size();
     return "* BubbleAnimator: \n- _actionsQueue : " +

@@ -195,17 +195,19 @@ void BubbleFieldMask::addBoard(rt::QuadBatch& woodenFrame, const rt::TexturePtr&
     const double boardSize = board->width() * woodenFrameScale;
     const double edge = (boardSize - cellSize) / 2; // how far the board extends beyond the cell on each side
 
-    // The frame has no edges between two cells. So if there is a neighbouring cell on one side, the visible edge on this side has
-    // the width 0.
+    // Find out which edges are visible. The frame has no edge between two cells. So on each side, the visible edge has the width
+    // 0 if there is a neighbouring cell. Otherwise, it has its full width.
     const double left = isOpen(row, column - 1) ? 0 : edge;
     const double right = isOpen(row, column + 1) ? 0 : edge;
     const double top = isOpen(row - 1, column) ? 0 : edge;
     const double bottom = isOpen(row + 1, column) ? 0 : edge;
 
-    // Cut the other edges off.
+    // Cut off the edges that must not be visible. For example, `edge - left` is 0 if the left edge is visible. Otherwise, it is
+    // the full width of the edge.
     const rt::TexturePtr cutBoard = cropBoard(board, edge - left, edge - top, edge - right, edge - bottom);
 
-    // Add the rest of the board to the frame.
+    // Add the rest of the board to the frame. (x, y) is its upper left corner. The texture is larger than the board in the game,
+    // so the matrix makes it smaller.
     const double x = margin + cellSize * column - left;
     const double y = margin + cellSize * row - top;
     woodenFrame.items.push_back({cutBoard, {woodenFrameScale, 0, 0, woodenFrameScale, x, y}});
@@ -221,14 +223,18 @@ void BubbleFieldMask::createMegaHarvestField() {
     const rt::TexturePtr texture = renderLayoutToTexture("FieldCellHarvestMode", harvestFrameScale, std::max(1.0, rootScale()));
     if (!texture) return;
 
-    // Add the copies. In each matrix, the first four numbers mirror or turn the texture, so that its upper side always lies at
-    // the edge of the screen. The last two numbers are the position.
+    // Add the copies. In each matrix, the last two numbers are the position of the texture's upper left corner. The first two
+    // numbers are the direction of its upper side: (1, 0) is to the right, and (0, 1) is down. The next two numbers are the
+    // direction from its upper side to its lower side. This direction always leads from the edge of the screen to the inside.
     const auto frame = fieldMH_img->add(rt::make<rt::QuadBatch>());
     const double width = Dim::screen.width, height = Dim::screen.height;
     for (double x = 0; x < width; x += texture->width()) {
         frame->items.push_back({texture, {1, 0, 0, 1, x, 0}});       // upper edge: unchanged
         frame->items.push_back({texture, {1, 0, 0, -1, x, height}}); // lower edge: upside down
     }
+
+    // Along the right and left edges, the upper side of each copy runs down. So the distance between two copies is again the
+    // width of the texture.
     for (double y = 0; y < height; y += texture->width()) {
         frame->items.push_back({texture, {0, 1, -1, 0, width, y}}); // right edge: turned by 90 degrees
         frame->items.push_back({texture, {0, 1, 1, 0, 0, y}});      // left edge: turned and mirrored

@@ -36,8 +36,11 @@ void actOrComplete(Mechanic* mechanic, const std::function<void()>& complete) {
 } // namespace
 
 // After each move of the player, the spiders, snails and other mechanics of the level act one after another. This list contains
-// all mechanics in their order. Each line starts with an event, which starts the function behind it. When the function has
-// finished, it sends the event of the next line.
+// them in their order.
+//
+// In each line, the event on the left starts the function on the right. When the function has finished, it sends the event of the
+// next line. Some events are named after the function that has finished, such as SPIDERS_COMPLETE. Others are named after the
+// function that they start, such as SPAWN_BUG.
 const std::array<BubbleField::AfterMoveStep, 12>& BubbleField::afterMoveSteps() {
     using Event = AfterMoveMechanicEvent;
     static constexpr std::array<AfterMoveStep, 12> steps{{

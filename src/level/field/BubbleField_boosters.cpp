@@ -180,14 +180,17 @@ void BubbleField::startHand(BoosterHand& hand) {
     hand.applyToCell(second);
 }
 
-// Called when the booster "pick" strikes its cell. It hits the obstacle in this cell or, if there is no obstacle, the piece.
+// Called when the booster "pick" strikes its cell:
+// - If the cell has an obstacle, for example leaves, the pick hits the obstacle.
+// - If not, it hits the piece.
+// Afterwards, fullDown() lets pieces fall into the empty cells, and ends the turn.
 void BubbleField::useBoosterPick(BubbleCell& cell) {
     if (cell.isSnowCovered()) cell.setSnowLevel(0); // clears the snow in addition to the obstacle or piece under it
     const bool hadObstacle = hitObstacleWithPick(cell);
     if (hadObstacle || !cell.ball())
-        fullDown(); // lets pieces fall into empty cells, and then ends the turn
+        fullDown();
     else
-        hitPieceWithPick(cell); // also calls fullDown()
+        hitPieceWithPick(cell); // calls fullDown() itself
     SoundManager::playSound(MSound::BOOSTER_PICK);
 }
 

@@ -58,9 +58,12 @@ bool BubbleField::waitsForPlayer() const {
     return acceptsInput() || (isCauldronJugActive && !isGameFinished() && !timeIsOut);
 }
 
-// Called when the player presses a piece, and again if they swipe it. The first press selects a piece. A press on a neighbour of
-// the selected piece swaps the two pieces. A swipe swaps the piece with its neighbour. `dirX` and `dirY`: the direction of the
-// swipe, for example (1, 0) to the right; (0, 0) if the piece was only pressed.
+// Called when the player presses a piece, and again if they swipe it. The touch has one of these effects:
+// - A press on a cauldron takes its potion, if the potion is ready.
+// - A press on a neighbour of the selected piece swaps the two pieces.
+// - A press on any other piece selects it.
+// - A swipe swaps the piece with its neighbour.
+// `dirX` and `dirY`: the direction of the swipe, for example (1, 0) to the right; (0, 0) if the piece was only pressed.
 void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
     // If the player has chosen a cell for a booster, they must first confirm or cancel the booster.
     const BubblePosition from = *ball.pos(), to{from.x + dirX, from.y + dirY};
@@ -75,12 +78,14 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
     const bool isFieldLocked = level.isPaused() || !acceptsInput();
     if (isFieldLocked || isTouchForbiddenByTutorial(from, to)) return;
 
-    // A press on a cauldron takes its potion if it is ready. This is not possible while the player uses a booster or already
-    // carries a potion. A cauldron covers several cells, and each of its pieces is a StorageBallPart.
+    // Take the potion of a pressed cauldron. isManualToolActive() is true while the player uses a booster or already carries a
+    // potion. Then they cannot take another one. A cauldron covers four cells. The piece in each of them is a StorageBallPart, so
+    // the cast is safe.
     const bool takesPotion = ball.isCauldron() && !isManualToolActive();
     if (takesPotion) return takePotionFrom(static_cast<StorageBallPart&>(ball));
 
-    // In the phase LastPotion, no moves are left, so the player can only take potions. Some pieces can never be swapped.
+    // From here on, the touch can only select or swap pieces. This is not possible in the phase LastPotion: no moves are left,
+    // and the player can only win by pouring a last potion. Some kinds of pieces can never be swapped.
     const bool canOnlyTakePotions = phase_ == Phase::LastPotion;
     if (canOnlyTakePotions || !canBeSwapped(ball)) return;
 

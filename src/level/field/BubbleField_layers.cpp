@@ -147,8 +147,9 @@ void BubbleField::drawCellGroundView(BubbleCell& cell) {
     view->setScale(atlasScale);
 }
 
-// Called when the glass on this cell was damaged, for example by a match. `view` is the picture of the glass. Fades in the new
-// cracks. If the glass has reached its last stage, it then breaks.
+// Called when the glass on this cell was damaged, for example by a match. The glass gets more cracks with each hit. Fades in the
+// new cracks. After the last hit, isGlassFull() is true, and the glass breaks as soon as the cracks are visible. `view` is the
+// picture of the glass.
 void BubbleField::animateChangeGround(CellGround& view, BubbleCell& cell) {
     BubbleAnimator::setPaused(true); // no pieces fall until the cracks are visible
 
@@ -157,13 +158,14 @@ void BubbleField::animateChangeGround(CellGround& view, BubbleCell& cell) {
     view.setAlpha(glassStartAlpha);
     moveToTop(view);
 
-    // The level must not end before the glass has broken. isGlassFull() is true in the last stage of the glass.
+    // If the glass will break, the level must not end before that, because the broken glass can count for the targets of the
+    // level. The pause above only stops the pieces. addPendingWork() keeps the level from ending.
     if (cell.isGlassFull()) addPendingWork(view);
 
-    // Fade the cracks in. Then break the glass if necessary, and let the turn continue.
+    // Fade the cracks in. Then break the glass if this was the last hit, and let the turn continue.
     rt::clock().tween(&view, glassFadeSeconds).alphaTo(1).onComplete(this, [this, &view, &cell] {
         if (cell.isGlassFull()) cell.updateGroundType(); // breaks the glass
-        removePendingWork(view);                         // now the level can end; no effect if the glass has not broken
+        removePendingWork(view);                         // now the level can end; does nothing if the glass has not broken
         BubbleAnimator::setPaused(false);                // now pieces can fall
     });
 }

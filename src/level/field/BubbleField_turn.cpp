@@ -100,13 +100,14 @@ void BubbleField::execNextFunc() {
     dispatcher.dispatch(BubbleEvent(BubbleEvent::FIN_DO_STEP));
 }
 
-// Called after the player's swap, and each time pieces have fallen. Collects all matches, and then lets pieces fall into the
-// empty cells. If there are no matches, the animals and obstacles of the level act next.
+// Called after the player's swap, and each time pieces have fallen:
+// - If there are matches, collects them. Then other pieces fall into the empty cells, and this function is called again.
+// - If there are no matches, the animals and obstacles of the level act next.
 void BubbleField::searchForMatches() {
     Log::i("Search for matches");
 
-    // Several matches in a row are a cascade. The game praises the player for a long cascade, but not after the end of the level.
-    // So count from 1 again.
+    // BubbleMatch counts the matches of a turn, and praises the player when there are many. After the end of the level, the
+    // player gets no more praise. So let BubbleMatch count from the beginning again.
     if (isGameFinished()) BubbleMatch::restartCascade();
 
     const bool hasMatches = BubbleMatch::collectMatches(fieldCells_, swappedBalls_);
@@ -170,12 +171,16 @@ void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& c
     affectPiecesBeside(combination);
 }
 
-// Called when pieces are collected by a match, a booster or a timer bomb. Lets the pieces beside them react:
-// - A storage, such as a basket, collects a matched vegetable.
+// Called when pieces are collected by a match, a booster or a timer bomb. `match` contains these pieces in all three cases. Lets
+// the pieces beside them react:
+// - A storage, such as a basket, collects one of the pieces.
 // - A box gets a crack.
 // - Any other piece gains extra value if it is a target of the level. It then counts as several pieces when it is collected.
+//
+// If a booster has hit the pieces, only the last rule applies here. Boxes beside them get no crack. The storages beside them
+// collect the pieces later: affectElementsAdjacentToCell() does this for each piece that disappears.
 void BubbleField::affectPiecesBeside(const BubbleCombination& match) {
-    const bool isRealMatch = !match.isStrongTriggered; // false: a booster has hit the pieces, which only adds extra value
+    const bool isRealMatch = !match.isStrongTriggered; // false: a booster has hit the pieces
     const bool isLineOfFour = match.shape == BubbleCombinationPattern::SHAPE_4LINE;
     const int addedValue = isLineOfFour ? 2 : 1;
     std::set<const StorageBall*> fedStorages; // the storages that have collected a piece of this match; most collect only one

@@ -116,12 +116,13 @@ bool isFirstMatchAfterSwap(const BubbleField& field) {
 void applyMatch(const BubbleCombination& match) {
     BubbleField& field = *BubbleField::getInstance();
 
-    // A piece with an extra value counts as several pieces when it is collected. The player must collect it with the next swap.
-    // So the first match after a swap takes the extra value away from all pieces that are not part of this match.
+    // Some pieces have an extra value: they count as several pieces when they are collected. A piece loses this value if the
+    // player does not collect it with the next swap. So the first match after a swap resets the extra value of all pieces that
+    // are not part of this match.
     if (isFirstMatchAfterSwap(field)) field.resetExtraValues(match);
 
-    // Remember that this turn has had its first match. This flag stays true until the turn ends, and isFirstMatchAfterSwap()
-    // checks it.
+    // Remember that this turn has had its first match. isFirstMatchAfterSwap() returns false from now on, until the turn has
+    // ended.
     field.somethingGoingOn = true;
 
     BubbleCombination::showScoreForCombination(match);
@@ -287,12 +288,13 @@ void collectCombinations(CellGrid& cells, const Combinations& combinations, cons
     }
     builder.activateSpecialPieces(); // for example, a matched L bomb also hits its row and column
 
-    // Let BubbleAnimator play all these actions.
+    // Let BubbleAnimator play all these actions. Then praise the player. The praise depends on the cascade step, which counts the
+    // matches of this turn. For example, the player sees a word of praise at the steps 3 and 5.
     const bool collectsPieces = builder.queueActions();
     if (collectsPieces) praiseCascade(BubbleMatch::cascadeStep());
 
-    // The next matches of this turn are a higher step of the cascade, and get more praise. If the player's own move has made
-    // several matches, each of them counts as a step.
+    // Increase the cascade step for the next matches of this turn. If the player's own move has made several matches at once,
+    // each of them counts. Matches of falling pieces only count as one step together.
     const bool isCausedByPlayer = !triggerBalls.empty();
     BubbleMatch::advanceCascade(isCausedByPlayer ? std::max(1, collectedCount) : 1);
 }

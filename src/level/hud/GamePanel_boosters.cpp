@@ -112,8 +112,11 @@ void GamePanel::updateBoosters() {
 
 // -- Tapping a booster
 
-// Called when the player taps the button of a booster. Depending on the situation, the tap uses, selects, deselects or buys the
-// booster.
+// Called when the player taps the button of a booster. The tap has one of these effects:
+// - If the booster is already selected, the tap deselects it.
+// - If the player does not own the booster, a window opens in which they can buy it.
+// - If the booster needs no cell, the tap uses it immediately.
+// - All other boosters are selected, so that the player can choose a cell.
 void GamePanel::proceedTouch(const std::shared_ptr<Booster>& booster) {
     // Ignore the tap if the player cannot use this booster now.
     if (!BoosterUse::canUse(*booster)) return;
@@ -121,15 +124,17 @@ void GamePanel::proceedTouch(const std::shared_ptr<Booster>& booster) {
     // If the server has not confirmed the use of the previous booster yet, handle the tap later.
     if (Connection::updBoosterIsProcessing_) return postponeTouch(booster);
 
-    // A tap on the selected booster only deselects it. A tap on another booster deselects the old one first. But during the
-    // tutorial, the player must use the selected booster. Then deactivateManualBooster() has no effect, and the tap is ignored.
+    // Deselect the selected booster, if there is one. If the player has tapped this booster, that is all.
     const bool wasSelected = selectedBooster_ == booster;
     deactivateManualBooster();
+
+    // During the tutorial, the player must use the selected booster. Then deactivateManualBooster() has not deselected it. Ignore
+    // the tap in this case.
     const bool isAnyStillSelected = selectedBooster_ != nullptr;
     if (wasSelected || isAnyStillSelected) return;
 
-    // The booster "plus one" lets pieces count as several pieces. If there is no suitable piece on the field,
-    // checkPiecesForPlusOne() tells this to the player.
+    // The booster "plus one" raises the value of some pieces. If the field contains no suitable piece, checkPiecesForPlusOne()
+    // shows a message and returns false.
     if (booster->numericId() == ShopListItems::BOOST_PLUS_1 && !BoosterUse::checkPiecesForPlusOne()) return;
 
     // If the player does not own the booster, offer it for sale.
@@ -158,12 +163,13 @@ void GamePanel::postponeTouch(const std::shared_ptr<Booster>& booster) {
 void GamePanel::buyBooster(const std::shared_ptr<Booster>& booster) {
     BubbleMain::getInstance()->stopCountdown(); // on a level with a time limit, the time stands still while the window is open
     SoundManager::playSound(MSound::SELECT_BOOSTER);
-    // During a level, the player buys a single booster instead of a pack. The window resets this flag when it closes.
+    // During a level, the player buys a single booster instead of a pack. PurchaseProofPopUp resets this flag when it closes.
     booster->isLevelBooster = true;
     KontagentApiWrapperMobile::instance().trackEvent("shop/ingame_booster_popup");
 
-    // Called after the purchase. Shows the new number of boosters, and then handles the player's tap again. Now the player owns
-    // the booster and can use it.
+    // The window calls this function after the purchase. It shows the new number of boosters. Half a second later, it handles the
+    // player's tap again. Now the player owns the booster, so the tap uses or selects it. If they still do not own it, the window
+    // opens again.
     const auto onBought = [this, booster] {
         const bool wasDelivered = UserBoosters::getCountById(booster->numericId()) > 0;
         if (wasDelivered) boughtBooster_ = booster; // until the player uses or deselects the booster
@@ -171,13 +177,14 @@ void GamePanel::buyBooster(const std::shared_ptr<Booster>& booster) {
         rt::clock().afterSeconds(secondsAfterPurchase, this, [this, booster] { proceedTouch(booster); });
     };
 
-    // Called when the window has closed, with or without a purchase. Lets the time run again, but not while the animation of a
-    // booster is playing.
+    // The window calls this function when it has closed, with or without a purchase. It lets the time run again. But while the
+    // animation of a booster is playing, the time must stand still.
     const auto onClosed = [] {
         const bool isAnimationPlaying = BoosterEffect::boosterPlay();
         if (!isAnimationPlaying) BubbleMain::getInstance()->startCountdown();
     };
 
+    // Open the window.
     PurchaseProofPopUp::getInstance().askToBuy(*booster, {this, onBought}, {this, onClosed});
 }
 

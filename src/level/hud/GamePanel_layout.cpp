@@ -156,15 +156,16 @@ void GamePanel::placeBoosterButtons() {
 }
 
 // Places the counters of the level's targets, one below the other, and the plate behind them. Boss levels use placeBossCounters()
-// instead.
+// instead. All positions are relative to the upper left corner of the panel.
 void GamePanel::placeCounters() {
     VegetablesPanel& plate = *vegetablesPanel_;
     const int targetCount = plate.countVeg;
     const CounterLayout layout = counterLayouts[targetCount]; // with fewer targets, the plate is smaller and lies lower
 
-    // Place the plate at the top of a portrait screen, or at the left edge of a landscape screen.
+    // Place the plate. On a portrait screen, it lies near the upper edge, and a little lower if the screen is longer. On a
+    // landscape screen, it lies near the left edge, always at the same place.
     if (Dim::isPortrait()) {
-        const double topMargin = 13 * Dim::fitScale; // larger on a longer screen
+        const double topMargin = 13 * Dim::fitScale;
         plate.setPosition(260, topMargin + layout.panelShift);
     } else {
         plate.setPosition(18, 420 + layout.panelShift);

@@ -113,12 +113,14 @@ void GamePanel::createAvatars() {
     Container& score = getChild<Container>("panelPoints");
     playerAvatar_ = &score.getChild<Container>("ava");
 
-    // Place the player's picture at the height of the juice. At the score 0, the jar already contains a little juice. Call the
-    // base class's setY() here, because Container::setY() would truncate the position to whole units.
+    // Place the player's picture at the height of the juice. scoreProgress() returns how full the jar is, from 0 to 1. At the
+    // score 0, the jar already contains a little juice, so the result is 0.01.
     const double startProgress = scoreProgress(0, scoreTargets_);
+    // Container::setY() would round the position to whole units. So call the setY() of its base class.
     playerAvatar_->DisplayObject::setY(avatarStartY - startProgress * avatarClimbHeight);
 
-    // Load the player's photo, or the default picture if there is no photo. Show it as soon as it has arrived.
+    // Load the player's photo, or the default picture if there is no photo. When it has arrived, showPicture() shows it in the
+    // player's frame.
     MobileAvaLoader::loadAva(this, [panel = rt::Weak<GamePanel>(this)](const MobileAvaLoader::Picture& picture) {
         if (!panel) return;                                          // the level has been closed
         const auto* const photo = std::get_if<rt::Bitmap>(&picture); // null: `picture` is the default picture

@@ -24,20 +24,23 @@ constexpr double startDistanceBelow = 100, fallDepth = 700;
 
 void MegaHarvesterPanel::fillLayout() { setTextOf("tfHeroMode", LangManager::get("hero_mode")); }
 
-// Shows the panel that announces the bonus round. If other dialogs are open, the panel waits in a queue. When they have closed,
-// the queue calls this function again.
+// Shows the panel that announces the bonus round. Called when the player has met the targets of the level:
+// - If no other dialog is open, the panel appears immediately.
+// - Otherwise, it waits in the queue of dialogs. When the other dialogs have closed, the queue calls this function a second time.
+//   Now the panel appears.
 void MegaHarvesterPanel::show() {
     if (Display::isMap() || onScreen()) return; // the player has left the level, or the panel is already visible
 
-    // Fill in the panel's texts. prepareToShow() returns false if the panel has already been closed. Then it cannot appear again.
+    // The first call fills in the panel's texts. prepareToShow() returns false if the panel is closing or closed. Then it cannot
+    // appear any more.
     const bool isClosed = !prepareToShow();
     if (isClosed) return;
     Log::add("Show", className());
 
-    // When the level ends, destroy the panel.
+    // When the level ends, destroy the panel. A second call does not add this listener again.
     LevelState::current().on(LevelState::END, this, &MegaHarvesterPanel::destruct);
 
-    // Wait in the queue if other dialogs are open. When the queue calls this function again, enterQueue() returns true.
+    // Enter the queue. enterQueue() returns true if the panel may appear now, and false if it must wait.
     const bool mustWait = !enterQueue(QueuePlace::Last);
     if (mustWait) return;
 

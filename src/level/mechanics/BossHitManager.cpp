@@ -95,19 +95,21 @@ void BossHitManager::takeTurn() {
     doNextAction();
 }
 
-// Decides what the boss throws after a move of the player. If the move has not hit him, he removes a piece. He also throws an
-// obstacle after three misses in a row, and at the end of each round of five moves.
+// Decides what the boss throws after a move of the player. There are three rules:
+// - If the move has not hit the boss, he removes a piece.
+// - If this was the third miss in a row, he also throws an obstacle. A new round begins, and this move is its first move.
+// - At the end of a round, which is its fifth move, he throws an obstacle. The next move begins a new round.
 void BossHitManager::queueShots() {
     // Read whether this move has hit the boss, and reset the flag for the next move.
     const bool wasHit = wasBossHit_;
     wasBossHit_ = false;
 
-    // Count the misses in a row. The third miss ends the current round of five moves early.
+    // Count the misses in a row. After the third miss, both counters begin again.
     missesInARow_ = wasHit ? 0 : missesInARow_ + 1;
     const bool isThirdMiss = missesInARow_ == COUNT_MISSES_FOR_ACTION;
     if (isThirdMiss) missesInARow_ = movesInRound_ = 0;
 
-    // Count this move. After a third miss, it is the first move of the new round. After the fifth move, the next round begins.
+    // Count the moves of the round. After the fifth move, this counter begins again.
     ++movesInRound_;
     const bool isLastOfRound = movesInRound_ == COUNT_SHOOTS_FOR_ACTION;
     if (isLastOfRound) movesInRound_ = 0;

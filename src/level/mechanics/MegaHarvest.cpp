@@ -61,14 +61,18 @@ bool MegaHarvest::isAllowed() const {
 }
 
 // The bonus round turns the remaining moves of a won level into bombs and points. This function is called when the level's
-// targets are met, and again each time all pieces have come to rest.
+// targets are met, and again each time all pieces have come to rest. What it does depends on the state of the bonus round:
+// - Not started yet: opens the panel that announces the bonus round.
+// - The panel is open: does nothing. When the panel has disappeared, this function is called again.
+// - The panel has disappeared: runs the next step, for example creates new bombs.
+// - New bombs are being created: does nothing. When these bombs have exploded, this function is called again.
 void MegaHarvest::startOrContinue() {
     Log::i("Megaharvest : act");
     LeaveLevelDialog::hideAnyOpen(); // closes the dialog that asks whether to leave the level
     if (!level().field() || !isAllowed()) return;
 
-    // The first call only announces the bonus round. When the announcement has disappeared, isActive() is true, and this function
-    // is called again. Then each call runs one step. While new bombs are being created (isBatchRunning_), a call does nothing.
+    // isActive() is true when the panel has disappeared. `isBatchRunning_` is true while new bombs are being created. If the
+    // panel is already open, announce() does nothing.
     if (!isActive())
         announce();
     else if (!isBatchRunning_)
@@ -187,18 +191,19 @@ void MegaHarvest::raisePieceValue() {
     if (piecesToChange_.empty()) endExtraValues();
 }
 
-// Called when addExtraValues() has raised the value of all chosen vegetables. Now the level continues.
+// Called when addExtraValues() has raised the value of all chosen vegetables. Now the level continues. There are two cases:
+// - This was a step of a turn. The turn waits for the event MEGA_HARVEST_COMPLETE, which starts its next step.
+// - No turn is running. Then the player can make the next move.
 void MegaHarvest::endExtraValues() {
     constexpr const char* event = AfterMoveMechanicEvent::MEGA_HARVEST_COMPLETE;
     isBatchRunning_ = false; // startOrContinue() can raise the value of more vegetables after the next move
 
-    // During a turn, the field listens for this event, and continues the turn when it arrives. If no turn is running, nobody
-    // listens. Then let the player make the next move.
+    // The field only listens for the event while a turn is waiting for it. So the listener tells which case this is.
     const bool isTurnWaiting = level().dispatcher.hasListener(event);
     if (isTurnWaiting)
         level().dispatcher.dispatch(AfterMoveMechanicEvent(event));
     else
-        level().field()->assurePossibleMoves();
+        level().field()->assurePossibleMoves(); // lets the player make a move; shuffles the pieces first if no move is possible
 }
 
 } // namespace hollyfen

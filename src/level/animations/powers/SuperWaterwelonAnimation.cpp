@@ -101,24 +101,30 @@ void SuperWaterwelonAnimation::endPull() {
     sendCompleteAndRelease();
 }
 
-// Called when a super watermelon begins to pull in the surrounding pieces. Lets one of these pieces circle with the whirl, and
-// come closer to the whirl's middle. For this purpose, the piece follows a guide: an invisible object inside the whirl.
-// placePulledPieces() moves the piece to its guide in every game step.
+// A super watermelon pulls in the pieces around it. Called for each of these pieces at the beginning. Lets the piece circle with
+// the whirl around the watermelon, and come closer to the whirl's middle.
+//
+// The piece follows a guide, which is an invisible object inside the whirl. placePulledPieces() moves the piece to its guide in
+// every game step.
 void SuperWaterwelonAnimation::pull(const BallPtr& piece) {
     // From now on, the position of the piece is the position of its middle.
     PivotPoint::setToPoint(*piece, {cellSize / 2, cellSize / 2});
 
-    // Create the guide at the place of the piece. The guide turns with the whirl, because it is inside it.
+    // Create the guide at the place of the piece. The guide turns with the whirl, because it is inside the whirl. From now on,
+    // placePulledPieces() moves the piece.
     const rt::Point start = fieldContainer_.convertPoint(piece->position(), *whirl_);
     const auto guide = whirl_->add(rt::make<rt::Sprite>());
     guide->setPosition(start.x, start.y);
     pulledPieces_.push_back({piece, guide});
 
-    // Move the guide straight towards the whirl's middle. It stops half a cell away from it.
+    // Calculate where the guide will stop. It moves straight towards the whirl's middle, and stops half a cell before it.
     const double distance = start.length(); // from the whirl's middle
-    if (distance == 0) return;
+    if (distance == 0) return;              // the piece is already in the middle
     const rt::Point end = start * (distanceAfterPull / distance);
-    const double delay = std::sqrt(distance) * pullDelayFactor; // distant pieces start later
+
+    // Move the guide there. A distant piece starts later. For example, a piece at a distance of 100 pixels starts after 0.1
+    // seconds.
+    const double delay = std::sqrt(distance) * pullDelayFactor;
     animationClock().tween(guide.get(), phaseSeconds).delay(delay).moveTo(end.x, end.y);
 }
 

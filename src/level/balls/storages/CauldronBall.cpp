@@ -161,8 +161,10 @@ void CauldronBall::beginUsePhase() {
     rt::stage().on(TOUCH, this, &CauldronBall::onStageTouch);
 }
 
-// Called while the player carries the jug with a potion, whenever they move the mouse, click or touch the screen. The jug follows
-// the mouse pointer, but not a finger. The player pours the potion by clicking or tapping a piece.
+// The player carries a jug with a potion, and must pour it onto a piece. Called whenever they move the mouse, click or touch the
+// screen:
+// - If the mouse has moved, the jug follows the pointer. It does not follow a finger.
+// - If the player has clicked or tapped a piece, the jug pours the potion onto it.
 void CauldronBall::onStageTouch(rt::TouchEvent& event) {
     // Do nothing while a window is open, the level is paused or the field does not wait for the player.
     BubbleField& field = *BubbleField::getInstance();
@@ -174,16 +176,18 @@ void CauldronBall::onStageTouch(rt::TouchEvent& event) {
     BubbleCell* const cell = isTouchOnField ? field.getCellByCoords(pointer) : nullptr;
     const bool canPourHere = cell && BubbleCell::isVulnerableToCauldronPotion(*cell);
 
-    // Over the field, the jug always moves to the middle of a cell.
+    // Decide where the jug moves. Over the field, it always moves to the middle of a cell, even if the player cannot pour the
+    // potion there. Elsewhere, it moves to the pointer.
     const rt::Point jugTarget = cell ? field.toGlobal(cell->getCenterPoint()) : pointer;
 
-    // If the mouse pointer has moved, the jug follows it. If the player can pour the potion here, highlight the cell.
+    // Let the jug follow the mouse. hovers() is true if the mouse has moved without a pressed button. It is never true for a
+    // finger. If the player can pour the potion here, also highlight the cell.
     if (event.hovers()) {
         SelectionCells::updateSingleSelection(canPourHere ? cell : nullptr);
         jugCursor_->moveTo(jugTarget);
     }
 
-    // If the player has clicked or tapped, pour the potion.
+    // If the player has clicked or tapped a suitable piece, pour the potion.
     const bool wasTapped = event.ended() && !event.touch.cancelled;
     if (wasTapped && canPourHere) {
         jugCursor_->moveTo(jugTarget); // after a tap with a finger, the jug is still elsewhere

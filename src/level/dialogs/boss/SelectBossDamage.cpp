@@ -47,15 +47,16 @@ void openLevelInNextFrame(LevelLoadingPanel& loadingScreen) {
     });
 }
 
-// Called when the player has chosen the damage for a boss level, and the loading screen covers the whole screen. If the player
-// has a life, starts the level. Otherwise, offers lives on the map.
+// Called when the player has chosen the damage for a boss level, and the loading screen covers the whole screen:
+// - If the player has a life, the level starts.
+// - If not, the map appears, and the player can get new lives.
 void startLevel() {
     // If the player has just lost a level, remove it from the screen.
     LevelLoadingPanel& loadingScreen = LevelLoadingPanel::getInstance();
     Display::getInstance().hideMainGame();
 
     if (LevelNavigation::hasLife()) {
-        // Start the level, which costs a life.
+        // Start the level. It opens in the next frame. Each level costs a life, which is taken now.
         openLevelInNextFrame(loadingScreen);
         LevelNavigation::spendLifeForLevel();
     } else {
@@ -67,7 +68,8 @@ void startLevel() {
         NoMoreLivesDialog::getInstance().show();
     }
 
-    // Needed if the player stays on the map. If the level opens instead, this has no visible effect.
+    // If the map is the current screen, show the latest progress on it. The player only sees this if they have no life.
+    // Otherwise, the level replaces the map in the next frame.
     if (Display::isMap()) Map::getInstance().updateMap();
 }
 
