@@ -68,15 +68,21 @@ void Chip3d::onStuckFriendHelped(rt::Event& event) {
     stuckFriends_.erase(helped);
 }
 
-// Called when the list of friends who are stuck on a level ("jammed") has changed. Only updates the friends who were stuck when
-// their pictures were created.
+// A friend who is stuck on a level ("jammed") asks the player for help in a speech bubble on the map. Called when the list of
+// stuck friends has changed. `stuckFriends_` contains the pictures of the friends who were stuck when the map created the
+// pictures:
+// - If the friend is still stuck, the friend asks for help again.
+// - If the friend is no longer stuck, the speech bubble disappears.
+//
+// Friends who have got stuck since then ask for help when the map creates the pictures again, for example when the player returns
+// to the map.
 void Chip3d::updateJammedFriends() {
     const SocApiUsers jammedFriends = FriendsHelper::getJammedFriends(FriendsManager::instance().appFriends());
     for (FriendMapIcon* const picture : stuckFriends_) {
         const bool isStillStuck =
             std::ranges::any_of(jammedFriends, [picture](const auto& user) { return user->network_id == picture->uid(); });
         if (isStillStuck) {
-            picture->repeatHelpCall(); // shows the speech bubble in which the friend asks for help
+            picture->repeatHelpCall(); // shows the speech bubble again
             Log::add("[Chip3d] updateJammedFriends :: still stuck:", picture->uid());
         } else {
             picture->setState(FriendMapIcon::NOT_JAMMED); // hides the speech bubble

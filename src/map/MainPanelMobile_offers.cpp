@@ -169,7 +169,8 @@ void MainPanelMobile::reloadQuests() {
     showQuests();
 }
 
-// Loads the player's quests, and creates the list of quests at the right edge of the map.
+// Called for example shortly after the player has entered the map, and after a login. Loads the player's quests, and creates the
+// list of quests at the right edge of the map.
 void MainPanelMobile::showQuests() {
     const auto storage = loadQuestStorage();
     if (!storage) return; // the player has no quests yet
@@ -179,14 +180,16 @@ void MainPanelMobile::showQuests() {
     questsHolder_->setName("quests");
     questsList_ = std::make_shared<QuestsListView>(*questsHolder_);
 
-    // Tell QuestManager to check the quests again. A quest may have begun or ended, and QuestManager then updates the new list.
+    // The event CHANGE tells QuestManager to update all quests. A quest may start or end now. QuestManager then tells the new
+    // list to update its icons.
     storage->dispatch(QuestMobileLocalStorage::CHANGE);
 
-    // Place the list behind the button for the game services, and behind the panel that this button opens.
+    // Add the list to the map's panel. It lies behind the button for the game services, and behind the panel that this button
+    // opens.
     const bool hasServicesPanel = Main::gpgPanelInstance && Main::gpgPanelInstance->parent() == this;
     addAt(questsHolder_, hasServicesPanel ? indexOf(*Main::gpgPanelInstance) : indexOf(getChild("btnGPlay")));
 
-    if (!Display::isMap()) return; // the player is already leaving the map
+    if (!Display::isMap()) return; // the player is already leaving the map, so the list needs no position
 
     // Move the list to the right edge without an animation. Without this step, updateQuestButtons() would let the list slide in
     // from the upper left corner.

@@ -124,11 +124,12 @@ void Map::init() {
     initLevelPulseContainer();
     createLevelButtons();
 
-    // Create the pictures of the player and the friends. If the player has logged in before the map was created, the friends'
-    // levels must be read first.
+    // Create the pictures of the player and the friends. onFriendsLoaded() is usually called after a login. If the player has
+    // logged in before the map was created, call it now. It reads the friends' levels from the save, and then calls
+    // initAvatars().
     const bool needsFriendLevels = Main::isNeedLoadFriendsOnMap;
     if (needsFriendLevels)
-        onFriendsLoaded(); // reads the levels, and then calls initAvatars()
+        onFriendsLoaded();
     else
         initAvatars();
 

@@ -20,15 +20,18 @@ constexpr double smallestMovement = 0.25;            // in pixels, see setX()
 
 } // namespace
 
-// The clouds' picture has an atlas of its own, which has the same name.
+// textureOf() needs the name of an atlas and the name of a picture in it. Here, both names are the same, because this atlas
+// contains only the picture of the clouds.
 MapClouds::MapClouds() : Picture(textureOf(Root3dAsset::TEXTURE_CLOUDS, Root3dAsset::TEXTURE_CLOUDS)) {}
 
-// Called when the clouds are created. The clouds cover the locations of the map that the player has not reached yet.
+// Called when the clouds are created. The clouds cover the locations of the map that the player has not reached yet. Their
+// picture is as large as the picture of a location, so it needs the same scale. It is then enlarged a little, so that the clouds
+// extend beyond the location on both sides.
 void MapClouds::onCreated() {
     setName("clouds");
     setTouchable(false);
     setPivot(pictureWidth / 2, 0);            // the middle of the upper edge
-    setScale(enlargement * scaleOfLocations); // slightly larger than a location
+    setScale(enlargement * scaleOfLocations); // `enlargement` is slightly more than 1
     centre();                                 // moves the clouds to the middle of the screen, and lets them sway
 }
 

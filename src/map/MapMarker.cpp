@@ -64,19 +64,21 @@ void MapMarker::onCreated() {
 
 // -- the picture
 
-// Loads the player's photo, and shows it on the player's marker on the map. `fromStore`: true to use only the photo that is
-// stored on this device
+// Loads the player's photo, and shows it on the player's marker on the map:
+// - `fromStore` is true: uses the photo that is stored on this device.
+// - `fromStore` is false: downloads the photo. Until the download has finished, the marker shows the stored photo.
 void MapMarker::loadMe(bool fromStore) {
-    // This function is called with each loaded photo. It stores the photo and shows it.
+    // This function is called with each loaded photo, also with the stored photo. It stores the photo on this device and shows
+    // it. If the photo comes from this device, storing it again makes no difference.
     const auto onLoaded = [this](const MobileAvaLoader::Picture& picture) {
         Root3dAsset::textures[PLAYER_PICTURE] = savePhotoAndCreateTexture(picture);
         showPicture();
     };
 
-    // Use only the stored photo if the caller wants this. "SO" means the storage on this device.
+    // Use only the stored photo. "SO" means the storage on this device.
     if (fromStore) return MobileAvaLoader::loadFromSO(onLoaded);
 
-    // Otherwise, download the photo. Until the download has finished, show the stored photo.
+    // Show the stored photo if the marker has no photo yet. Then download the current photo, which replaces it.
     const bool hasPhoto = Root3dAsset::textures[PLAYER_PICTURE] != nullptr;
     if (!hasPhoto) MobileAvaLoader::loadFromSO(onLoaded);
     MobileAvaLoader::loadAva(this, onLoaded);

@@ -19,15 +19,16 @@ constexpr double zoomRange = 1;                     // difference between the la
 
 MapZoom::MapZoom() : container_(rt::make<rt::Sprite>()) {}
 
-// Calculates how far the player can zoom the map in and out. The levels are in a column in the middle of the map. This column
-// should be at least 9 cm wide on every device.
+// Calculates how far the player can zoom the map in and out. The level buttons are in a column in the middle of the map. On a
+// small screen, this column would be narrow and the buttons would be tiny. So the map is enlarged until the column is about 9 cm
+// wide.
 void MapZoom::calculateZoomLimits() {
     // Measure the shorter side of the screen in centimetres.
     const double screenWidthInInches = std::min(Dim::pixelWidth, Dim::pixelHeight) / Dim::DPI;
     const int screenWidth = std::max(1, int(screenWidthInInches * centimetresPerInch)); // in whole centimetres
 
-    // With a zoom of 1, the column is as wide as a portrait screen. So a smaller screen needs a larger zoom. For example, the
-    // best zoom for a screen with a width of 5 cm is 1.9.
+    // With a zoom of 1, the column is as wide as a portrait screen. For example, if the screen is 5 cm wide, a zoom of 1.9 makes
+    // the column 9.4 cm wide. The player then sees only a part of the column, and can scroll to the side.
     const double bestZoom = std::max(1.0, bestColumnWidth / screenWidth);
 
     // The player can zoom in and out from there. For example, if the best zoom is 1.9, the limits are 1.4 and 2.4. The smallest

@@ -34,9 +34,8 @@ rt::Point markerPositionAt(const MapLevel& button) {
 
 } // namespace
 
-// Called when the player enters the map, and when the friends are known. Creates the player's marker, which stands at the
-// player's level, and the friends' pictures. `opensLevelAfterWalk`: true to open the next level's window when the marker has
-// walked there
+// Called when the player enters the map, and when the friends are known. Creates the player's marker and the friends' pictures.
+// `opensLevelAfterWalk`: true to open the next level's window when the marker has walked there
 void Map::initAvatars(bool opensLevelAfterWalk) {
     Log::add("initAvatars custom ==", opensLevelAfterWalk);
 
@@ -46,16 +45,18 @@ void Map::initAvatars(bool opensLevelAfterWalk) {
 
     opensLevelAfterWalk_ = opensLevelAfterWalk;
 
-    // Put a new marker in the place of the old marker. A marker cannot be animated again after the player has left the map.
+    // Replace the old marker by a new one, because a marker cannot be animated again after the player has left the map. The new
+    // marker gets the old position. When the player enters the map, onResize() is called next, and moves the marker to the
+    // player's level.
     const rt::Point place = marker_ ? marker_->position() : rt::Point();
     if (marker_) marker_->dispose();
     marker_ = mapChips_->add(rt::make<MapMarker>());
     marker_->setPosition(place.x, place.y);
     marker_->on(TOUCH, this, &Map::onMarkerTouch);
 
-    // Load the photos.
-    loadMe();           // the player's photo
-    buildFriendChips(); // also creates the friends' pictures
+    // Show the player's photo on the marker, and create the friends' pictures.
+    loadMe();
+    buildFriendChips();
 }
 
 // -- the friends

@@ -45,14 +45,19 @@ rt::Point lowerRightCornerOfScreen() {
     return {Dim::W_S / Dim::mapScale, Dim::screen.height / Dim::mapScale};
 }
 
-// The map consists of locations, one above the other. Each location has a large picture and decorations, for example a boss.
-// Called when the player scrolls. Unloads distant locations to save memory. The locations from `lowest` to `highest` stay loaded.
+// Called when the player scrolls. The map consists of locations, one above the other. Each location has a large picture and
+// decorations, for example a boss. Unloads distant locations to save memory. For example, if the player sees the locations 4 to 6
+// (`lowest` to `highest`), this stays loaded:
+// - the decorations of the locations 3 to 6
+// - the pictures of the locations 3 to 6, or of the locations 2 to 7 on a device with HD pictures
+//
+// The additional locations need not be loaded again when the player scrolls to them.
 void unloadDistantLocations(int lowest, int highest) {
-    // Remove the distant decorations. Keep the decorations of one more location below.
+    // Remove the distant decorations. Keep those of one additional location below the visible locations.
     const int lowestKept = lowest - 1;
     MapAnimatorHF::removeAnimationExceptLocation(lowestKept, highest);
 
-    // Unload the distant pictures. In HD, keep the picture of one more location on each side.
+    // Unload the distant pictures. Keep the pictures of the same locations and, in HD, of one more location at each end.
     const int extraPictures = Dim::HD ? 1 : 0;
     const int pictureCount = Map::LOCNUM() + 1; // the map has one more picture above the last location
     for (int location = 1; location <= pictureCount; ++location) {
@@ -102,7 +107,7 @@ void Map::mapGoToCurrentLevel(bool instant) {
 // Not used at present. In spite of its name, always scrolls to the same level.
 void Map::mapGoToCurrentBoss(bool instant) { scrollToLevel(levelShownAsBoss, instant); }
 
-// Scrolls the map until the button of this level is in the middle of the screen. `instant`: true to jump there without an
+// Scrolls the map until the button of this level is near the middle of the screen. `instant`: true to jump there without an
 // animation
 void Map::scrollToLevel(int level, bool instant) {
     Log::add("[Map] getLevelPosition :: name:", level);
@@ -110,11 +115,14 @@ void Map::scrollToLevel(int level, bool instant) {
     if (!button) return;
     const rt::Point middleOfScreen = rt::Point{double(Dim::W_S), double(Dim::H_S)} * (0.5 / Dim::mapScale); // in map units
 
-    // All buttons are in a column in the middle of the map. In portrait orientation, this column begins at x = 0.
+    // The button's position is its place in the column of level buttons. In portrait orientation, this column is as wide as the
+    // screen, so it begins at x = 0. In landscape orientation, it is in the middle of the map.
     const double columnX = Dim::isPortrait() ? 0 : (calcWidthMap - levelsWidth) / 2;
     const rt::Point columnPosition{columnX, 0}, buttonSize{button->width(), button->height()};
 
-    // Move the map so that the lower right corner of the button is in the middle of the screen.
+    // Move the lower right corner of the button to the middle of the screen. So the button itself is slightly above and to the
+    // left of the middle. For example, if the corner is at x = 500 on the map, and the middle of the screen is at x = 380, the
+    // map must move to x = 380 - 500 = -120.
     scrollTo(middleOfScreen - button->position() - buttonSize - columnPosition, instant);
 }
 
@@ -267,22 +275,25 @@ void Map::placeClouds() {
     clouds_->setY(-heightWithoutClouds - MapClouds::upperEdgeDistance); // negative, because the map's lower end is at y = 0
 }
 
-// Called when the size of the screen or the zoom has changed. Calculates how far the player can scroll: `scrollBounds_` contains
-// the smallest and the largest position of the map.
+// Called when the size of the screen or the zoom has changed. Calculates how far the player can scroll. `scrollBounds_` contains
+// the smallest and the largest position of the map on the screen. A larger x means that the map is further right, and a larger y
+// that it is further down.
 void Map::updateMapBounds() {
+    // Find the edges of the screen and of the map. The map's own y begins at its lower edge, so `mapBottom` is 0.
     const rt::Point screenCorner = lowerRightCornerOfScreen();
     const double screenLeft = 0, screenRight = screenCorner.x, screenBottom = screenCorner.y;
     const int mapLeft = leftEdgeOfPictures(), mapRight = mapLeft + calcWidthMap, mapBottom = 0;
 
-    // The map can move until one of its edges is at the same edge of the screen.
+    // The map must always fill the screen. So it can move to the right until its left edge is at the left edge of the screen
+    // (`maxX`). It can move to the left until the right edges meet (`minX`), and up until the lower edges meet (`minY`).
     scrollBounds_.maxX = screenLeft - mapLeft;
     scrollBounds_.minX = screenRight - mapRight;
     scrollBounds_.minY = screenBottom - mapBottom;
-    raiseUpperScrollLimit(); // sets `maxY`: the player can scroll up until slightly above the location that they have reached
+    raiseUpperScrollLimit(); // sets `maxY`: the player can scroll to slightly above the location that they have reached
 
     // Adapt the clouds and the numbers on the level buttons to the new size.
     placeClouds();
-    if (clouds_->needsCentring()) clouds_->centre();
+    if (clouds_->needsCentring()) clouds_->centre(); // necessary if the screen's width has changed
     hideUnreadableNumbers();
 }
 

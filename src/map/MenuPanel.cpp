@@ -107,8 +107,8 @@ void MenuPanel::onFirstAddedToStage() {
     updatePlayLabel();
     anchors_.recordPositions(*this, childAlign); // stores the buttons' positions in the layout, which onResize() needs below
 
-    // Show the login button. It stays invisible until the game has loaded the addresses of the servers. So update the button
-    // again after two seconds.
+    // Show the login button. It may stay invisible at first, because the game must load the addresses of the servers before a
+    // login is possible. So update the button again after two seconds.
     socNetworkPanel->setVisible(true);
     TimeoutUtil::callAfterFrames(this, loginButtonUpdateDelayFrames, [this] { socNetworkPanel->updateBtnsFrames(); });
 
@@ -118,12 +118,16 @@ void MenuPanel::onFirstAddedToStage() {
     addAt(bgLandscape_, 0);
     addAt(bgPortrait_, 0);
 
-    // Adapt the buttons and the backgrounds to the size of the screen.
+    // Adapt everything to the size of the screen. This must come after the steps above, because it places the objects that they
+    // have created.
     onResize();
 
-    // Let the player use the menu.
-    addListenerFromBtn(); // makes the buttons react to taps
-    enableTouchesLater(); // a login may still block all touches; this ends the block after six seconds
+    // Let the buttons react to taps.
+    addListenerFromBtn();
+
+    // While a login is running, the game ignores all touches. Allow touches after six seconds, even if the login is still running
+    // then.
+    enableTouchesLater();
 }
 
 void MenuPanel::createSettingsPanel() {

@@ -40,13 +40,15 @@ void RoadBlockDialog::fillLayout() {
     startCountdown();
 }
 
-// This window appears when the next location on the map is locked. Fills the part of the window in which the player can ask
-// friends to help. If enough friends help, the location opens.
+// This window appears when the next location on the map is locked. If enough friends help the player, the location opens. Fills
+// the part of the window in which the player can ask friends. It contains these buttons:
+// - the "plus" button and the ask button: both open the window in which the player chooses friends
+// - the login button: replaces the ask button until the player has logged in
 void RoadBlockDialog::showAskFriendsOption() {
     setTextOf("or_text_1", LangManager::get("or_text"));
     setTextOf("or_text_2", LangManager::get("or_text"));
 
-    // Show a "plus" button, which also lets the player ask friends. It is available if some friends do not play the game yet.
+    // Show the "plus" button. It is only available if some friends do not play the game yet.
     setTextOf("desc_text_invite", LangManager::get("desc_text_invite"));
     getChild("desc_text_invite").setAlpha(InviteFriendsDialog::canShow() ? 1 : unavailableAlpha);
     RoadBlockFriendItem::addTo(getChild<rt::Sprite>("friends_holder"), *this);
@@ -56,7 +58,7 @@ void RoadBlockDialog::showAskFriendsOption() {
     const std::string helpers = fmt::format("{}/{}", helperCount_, neededHelpers);
     setTextOf("desc_text_spam_friend", LangManager::getText("desc_text_spam_friend", helpers));
 
-    // The button `ask` opens a window in which the player chooses friends. Disable it if no friend plays the game.
+    // Show the ask button. It is only available if some friends already play the game.
     Button& ask = onPress("ask_button", LangManager::get("ask_button"), [this] {
         hide();
         SendOpenLocationRequestDialog::getInstance().show();
@@ -66,7 +68,8 @@ void RoadBlockDialog::showAskFriendsOption() {
         ask.setTouchable(false);
     }
 
-    // For a guest, a login button replaces the button `ask` until the player has logged in.
+    // If the player has not logged in, hide the ask button and show the login button in its place. After the login, the ask
+    // button appears again.
     rt::make<SocNetworkButtonMobile>()->init(*this, &ask);
 }
 

@@ -55,16 +55,23 @@ void MinesweeperGamePanel::createBoosters() {
     updateBoosters();
 }
 
-// Called when the number of boosters has changed, or when the player has selected a booster. Updates the buttons of all boosters.
-// Shows a plus sign on boosters that the player does not own, and a padlock on boosters that are still locked.
+// Called when the number of boosters has changed, or when the player has selected a booster. Updates the buttons of all boosters:
+// - a booster that the player has not unlocked yet: shows a padlock
+// - a booster that the player does not own: shows its picture and a plus sign
+// - a booster that the player owns: shows its picture and the number
 void MinesweeperGamePanel::updateBoosters() {
     for (BoosterButton* const button : boosterButtons_) {
         const bool locked = isLocked(*button->booster()); // the player has not reached the necessary level yet
-        button->setSelected(button == selectedButton_);   // also updates the number on the button
-        button->setFilter(nullptr); // removes the grey colour of locked boosters, because the padlock already marks them
+
+        // setSelected() updates the whole button: its number, its normal background and its colour. It makes locked boosters
+        // grey. Remove this colour, because the padlock already marks them.
+        button->setSelected(button == selectedButton_);
+        button->setFilter(nullptr);
+
+        // Show the plus sign, the picture or the padlock.
         button->getChild("iconAdd").setVisible(!locked && UserBoosters::getCountById(button->booster()->numericId()) < 1);
         button->getChild("icon").setVisible(!locked);
-        if (locked) button->getChild<Container>("bg").setFrame(lockedFrame); // shows the padlock
+        if (locked) button->getChild<Container>("bg").setFrame(lockedFrame); // the background with the padlock
     }
 }
 

@@ -106,12 +106,13 @@ void MinesweeperGamePanel::scaleGoldAndRules(const rt::Rect& hint, double hintSc
 void MinesweeperGamePanel::placeGoldAndRules(const rt::Rect& hint) {
     rt::DisplayObject &gold = getChild("panelSeeds"), &rules = getChild("rules_btn");
 
-    // The space above the field contains, from top to bottom: gap, gold display, gap, rules button, `screenEdgeMargin`. Calculate
-    // the height of a gap.
+    // Calculate the height of a gap. The space above the field contains, from top to bottom: a gap, the gold display, a gap, the
+    // rules button, and `screenEdgeMargin`. So each gap gets half of the height that is left, but at most margin().
     const double heightForGaps = fieldBounds_.top() - screenEdgeMargin - gold.height() - rules.height();
     const double gap = std::min(heightForGaps / 2, margin());
 
-    // Align the upper edges of the gold display and the hint panel, but leave at least `gap` above the gold display.
+    // Place the gold display. Its upper edge is as high as the upper edge of the hint panel, but at least one gap below the edge
+    // of the screen.
     const double goldTop = std::max(hint.top(), gap);
     const rt::Rect goldBounds = placeAt(gold, topLeft, {hint.right() + margin(), goldTop});
 
@@ -119,16 +120,19 @@ void MinesweeperGamePanel::placeGoldAndRules(const rt::Rect& hint) {
     placeAt(rules, top, {goldBounds.centre().x, goldBounds.bottom() + gap});
 }
 
-// Called if the screen is in landscape format. Places the controls in a column to the left of the mine field.
+// Called if the screen is in landscape format. Places the controls in a column to the left of the mine field. The size of each
+// control is calculated in three steps:
+// 1. The hint panel gets a scale that fits the screen. All other controls get a scale that depends on it.
+// 2. A control that is wider than the column becomes smaller.
+// 3. If the whole column is higher than the screen, all controls become smaller by the same factor.
 void MinesweeperGamePanel::layOutLandscape() {
     const double columnWidth = fieldBounds_.left(), thirdOfHeight = Dim::H_S / 3.0;
 
-    // Scale the hint panel so that it fits into the column and into a third of the screen's height. The scales of the other
-    // controls depend on this scale.
+    // Step 1: calculate the scale of the hint panel. The panel must fit into the column and into a third of the screen's height.
     double hintScale = std::min(columnWidth / defaultHintPanelBounds_.width, thirdOfHeight / defaultHintPanelBounds_.height);
     if (columnWidth < thirdOfHeight) hintScale *= 0.8; // leaves some space beside the controls in a narrow column
 
-    // The controls from top to bottom.
+    // List the controls from top to bottom, with their scales and the spaces above them.
     struct Control {
         const char* name;
         double scale, spaceAbove;
@@ -138,7 +142,7 @@ void MinesweeperGamePanel::layOutLandscape() {
                                 {"panel_tips", hintScale, margin()},                                         // the hint panel
                                 {"rules_btn", landscapeRulesSize * hintScale, margin()}};
 
-    // Scale the controls, and measure how high the column becomes.
+    // Step 2: scale each control, and limit its width. Also measure how high the column becomes.
     double columnHeight = margin(); // the space below the last control
     for (const Control& control : controls) {
         rt::DisplayObject& object = getChild(control.name);
@@ -147,7 +151,7 @@ void MinesweeperGamePanel::layOutLandscape() {
         columnHeight += control.spaceAbove + object.height();
     }
 
-    // Place the controls from top to bottom. If the column is higher than the screen, shrink all controls and spaces.
+    // Step 3: place the controls from top to bottom. `shrinkFactor` is less than 1 if the column is higher than the screen.
     const double shrinkFactor = std::min(1.0, Dim::H_S / columnHeight);
     double y = 0;
     for (const Control& control : controls) {

@@ -42,17 +42,18 @@ constexpr rt::Color backdropColour = 0x7cb342;
 
 std::string backdropName() { return BubbleFieldMask::backdropNameOf(Main::player.level()); }
 
-// The mine field is part of a layer. Returns the position of this layer at which the field is near the middle of the screen.
-// `scale`: the scale of the layer
+// Called when the size of the screen has changed. The mine field is part of a layer. Returns the position of this layer at which
+// the field is near the middle of the screen. `scale`: the scale of the layer
 rt::Point wantedFieldPosition(double scale) {
-    // The point `middle` of the layer is placed in the middle of the screen. It is slightly to the right of the field's centre.
-    // So the field itself is slightly to the left of the screen's middle.
-    const rt::Point fieldCentre{Manager::FIELD_X + fieldSide / 2, Manager::FIELD_Y + fieldSide / 2}; // in the layer
+    // The field must be slightly to the left of the screen's middle. So choose a point slightly to the right of the field's
+    // centre, and place this point in the middle of the screen. Both points are positions in the layer, so they are multiplied by
+    // its scale.
+    const rt::Point fieldCentre{Manager::FIELD_X + fieldSide / 2, Manager::FIELD_Y + fieldSide / 2};
     const rt::Point middle{fieldCentre.x + offsetToLeft, fieldCentre.y};
     rt::Point position{Dim::W_S / 2.0 - middle.x * scale, Dim::H_S / 2.0 - middle.y * scale};
 
-    // In portrait format, move the field down, to leave more space for the controls above it. On a taller screen, move it
-    // further. For example, move it by 30 / 0.5 = 60 units if the screen is twice as high as it is wide.
+    // In portrait format, the controls are above the field. Move the field down to leave more space for them. On a longer screen,
+    // move it further: by 45 units if the screen is 1.5 times as high as it is wide, and by 60 units if it is twice as high.
     if (Dim::isPortrait()) position.y += portraitOffsetY / Dim::shortToLongSideRatio();
     return position;
 }
@@ -183,13 +184,15 @@ void MinesweeperScreen::layOutField() {
                                    freeArea.width / background.width, freeArea.height / background.height});
     fieldLayer_->setScale(scale);
 
-    // Calculate which positions of the layer keep the background inside the free area. At `minX`, the left edge of the background
-    // is at the left edge of this area. At `maxX`, the right edges are at the same place.
+    // Calculate between which positions the layer can move without moving the background out of the free area. At `minX`, the
+    // left edge of the background is at the left edge of this area. At `maxX`, the right edges meet. `background.left() * scale`
+    // is the distance from the layer's origin to the left edge of the background.
     const rt::Point wanted = wantedFieldPosition(scale);
     const double minX = freeArea.left() - background.left() * scale, maxX = freeArea.right() - background.right() * scale;
     const double minY = freeArea.top() - background.top() * scale, maxY = freeArea.bottom() - background.bottom() * scale;
 
-    // Place the layer. Do not use std::clamp() here: because of rounding errors, a minimum can be slightly above its maximum.
+    // Place the layer at the wanted position, or at the nearest possible one. Do not use std::clamp() here: because of rounding
+    // errors, a minimum can be slightly above its maximum.
     fieldLayer_->setPosition(std::max(minX, std::min(wanted.x, maxX)), std::max(minY, std::min(wanted.y, maxY)));
     panel_->setFieldBounds(fieldBounds()); // the panel then places its controls around the field
 }

@@ -27,8 +27,8 @@ QuestConditionItem* QuestItem::getConditionByType(std::string_view type, const C
     return found == list.end() ? nullptr : found->get();
 }
 
-// Reads the quest from its stored data. Called when the quest is created, and whenever the stored data may have changed. Missing
-// values usually do not change the members.
+// Reads the quest from its stored data. Called when the quest is created, and whenever the stored data may have changed. If a
+// value is missing in `record`, the quest keeps its old value. Only `quest_id` and `skipPrice` become 0.
 void QuestItem::setData(const rt::Value& record) {
     const auto self = shared_from_this(); // keeps this quest alive, because a listener may release it
 
@@ -46,8 +46,8 @@ void QuestItem::setData(const rt::Value& record) {
     if (newReward.isRecord())
         reward = {newReward["type"].text("seeds"), newReward["count"].integer(-1), newReward["id"].integer(-1)};
 
-    // Read the state. This must come before the conditions. When all conditions are met, an active quest changes to STATE_DONE by
-    // itself, although `record` may contain a later state.
+    // Read the state before the conditions. When an active quest notices that all its conditions are met, it changes its state to
+    // STATE_DONE. This must not happen if the stored state is already a later one.
     if (record.has("state")) setState(record["state"].integer(state_));
 
     // Read the conditions for starting and for completing the quest.

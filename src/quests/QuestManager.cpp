@@ -134,13 +134,14 @@ void QuestManager::destroyQuests() {
     for (const auto& quest : std::exchange(activeQuests_, {})) quest->destroy();
 }
 
-// Reads the active quests from the player's save. Returns each quest with its stored data. Creates the quests that do not exist
-// as objects yet. Existing quests are not updated here, but in reloadQuests().
+// Called when the player's quests are loaded, and whenever the stored quests may have changed. Returns each active quest with its
+// stored data. Creates the quests that do not exist as objects yet. The caller, reloadQuests(), then updates the other quests.
 std::vector<QuestManager::StoredQuest> QuestManager::readActiveQuests() {
     std::vector<StoredQuest> storedQuests;
     const rt::Value records = localStorage_->activeQuests();
     for (const rt::Value& record : records.items()) {
-        // Skip quests that have ended. The storage may still list the last completed quest as active.
+        // Skip quests that have ended. `justDeletedQuestId_` is the id of the quest that has ended last. The storage may still
+        // list this quest as active.
         const int id = record["quest_id"].integer();
         const bool hasJustEnded = id == justDeletedQuestId_;
         if (isPassed(id) || hasJustEnded) continue;
@@ -149,7 +150,10 @@ std::vector<QuestManager::StoredQuest> QuestManager::readActiveQuests() {
         std::shared_ptr<QuestItem> quest = activeQuest(id);
         if (!quest) {
             quest = createWatchedQuest(record);
-            quest->waitForComplete(); // adds listeners, so that the quest notices when the player has met its conditions
+
+            // Let the quest listen to its conditions, so that it notices when the player has met them. This call returns
+            // immediately.
+            quest->waitForComplete();
         }
         storedQuests.push_back({quest, record});
     }
@@ -216,14 +220,15 @@ void QuestManager::initInActiveQuests() {
         const bool hasJustEnded = id == justDeletedQuestId_; // the save may not list this quest as passed yet
         if (isPassed(id) || activeQuest(id) || hasJustEnded) continue;
 
-        // Create the quest. waitForStart() only adds listeners, so that the quest notices when its start conditions are met.
+        // Create the quest. waitForStart() returns immediately. It lets the quest listen to its start conditions, so that the
+        // quest starts as soon as the player has met all of them.
         const auto quest = inActiveQuests_.emplace_back(createWatchedQuest(record));
         quest->setState(QuestItem::STATE_INACTIVE);
         quest->waitForStart();
     }
 
-    // Tell the new quests which level the player has reached, and which quests the player has completed. These are the start
-    // conditions. If they are already met, the quest starts now.
+    // The player may already meet the start conditions of a new quest. So tell all new quests which level the player has reached,
+    // and which quests the player has completed. A quest that has waited only for this starts now, and becomes an active quest.
     StartCheckers::checkPlayerLvl();
     StartCheckers::checkCompletedQuests();
 }

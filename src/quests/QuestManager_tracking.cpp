@@ -73,13 +73,14 @@ void QuestManager::trackProgressOf(const QuestItem& quest, QuestConditionItem& c
     sendToStorage(message);
 }
 
-// Called when the player has won `level`. Some quests require wins on certain levels. Counts this win for these quests. `key` is
-// the kind of win, for example a win against a boss.
+// Some quests ask the player to win certain levels, for example to defeat the bosses of these levels. Called when the player has
+// won `level`. Adds the win to all quests that ask for this level. `key` is the kind of win, for example a win against a boss.
 void QuestManager::trackProgressOnLevel(std::string_view key, int level) {
     if (!areQuestsEnabled("trackProgressOnLevel")) return;
     const Connection::SaveTransaction together; // writes all changes of the save to disk in one step
 
-    // Loop over copies of both lists, because countWin() can end a quest, which changes the original lists.
+    // countWin() adds the win to a quest if the quest asks for this level. This can end the quest, which changes the lists of
+    // quests and conditions. So loop over copies of both lists.
     const Quests quests = active_quests();
     for (const auto& quest : quests) {
         const QuestItem::Conditions conditions = quest->complete_conditions;
@@ -135,13 +136,15 @@ void QuestManager::sendQueueAfterWin(bool apply) {
 // During a level, the game collects the player's progress for the quests in a queue. Called after the level. Reports this
 // progress to the quests.
 void QuestManager::applyQueue(const ProgressQueue& queue) {
-    const Connection::SaveTransaction together; // writes all changes of the save to disk in one step
+    // Each report changes the save. While `together` exists, these changes stay in memory. At the end of this function, they are
+    // written to disk in one step.
+    const Connection::SaveTransaction together;
 
-    // Each entry consists of an event and a sum, for example "collected carrots" and 12.
+    // Report each entry of the queue. It consists of an event and a sum, for example "collected carrots" and 12.
     for (const auto& [event, sum] : queue) {
         if (event.key == QuestEvent::BOSS_ON_LEVEL) {
-            // The player has won against a boss. For this event, the queue stores the level's number instead of an item. `sum` is
-            // not needed, because only the first win on a level counts.
+            // The player has defeated a boss. Quests ask for the boss of a certain level. So for this event, `itemId` is the
+            // number of the level, not the id of an item. `sum` is not needed, because only the first win on a level counts.
             const int levelOfBoss = event.itemId;
             trackProgressOnLevel(event.key, levelOfBoss);
         } else {

@@ -22,30 +22,32 @@ constexpr int visibleCardCount = 3;
 constexpr int openDelayFrames = 30;    // in units of 1/30 s
 constexpr double openRetryDelay = 500; // milliseconds
 
+// Returns true while a spinner covers the screen. "Without cook" means without the loading screen.
 bool isSpinnerShown() { return LevelLoadingPanel::shownWithoutCook; }
 
 } // namespace
 
 // Called when the main menu has opened, and when the server has sent the current sales. Opens the window with the items on sale,
-// but only once until the game is closed.
+// but only once until the game is closed. If the player is busy, tries again every half second.
 void ActionDialogMobile::openIfSalesExist() {
-    // An earlier call may have started a timer to try again. This call replaces it.
+    // An earlier call may have started the timer for the next try. This call replaces it.
     static rt::TimerId retryTimer = 0;
     rt::timers().cancel(retryTimer);
 
     // Do nothing if the window was already shown, if there are no sales, or if the player has left the menu.
+    // `isActionDialogWasShown` is also true while the game is starting, so that the window does not open too early.
     if (Connection::isActionDialogWasShown || ShopDialogMobile::sales().empty() || !Display::isMenu()) return;
 
-    // Wait while the player must choose between the save on this device and the save on the server. Also wait while a spinner
-    // blocks the screen. Try again after half a second.
+    // The player is busy while a spinner covers the screen. They are also busy while SyncDialog is open, in which they choose
+    // between the save on this device and the save on the server. Try again after half a second.
     const bool isPlayerChoosingSave = SyncDialog::isSync;
     if (isPlayerChoosingSave || isSpinnerShown()) {
         retryTimer = rt::timers().afterMilliseconds(openRetryDelay, rt::permanentOwner(), openIfSalesExist);
         return;
     }
 
-    // Open the window after one second.
-    Connection::isActionDialogWasShown = true; // the window opens only once
+    // Open the window after one second. Set the flag now, so that no other call opens it again.
+    Connection::isActionDialogWasShown = true;
     TimeoutUtil::callAfterFrames(rt::permanentOwner(), openDelayFrames, [] { getInstance().show(); });
 }
 

@@ -53,20 +53,22 @@ void track(const char* path) { KontagentApiWrapperMobile::instance().trackEvent(
 } // namespace
 
 // Called when the player wants to buy an item. Opens the window that asks them to confirm this. Calls `bought` after the
-// purchase, and `closed` when the window has closed. If this call cannot open the window, calls `closed` immediately.
+// purchase, and `closed` when the window has closed. In two cases, the window does not open, and `closed` is called immediately:
+// - The window is already open for this item.
+// - The window cannot open now, because it shows another item or because a loading screen is visible.
 void PurchaseProofPopUp::askToBuy(Booster& item, OwnedCallback<> bought, OwnedCallback<> closed) {
     const bool isAlreadyOpen = isOpen() && item_.get() == &item;
     if (isAlreadyOpen) return closed();
 
-    // `isLevelBooster` means that the player is buying a single booster, not a pack. Some callers have already set it to true. If
-    // the window cannot open, the player buys nothing, so reset it.
-    const bool canOpen = prepareToOpen(); // false if the window already shows another item, or during a loading screen
+    // `isLevelBooster` is true while the player is buying a single booster, not a pack. Some callers set it before they call this
+    // function. If the window cannot open, there is no purchase, so reset it.
+    const bool canOpen = prepareToOpen();
     if (!canOpen) {
         item.isLevelBooster = false;
         return closed();
     }
 
-    // During a level or the mini-game, the window sells most boosters one by one. In the shop, it sells packs.
+    // The window opens. During a level or the mini-game, it sells most boosters one by one. In the shop, it sells packs.
     item.isLevelBooster = isSoldAsLevelBooster(item);
 
     // Store what the window needs, and show it.
@@ -154,23 +156,27 @@ void PurchaseProofPopUp::buyItem() {
     track("boosterpopup/buy"); // for the statistics
     HelperHF::hideBigArrow();  // the arrow of the tutorial, if there is one
 
-    // This function is called when the player has paid. The window may no longer exist then. So the function has its own copies
-    // of all values, and `window` becomes null when the window is destroyed.
+    // Connection calls this function after the purchase. The player may have closed the window by then. So the function has its
+    // own copies of all values, and `window` is null if the window no longer exists.
     const auto bought = [window = rt::Weak<PurchaseProofPopUp>(this), accepted = onAccepted_, price = price_, count = count_,
                          id = item_->numericId(), place = placeOfPurchase()] {
         SoundManager::playSound(MSound::GOLD_SPENT);
         track("boosterpopup/buydone");
         OrvoStatWrapper::trackPaymentVirtual(price, count, {}, Main::player.level(), id, std::to_string(place));
         if (window) window->hide();
-        accepted(); // tells the code that has opened the window; some items are only given to the player by this call
+
+        // Tell the code that has opened this window. Some items are only given to the player by this call.
+        accepted();
     };
 
     // If the purchase fails, do nothing. The window stays open, so that the player can try again.
     const OwnedCallback<> failed;
 
-    // `isLevelBooster` is true if the player buys a single booster, and not a pack as in the shop.
+    // Start the purchase. Connection takes the gold, and gives most items to the player. During a level, the player buys a single
+    // booster (`isLevelBooster`). In the shop, they buy a pack. `permanentOwner` means that `bought` is called even if this
+    // window no longer exists.
     const auto buy = item_->isLevelBooster ? &Connection::buyLevelBooster : &Connection::buyBoosterForSeeds;
-    buy(item_, {rt::permanentOwner(), bought}, failed); // calls `bought` even if this window no longer exists
+    buy(item_, {rt::permanentOwner(), bought}, failed);
 }
 
 void PurchaseProofPopUp::destruct() {

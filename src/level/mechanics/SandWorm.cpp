@@ -128,17 +128,21 @@ void SandWorm::destroy() {
 
 // -- Step after a move
 
-// Called after each move of the player. Starts the next phase of the sand worm: it creeps around a vegetable, then eats it, and
-// then leaves a hole. The turn waits until finishStep() is called, so each phase must call it once.
+// Called after each move of the player. Starts the next phase of the sand worm's attack on a vegetable:
+// - phases 0 to 2: the worm creeps around the vegetable in smaller and smaller circles
+// - phase 3, `attackPhase`: the worm eats the vegetable
+// - phase 4, `holePhase`: the worm leaves a hole and chooses the next vegetable; then phase 0 begins again
+//
+// The turn waits until finishStep() is called, so each phase must call it once.
 void SandWorm::act() {
     ++phase_;
     shrinkHoles();                            // the holes of previous attacks
     if (dead_) return finishStepOfDeadWorm(); // only the holes of a dead worm remain
 
-    // After the attack, the worm leaves a hole. leaveHole() calls finishStep() after an animation.
+    // Leave a hole. leaveHole() also sets `phase_` back to 0. It calls finishStep() after an animation.
     if (phase_ == holePhase) return leaveHole();
 
-    // In all other phases, the worm creeps. In the attack phase, it also eats its victim. attack() calls finishStep() itself.
+    // In all other phases, the worm creeps. In the attack phase, it also eats the vegetable. attack() calls finishStep() itself.
     creep();
     if (phase_ == attackPhase)
         attack();

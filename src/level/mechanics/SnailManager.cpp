@@ -87,21 +87,23 @@ void SnailManager::crawl(BubbleCell& from, BubbleCell& to) {
     static_cast<GooBall&>(*goo).playCreation();
 }
 
-// After each move, a snail eats a vegetable and crawls into its cell. Called when the snail has arrived there.
+// After each move of the player, a snail eats a vegetable and crawls into its cell. Called when the snail has arrived there.
+// Until now, the cell still contains the eaten vegetable.
 void SnailManager::onArrival(SnailBall& snail, BubbleCell& cell) {
     const bool wasRemovedOnItsWay = snail.isDisposed();
     if (wasRemovedOnItsWay) {
-        cell.setBall(nullptr); // the vegetable in this cell has been eaten
+        cell.setBall(nullptr); // the vegetable was eaten and the snail is gone, so the cell is now empty
     } else {
-        // Crawling has changed the snail's pivot, the point that its position refers to. So reset the pivot before placing the
-        // snail.
+        // Crawling has changed the snail's pivot, the point that its position refers to. Reset the pivot, so that the next step
+        // puts the snail in the right place.
         PivotPoint::reset(snail);
 
-        // Place the snail on the screen, and dispose the eaten vegetable. The cell itself still contains the vegetable.
+        // Put the snail's picture in the cell's place on the screen, and remove the vegetable's picture. placeBallAtCell() does
+        // not change which piece is stored in the cell.
         const BallPtr piece = snail.sharedPointer<BaseBall>();
         field().placeBallAtCell(piece, cell.x, cell.y);
 
-        // Now put the snail into the cell.
+        // So also store the snail in the cell, instead of the vegetable.
         cell.setBall(piece);
     }
 

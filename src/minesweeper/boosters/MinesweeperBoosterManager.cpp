@@ -120,7 +120,8 @@ void activateManualBooster(const std::shared_ptr<Booster>& booster) {
     Log::add("[MinesweeperBoosterManager] activateManualBooster :: _currentBooster =", booster->name());
     SoundManager::playSound(MSound::SELECT_BOOSTER);
 
-    // `isLevelBooster` is true while the player buys a single booster. Now they own the booster, so the purchase is over.
+    // The player may just have bought this booster. The purchase is over, so reset its flag. In spite of its name,
+    // `isLevelBooster` is only true while the player is buying the booster.
     booster->isLevelBooster = false;
 
     // Show the cursor, a picture of the booster on the field.
@@ -128,7 +129,8 @@ void activateManualBooster(const std::shared_ptr<Booster>& booster) {
     targetSelection = {.booster = booster, .cursor = cursor};
     MinesweeperBoosterManager::updateBoosterCursorPosition();
 
-    // Hide the other boosters, and show an accept button and a decline button.
+    // Mark the booster's button as selected. This also hides the other boosters, and shows a button to accept the selected cell
+    // and a button to cancel.
     panel().setBoosterButtonSelected(booster->name(), true);
 
     // Listen to touches a little later. Otherwise, the touch on the booster's button would also select a cell.

@@ -33,12 +33,14 @@ void BaseCell::open(bool cascade) {
     if (open_) return;
     open_ = true;
 
-    // Tell the cell's picture what it must show. It still looks closed, until animateOpen() has removed the cover.
+    // Tell the cell's picture what it must show. updateParamView() only stores this. The cell still looks closed, until
+    // animateOpen() has removed the cover and draws the cell again.
     constexpr bool isClosed = false;
     view_->updateParamView(hasMine_, isClosed, countBomb_);
     if (hasMine_) Log::n("Bomb opened");
 
-    // Update the score. This also opens mines that are now surrounded by open cells.
+    // Update the score. If a mine is now surrounded by open cells, this call also opens the mine. If this was the last closed
+    // mine, the player wins.
     field_.onCellsChanged();
 
     // Remove the cover with an animation. At its end, onCoverRemoved() opens the neighbours if necessary.

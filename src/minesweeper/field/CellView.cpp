@@ -75,15 +75,18 @@ void CellView::updateView(bool isMine, bool isClosed, int adjacentMines) {
 
 // Shows the cell's current state. A closed cell has a cover. An open cell shows its mine or the number of adjacent mines.
 void CellView::redraw() {
-    // Remove what an earlier state, an explosion or a hint has left. The members are weak pointers, so they become null.
+    // Remove the pictures that an earlier state, an explosion or a hint has left in this cell. These members are weak pointers,
+    // so they become null when their pictures are disposed.
     for (const Layer& layer : {number_, grass_, bombIcon_, cherryBomb_}) disposeLayer(layer);
 
-    // A closed cell only needs its cover, and an invisible area that reacts to touches.
+    // Create what is missing: the cover of a closed cell, and the invisible area that reacts to touches. A closed cell shows
+    // nothing else.
     if (closed_ && !cover_) createCover();
     if (!touchQuad_) createTouchQuad();
     if (closed_) return;
 
-    // The cell is open. Show its mine, or the number of adjacent mines on a patch of grass. If there are none, the cell is empty.
+    // The cell is open. Remove its cover. Show its mine, or the number of adjacent mines on a patch of grass. Without adjacent
+    // mines, the cell is empty.
     disposeLayer(cover_);
     if (hasMine_) {
         bombIcon_ = add(centredPicture("bomb_icon")).get();

@@ -137,13 +137,15 @@ void MinerField::touch(rt::Point point) {
     cell.isBomb() ? touchMine(cell) : cell.open();
 }
 
-// Called when the player has touched a mine. The game is lost, unless the player can ask a friend for help.
+// Called when the player has touched a mine:
+// - The first time, the player can usually ask a friend for help. Then the mine only opens, and the game can continue.
+// - Otherwise, the game is lost, and all mines explode.
 void MinerField::touchMine(BaseCell& mine) {
     ++explosions_;
     const int closedMineCount = countToOpenBomb(); // including this mine
     Log::add("[MinerField] touch :: explosions", explosions_, "mines left", closedMineCount);
 
-    // The player can ask a friend for help once, but not for the last mine. Otherwise, the game is lost, and all mines explode.
+    // Find out whether the player can ask a friend for help. This is possible only once, and not for the last mine.
     const bool isFirstExplosion = explosions_ == 1, isLastMine = closedMineCount <= 1;
     const bool canContinue = isFirstExplosion && !isLastMine && MinerManager::canAskForHelp();
     if (!canContinue) {
@@ -151,12 +153,13 @@ void MinerField::touchMine(BaseCell& mine) {
         return explodeAll();
     }
 
-    // Open the mine without an explosion. Other mines may now be surrounded by open cells, and open by themselves. This can even
-    // win the game.
+    // Open the mine without an explosion. Other mines also open now if all cells around them are open. If no closed mine is left,
+    // the player has won, and openAlone() has already ended the game.
     mine.openAlone();
     if (isWin()) return;
 
-    // Stop the game. The screen of the mini-game now opens the window in which the player can ask a friend.
+    // Stop the game until the player has decided. MinesweeperScreen receives this event, and opens the window in which the player
+    // can ask a friend.
     phase_ = Phase::AskingForHelp;
     dispatch(SapperEvent::FIRST_EXPLOSION);
 }

@@ -151,23 +151,29 @@ rt::Value Amf3Reader::readArray(std::uint32_t length, int depth) {
     return list;
 }
 
-// Reads an object, which consists of members with a name and a value. The names are called the object's traits. They are either
-// stored in the object, or are the same as in an earlier object. The header contains these bits, beginning with the lowest:
+// Reads an object, which consists of members with a name and a value. If several objects have the same members, the file contains
+// the names only once. The names of an object are called its traits.
 //
-//   names in this object:           1, 1, customFormat, dynamicMembers, then the number of names
-//   names of an earlier object:     1, 0, then the index of the names in `traits_`
+// The lowest bits of `header` are flags:
+// - bit 0 is always 1 here; readReferableValue() has already checked it
+// - bit 1, `newTraits`: 1 if the names follow, 0 if they are the same as in an earlier object
+// - bit 2, `customFormat`: 1 if the object has its own format, which this class cannot read
+// - bit 3, `dynamicMembers`: 1 if the object has further members, each with its own name
+//
+// If the names follow, the bits above these four flags contain the number of names. Otherwise, bits 2 and 3 are no flags, and all
+// bits from bit 2 on contain the index of the names in `traits_`.
 rt::Value Amf3Reader::readObject(std::uint32_t header, int depth) {
-    // Find out the names of the members.
+    // Read the names of the members, or take them from an earlier object.
     Traits traits;
     if (header & newTraits) {
         if (header & customFormat) throw DamagedData("an object in a custom format of its class");
         readText(); // skips the name of the class
         traits.dynamic = header & dynamicMembers;
-        const std::size_t memberCount = bytes_.checkedCount(header >> 4); // removes the four flags
+        const std::size_t memberCount = bytes_.checkedCount(header >> 4); // the bits above the four flags
         for (std::size_t i = 0; i < memberCount; ++i) traits.members.push_back(readText());
         traits_.push_back(traits); // later objects can refer to these names by their index
     } else {
-        traits = earlierEntry(traits_, /*index=*/header >> 2); // removes the two flags
+        traits = earlierEntry(traits_, /*index=*/header >> 2); // the bits above the first two flags
     }
 
     // Read the values of these members, which follow in the same order.

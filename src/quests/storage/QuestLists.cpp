@@ -77,14 +77,16 @@ void QuestLists::markPassed(int id) {
     if (!isPassed(id)) passedQuests().push(id);
 }
 
-// Adds the player's quests from another source, for example from the server. If both contain the same quest, keeps the one that
-// is further advanced.
+// Adds the player's quests from another source, for example from the server. `data_` then contains the quests from both sources.
+// For a quest that is in both, the record with more progress counts.
 void QuestLists::merge(const QuestLists& other) {
-    // A quest that is passed in one of the two is passed in the result. Do this first, because a passed quest cannot be active.
+    // First add the passed quests, that is, the quests that the player has completed. If a quest is active here but passed in
+    // `other`, markPassed() also removes it from the active quests.
     const rt::Value otherPassedQuests = other.passedQuests(), otherActiveQuests = other.activeQuests();
     for (const rt::Value& id : otherPassedQuests.items()) markPassed(id.integer());
 
-    rt::Value ownActiveQuests = activeQuests(); // not a copy: changes to this list also change `data_`
+    // Then add the active quests. `ownActiveQuests` is not a copy, so changes to this list also change `data_`.
+    rt::Value ownActiveQuests = activeQuests();
     for (const rt::Value& otherRecord : otherActiveQuests.items()) {
         if (isPassed(idOf(otherRecord))) continue;
         const auto ownRecord = std::ranges::find(ownActiveQuests.items(), idOf(otherRecord), idOf);
@@ -95,7 +97,8 @@ void QuestLists::merge(const QuestLists& other) {
             // Both have the same state, for example "active". Keep the higher progress.
             *ownRecord = withHigherProgress(otherRecord, *ownRecord);
         } else if (stateOf(otherRecord) > stateOf(*ownRecord)) {
-            // The other quest has a later state, for example "done" instead of "active".
+            // The states are numbers: a higher number is a later state. The other record has a later state, for example "done"
+            // instead of "active". So it replaces the own record.
             *ownRecord = otherRecord;
         }
     }

@@ -94,9 +94,11 @@ void QuestMobileLocalStorage::save() {
 // -- handling messages from QuestManager
 
 // Called when something has happened to a quest, for example when the player has made progress. `message` describes what has
-// happened. Stores the change in the player's save, and uploads it.
+// happened. Stores the change in the player's save, and sends it to a server.
 void QuestMobileLocalStorage::saveProgress(const rt::Value& message) {
-    const Connection::SaveTransaction together; // writes all changes of the save to disk in one step
+    // While `together` exists, changes of the save stay in memory. At the end of this function, they are written to disk in one
+    // step.
+    const Connection::SaveTransaction together;
 
     // Ignore the message if the player has changed to another account, because the loaded quests belong to the previous account.
     if (!message.isRecord() || !isCurrentSaveLoaded()) return;
@@ -105,39 +107,50 @@ void QuestMobileLocalStorage::saveProgress(const rt::Value& message) {
     const bool hasChanged = applyMessage(message);
     if (!hasChanged) return;
 
-    // For an account, mark the quests as not sent. The mark stays in the save until the game server has received the quests.
+    // If the player has an account, mark the quests as not sent. The mark stays in the save until the game server has received
+    // the quests. A guest needs no mark, because the game server only stores the quests of accounts.
     const bool isGuest = PellSocApi::isNO();
     if (!isGuest) Connection::load().set(UNSENT_CHANGES_KEY, true);
 
-    save(); // writes `lists_` into the player's save
+    // Write `lists_` into the player's save. Then tell the rest of the game that the quests have changed. They still belong to
+    // the same save.
+    save();
     dispatchChange(/*anotherSave=*/false);
+
+    // Send the quests of an account to the game server. A guest's quests are part of the save, which goes to the save server.
     upload();
 }
 
-// Called when something has happened to the player's quests. The message says what has happened (`action`) and usually to which
-// quest (`id`). Makes the same change in `lists_`, the stored quests. Returns false if there is nothing to change.
+// Called when something has happened to the player's quests. Changes `lists_`, the stored quests, in the same way. Returns false
+// if there is nothing to change. The message contains an `action`, and usually the `id` of a quest:
+// - START: the quest begins.
+// - UPDATE with an event: the player has made progress, for example collected a vegetable. Without an `id`, the progress counts
+//   for all active quests.
+// - UPDATE with a state: the active quest has a new state.
+// - COMPLETE: the player has completed the active quest.
+// - BOUGHT: the player has skipped the active quest for gold.
 bool QuestMobileLocalStorage::applyMessage(const rt::Value& message) {
     const std::string action = message[Message::ACTION].text();
     const int id = message[Message::QUEST_ID].integer(-1);
     rt::Value activeQuest = lists_.recordOf(id);
     const bool isActive = activeQuest.exists();
 
-    // START: a new quest begins.
+    // START
     if (action == START) return !isActive && startQuest(id);
 
-    // UPDATE: either the player has made progress, or a quest has a new state.
+    // UPDATE
     if (action == UPDATE) {
-        // Progress, for example a collected vegetable. Without an `id`, it counts for all active quests.
+        // The player has made progress. Add it to the quests that count it.
         const bool reportsProgress = message.has(Message::EVENT);
         if (reportsProgress) return message.has(Message::VALUE) && countProgress(message);
 
-        // A new state of the quest `id`.
+        // The quest has a new state. Store it.
         const bool changesState = isActive && message.has(Message::STATE);
         if (changesState) activeQuest.set("state", message[Message::STATE].integer());
         return changesState;
     }
 
-    // COMPLETE or BOUGHT: the player has completed the quest, or has skipped it for gold.
+    // COMPLETE or BOUGHT. In both cases, the quest has ended. Move it from the active quests to the passed quests.
     const bool isPassed = isActive && (action == COMPLETE || action == BOUGHT);
     if (isPassed) lists_.markPassed(id);
     return isPassed;
@@ -217,26 +230,26 @@ bool QuestMobileLocalStorage::hasAnyProgress() const {
 
 // -- merging quests from the server and from old files
 
-// Adds the quests in `serverData` to the quests that are stored on this device. They usually come from the game server. If both
-// contain the same quest, the higher progress counts. `localSave` is only written to the log.
+// Called for example when the game server has sent the player's quests, `serverData`. Adds them to the quests in the player's
+// save on this device. If both contain the same quest, the higher progress counts. `localSave` is only written to the log.
 void QuestMobileLocalStorage::syncFromSave(const rt::Value& localSave, const rt::Value& serverData) {
     Log::i("[Quest] syncFromSave :: SAVE =", localSave[questsSaveKey]);
     Log::i("[Quest] syncFromSave :: serverQuestData =", serverData);
-    const Connection::SaveTransaction together; // writes all changes to the disk in one step
+    const Connection::SaveTransaction together; // writes all changes to the disk in one step, at the end of this function
 
-    // `lists_` contains the quests from the player's save on this device. If another player has logged in, read the quests from
-    // this player's save first.
-    const bool isAnotherSave = switchToCurrentSave(); // true if it has read another save
+    // `lists_` must contain the quests from the player's save. If another player has logged in, it still contains the quests of
+    // the previous player. Then switchToCurrentSave() reads the new player's save and returns true.
+    const bool isAnotherSave = switchToCurrentSave();
 
-    // Add the server's quests, and store the result in the save.
+    // Add the server's quests to `lists_`, and write the result into the player's save.
     if (serverData.isRecord()) {
         lists_.merge(QuestLists(serverData.copy()));
         save();
     }
     Log::i("[Quest] syncFromSave :: result =", lists_.data());
 
-    // Tell the rest of the game that the quests may have changed. If they come from another save, the game must also forget the
-    // quests of the previous player.
+    // Tell QuestManager that the quests may have changed. If they come from another save, it also removes the quests of the
+    // previous player.
     dispatchChange(isAnotherSave);
 }
 

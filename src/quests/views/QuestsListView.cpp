@@ -63,18 +63,20 @@ std::shared_ptr<QuestListItemView> QuestsListView::createMissingIcons() {
     return newIcon;
 }
 
-// Creates the icon of a new quest. The map shows the icons in a column at its edge. The new icon slides into this column from the
-// side.
+// Called for each quest that has no icon yet. Creates its icon. The map shows the icons in a column at its edge, which has room
+// for three icons. The new icon slides into this column from the side.
 void QuestsListView::createIcon(const std::shared_ptr<QuestItem>& quest) {
     Icon& icon = icons_.emplace_back();
     icon.view = listHolder_.add(QuestListItemView::create(quest));
 
-    // Place the icon below the others. If the column is full, place it on top: updateList() then moves the other icons down.
+    // Choose the icon's slot, that is, its place in the column. Slot 1 is at the top. If the column has room, the new icon gets
+    // the slot below the others. If the column is full, the new icon gets slot 1. updateList() then moves the other icons down.
     const int iconCount = int(icons_.size()); // includes the new icon
     const bool hasRoomBelow = iconCount <= columnSize;
-    assignSlot(icon, hasRoomBelow ? iconCount : 1); // slot 1 is the top of the column
+    assignSlot(icon, hasRoomBelow ? iconCount : 1);
 
-    // Let the icon slide in. If several icons appear together, each is slightly faster than the previous icon.
+    // Let the icon slide in. If several icons appear together, each is slightly faster than the previous one: the first icon
+    // needs 0.9 seconds, the second icon 0.8 seconds.
     icon.view->setPosition(startX, slotY(icon));
     const double seconds = std::max(0.0, 1 - 0.1 * iconCount);
     icon.appearTween = slideToSlot(icon, seconds, [this] { onIconArrived(); });
@@ -113,27 +115,32 @@ void QuestsListView::sortByCreation(const QuestListItemView* newIcon) {
     }
 }
 
-// Called when a quest has ended and the next quest has started. The icon of the ended quest has left a gap in the column,
-// `freedSlot`. Puts the new icon on top, and moves the icons above the gap down by one slot.
+// Called when a quest has ended and another quest has started. The icon of the ended quest has left a gap in the column,
+// `freedSlot`. Puts the new icon on top, and closes the gap.
 //
-// For example, the icon B was removed, and N is the new icon:
+// For example, N is the new icon, and the icon in slot 2 was removed. Slots 1 to 3 are the column, and further icons are below
+// it:
 //
-//   slot     1  2  3
-//   before   A  -  C
-//   after    N  A  C
+//   slot     1  2  3  4
+//   before   A  -  C  D
+//   after    N  A  C  D
+//
+// - A is above the gap, so it moves down by one slot.
+// - C is below the gap, so it stays.
+// - D is below the column. It gets the slot after the icon that this loop has placed before it, which is C.
 void QuestsListView::insertKeepingOrder(const QuestListItemView& newIcon, int freedSlot) {
     int previousSlot = 1; // the slot of the icon that was placed last
     for (Icon& icon : icons_) {
-        // The new icon is the last one in `icons_`, so all others are already in their slots.
+        // The new icon is the last one in `icons_`. So all others are already in their slots, and the loop can end.
         if (icon.view.get() == &newIcon) return putNewIconOnTop(icon);
 
         int slot;
         if (icon.slot < freedSlot)
-            slot = icon.slot + 1; // above the gap: moves down by one slot, like A
+            slot = icon.slot + 1; // like A
         else if (icon.slot > freedSlot && icon.slot <= columnSize)
-            slot = icon.slot; // below the gap: stays, like C
+            slot = icon.slot; // like C
         else
-            slot = previousSlot + 1; // below the column's three slots: follows the icon that was placed last
+            slot = previousSlot + 1; // like D
         moveIconToSlot(icon, slot);
         previousSlot = slot;
     }
@@ -174,14 +181,18 @@ void QuestsListView::assignSlot(Icon& icon, int slot) {
 
 double QuestsListView::slotY(const Icon& icon) { return (icon.slot - 1) * (icon.view->heightWithoutAnimation() + gap); }
 
-// Called when the icons have changed. Prepares the tutorial, which points at the icon of the player's first quest.
+// Called when the icons have changed. The tutorial explains the player's first quest, and points at its icon. Starts the tutorial
+// if the player needs it.
 void QuestsListView::updateTutorial() {
-    // Tell the tutorial which icons exist. It points at the first one.
+    // Give the tutorial the pictures of all icons. It points at the first picture in this list. In spite of its name,
+    // `questsList` contains these pictures, not the quests.
     auto& iconPictures = QuestManager::instance().questsList;
     iconPictures.clear();
     for (const Icon& icon : icons_) iconPictures.push_back(icon.view->bg);
 
-    // If the player needs the tutorial, set a flag. onIconArrived() then starts the tutorial as soon as an icon has slid in.
+    // The tutorial is necessary if one of the icons belongs to the player's first quest, and if the player has not followed the
+    // tutorial yet. The icons may still be sliding in. So only set a flag here. onIconArrived() starts the tutorial when an icon
+    // has arrived.
     const auto isExplained = [](const Icon& icon) { return HelperHF::explainsQuest(icon.view->quest().quest_id); };
     if (std::ranges::any_of(icons_, isExplained) && HelperHF::needTutorQuest()) startsTutorialOnArrival_ = true;
 }

@@ -142,8 +142,13 @@ std::optional<StorePrice> InAppPurchaseManger::priceOf(const std::string& produc
 
 // -- before the payment
 
-// Called when the player wants to buy a product for real money: a pack of gold, or a spin of the wheel of fortune. Calls `paid`
-// when the player has received the product, or `failed` if they do not receive it now. `order` contains the product's name.
+// Called when the player wants to buy a product for real money: a pack of gold, or a spin of the wheel of fortune. `order`
+// contains the product's name. Calls `paid` when the player has received the product, or `failed` if they do not receive it now.
+//
+// This function only starts the order. It continues in these steps:
+// 1. The store sends the list of its unfinished orders. onOrdersRestored() receives this list.
+// 2. sendOrderToStore() sends the new order, and the store asks the player to pay.
+// 3. When the player has paid, processOrder() gives them the product.
 void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler failed) {
     // The player can buy only one product at a time.
     InAppPurchaseManger& manager = instance();
@@ -155,12 +160,12 @@ void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler fail
     manager.runningOrder_ = {Product::idOf(product), OrderBook::Buyer::current(), Connection::goldOfProduct(product),
                              std::move(paid), std::move(failed)};
 
-    // Show a spinner until the order has ended.
+    // Show a spinner. endRunningOrder() hides it when the order has ended.
     LevelLoadingPanel::getInstance().holdSpinner();
     if (!isAvailable()) return manager.failRunningOrder("not supported", "bank_no_store"_text); // no store
 
-    // The player may already have paid for this product, for example before the game was closed. So first ask the store for all
-    // unfinished orders. When the store has sent them, sendOrderToStore() continues.
+    // Ask the store for its unfinished orders. The player may already have paid for this product, for example before the game was
+    // closed. They must not pay twice.
     manager.sendOrderWhenUnfinishedOrdersAreKnown(maxStoreRetries);
 }
 
@@ -293,16 +298,18 @@ void InAppPurchaseManger::processOrder(const rt::Value& reported) {
 }
 
 // Called when the store has reported an order whose buyer has not got the product yet. Asks our server whether the order is
-// really paid. onVerified() gets the answer.
+// really paid. onVerified() gets the answer. There are three cases:
+// - The player is waiting for the product: always asks the server. Without an internet connection, the request fails, and the
+//   player is told that the product will arrive later.
+// - Nobody is waiting, and there is an internet connection: asks the server.
+// - Nobody is waiting, and there is no connection: does nothing. The store will report the order again.
 void InAppPurchaseManger::verify(const PaidOrder& order) {
-    // If the player is waiting for this product, always ask the server, even without an internet connection. The request then
-    // fails, and the player is told that the product will arrive later. If nobody is waiting, only ask the server if there is a
-    // connection. Otherwise, the game asks later.
+    // If the player is waiting, stop the timer that limits how long they wait for the store. The store has now responded.
     const bool isPlayerWaiting = isPlayerWaitingFor(order.productId);
     if (isPlayerWaiting)
-        rt::timers().cancel(runningOrder_->timer); // this timer limits how long the game waits for the store
+        rt::timers().cancel(runningOrder_->timer);
     else if (!NetworkChecker::isOnline())
-        return;
+        return; // nobody is waiting, and there is no connection
 
     // Do not ask again while the server is still checking this order.
     const bool isServerChecking = ordersBeingVerified_.contains(order.id);

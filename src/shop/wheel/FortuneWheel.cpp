@@ -194,15 +194,16 @@ void FortuneWheel::stopAtPrize(std::size_t prize, std::function<void()> stopped)
         return;
     }
 
-    // Choose a place in the prize's sector at random. The wheel need not stop in the middle of the sector.
+    // Choose the place at which the wheel stops. It is in the prize's sector, but not always in the middle. For example, 2.1 is
+    // slightly beside the middle of sector 2.
     const double sector = double(prize) + rt::visualRandom().between(-landingSpread, landingSpread);
 
-    // Calculate where this place is now, as a number of turns. It is at the pointer whenever this number is whole. For example,
-    // 0.25 means that it has passed the pointer by a quarter of a turn.
+    // Calculate how far this place has turned past the pointer. The unit is a whole turn of the wheel. For example, at 0.25, the
+    // place has passed the pointer by a quarter of a turn. At 1, 2 or 3, the place is exactly at the pointer.
     const double position = sector / sectorCount() + turns_;
 
-    // The wheel needs at least 1.6 turns to slow down. After that, let it turn on until the place is at the pointer. In the
-    // example, the place is at 1.85 after 1.6 turns. So the wheel turns on by 0.15, and by 1.75 in total.
+    // The wheel needs at least 1.6 turns to slow down. Then it must turn on until the place is at the pointer. For example, the
+    // place moves from 0.25 to 1.85 in 1.6 turns. It is at the pointer at 2, so the wheel must turn on by 0.15.
     const double positionAfterMinTurns = position + minTurnsToStop;
     slowDown(minTurnsToStop + missingPartOfTurn(positionAfterMinTurns), std::move(stopped));
 }

@@ -42,8 +42,8 @@ int takeRandomType(std::vector<int>& types) {
 void EasementManager::checkStartData(Game& game) {
     game_ = &game;
 
-    // The player's score decides how many types of pieces fall more often: one type up to the first of these scores, two types up
-    // to the second, and three types above it.
+    // When few moves are left, the player's score in this level decides how many types of pieces fall more often. For example, if
+    // the two borders are 1000 and 5000, it is one type up to 1000 points, two types up to 5000 points, and three types above.
     maxScoreForOneType_ = EasementData::scoreBorders.at(0);
     maxScoreForTwoTypes_ = EasementData::scoreBorders.at(1);
 
