@@ -127,16 +127,19 @@ std::vector<StuckManager::StuckFriend> StuckManager::readStuckFriends(const Valu
 void StuckManager::setStuckList(const Value& list) {
     const std::vector<StuckFriend> newList = readStuckFriends(list);
 
-    // Do nothing if the same friends are already marked. Only their ids count, not their levels.
-    //
-    // Each login creates new profiles for the player and all friends, and the new profiles have no marks. So if the player's
-    // profile is a different object now, mark the friends again.
+    // Compare the new list with the previous list. A mark only says that a friend is stuck, and not on which level. So compare
+    // only the ids of the friends.
     const bool areSameFriends = std::ranges::equal(newList, stuckFriends_, {}, &StuckFriend::uid, &StuckFriend::uid);
+
+    // A login removes all marks, because the game then creates new objects for the player and the friends. So if the player's
+    // object is not the same as at the last call, the player has logged in again.
     const SocApiUserPtr& playerProfile = FriendsManager::instance().playerProfile;
     const bool hasLoggedInAgain = playerProfile != lastPlayerProfile_.lock();
+
+    // If the right friends are already marked, there is nothing to do.
     if (areSameFriends && !hasLoggedInAgain) return;
 
-    // Remember the list and the profile for the next call.
+    // Remember the list and the player's object for the next call.
     stuckFriends_ = newList;
     lastPlayerProfile_ = playerProfile;
 

@@ -202,18 +202,21 @@ void TopFriendsPanel::showRows() {
     area.setTouchable(!friendsData_.empty()); // an empty list ignores touches
 }
 
-// Called when the player taps the heart in a friend's row. Sends a life to this friend.
+// Called when the player taps the heart in a friend's row. Sends a life to this friend. The heart is disabled at once. What
+// happens next depends on the connection:
+// - The life was sent: the heart stays disabled, because the player must not send this friend a second life.
+// - The game server does not answer: the row enables the heart again by itself.
+// - There is no internet connection: the player sees a message. The heart is enabled again when the panel is opened the next
+//   time.
 void TopFriendsPanel::onSendLife(rt::Event& event) {
-    // Disable the heart, because the player must not send this friend a second life. If the life cannot be sent, friendRequest()
-    // enables the heart again.
     auto& row = static_cast<TopListItem&>(*event.currentTarget);
-    row.setEnabled(false);
+    row.setEnabled(false); // disables the heart
 
-    // Show a spinner, a rotating wait symbol. friendRequest() hides it. If there is no connection, it disappears after seven
+    // Show a spinner, a rotating wait symbol. friendRequest() hides it. Without a connection, it disappears by itself after seven
     // seconds.
     LevelLoadingPanel::getInstance().showWithoutCook();
 
-    // Without a connection, this call shows a message to the player.
+    // Check the connection. If there is none, networkAvailable() also shows the message.
     const bool isOnline = NetworkChecker::getInstance().networkAvailable();
     if (!isOnline) return;
 

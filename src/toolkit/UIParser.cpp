@@ -187,11 +187,10 @@ void drawFrames(LayoutRecord& record) {
     if (bitmap.isTransparent()) return;
     const auto texture = rt::Texture::fromBitmap(bitmap, sheet.scale);
 
-    // The graphics card can lose its textures. This function is then called, and draws the frames again. The pictures of closed
-    // windows are not needed any more, so delete them first. `lost` stays valid until the end of this function, even if it is one
-    // of them.
+    // The graphics card can lose the pixels of its textures. Then the game calls this function for each texture, to draw the
+    // pixels again. `lost` is the texture without its pixels.
     texture->onRestore([sheet](const rt::Texture& lost) {
-        deleteUnusedRecords();
+        deleteUnusedRecords(); // the pictures of closed windows need not be drawn again; never deletes `lost`
         lost.upload(sheet.draw());
     });
 
@@ -415,23 +414,25 @@ const char* bitmapFontFor(std::string_view name) {
     return nullptr;
 }
 
-// Called before a picture of the user interface is drawn. Returns the factor by which a side of the picture is shrunk to save
-// texture memory. The new length is a little less than a power of two. Returns 1 if the side keeps its length.
+// Called before a picture of the user interface is drawn. Some pictures are drawn smaller, to save texture memory. Returns the
+// factor by which a side of the picture shrinks, or 1 if the side keeps its length.
 //
-// For example, 1100 pixels become 1008 pixels. 1700 pixels do not change, because they are much more than 1008. 2100 pixels also
-// become 1008 pixels, because they are only a little more than twice 1008.
+// A side can only shrink to one of five lengths, for example to 1008 pixels. These lengths are a little less than a power of two.
+// The side is divided by such a length. It shrinks only if the remainder is small:
+// - 1100 pixels are 1 x 1008 + 92. The remainder 92 is small, so the side shrinks to 1008 pixels.
+// - 1700 pixels are 1 x 1008 + 692. The remainder 692 is large, so the side keeps its 1700 pixels.
+// - 2100 pixels are 2 x 1008 + 84. The remainder 84 is small, so the side shrinks to 1008 pixels.
 double shrinkFactor(int sideInPixels) {
     for (const int newSide : {1008, 504, 252, 126, 63}) {
-        if (sideInPixels < newSide) continue; // find the largest of these lengths that is not longer than the side
+        if (sideInPixels < newSide) continue; // use the largest length that is not longer than the side
 
-        // How much longer the side is than `newSide`, or than a multiple of it. In the examples: 92, 692 and 84 pixels.
-        const int excess = sideInPixels % newSide;
+        const int excess = sideInPixels % newSide; // the remainder
 
-        // Shrink the side only if this is less than 62.5 % of the new length, which is 630 pixels for 1008.
+        // A remainder is small if it is less than 62.5 % of the new length. For 1008 pixels, this limit is 630 pixels.
         const bool isSlightlyTooLong = excess < 0.625 * newSide;
         return isSlightlyTooLong ? double(newSide) / sideInPixels : 1;
     }
-    return 1;
+    return 1; // the side is shorter than all these lengths
 }
 
 } // namespace
@@ -469,7 +470,8 @@ NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<
     for (const rt::LayoutChild& child : children) {
         if (child.name == "ny2015_image") continue; // an old New Year picture that is no longer shown
 
-        // Build the element. Skip it if it does not exist. This can happen to the login panel, which all screens share.
+        // Build the element. Only the panel with the login button is not built here, because all screens share a single panel.
+        // buildChild() returns this panel. Skip it if the game has not created it yet, or has already destroyed it.
         const rt::DisplayPtr object = buildChild(child);
         const bool isMissing = !object || object->isDisposed();
         if (isMissing) {
@@ -477,7 +479,7 @@ NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<
             continue;
         }
 
-        // Place the element as in the layout. A placeholder already has the right size and rotation.
+        // Place the element as in the layout. For a placeholder, buildChild() has already set the size and the rotation.
         object->setPosition(std::floor(child.x), std::floor(child.y));
         if (!isPlaceholder(child)) {
             object->setScaleX(child.scaleX);
@@ -485,6 +487,7 @@ NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<
             object->setRotation(TweenHelper::deg2rad(child.rotation));
         }
 
+        // Add the element to the dialog or panel.
         object->setName(child.name);
         holder.add(object);
         built[child.name] = object;

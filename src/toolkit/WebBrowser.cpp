@@ -82,8 +82,8 @@ void onLocationChanging(rt::Event& event) {
     if (wasPageClosed) event.stop();
 }
 
-// The top bar and the close button are not in the game's display tree, because the game ignores touches while a page is open. So
-// they need a scale that converts the units of their layouts to screen pixels.
+// Returns how many screen pixels correspond to one unit of a layout. The bar and the close button above a web page need this
+// number. They are not part of the game's display tree, so their sizes and positions are screen pixels.
 double pixelsPerLayoutUnit() { return Dim::guiScale * (Root3d::instance ? Root3d::instance->scaleX() : 1); }
 
 // Adds a bar above the web page. The close button will be in front of this bar.
@@ -92,8 +92,11 @@ void addTopBar() {
     const auto bar = rt::make<Container>(UIParser::acquireRecord("WebBrowserTopPanel"));
     currentPage->topBar = bar;
 
-    // Stretch the bar horizontally. It is wider than the screen, so that it certainly covers the whole width.
+    // Set the bar's height. The layout contains the height in layout units, so convert it to screen pixels.
     bar->setScaleY(pixelsPerLayoutUnit());
+
+    // Set the bar's width, directly in screen pixels. The bar begins at the left edge of the screen and ends far outside the
+    // right edge. So the player never sees its right end.
     const double screenWidth = rt::stage().pixelWidth();
     bar->setWidth(1.3 * screenWidth);
 
@@ -191,43 +194,46 @@ bool WebBrowser::isAllowed(std::string_view url) {
 
 bool WebBrowser::canTrackPageUrls() { return rt::device().webView->supported() && rt::device().webView->isEmbedded(); }
 
-// Shows a web page, for example the login page of a social network. The page covers the game. If the device does not support
-// this, the page opens in the player's web browser.
+// Shows a web page, for example the login page of a social network. There are two cases:
+// - Usually, the page covers the game. The player closes it with a button above the page.
+// - Some devices do not support this. Then the page opens in the player's own web browser. The game does not notice when the
+//   player closes it there. So `webView` and `currentPage` stay set until the game calls show() or close().
 void WebBrowser::show(const std::string& url, PageOptions options) {
-    // Close the previous page. Use a loop, because its callback `onClosed` may open another page.
+    // Close the previous page. Its callback `onClosed` may open another page. So repeat this until no page is open, which means
+    // that `webView` is null.
     while (webView) close();
     Log::add("[WebBrowser] Start show...");
 
     // Store the settings of the new page, and listen to its events.
     webView = rt::device().webView;
-    checkURL = options.allowedUrlPrefix;
+    checkURL = options.allowedUrlPrefix; // the page can only open addresses that begin with this text
     currentPage = std::make_unique<OpenPage>();
     currentPage->options = std::move(options);
     currentPage->lastReportedUrl = url;
     listenToPageEvents();
 
-    // Show the page over the game, below a bar with a close button. The game ignores touches until the page closes. If the player
-    // resizes the game window, fit the page to its new size.
     const bool coversGame = webView->isEmbedded();
     if (coversGame) {
+        // Show the page over the game. The game ignores touches until the page closes. If the player resizes the game window, fit
+        // the page to its new size.
         onScreen = true;
         setGameTouchable(false);
         showPageBelowTopBar();
         DimensionManager::dispatcher().on(DimensionManager::RESIZE, currentPage.get(), [] { showPageBelowTopBar(); });
     } else {
-        // The page opens in the player's web browser. The game does not notice when the player closes the page there, so
-        // `webView` and `currentPage` stay set until the game calls show() or a close function.
+        // The page opens in the player's own web browser. Show a short message about this in the game.
         NotificationToaster::getInstance().show(LangManager::getText("web_page_opened"), NotificationToaster::CHECK_MARK);
     }
 
-    // When the game exits, only hide the page. close() would also call `onClosed` and update the game's interface.
+    // If the game exits while the page is open, hide the page. Do not call close() for this, because close() also lets the game
+    // continue.
     rt::app().on(rt::App::EXITING, currentPage.get(), [] {
         webView->hide();
         webView = nullptr;
         currentPage.reset();
     });
 
-    // Load the page. Without an address, it stays empty.
+    // Load the page. If the caller has passed no address, the page stays empty.
     if (!url.empty()) webView->load(url);
     Log::add("[WebBrowser] Finish show");
 }

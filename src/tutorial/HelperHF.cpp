@@ -73,12 +73,12 @@ bool isInsideHole(const rt::Rect& item, const rt::Rect& hole) {
     return room.contains({item.left(), item.top()}) && room.contains({item.right(), item.bottom()});
 }
 
-// Returns true if a window is about to open on the map. The window has disabled the map's panel, and appears when no lesson is
-// visible.
+// Returns true if a window is about to open on the map. The game disables the map's panel as soon as it creates a window, even
+// before the window appears. So a disabled panel means that there is such a window. It waits until no lesson is visible.
 bool isWindowOpeningOnMap() { return MainPanel::instance && !MainPanel::instance->isTouchable(); }
 
-// Called when a lesson has ended, and also when a level has no lesson. The tutorial counts as finished when the player has
-// reached level 15. If this is the player's level now, reports it to the advertising network.
+// Called whenever a lesson has ended, and also when a level has no lesson. The last lesson is over when the player reaches level
+// 15. If this is the player's level now, reports to the advertising network that the player has finished the tutorial.
 void trackEndOfLastLesson() {
     static bool wasTracked = false; // keeps its value between the calls, so that the end is reported only once
     if (wasTracked || Main::player.level() != levelAfterLastLesson) return;
@@ -112,15 +112,18 @@ void HelperHF::onCreated() {
     on(FRAME, this, &HelperHF::onFrame);
 }
 
-// Removes the overlay for good. The overlay is the layer in front of the game on which the tutorial shows a lesson. Called when
-// the lesson has ended.
+// A HelperHF is the overlay of the tutorial: the layer in front of the game on which a lesson appears. Only one overlay is in use
+// at a time. This function removes the overlay for good. Called when the lesson has ended.
 void HelperHF::dispose() {
-    // helper() stores which overlay is in use, and existingInstance() returns this overlay.
+    // existingInstance() returns the overlay that is in use. Do the following only if it is this one.
     if (existingInstance() == this) {
-        helper() = nullptr; // the next lesson creates a new overlay
+        helper() = nullptr; // from now on, no overlay is in use; the next lesson creates a new one
 
-        // Reset the flags that tell the rest of the game about the lesson. Now the player can use the whole game again.
-        onScreen = onScreenSessionHelper = false; // no step is visible, and the level shows no lesson
+        // The rest of the game reads these flags, for example to delay new windows during a lesson. Reset them, so that the
+        // player can use the whole game again.
+        // - `onScreen`: true while a step of a lesson is visible
+        // - `onScreenSessionHelper`: true while a level shows its lesson, even between two steps
+        onScreen = onScreenSessionHelper = false;
         fieldIgnoresTouches = false;
         resetBoosterPositionFlags();
     }
@@ -181,6 +184,9 @@ void HelperHF::listenForTapSoon() {
 
 // Ends the current step of the lesson. Called, for example, when the player has done what the step asks for. Fades the step out,
 // and lets the level or the map continue.
+//
+// This function does not show the next step. onFrame(), which is called all the time, shows it as soon as the player's move is
+// over and all windows have closed.
 void HelperHF::animateHide() {
     HelperHF* const self = existingInstance();
     if (!self || self->state_ != State::Shown) return; // no step is visible
@@ -188,7 +194,8 @@ void HelperHF::animateHide() {
         self->fadeOut();
         if (self->isInLevel()) self->continueLevel();
         if (self->isOnMap()) self->onStepEndedOnMap();
-    } catch (const std::exception& error) { // remove the whole overlay, so that the player can continue in spite of the error
+    } catch (const std::exception& error) {
+        // An error in the tutorial must not stop the player. So remove the whole lesson.
         Log::e("[HelperHF] animateHide :: ERROR:", error);
         endLesson();
     }

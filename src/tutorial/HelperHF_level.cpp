@@ -226,34 +226,42 @@ void HelperHF::postponeFirstStep() {
 // -- Steps of a lesson
 
 // Called when a lesson starts, and again before each further step. Finds the next step that can be shown, and stores it in
-// `step_`. Returns false if there is no such step. The caller then ends the lesson.
+// `step_`. Returns false if the lesson must end. For each step, there are three cases:
+// - The step has no content, or the player does not have the booster that it explains: the lesson ends.
+// - The step asks for a swap that is no longer possible: this step is skipped.
+// - Otherwise, the step can be shown.
 bool HelperHF::prepareNextStep() {
     while (currentStep_ < numSteps_) {
         // Read the next step from the level's data.
         ++currentStep_;
         step_.emplace(*field_.get(), currentStep_);
 
-        // A step has content if the player can touch a highlighted piece, or if the cook says something. In some levels, the
-        // first step asks the player to tap the button of a booster. This also counts as content.
+        // A step has content if it contains one of these three things:
+        // - a highlighted piece that the player can touch
+        // - a text that the cook says
+        // - a booster whose button the player must tap; this is only possible in the first step, and only in some levels
         const bool asksForBooster = currentStep_ == 1 && startsWithBoosterInsteadOfCell(field_->gameData.level);
         const bool hasContent = step_->hasActiveCell() || asksForBooster || step_->hasText();
 
-        // End the lesson if the step has no content, or if the player does not have the booster that the step explains.
+        // The first case: end the lesson.
         if (!hasContent || step_->lacksBooster()) return false;
 
-        // Show this step, unless it asks for a swap that is no longer possible. In that case, try the next step.
+        // If the swap is impossible, continue with the next step. Otherwise, show this step.
         const bool isSwapImpossible = step_->endCondition() == LessonStep::EndCondition::Impossible;
         if (!isSwapImpossible) return true;
     }
     return false; // the lesson has no more steps
 }
 
-// Shows a step of the level's lesson. prepareNextStep() has stored this step in `step_`.
+// Shows a step of the level's lesson. prepareNextStep() has read this step from the level's data and stored it in `step_`.
+//
+// This function first stores what the player will see and touch. Nothing is visible yet. At the end, show() lets everything
+// appear.
 void HelperHF::showStep() {
     stepOwner_ = std::make_unique<rt::Owner>(); // owns the timers and listeners of this step
 
     // Highlight objects on the level's panel, such as the number of moves or the button of a booster. The player can only touch
-    // the boosters (`active`), and the big arrow points at them.
+    // the boosters (`active` is true). The big arrow points at them (`hasBigArrow` is true).
     for (const std::string& element : step_->elements) {
         const bool isBooster = LessonStep::isBooster(element);
         const auto findObject = [element] { return LessonStep::findElement(element); };
@@ -262,17 +270,22 @@ void HelperHF::showStep() {
 
     // Darken the rest of the screen. The highlighted objects are visible through square holes.
     overlay_ = Overlay::Squares;
-    mayShowBigArrow_ = true; // at a booster
+    mayShowBigArrow_ = true; // the arrow appears if one of the highlighted objects is a booster
 
     // Show the cook if she has something to say.
     currentHint_ = step_->textKey;
     cookPosition_ = currentHint_.empty() ? CookPosition::Hidden : CookPosition::InLevel;
 
-    letPlayerEndStep();                         // with a move or, in some steps, with a tap anywhere on the screen
-    field_->forceSuggest(step_->shakingPieces); // these pieces shake, to show the player the right move
-    ignoreFirstTouches();                       // the player may still be tapping because of the previous step
+    // Decide how the player ends the step: with a move or, in some steps, with a tap anywhere on the screen.
+    letPlayerEndStep();
 
-    // Let everything appear that was chosen above.
+    // Let some pieces shake, to show the player the right move.
+    field_->forceSuggest(step_->shakingPieces);
+
+    // For half a second, ignore all touches, because the player may still be tapping for the previous step.
+    ignoreFirstTouches();
+
+    // Let everything appear that was stored above.
     show();
 }
 
@@ -376,17 +389,18 @@ std::vector<LessonStep::Cell> HelperHF::piecesToTouch() const {
 }
 
 // In the tutorial, a cook explains what the player must touch. She stands in the opposite corner of the screen, so that she does
-// not cover these pieces and buttons. Returns one position for each of them. The caller calculates the cook's corner from the
-// average of these positions.
+// not cover these pieces and buttons. This function returns one position for each of them. The caller calculates the average of
+// these positions, and puts the cook into the corner opposite the average.
+//
+// Only a piece has its real position. An empty cell or the button of a booster counts as if it were in the upper left corner. So
+// for these, the cook stands at the lower right.
 std::vector<rt::Point> HelperHF::positionsOppositeCook() const {
-    // If the player must touch a booster or an empty cell, the cook always stands at the lower right. So use the upper left
-    // corner as the position of boosters and empty cells.
     constexpr rt::Point upperLeftCorner{0, 0};
     std::vector<rt::Point> positions;
 
     // Add the cells of the field.
     for (const LessonStep::Cell& cell : step_->cells) {
-        if (!cell.active) continue; // the step only highlights this cell
+        if (!cell.active) continue; // the player need not touch this cell
         const bool hasPiece = field_->getBallByPosition(cell.column, cell.row) != nullptr;
         const rt::Rect area = areaOf(cell);
         positions.push_back(hasPiece ? rt::Point{area.x, area.y} : upperLeftCorner);

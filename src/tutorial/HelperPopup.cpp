@@ -184,7 +184,11 @@ void HelperPopup::setFrameMobile(Pose pose) {
     for (const Pose one : poses) helper_->getChild(pictureNameOf(one)).setVisible(one == pose);
 }
 
-// Fits the speech bubble to its text, and returns the bubble's area. The bubble's upper left corner is the origin of `helper_`.
+// Called whenever the cook of the tutorial gets a place on the screen. Fits her speech bubble to its text. Returns the bubble's
+// area.
+//
+// The object `helper_` contains the cook, the bubble and `textHolder`. The object `textHolder` contains only the text. The
+// bubble's upper left corner is at the position (0, 0) of `helper_`.
 rt::Rect HelperPopup::layOutBubble(double maxWidth) {
     // Break the text into lines of about the same length.
     Container& textHolder = helper_->getChild<Container>("mc_text");
@@ -193,14 +197,19 @@ rt::Rect HelperPopup::layOutBubble(double maxWidth) {
     const double textWidth = evenOutLines(words, maxTextWidth);
     const double textHeight = words.textBounds().height;
 
-    // Draw a bubble that is a little larger than the text.
+    // Calculate the size of the bubble. It is a little larger than the text.
     const double width = textWidth + 2 * sidePadding;
     const double height = std::max(textHeight + extraBubbleHeight, minBubbleHeight);
+
+    // Draw the bubble. "helper_bg" is an invisible object with the picture of a bubble. stretchBubble() draws this picture in the
+    // right size.
     const auto* const bubblePicture = helper_->findChild<rt::Picture>("helper_bg"); // null if the picture is missing
     stretchBubble(*speechBubble_, bubblePicture ? bubblePicture->texture() : nullptr, width, height);
 
-    // Centre the text in the bubble.
-    words.setPosition(-textWidth / 2, 0); // relative to `textHolder`
+    // Put the text into the middle of the bubble. First, centre the text in `textHolder`: half of the text is on the left of the
+    // holder's position, and half on the right. Then put the holder into the middle of the bubble. This way, the text stays in
+    // the middle even if positionHelper() mirrors the holder.
+    words.setPosition(-textWidth / 2, 0);
     textHolder.setPosition(width / 2, (height - textHeight) / 2);
     return {0, 0, width, height};
 }
@@ -237,20 +246,26 @@ void HelperPopup::positionHelper(const Placement& wanted, const std::vector<rt::
     const rt::Rect fullSize = layOutBubbleAndCook(Dim::isPortrait());
 
     // Try smaller and smaller sizes until they cover none of the areas `keepFree`. If no size is small enough, use the place that
-    // covers the smallest part of these areas.
+    // covers the smallest part of these areas. nearestFreePlace() only chooses the position, and does not change the size.
     std::optional<Place> best;
     for (const double scale : helperScales) {
         const Place place = nearestFreePlace(wanted.centre, fullSize.width * scale, fullSize.height * scale, keepFree);
         if (!best || place.coveredArea < best->coveredArea) best = place;
         if (best->coveredArea == 0) break;
     }
-    const double scale = best->bounds.width / fullSize.width; // the scale with which the best place was found
 
-    // Move the cook and the bubble to this place. If the cook must stand on the left, mirror both.
+    // Calculate the scale of the best place. Example: if it is 170 units wide, and the full size is 200 units, the scale is 0.85.
+    const double scale = best->bounds.width / fullSize.width;
+
+    // If the cook must stand on the left of her bubble, mirror both. A negative scale does this.
     const double mirroring = wanted.mirrored ? -1 : 1;
+
+    // Move the cook and the bubble to the middle of this place. For this, their pivot must be in their middle.
     rt::clock().removeTweens(helper_); // stops an earlier fade-out
     helper_->setPivot(fullSize.centre().x, fullSize.centre().y);
     helper_->setPosition(best->bounds.centre().x, best->bounds.centre().y);
+
+    // Set their size.
     helper_->setScaleX(scale * mirroring);
     helper_->setScaleY(scale);
     helper_->getChild("mc_text").setScaleX(mirroring); // mirrors the text a second time, so that the player can read it

@@ -121,11 +121,14 @@ Clip::Clip(const fs::path& file, const Drawing& drawing) {
                 fail(fmt::format("\"{}\": the key at {} must come later than the previous key", id, keys[i].frame));
         }
 
-        // For each frame, store the group's opacity and its position as an SVG transformation. The group turns and grows around
-        // the pivot. SVG applies the parts of a transformation from the last to the first.
+        // For each frame, store the group's opacity and an SVG transformation. The pivot is the point around which the group
+        // turns and grows. SVG applies the parts of a transformation from right to left:
+        // 1. Move the pivot to (0, 0), because SVG turns and scales around this point.
+        // 2. Scale the group, and then turn it.
+        // 3. Move the pivot back, and the group to its place in this frame.
         const double pivotX = group["pivot"][0].number(), pivotY = group["pivot"][1].number();
         for (int frame = 0; frame < frameCount_; ++frame) {
-            const auto v = valuesAt(keys, frame);
+            const auto v = valuesAt(keys, frame); // the position, rotation, scales and opacity in this frame
             poses_[id].push_back({fmt::format("translate({} {}) rotate({}) scale({} {}) translate({} {})", v[X] + pivotX,
                                               v[Y] + pivotY, v[Rotate], v[ScaleX], v[ScaleY], -pivotX, -pivotY),
                                   v[Opacity]});

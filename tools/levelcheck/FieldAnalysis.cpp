@@ -206,18 +206,22 @@ bool FieldAnalysis::isTargetCreated(int target) const {
 }
 
 // Returns how many obstacles of the kind `target` the player can remove, for example how many clouds. If the level asks for more,
-// the player cannot win. Returns `unlimited` if a frog or spider creates new obstacles again and again.
+// the player cannot win.
+//
+// A cell consists of layers. The ground is at the bottom, and an overlay can cover the cell. Both can be obstacles:
+// - Glass is a kind of ground. The player removes it with a match in the same cell.
+// - All other obstacles are overlays, for example clouds. The player removes them with a match in a neighbouring cell.
 int FieldAnalysis::removableObstacleCount(int target) const {
+    // Frogs and spiders create new obstacles again and again. So there is no limit if one of them creates this kind.
     if (isTargetCreated(target)) return unlimited;
 
     // Count the cells with an obstacle that the player can remove.
     return countCells([&](int row, int column) {
-        // Glass is a kind of ground. The player removes it with a match in the same cell.
+        // The obstacle is glass.
         const GroundCode& ground = *GroundCode::find(level_.groundMap[std::size_t(row)][std::size_t(column)]);
         if (ground.targetCode == target) return canMatchAt(row, column);
 
-        // All other obstacles, such as clouds, are overlays, which cover the cell. Some stay there, because the player cannot
-        // make the match that would remove them.
+        // The obstacle is an overlay. staysCovered() returns true if no match is possible beside it.
         const bool hasObstacle = isCell(row, column) && overlay(row, column).targetCode == target;
         return hasObstacle && !staysCovered(row, column);
     });

@@ -45,8 +45,8 @@ void addHeading(rt::Sprite& card, const Game& level) {
     std::string heading = level.type == Game::ON_TIME ? fmt::format("{}   {} seconds", level.level, level.timeLimit)
                                                       : fmt::format("{}   {} moves", level.level, level.maxMoves);
 
-    // Add a word if the level has a boss or begins with a lesson. `helperCellMaps[0]` describes the first step of the lesson. It
-    // is empty if there is no lesson.
+    // Add a word if the level has a boss or begins with a lesson. `helperCellMaps[0]` contains the cells that the first step of
+    // the lesson highlights. It is empty if there is no lesson.
     if (level.type == Game::ON_BOSS)
         heading += ", boss";
     else if (level.helperCellMaps[0])
@@ -60,9 +60,12 @@ void addHeading(rt::Sprite& card, const Game& level) {
         icon->setScale(iconSize / std::max(icon->width(), icon->height()));
         icon->setPosition(x, headingHeight / 2);
 
-        // Bombs and super vegetables have the same icon as the plain vegetable. So add a letter to their number. The member
-        // `subtype` of a piece tells whether it is such a special form.
-        const bool isPiece = item.ballPrimeType.has_value(); // otherwise, the player must remove glass or an overlay
+        // The player must collect pieces, or remove glass or obstacles. `ballPrimeType` describes the pieces. It is empty if the
+        // player must remove something.
+        //
+        // A piece can be a plain vegetable, a bomb or a super vegetable. They all have the same icon. So add a letter to the
+        // number of bombs and super vegetables. `subtype` contains this form of the piece.
+        const bool isPiece = item.ballPrimeType.has_value();
         const int form = isPiece ? item.ballPrimeType->subtype : BallSubtype::DEFAULT;
         const char* letter = "";
         if (form == BallSubtype::L_BOMB)

@@ -319,15 +319,22 @@ void WheelDialog::storeOwnedAmounts() {
         ownedAmountsBeforeSpin_.push_back(prize.isGold() ? shownGold_ : ownedAmountOf(prize));
 }
 
-// Called when the server has responded to a spin. The wheel is still turning.
+// Called when the server has answered a spin of the wheel of fortune. The wheel is still turning. There are two cases:
+// - The player has won a prize. The wheel stops at this prize.
+// - The server has refused the spin. The wheel stops, and a message asks the player to try again.
 void WheelDialog::onSpinAnswer(Spin kind, const rt::Value& answer) {
-    // Find the prize that the player has won. The wheel then stops at this prize.
+    // Find the prize. Usually, the answer names it. If the answer to the previous spin was lost, the player may already have
+    // received a prize for that spin. findWonPrize() then returns this prize.
     const std::optional<std::size_t> prizeIndex = findWonPrize(answer);
-    wasLastAnswerLost_ = false; // must be changed after findWonPrize(), which reads it
+
+    // An answer has arrived, so reset the flag for a lost answer. findWonPrize() reads this flag, so reset it only now.
+    wasLastAnswerLost_ = false;
+
+    // If there is a prize, let the wheel stop at it.
     if (prizeIndex) return onPrizeWon(kind, *prizeIndex, answer);
 
-    // There is no prize, because the server has refused the spin. Its answer tells which kinds of spin the player can use now, so
-    // apply the answer anyway.
+    // There is no prize. But the answer can contain new data about the wheel, for example that no free spins are left. Store
+    // these data.
     wonPrizeIndex_.reset();
     if (answer["wheel_prizes"].isRecord()) manager().onSpinRefused(kind, shownWheel_, answer);
 
@@ -355,18 +362,20 @@ void WheelDialog::onPrizeWon(Spin kind, std::size_t prizeIndex, const rt::Value&
     nextFreeSpinTime_ = Manager::nextFreeSpinTime();
 }
 
-// Called if the server's answer to a spin was lost. The server may have given the player a prize anyway. To find this out, load
-// the player's data again. If the player now has more gold, lives or boosters than before the spin, they have won a prize.
+// Called if the server's answer to a spin was lost, for example because of a bad connection. The server may have given the player
+// a prize anyway. To find this out, this function loads the player's data again. If the player now has more gold, lives or
+// boosters than before the spin, they have won a prize.
 void WheelDialog::onSpinAnswerLost(Spin kind) {
     wasLastAnswerLost_ = true; // until an answer arrives
 
-    // Called when all data is loaded. The game then already uses the player's new data.
+    // Called when all data are loaded. The game then already uses the player's new amounts of gold, lives and boosters.
+    // `wheelData` contains the data of the wheel.
     const auto onLoaded = [this, kind](const rt::Value& wheelData) {
-        // Find the prize by comparing the player's data before and after the spin.
+        // Compare the new amounts with the amounts before the spin. If nothing has increased, the result is empty.
         const std::optional<std::size_t> receivedPrize = findReceivedPrize();
         if (receivedPrize) {
-            // The player has won a prize. The comparison cannot distinguish two equal prizes on the wheel. So if the server names
-            // the prize, trust the server.
+            // The player has won a prize. The wheel can contain the same prize twice, and the comparison always finds the first
+            // one. The server knows at which one the wheel must stop. So use the server's prize if `wheelData` names it.
             const std::optional<std::size_t> prizeNamedByServer = findNamedPrize(wheelData);
             return onPrizeWon(kind, prizeNamedByServer.value_or(*receivedPrize), wheelData);
         }

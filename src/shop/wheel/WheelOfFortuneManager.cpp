@@ -48,23 +48,24 @@ double WheelOfFortuneManager::nextFreeSpinTime() { return getLastTurnTime() / 10
 
 rt::Value WheelOfFortuneManager::data() const { return dataOwner_ == currentPlayerId() ? data_ : rt::Value(); }
 
-// Called when the server has sent data about the wheel of fortune, for example its prizes. Stores the data, and updates the wheel
-// and its button on the map.
-// `news`: all data, or only the values that have changed.
+// Called when the server has sent data about the wheel of fortune. Stores the data, and updates the wheel and its button on the
+// map. `news` contains either all data of the wheel, including its prizes, or only some new values.
 void WheelOfFortuneManager::setData(const rt::Value& news) {
     if (!news.isRecord()) return;
 
-    // Delete the old data if the server has sent everything. In this case, `news` contains the prizes. Also delete the old data
-    // if they belong to another player. Then data() returns nothing.
+    // Delete the old data in these two cases:
+    // - `news` contains all data, so it replaces the old data.
+    // - The old data belong to a player who was logged in before. `data_` still contains them, but data() returns nothing.
     const bool isComplete = news.has("prizes");
     if (isComplete || !data().exists()) data_ = rt::Value::record();
 
-    // Store the new values.
+    // Store the new values. They belong to the current player.
     dataOwner_ = currentPlayerId();
     for (const auto& [name, value] : news.members()) data_.set(name, value);
 
-    // The super wheel is a wheel with better prizes, which the server offers only for some time. After a win, the game opens it
-    // only once during each offer. When there is no offer, reset this flag for the next offer.
+    // From time to time, the server offers the super wheel, which has better prizes. When the player wins a level during an
+    // offer, the game opens the super wheel, but only once. The setting `promoShownKey` is true if this has happened. When the
+    // offer has ended, reset the setting for the next offer.
     const bool hasSuperWheelOffer = data_["action"].isRecord();
     if (!hasSuperWheelOffer) SharedManager::setSetting(settingsGroup, promoShownKey, false);
 

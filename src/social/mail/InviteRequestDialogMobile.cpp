@@ -23,25 +23,26 @@ void trackInvitations(const Ids& invited) {
     PellStatistics::trackRequest(Main::player.user_id, fmt::format("{}", fmt::join(invited, ",")));
 }
 
-// Called when the player has invited friends in a dialog of Facebook.
-// - group: the friends to whom the dialog could send an invitation
-// - reached: the ids of the friends who were really invited
+// Called when the player has invited friends in a dialog of Facebook. Locks these friends, so that the player cannot invite them
+// again.
+// - group: the friends whom the dialog has offered
+// - reached: the Facebook ids of the friends who were really invited
 // - message: the text of the invitation
 void onInvitedOnFacebook(const SocApiUsers& group, const Ids& reached, const std::string& message) {
     if (reached.empty()) return;
 
-    // Tell the game server and the statistics. Also lock these friends, so that the player cannot invite them again.
+    // Tell the game server and the statistics about the invitations, and lock the Facebook ids.
     Connection::sendFriendsRequests(reached, inviteRequestType, message);
-    Connection::addLock(reached, inviteRequestType);
+    Connection::addLock(reached, inviteRequestType); // locks them on this device and at the game server
     trackInvitations(reached);
 
-    // For some friends, Facebook uses one id for invitations, and the game uses another id. `reached` only contains the id for
-    // invitations, so lock the other id too. This is only possible if all friends were invited. Otherwise, the game does not know
-    // which friends were left out.
+    // If `needsInviteToken` is true, the game does not know the friend's Facebook id. It uses an id of its own, `network_id`.
+    // This id must be locked too. But the game cannot tell which friend belongs to which Facebook id. So it can only do this if
+    // the whole group was invited.
     const bool wasWholeGroupInvited = reached.size() == group.size();
     if (!wasWholeGroupInvited) return;
     for (const SocApiUserPtr& user : group)
-        if (user->needsInviteToken) FriendsLock::instance().addToLock(user->network_id, inviteRequestType);
+        if (user->needsInviteToken) FriendsLock::instance().addToLock(user->network_id, inviteRequestType); // only on this device
 }
 
 // Invites Facebook friends to play the game. Facebook opens a dialog for this, which can only invite 30 friends. So the friends

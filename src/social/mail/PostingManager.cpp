@@ -77,27 +77,28 @@ void onPosted() {
 
 } // namespace
 
-// Called when the player wants to publish a post on their wall in the social network, for example after a win. Stores the post.
-// sendPendingPost() then sends it.
+// Called when the player wants to publish a post on their wall in the social network, for example after a win. This function only
+// stores the post. Later, sendPendingPost() sends it.
 // - post: the text and the picture, and the level that the post is about
 // - tag: the name of the window in which the player has pressed the button
 void PostingManager::preparePost(const rt::Value& post, std::string_view tag) {
     // Store the post. It replaces an earlier post that was not sent.
-    sourceWindow = tag;
+    sourceWindow = tag; // onPosted() reads this name when the post has been published
     pendingPost = std::make_unique<Post>();
     pendingPost->message = post["message"].text();
     pendingPost->imageKey = post["img"].text();
     pendingPost->picture = WallPostImageType::byName(post["wallPost"].text());
     pendingPost->level = post["level"].integer(); // 0: the post is not about a level
 
-    // The statistics count how many players publish a post about a win. The table `notPublishedDelays` contains the windows for
-    // such posts.
+    // The statistics count how many players publish a post about a win. Such posts only come from the windows in the table
+    // `notPublishedDelays`. So if the table does not contain this window, there is nothing left to do.
     const auto delay = std::ranges::find(notPublishedDelays, tag, &NotPublishedDelay::window);
     const bool isAboutWin = delay != std::end(notPublishedDelays);
     if (!isAboutWin) return;
 
-    // After some time, tell the statistics that the player has not published the post. Only for the window "levelComplete",
-    // publishing the post cancels this timer.
+    // Start a timer. At its end, it tells the statistics that the player has not published the post. If the post comes from the
+    // window "levelComplete", onPosted() cancels the timer as soon as the post is published. For the other windows, nothing
+    // cancels the timer.
     const auto reportNotPublished = [level = pendingPost->level] {
         constexpr bool isPublished = false;
         trackLevelWinPost(level, isPublished);

@@ -117,16 +117,18 @@ void FBConnect::connect(LoginCallback done) {
     facebook->login("public_profile,user_friends");
 }
 
-// Called when the player is logged in to Facebook. Loads the player's profile, and then calls `done` with the result of the
-// login. `triesLeft`: how often the request may be sent, including this time.
+// Called when the player is logged in to Facebook. Loads the player's profile, and then calls `done` with one of these results:
+// - LoggedIn: the profile is loaded.
+// - Refused: Facebook has ended the login, so the player must log in again.
+// - Unknown: the player is still logged in, but Facebook has not sent the profile.
+//
+// `triesLeft`: how often the request may be sent, including this time.
 void FBConnect::requestOwnProfile(const LoginCallback& done, int triesLeft) {
     // Called if the request has failed. Sends it again if the player is still logged in.
     const auto failed = [done, triesLeft](const std::string& reason) {
         Log::w("facebookGraphRequest failed:", reason);
-        const bool isOpen = FacebookModule::instance().isAuthenticated(); // false: Facebook has ended the login
+        const bool isOpen = FacebookModule::instance().isAuthenticated(); // true: the player is still logged in
         if (isOpen && triesLeft > 1) return requestOwnProfile(done, triesLeft - 1);
-
-        // Refused: the player must log in again. Unknown: the player is still logged in, but Facebook has not sent the profile.
         done(isOpen ? LoginOutcome::Unknown : LoginOutcome::Refused);
     };
 
@@ -138,8 +140,9 @@ void FBConnect::requestOwnProfile(const LoginCallback& done, int triesLeft) {
         done(LoginOutcome::LoggedIn);
     };
 
-    // Send the request. Facebook's response goes to `answered` or `failed`. If a new login starts before, `loginCallbackOwner` is
-    // replaced, and neither of them is called.
+    // Send the request. Facebook's response goes to `answered` or `failed`. Both functions belong to the object
+    // `loginCallbackOwner`, and are only called as long as this object exists. Each new login replaces this object. So a response
+    // for an old login is ignored.
     FacebookModule::instance().graphRequest("/me", "GET", {}, {loginCallbackOwner.get(), answered},
                                             {loginCallbackOwner.get(), failed});
 }

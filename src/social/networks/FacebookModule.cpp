@@ -158,30 +158,33 @@ void FacebookModule::startTimeout(const std::string& name, double timeout) {
 // Called when the device's Facebook module has reported the result of a request. `name` is the name of the request's queue. Only
 // the first request of a queue is running; the others are waiting.
 //
-// A request fails if its report does not arrive within 30 seconds, unless the player must first answer a dialog. The late report
-// can still arrive after this time, and then looks like a report about the next request. `overdueReportCount` counts how many
-// late reports may still arrive.
+// Most requests fail if their report does not arrive within 30 seconds. Then the next request starts. But the late report can
+// still arrive, and it does not say to which request it belongs. So `overdueReportCount` counts the late reports that may still
+// arrive. There are three cases:
+// - No request is running. Then this is a late report, which is ignored.
+// - No late report is expected. Then this report ends the running request.
+// - A late report is expected. Then this is probably the late report, and the running request waits for another report.
 void FacebookModule::onReport(const std::string& name, const Report& report) {
     const auto found = queues_.find(name);
     if (found == queues_.end()) return; // nobody waits for this report
     RequestQueue& queue = found->second;
 
-    // If no request is running, this is a late report. Ignore it, and expect one late report less.
+    // The first case: no request is running.
     if (queue.requests.empty()) {
-        --queue.overdueReportCount;
+        --queue.overdueReportCount; // this late report has arrived
         if (queue.isUnused()) queues_.erase(name);
         return;
     }
 
-    // If no late report is expected, this report belongs to the running request, which ends now. A refresh of the permissions
-    // also ends now, even if the report is late, because its result is only written to the log.
+    // The second case: no late report is expected. A refresh of the permissions always belongs to this case. Its result is only
+    // written to the log, so a wrong report does no harm.
     Request& runningRequest = queue.requests.front();
     const bool isRefresh = runningRequest.function == refreshFunction;
     const bool canBeLateReport = queue.overdueReportCount > 0 && !isRefresh;
-    if (!canBeLateReport) return acceptReport(name, report);
+    if (!canBeLateReport) return acceptReport(name, report); // ends the running request
 
-    // Otherwise, this is probably a late report. Keep it, and wait for the next report. If none arrives in time, onTimeout() ends
-    // the running request with the report that was kept.
+    // The third case: this is probably a late report. Keep it, and wait for another report. If none arrives in time, this report
+    // was the right one after all. onTimeout() then ends the running request with it.
     --queue.overdueReportCount;
     runningRequest.fallbackReport = report;
     startTimeout(name, responseTimeout);

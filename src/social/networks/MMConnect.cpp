@@ -19,10 +19,14 @@ std::string setting(std::string_view name) { return PellSocApi::settingsOf(PellS
 } // namespace
 
 // Called when the game logs the player in again, for example after a lost connection. Asks the social network Mail.ru whether the
-// player is still logged in. Calls `done` with the result.
+// player is still logged in. Calls `done` with one of these results:
+// - LoggedIn: the player is still logged in.
+// - Refused: the player must log in again.
+// - Unknown: Mail.ru has not answered, or has reported an error that can be temporary.
 void MMConnect::resumeSession(LoginCallback done) {
-    // The access token proves that the player is logged in. After a restart of the game, there is no token. The request is still
-    // useful then, because any answer shows that Mail.ru can be reached, so that the player can log in again.
+    // The access token proves that the player is logged in. The game does not store it on the device, so there is no token after
+    // a restart. Then the player must log in again in any case. But this is only possible if Mail.ru can be reached. The request
+    // below also checks this.
     const bool hasToken = !access_token.empty();
 
     // Ask for the player's profile. Mail.ru sends it only if the player is logged in.
@@ -30,12 +34,12 @@ void MMConnect::resumeSession(LoginCallback done) {
         const bool isLoggedIn = answer.kind == RestAnswer::Good && !answer.value[0]["uid"].text().empty();
         if (isLoggedIn) return done(LoginOutcome::LoggedIn);
 
-        // Without a valid response, nobody knows whether the player is still logged in.
+        // Without an error code, there is no valid answer from Mail.ru.
         const int error = answer.errorCode();
         if (error == 0) return done(LoginOutcome::Unknown);
 
-        // Mail.ru has answered with an error. If the token is missing or no longer valid, the player must log in again. Other
-        // errors can be temporary.
+        // Mail.ru can be reached, and has answered with an error. The player must log in again if there is no token, or if
+        // Mail.ru has rejected the token. All other errors can be temporary.
         const bool isTokenValid = hasToken && error != authorizationFailedCode;
         done(isTokenValid ? LoginOutcome::Unknown : LoginOutcome::Refused);
     });

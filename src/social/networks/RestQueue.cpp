@@ -65,14 +65,17 @@ void RestQueue::cancelAll() {
     resume(); // from now on, requests are sent again
 }
 
-// Sends the first request of the queue, unless another request is still running. Called when a request was added, when a request
-// has ended, and at the end of a pause.
+// Sends the first request of the queue to the social network, unless another request is still running. Called when a request was
+// added, when a request has ended, and at the end of a pause.
 void RestQueue::sendFirstCall() {
+    // Only one request runs at a time. A request is running if one of these two ids is not 0. Usually, it is the id of an HTTP
+    // request. If the request cannot be sent, it is the id of the timer that is started below. finishFirstCall() sets both ids
+    // back to 0.
     const bool isCallRunning = runningRequest_ != 0 || insecureUrlTimer_ != 0;
     if (isPaused_ || isCallRunning || calls_.empty()) return;
 
-    // Send nothing to an address without HTTPS. Tell the caller that the request has failed, but only after this function has
-    // returned, as for every other failure. finishFirstCall() also sets `insecureUrlTimer_` back to 0.
+    // Send nothing to an address without HTTPS. Instead, tell the caller that the request has failed. Use a timer for this,
+    // because callers expect the result only after this function has returned.
     const std::string url = calls_.front().makeUrl();
     if (!rt::ParsedUrl(url).isSecure()) {
         insecureUrlTimer_ = rt::timers().afterMilliseconds(

@@ -55,23 +55,29 @@ void SocApiNetwork::sigIt(rt::Value params) const {
 
 bool SocApiNetwork::isOnlineForOrder() const { return NetworkChecker::getInstance().networkAvailable(); }
 
-// Called when the player wants to buy something for real money, for example gold. Lets the player pay in the app store, and then
-// calls `paid` or `failed`. If the purchase cannot start, for example without an internet connection, neither of them is called.
+// Called when the player wants to buy something for real money, for example gold. Lets the player pay in the app store. Calls
+// `paid` after the payment, or `failed` if the purchase has failed.
+//
+// If the purchase cannot even start, neither of them is called. This happens if another purchase is still running, or if there is
+// no internet connection.
 void SocApiNetwork::showPaymentOrOrderBox(double price, int /*count*/, const std::string& itemName, const std::string& itemType,
                                           OrderCallback paid, OrderCallback failed) {
-    if (isOrderOpen_ && allowsOnlyOneOrder()) return;                                   // another purchase is running
-    if (!isOnlineForOrder()) return LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner
+    if (isOrderOpen_ && allowsOnlyOneOrder()) return; // another purchase is running
 
-    isOrderOpen_ = true;
+    // Without a connection, isOnlineForOrder() shows a message. Also hide the spinner, a rotating wait symbol, so that the player
+    // can continue.
+    if (!isOnlineForOrder()) return LevelLoadingPanel::getInstance().hideWithoutCook();
+
+    isOrderOpen_ = true; // until the purchase has ended
     const rt::Value order = rt::Value::record({{"itemName", itemName}, {"itemType", itemType}});
 
-    // If the player changes to another social network during the purchase, this object is destroyed, and `adapter` becomes null.
-    // The caller must still get the result.
+    // The player can change to another social network during the purchase. Then this object is destroyed, and `adapter` becomes
+    // null. The caller must still get the result.
     const rt::Weak<SocApiNetwork> adapter(this);
 
-    // Start the purchase. The first function below is called after the payment, the second function after a failure.
-    // onOrderPaid() and onOrderFailed() only write to the statistics and to the log. So it does not matter whether they come
-    // before or after the caller's callback.
+    // Start the purchase. The first function is called after the payment, the second function after a failure. onOrderPaid() only
+    // writes to the statistics, and onOrderFailed() only writes to the log. So they can be called before or after the caller's
+    // callback.
     InAppPurchaseManger::buy(
         order,
         [=](const std::string& productId) {

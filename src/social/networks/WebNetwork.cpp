@@ -8,8 +8,8 @@ namespace hollyfen {
 
 using rt::Value;
 
-// Asks the social network for a list, for example of the player's friends. Calls `onList` when the list has arrived. If the
-// request fails, `onList` gets an empty list.
+// Asks the social network for a list. The list contains the ids of the player's friends, or the profiles of users. Calls `onList`
+// when the list has arrived. If the request fails, `onList` gets an empty list.
 void WebNetwork::requestList(const ListRequest& request, std::function<void(const Value&)> onList) {
     callApi(request.method, request.parameters, [request, onList, adapter = ref()](const RestAnswer& answer) {
         // The list is either a member of the answer or the whole answer.
@@ -18,8 +18,12 @@ void WebNetwork::requestList(const ListRequest& request, std::function<void(cons
         if (!isGood) Log::w("[WebNetwork]", request.method, ":: error", answer.errorText());
         if (!adapter) return; // this WebNetwork was destroyed before the answer came
 
-        // If the social network has answered with an error code, another request would not help. After any other failure, let the
-        // game load the friends again later.
+        // After each login, FriendsLoader loads the player's friends with such requests. If one of them has failed, set this
+        // flag. The game then loads the friends again later. Do not set it if the social network has answered with an error code,
+        // because another request would not help.
+        //
+        // The game reads the flag only after it has loaded the friends. So the flag has no effect if the list was needed for
+        // something else.
         const bool shouldTryAgain = !isGood && answer.errorCode() == 0;
         if (shouldTryAgain) FriendsLoader::isIncomplete = true;
 

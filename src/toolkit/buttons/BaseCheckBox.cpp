@@ -13,16 +13,20 @@ void BaseCheckBox::showFrameAndLock(const char* frame) {
     setDisabled(false); // locks the box, because `disabled` has the opposite meaning for check boxes
 }
 
-// Called when the player touches the check box, or moves the mouse over it. When a press ends, the tick appears or disappears.
+// Called when the player touches the check box, or moves the mouse over it. The tick changes at the end of a press. It depends on
+// the finger's position what happens:
+// - The finger is on the box: the tick changes, and click() tells the game about it.
+// - The finger is slightly beside the box: the tick changes, but this does not count as a click.
+// - The finger was dragged far away: nothing changes.
 void BaseCheckBox::onTouch(rt::TouchEvent& event) {
     if (isLocked()) return; // the player cannot change this check box at present
     const rt::Touch& touch = event.touch;
     if (event.pointerExited || touch.cancelled) {
-        // The mouse has left the box, or the press was cancelled. Show the box in its normal state.
+        // The mouse pointer has left the box, or the press was interrupted. Show the box in its normal state.
         reset();
         showSelection();
     } else if (event.hovers() && !isOver) {
-        // The mouse has entered the box.
+        // The mouse pointer has entered the box.
         isOver = true;
         if (movesWhenPressed) aniOver();
     } else if (event.began() && !isDown) {
@@ -31,7 +35,7 @@ void BaseCheckBox::onTouch(rt::TouchEvent& event) {
         isDown = true;
         pressPoint = touch.globalPosition;
     } else if (event.moved() && isDown && isDraggedFar(touch)) {
-        // The player drags the finger away. This press no longer changes the tick.
+        // The finger was dragged far away. reset() ends the press, so the tick will not change.
         reset();
     } else if (event.ended() && isDown) {
         // The press ends. The box returns to its normal size, and the tick changes.
@@ -39,8 +43,7 @@ void BaseCheckBox::onTouch(rt::TouchEvent& event) {
         if (movesWhenPressed) aniOut();
         isSelected_ = !isSelected_;
         showSelection();
-        // Tell the game about the press, but only if the finger is still on the box.
-        if (isOnButton(touch)) click();
+        if (isOnButton(touch)) click(); // as for all buttons, a click must end on the box
     }
 }
 

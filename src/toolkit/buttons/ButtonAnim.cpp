@@ -16,12 +16,13 @@ void ButtonAnim::buildFromLayout(LayoutRecordPtr record) {
     stretchX_ = width > 0 ? extraWidth / width : 0;
     stretchY_ = height > 0 ? missingHeight / height : 0;
 
-    // Move the button to the left by half of the extra width, so that it grows equally to both sides.
-    const double moveLeft = width * stretchX_ / 2; // about 2 units
-    // Also move the button up a little, so that it seems to float.
-    const double moveUp = height * stretchY_ / 2; // about 1 unit
+    // Calculate where the button's upper left corner is in this pose:
+    // - 2 units further left than normal, so that the button grows equally to both sides
+    // - 1 unit higher than normal, so that the middle of the button is at the same height as in the tall pose
+    const double moveLeft = width * stretchX_ / 2;
+    const double moveUp = height * stretchY_ / 2;
 
-    // The minus signs mean "to the left" and "up".
+    // Store the pose: the two scales, and the position of the upper left corner.
     widePose_ = {1 + stretchX_, 1 - stretchY_, {-moveLeft, -moveUp}};
 }
 

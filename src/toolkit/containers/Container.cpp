@@ -45,8 +45,9 @@ void Container::setLayout(LayoutRecordPtr record) {
 void Container::buildFromLayout(LayoutRecordPtr record) {
     setLayout(std::move(record)); // sets `layoutRecord_`
 
-    // The picture and the children are usually added to this element itself. Some panels override parseContainer() and create an
-    // inner object for them.
+    // parseContainer() returns the object to which the picture and the children are added. Usually, this is the element itself.
+    // The main menu and the panels that slide out create an inner object for this purpose. They always need this object, so call
+    // the function even if there is no layout.
     rt::Sprite& container = parseContainer();
     if (!layoutRecord_) return; // an element without a layout stays empty
 

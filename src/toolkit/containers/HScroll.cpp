@@ -20,22 +20,25 @@ void HScroll::buildFromLayout(LayoutRecordPtr record) {
     thumb_->on(TOUCH, this, &HScroll::onThumbTouch);
 }
 
-// Shows the children of `content` as the items of this list. Called when a window with a list is filled.
-// - `container`: the area of the screen in which the list is visible
-// - `step`: how far the items move when the list scrolls by one position; 0: by the width of a column
+// Shows a list that the player can scroll. Called when a window with a list is filled.
+// - `container`: the part of the window in which the list is visible
+// - `content`: the object that contains the items of the list; it moves when the list scrolls
+//
+// The windows of the game only pass these two parameters. The other parameters change how the items are placed:
+// - `step`: how far the list moves when it scrolls by one position; 0: by the width of a column
 // - `customW`, `customH`: size of the space for one item; 0: the size of the first item
-// - `margin`: added to the y of each item
+// - `margin`: moves all items down by this distance
 // - `placeContentEvenlyOnY`: true: centres each item vertically in its space; false: puts each item below the previous item
 void HScroll::setContent(rt::Sprite& container, rt::Sprite& content, double step, int customW, int customH, int margin,
                          bool placeContentEvenlyOnY) {
-    // Store the settings. setContentPosition() uses them.
+    // Store the settings. setContentPosition() uses them now, and again whenever the number of items changes.
     customStep_ = isVertical() ? 0 : step; // a vertical list always scrolls by whole rows
     customW_ = customW;
     customH_ = customH;
     margin_ = margin;
     placeContentEvenlyOnY_ = placeContentEvenlyOnY;
 
-    // Add the items to the screen, let the player drag them, and place them.
+    // Add `content` to `container`, and let the player drag it. Then place the items.
     attachContent(container, content);
     setContentPosition();
 

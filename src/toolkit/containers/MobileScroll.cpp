@@ -104,7 +104,7 @@ void MobileScroll::showScrollPosition() {
     // 0.75 and 1.
     const double scrolledPart = scrollPos() / scrollMax; // the scroll position, also from 0 to 1
     const double gapCount = double(dots_.size()) - 1;    // number of gaps between the dots
-    const bool isOnlyDot = gapCount <= 0;
+    const bool isOnlyDot = gapCount <= 0;                // a single dot is always highlighted
 
     // Set the size and the picture of each dot.
     Container* nearest = nullptr;
@@ -116,7 +116,8 @@ void MobileScroll::showScrollPosition() {
         if (isNearest) nearest = dots_[i].get();
     }
 
-    // Exactly between two dots, no dot is the nearest. Then the previous dot stays highlighted.
+    // Remember the highlighted dot. If the list is exactly between two dots, no dot is the nearest. Then the previous dot stays
+    // highlighted. `highlightedDot_` becomes null by itself when this dot is removed.
     if (nearest)
         highlightedDot_ = nearest;
     else if (highlightedDot_)

@@ -174,24 +174,29 @@ void PagedList::stopSnap() {
     snapTween_.reset();
 }
 
-// Removes the list for good. Called when the window with the list is destroyed or rebuilt.
+// Removes the list for good. Called when the window with the list is destroyed or rebuilt. Each class removes its own part, and
+// then calls the function of its base class:
+// 1. Only for a list with a scroll bar: HScroll::destruct() takes out the items, because they belong to the caller.
+// 2. This function removes everything else in the viewport, the visible area of the list.
+// 3. Container::destruct() removes the scroll bar or the page dots.
 void PagedList::destruct() {
-    if (isParsed_) { // false if the list was already removed
-        stopSnap();  // the list may still be moving
+    // `isParsed_` is true from the creation of the list until Container::destruct() has removed it. So a second call does
+    // nothing.
+    if (isParsed_) {
+        stopSnap(); // the list may still be moving
 
         // Remove the invisible background, which makes the gaps between the items touchable.
         if (touchBackground_) touchBackground_->dispose();
         touchBackground_.reset();
 
-        // Remove everything inside the viewport, the visible area of the list. In a list with a scroll bar, HScroll::destruct()
-        // has already taken out the items, because they belong to the caller.
+        // Remove the rest of the viewport's content, and stop listening to touches.
         if (viewport_) {
             viewport_->off(TOUCH, this, &PagedList::onViewportTouch);
             viewport_->disposeChildren();
         }
         viewport_ = content_ = {};
     }
-    Container::destruct(); // removes the scroll bar or the page dots
+    Container::destruct();
 }
 
 } // namespace hollyfen

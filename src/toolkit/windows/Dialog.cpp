@@ -180,11 +180,12 @@ std::string Dialog::className() const {
 
 // Measures the window. Called when the window was created or rebuilt.
 void Dialog::initBounds() {
-    // Most layouts contain an invisible rectangle with the name "gizmo", which marks the window's bounds.
+    // Most layouts contain an invisible rectangle with the name "gizmo" (the constant GIZMO). It only marks how large the window
+    // is.
     if (rt::DisplayObject* const boundsMarker = findChild(GIZMO)) {
         dialogBounds_ = boundsMarker->bounds();
-        boundsMarker->removeAndDispose(); // no longer needed
-        children.erase(GIZMO);            // findChild() must not return the disposed object
+        boundsMarker->removeAndDispose(); // the rectangle is no longer needed, so take it out of the window
+        children.erase(GIZMO);            // also take it out of the list in which findChild() looks for names
     } else if (bg) {
         dialogBounds_ = bg->bounds(); // in the other layouts, the background picture is as large as the window
     }
@@ -208,10 +209,14 @@ bool Dialog::prepareToShow() {
     if (isFirstCall) {
         state_ = WAITING; // must be set first, because rebuildWindow() does not fill a window in the state CREATED
 
-        // Each window writes its texts in fillLayout(). If this function throws an exception, runGuarded() logs it. The window
-        // still appears, so that the player can close it.
+        // The window already has its pictures and buttons since it was created. They no longer fit if the screen was rotated
+        // since then, or if the player has gone to another screen. In this case, rebuildWindow() creates them again, and then
+        // also calls fillLayout().
+        //
+        // Otherwise, only call fillLayout(), in which each window writes its texts. If this function throws an exception,
+        // runGuarded() logs it. The window still appears, so that the player can close it.
         if (needsRebuild())
-            rebuildWindow(); // also calls fillLayout()
+            rebuildWindow();
         else
             rt::runGuarded("filling a window", [this] { fillLayout(); });
     }
@@ -224,20 +229,27 @@ void Dialog::showLater(QueuePlace place) {
     rt::clock().afterSeconds(SHOW_DELAY, this, [self = sharedPointer<Dialog>(), place] { self->tryToShow(place); });
 }
 
-// Called shortly after show(). Lets the window appear, if possible. Only one window appears at a time, so the others wait in a
-// queue. `place`: the window's place in this queue.
+// Called shortly after show(). Lets the window appear, if possible. Windows appear one after the other, and wait in a queue until
+// it is their turn. `place`: the window's place in this queue.
+//
+// This function is called several times for the same window:
+// - When the window is new. It then enters the queue, and appears immediately if no other window is there.
+// - When the windows before it have closed. It is then already in the queue, and appears.
+// - Again a short time later, whenever the window could not appear.
 void Dialog::tryToShow(QueuePlace place) {
     if (state_ != WAITING) return; // the window is already on the screen or closed
 
-    // If the window cannot appear now, call this function again later.
-    const bool isBlocked = areAllWindowsBlocked(); // for example because the game is loading
-    const bool fitsScreen = canAppearOnCurrentScreen();
+    const bool isBlocked = areAllWindowsBlocked(); // true if no window can appear now, for example because the game is loading
+    const bool fitsScreen = canAppearOnCurrentScreen(); // false if only this window cannot appear now
     if (isBlocked || !fitsScreen) {
-        if (!fitsScreen) leaveQueue(); // lets the windows behind this window appear first
+        // If only this window cannot appear, it must not hold up the others. So if it is in the queue, remove it for now.
+        if (!fitsScreen) leaveQueue();
+
+        // Call this function again later.
         return tryToShowLater(place, isBlocked ? blockedRetryDelay : otherScreenRetryDelay);
     }
 
-    // Put the window into the queue. If other windows come first, this window appears when they have closed.
+    // Put the window into the queue. If it is now the first, let it appear. Otherwise, it waits for the windows before it.
     const bool isFirstInQueue = enterQueue(place);
     if (isFirstInQueue) appearAndNotify();
 }
@@ -253,12 +265,14 @@ bool Dialog::canAppearOnCurrentScreen() const {
 }
 
 // Windows appear one after the other. The first window in the queue is on the screen, and the others wait. Called when this
-// window wants to appear. Returns true if it may appear now, and false if it must wait.
+// window wants to appear. Returns true if it may appear now. There are three cases:
+// - The window is new, and the queue is empty: it enters the queue and may appear.
+// - The window is new, and other windows are in the queue: it enters the queue and must wait.
+// - The window is already in the queue: it has waited, and now it is its turn. It may appear.
 bool Dialog::enterQueue(QueuePlace place) {
     const auto self = sharedPointer<Dialog>();
 
-    // If the window is already in the queue, it has waited. This function is called again because the windows before it have
-    // closed. So it becomes the first in the queue and may appear.
+    // The third case: the window has waited. Move it to the beginning of the queue.
     const bool hasWaited = std::ranges::find(queue_, self) != queue_.end();
     if (hasWaited) {
         std::erase(queue_, self);
@@ -266,8 +280,7 @@ bool Dialog::enterQueue(QueuePlace place) {
         return true;
     }
 
-    // Otherwise, the window is new. Add it at the end of the queue, or directly behind the window that is on the screen. It may
-    // appear now if no other window is in the queue.
+    // The window is new. Add it at the end of the queue, or directly behind the window that is on the screen.
     const bool wasQueueEmpty = queue_.empty();
     const bool goesToSecondPlace = place == QueuePlace::Second && !wasQueueEmpty;
     queue_.insert(goesToSecondPlace ? queue_.begin() + 1 : queue_.end(), self);
@@ -282,19 +295,19 @@ void Dialog::appearAndNotify() {
     setTouchable(false);
     appear(); // starts the slide
 
-    // Tell the subclass. It can override these two functions.
+    // Tell the subclass. It can override these two functions. They can already close or even destroy the window again.
     rt::runGuarded("showing a window", [this] {
         beforeShow();
         onShow();
     });
     SoundManager::playSound(MSound::DIALOG_SHOW);
+    if (isDisposed()) return; // the window was destroyed
 
-    // beforeShow() and onShow() may have destroyed the window, or closed it again.
-    if (isDisposed()) return;
-    Shell::get().onWindowShown(); // disables touches on the map behind the window
+    // The window is on the screen. So disable touches on the map behind it, and add it to `createdDialogs()`, the list of all
+    // windows on the screen. This also applies to a window that is already closing, because it is visible until it has slid out.
+    // But only an open window becomes the current window. The order of these three lines does not matter.
+    Shell::get().onWindowShown();
     if (!isClosingOrClosed()) current_ = this;
-
-    // Add the window to the list of all windows on the screen. A closing window is also on the screen until it has slid out.
     addManualToCreatedDialogs(*this);
 }
 
@@ -453,20 +466,24 @@ void Dialog::releaseMap() {
     Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG)); // starts the postponed updates
 }
 
-// Called when a window has closed. If there is an open window behind it, this window is now in front.
+// Called when a window has closed. If there is another window behind it, this window is now in front.
+//
+// There are two kinds of windows. Normal windows wait in the queue, and the first window in the queue is on the screen. Pop-ups
+// appear in front of the normal windows, and are never in the queue. `current_` is the normal window that is open now.
 void Dialog::returnToWindowBehind() {
-    placeShade(); // moves the shade, a dark area, behind the window that is now in front, or removes it if no window is left
+    // The shade is the dark area behind the window in front. Move it to its new place, or remove it if no window is left.
+    placeShade();
 
-    // Do nothing else if no window is left, or if the last window is also closing.
+    // Find the window that is now in front. Do nothing else if there is none, or if it is also closing.
     Dialog* const windowInFront = topmostWindow<Dialog>();
     const bool isWindowOpen = windowInFront && !windowInFront->isSlidingOut();
     if (!isWindowOpen) return;
 
-    // The window becomes the current window. A pop-up is never in the queue, and never becomes the current window.
+    // If it is a normal window, it becomes the current window. A pop-up does not.
     const bool isFirstInQueue = !queue_.empty() && queue_.front().get() == windowInFront;
     if (isFirstInQueue) current_ = windowInFront;
 
-    // The shade may have faded out with the closed window. Fade it in again, unless another window is already doing this.
+    // The shade may have faded out together with the closed window. Fade it in again, unless the shade is already fading.
     const bool isShadeFading = tweenClock().hasTweens(&shade());
     if (!isShadeFading) tweenClock().tween(&shade(), shadeFadeSeconds, rt::Ease::OutQuad).alphaTo(SHADE_ALPHA);
 }
@@ -514,27 +531,34 @@ void Dialog::moveToMiddleOfScreen() {
     setPosition(place.x, place.y);
 }
 
-// Builds the window again from its layout, for example after a rotation of the screen.
+// Builds the window again from its layout, for example after a rotation of the screen. The order of the steps matters, because
+// each step uses the results of the previous steps:
+// 1. Create the pictures, texts and buttons again.
+// 2. Measure the window, and find its close button.
+// 3. Let the window write its texts and connect its buttons.
+// 4. If the window is already on the screen, show the new content.
 void Dialog::rebuildWindow() {
     if (isClosingOrClosed()) return;
-    isBuiltForOldScreen_ = false;
+    isBuiltForOldScreen_ = false; // from now on, the window fits the current screen
 
-    // Remember whether the window has light rays behind its content. They are removed together with the old children.
+    // Some windows have light rays behind their content. Step 1 removes them, so remember whether there were any.
     const bool hadRays = magicRays_ != nullptr;
     magicRays_ = nullptr;
 
-    // Replace the pictures, texts and buttons. This must be the first step, because all other steps use the new objects.
+    // Step 1.
     rebuild();
     setAlpha(1);
+
+    // Step 2.
     initBounds(); // measures the window
     initDialog(); // finds the close button
 
-    // Let the window write its texts and connect its buttons. This may also close the window or add new rays.
+    // Step 3. This may also close the window or add new rays.
     rt::runGuarded("filling a window", [this] { fillRebuiltLayout(); });
     if (isClosingOrClosed()) return;
     if (hadRays && !magicRays_) addMagicRays();
 
-    // If the window is already on the screen, show the new content. Otherwise, the window appears later.
+    // Step 4.
     if (hasAppeared()) showRebuiltContent();
 }
 
@@ -575,30 +599,30 @@ void Dialog::destruct() {
     Container::destruct();
 }
 
-// Called when the window is destroyed. Usually, the player has closed the window before, so almost nothing is left to do. But the
-// game can also destroy a window that is still on the screen or waits in the queue.
+// Called when the window is destroyed. What is left to do depends on the window:
+// - It has closed before, because the player has closed it: nothing, because everything was done at that time.
+// - It is still on the screen: remove it, and show the next window.
+// - It waits in the queue: remove it from the queue. If it was the first, show the next window.
 void Dialog::removeFromScreenAndQueue() {
-    // Remember the situation of the window, because the next steps change it.
+    // Find out which case this is, before the next steps change it.
     const bool hasClosedBefore = state_ == HIDDEN;
     const bool wasFirstInQueue = !queue_.empty() && queue_.front().get() == this;
 
-    // Remove the window from both lists: the open windows, and the windows that appear one after the other.
+    // Remove the window from the list of windows on the screen and from the queue, if it is still there.
     state_ = HIDDEN;
     removeManualFromCreatedDialogs(*this);
     std::erase(queue_, sharedPointer<Dialog>());
-
-    // If the window has closed before, everything else was already done at that time.
     if (hasClosedBefore) return;
 
-    // If the window is still on the screen, remove it. The window behind it is then in front.
+    // If the window is still on the screen, remove it.
     const bool isOnScreen = parent() == layer().get();
     if (isOnScreen) {
-        Dim::autoOrient = true; // lets the screen rotate again, because this is disabled while a window slides in or out
+        Dim::autoOrient = true; // the screen may rotate again; this is forbidden while a window slides in or out
         removeFromParent();
-        returnToWindowBehind();
+        returnToWindowBehind(); // the window behind it is now in front
     }
 
-    // The next window in the queue may have waited for this window. Let it appear.
+    // Show the next window in the queue, because it has waited for this window.
     if (isOnScreen || wasFirstInQueue) showNextInQueue();
 
     unfreezeIfNoWindowIsLeft(); // lets the map react to touches again
