@@ -131,7 +131,7 @@ void Connection::AccountCommand::onServerDataFetched(rt::Value answer, const rt:
     parseResponse(answer);
 
     // Without the account's data, the upload could delete progress from another device. So the command fails with an exception.
-    // But if three answers in a row lack this data, the account is empty. The upload is then safe, and there is no exception.
+    // But if three answers in a row lack this data, the server seems to have none. The upload can then follow.
     if (hasUnsentProgress && isAccountDataMissing) throwUnlessAccountIsEmpty(answer);
 
     // Send the next request. createNextRequest() is called again, and chooses between the upload and the player's command.

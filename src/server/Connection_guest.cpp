@@ -103,7 +103,7 @@ rt::HttpRequest createLoginRequest(bool sendsProgress) {
                              .save = save,
                              .gameServiceId = guestId,
                              .socialNetwork = PellSocApi::network(),
-                             .accountId = PellSocApi::KT_network_user_id()} // a checksum of the account's id, for the statistics
+                             .accountId = PellSocApi::KT_network_user_id()} // the player's id for the statistics
         .toHttpRequest();
 }
 
@@ -141,10 +141,10 @@ void Connection::offerGuestProgress(OwnedCallback<> callback) {
 }
 
 // Tells the save server that a guest, a player without a login, has logged in to an account. If `sendsProgress` is true, the
-// account may get the guest's progress, and the request contains it. The answer decides who adds the progress to the account:
+// account may get the guest's progress, and the request contains it. The answer decides what happens to this progress:
 //
-// - The server accepts the request: the server does it.
-// - The server refuses the request or does not answer: the game does it later, as soon as it knows the account's data.
+// - The server accepts the request: the server decides whether the account gets the progress.
+// - The server refuses the request or does not answer: the game decides this later, as soon as it knows the account's data.
 //
 // The login continues in both cases, unless the server demands a newer version of the game.
 void Connection::reportLogin(bool sendsProgress, const OneTimeCallback& continueLogin) {
@@ -152,7 +152,7 @@ void Connection::reportLogin(bool sendsProgress, const OneTimeCallback& continue
     const auto buildRequest = [sendsProgress] { return createLoginRequest(sendsProgress); };
 
     // Called when the server has answered. If the server has accepted the progress, note this in the guest's save. Otherwise, the
-    // game would add the same progress again.
+    // game could add the same progress again.
     const auto answered = [sendsProgress, continueLogin](const std::string& text, int status) {
         const auto [answer, isAccepted] = parseLoginAnswer(text, status);
         const bool hasServerHandledProgress = sendsProgress && isAccepted;

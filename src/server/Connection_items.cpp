@@ -151,7 +151,7 @@ void Connection::reportBoosterUse(const BoosterUse& use, std::function<void(bool
 // report. Reports the same use again.
 //
 // The server may have received both reports. It has then removed two boosters instead of one, and only the save on this device
-// contains the right number. So the game always does two things:
+// contains the right number. So the game does two things:
 //
 // - It ignores the number of boosters in the server's answer.
 // - It uploads the save with the next command. The server then has the right number, too.

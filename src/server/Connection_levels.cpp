@@ -85,7 +85,7 @@ void openDialogWithoutResults(const std::string& levelID) {
 // the dialog from which the player starts the level:
 //
 // - The server has sent the results: the dialog shows them.
-// - The server has sent no results, or there is no connection: the dialog opens without results.
+// - There are no results, because the player is a guest or the server has not sent them: the dialog opens without results.
 // - The player has no life left, or the server reports an error: the dialog does not open.
 // - The player has tapped another level in the meantime: only the dialog of the other level opens.
 void Connection::loadLevelTopResults(const std::string& levelID) {
@@ -106,7 +106,7 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
         if (isLastTappedLevel() && isLevelDialogMissing(answer.data)) openDialogWithoutResults(levelID);
     };
 
-    // Ask the server, but only if there is a connection.
+    // Ask the server. Without a connection or for a guest, `isReachable` is false.
     checkNetwork([levelID, onEnded](bool isReachable) {
         ServerAnswer noAnswer;
         if (!isReachable) return onEnded(noAnswer);

@@ -82,8 +82,8 @@ void parseMiner(const rt::Value& answer, const std::function<void(bool isAccepte
 void Connection::getTopMinerGame(OwnedCallback<> callback, Spinner spinner) {
     if (spinner == Spinner::Show) LevelLoadingPanel::getInstance().showWithoutCook(); // shows the spinner
 
-    // This flag is true while the game waits for the data. It becomes false when the data arrives, or when the player cancels the
-    // request.
+    // This flag is true while the game waits for the data. It becomes false when the request has ended, or when the player
+    // cancels it.
     MinerManager::instance().isStarting = true;
 
     // Store the callback for parseResponse(), which calls it when it finds the mini-game's data in an answer.

@@ -382,10 +382,10 @@ rt::Value Connection::Purchase::findOrAddEntry(rt::Value& save) const {
     rt::Value boosters = save["user_boosters"], entry = SaveRecord::boosterEntry(boosters, id);
     if (entry.exists()) return entry;
 
-    // An entry also says in how many seconds the item expires:
+    // The new entry also says in how many seconds the item expires:
     // - For an amulet, this is `duration`, for example 86400 for one day.
     // - All other items never expire. `duration` is then 0.
-    // - The booster BOOST_PLUS_1 never expires either, but the save always contains -1 for it.
+    // - The booster BOOST_PLUS_1 never expires either, but its entry gets -1.
     const int secondsLeft = id == ShopListItems::BOOST_PLUS_1 ? -1 : duration;
 
     // Add a new entry.
@@ -491,8 +491,8 @@ void Connection::changeGoldAtServer(int amount, OwnedCallback<> callback) {
 
     // Called when the request has ended. If there is no answer, `answer` is empty.
     //
-    // If the answer is damaged, this function is called a second time, with an empty answer. `notifyCaller` then does nothing,
-    // because it calls `callback` only once.
+    // If the game cannot apply the answer because of an exception, this function is called a second time, with an empty answer.
+    // `notifyCaller` then does nothing, because it calls `callback` only once.
     const auto onEnded = [change, notifyCaller = OneTimeCallback(callback)](ServerAnswer& answer) {
         const SaveTransaction together; // writes all changes to the disk in one step
         if (answer.exists()) {

@@ -54,7 +54,7 @@ std::uint32_t refillStart(int secondsLeft) {
     return Timestamp::serverTime() - secondsPassed;
 }
 
-// Called when the server has carried out a command, for example a purchase. `answer` contains only what the command has changed.
+// Called when the server has sent `answer`, for example after a purchase. `answer` may contain only what has changed.
 //
 // `data` is the game's copy of the player's data on the server. Makes the same changes in this copy.
 void applyServerChanges(rt::Value& data, const rt::Value& answer) {
@@ -138,8 +138,8 @@ void KnownServerData::removeFrom(rt::Value& save) { save.remove(knownServerDataK
 void KnownServerData::writeTo(rt::Value& save) const {
     if (versions_.empty()) return removeFrom(save); // nothing is known about the server's data
 
-    // Make a list of all different versions. They do not contain the won levels, because the game never needs to know which of
-    // them the server has: of two results for the same level, the better one always counts.
+    // Make a list of all different versions. They do not contain the won levels. These are not needed, because the better of two
+    // results for the same level always counts.
     rt::Value storedVersions = rt::Value::list();
     for (const rt::Value& version : versions_) {
         const rt::Value storedVersion = selectDataToRemember(version); // only gold, lives, boosters and the like

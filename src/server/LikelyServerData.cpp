@@ -56,8 +56,8 @@ std::set<int> boosterIdsIn(std::initializer_list<rt::Value> versions) {
     return ids;
 }
 
-// Called after an answer of the server was lost. For example, the player has bought a booster for 30 gold. If the server has
-// received this purchase, it now has 70 gold, otherwise 100. These are the two `versions`. `answer` is the server's next answer.
+// For example, the player has bought a booster for 30 gold, and the server's answer was lost. If the server has received this
+// purchase, it now has 70 gold, otherwise 100. These are the two `versions`. `answer` is the server's next answer.
 //
 // Returns how much gold the server probably had before this answer. `amountIn` reads the gold from a version or from the answer.
 // With a different `amountIn`, the function does the same for the lives or for a kind of booster.
@@ -79,9 +79,9 @@ int lowestLikelyAmount(const std::vector<Version>& versions, const rt::Value& an
     return std::ranges::min(likelyAmounts);
 }
 
-// Called after an answer of the server was lost. For example, the player has bought a booster for 30 gold. The game does not know
-// whether the server has received this purchase. So there are two `versions` of the server's data: 100 gold, or 70 gold and the
-// booster. `answer` is the server's next answer.
+// For example, the player has bought a booster for 30 gold, and the server's answer was lost. The game does not know whether the
+// server has received this purchase. So there are two `versions` of the server's data: 100 gold, or 70 gold and the booster.
+// `answer` is the server's next answer.
 //
 // Returns the data that the server probably had before this answer. If an amount is still uncertain, the result contains the
 // lowest one, here 70 gold. This is best for the player: with 100 gold, the game would think that the server does not know the
@@ -108,9 +108,8 @@ rt::Value combineVersions(const std::vector<Version>& versions, const rt::Value&
     return combined;
 }
 
-// Called when the server has sent `answer`, but its answer to an earlier command was lost. For example, the player has bought a
-// booster for 30 gold. The game does not know whether the server has received this purchase. So there are two `versions` of the
-// data that the server had before `answer`:
+// Called when the server has sent `answer`. For example, the player has bought a booster for 30 gold before, and the answer to
+// this purchase was lost. So there are two `versions` of the data that the server had before `answer`:
 // - 100 gold, without the purchase
 // - 70 gold and the booster, with the purchase
 //
@@ -135,8 +134,8 @@ std::vector<Version> compareWithAnswer(const rt::Value::Items& versions, const r
 
 } // namespace
 
-// After a lost answer, the game knows only several possible `versions` of the server's data. Finds out which data the server
-// probably had before it sent `answer`.
+// Usually, `versions` contains a single version of the server's data. After a lost answer, it contains several possible ones.
+// Finds out which data the server probably had before it sent `answer`.
 rt::Value LikelyServerData::findDataBefore(const rt::Value& answer, const rt::Value::Items& versions, int commonLevel) {
     std::vector<Version> ratedVersions = compareWithAnswer(versions, answer);
     // Since then, the player has got refilled lives and free boosters, on the server and on this device. So add them here, too.

@@ -246,9 +246,9 @@ void MobileNetworkingManager::checkConnectionType() {
 // first requests to the servers, and opens the first windows.
 void MobileNetworkingManager::continueStart() {
     // Send the first requests, for example for sales:
-    // - If the player has logged in to a social network before, the game logs them in again at each start. This login sends the
-    //   requests. So only make sure that the login is repeated after an outage, when the internet connection was lost.
-    // - All other players are guests. They have no login, so send the requests here.
+    // - If the player has ever logged in to a social network, the next login sends the requests. So only make sure that the login
+    //   is repeated after an outage.
+    // - All other players are guests without a login, so send the requests here.
     if (hasEverLoggedIn())
         enableLoginAfterOutages(); // from now on, repeats the login whenever the internet connection returns
     else

@@ -233,8 +233,8 @@ void MobileNetworkingManager::enableLoginAfterOutages() {
         Connection::sendSaveToMobServer(PellSocApi::network()); // the save server, which only keeps a copy of each save
         Connection::syncPlayerData();                           // the game server
 
-        // Log the player in to the social network again. If this fails, the game tries again after 10 seconds, and then after
-        // longer and longer times.
+        // Log the player in to the social network again. If the social network does not respond, the game tries again after 10
+        // seconds, and then after longer and longer times.
         loginRetryDelay = minLoginRetryDelay;
         logInAgain();
     });

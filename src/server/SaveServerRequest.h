@@ -24,7 +24,7 @@ struct SaveServerRequest {
 
     static void logStart(const std::string& method); // must be called when a request that replaces no save is put into the queue
     rt::HttpRequest toHttpRequest() const;
-    // Returns the server's answer. Throws an exception if the answer is not usable.
+    // Returns the server's answer. Throws an exception if `status` reports a failure, but the answer contains no error message.
     static Answer parseAnswer(const std::string& method, const std::string& text, int status);
 };
 

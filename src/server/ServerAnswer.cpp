@@ -24,14 +24,15 @@ bool Connection::ServerAnswer::applyIfContains(const std::vector<const char*>& c
 // - The server has not answered: `onEnded` gets an empty answer, and must carry out the command itself. For example, it adds the
 //   item to the player's save.
 // - The server has refused the command: `onEnded` gets an empty answer with `isRefusal`.
-// - The answer is damaged: `onEnded` is called twice, first with the damaged answer, and then with an empty one.
+// - An exception prevents the game from applying the answer: `onEnded` is called twice, first with this answer, and then with an
+//   empty one.
 void Connection::askServer(const char* command, const rt::Value& parameters, ServerAnswerHandler onEnded,
                            CommandOptions options) {
     // The three functions below share this object. It is empty until the server has answered.
     const auto answer = std::make_shared<ServerAnswer>();
 
-    // Called when the server has answered. If the answer is damaged, `onEnded` notices this when it calls `answer->apply()`. This
-    // call empties the answer and throws an exception. Because of the exception, `failed` is called too.
+    // Called when the server has answered. `onEnded` calls `answer->apply()`. If the game cannot apply the answer, this call
+    // empties the answer and throws an exception. Because of the exception, `failed` is called too.
     const auto answered = [onEnded, answer](const rt::Value& data) {
         answer->data = data;
         onEnded(*answer);
