@@ -226,8 +226,8 @@ void DisplayObject::dispose() {
     // exist.
     removeFromParent();
 
-    // Usually, this does nothing, because REMOVED_FROM_STAGE was sent above. It is only needed if a listener of REMOVED has
-    // called dispose(). At this moment, the object has no parent any more, but REMOVED_FROM_STAGE was not sent yet.
+    // Usually, this does nothing, because REMOVED_FROM_STAGE was already sent. But if a listener of REMOVED has called dispose(),
+    // this event was not sent yet.
     dispatchRemovedFromStage();
 
     // All events were sent. Now end everything that belongs to the object.

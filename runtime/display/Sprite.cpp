@@ -54,7 +54,7 @@ void Sprite::addAt(DisplayPtr child, int index) {
 // Removes a child from this sprite. If `dispose` is true, the child is removed for good. Otherwise, it can be added again later.
 // There are three cases:
 // - `child` is in this sprite: It is removed.
-// - `child` has no parent, because it was removed before: It is only disposed of, if `dispose` is true.
+// - `child` has no parent, for example because it was removed before: It is only disposed of, if `dispose` is true.
 // - `child` is in another sprite: Nothing happens.
 void Sprite::removeChild(DisplayObject& child, bool dispose) {
     const bool hasOtherParent = child.parent_ && child.parent_ != this;

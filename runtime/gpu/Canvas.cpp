@@ -133,9 +133,9 @@ struct Placement {
 // `smooth` is false if an enlarged texture must keep the sharp edges of its pixels. The first rule that fits decides:
 // - a large texture in its original size: Nearest
 // - `smooth` is false: Nearest; but Smooth if the texture is shrunk
-// - at least half of the original size: Smooth
-// - smaller: HalfSize; but Smooth if the texture has no smaller copies
-// - much smaller: QuarterSize
+// - at least half of the original size, or a texture without smaller copies: Smooth
+// - at least about a fifth of the original size: HalfSize
+// - smaller: QuarterSize
 Sampling chooseSampling(Texture::Storage& storage, const Placement& placement, bool smooth) {
     // In the original size, Nearest looks the same as Smooth, but is twice as fast. This is only worth it for a large texture.
     // Small textures are read like the textures around them, so that they can be drawn together.

@@ -234,7 +234,8 @@ void Main::update_user(rt::Event& event) {
     player.updateFromObject(user);
 
     // The server's number of lives can be too low. For example, it may not know yet that the player has won a level and gets a
-    // life back. So replace the number by the right one, which this function calculates from the player's stored progress.
+    // life back. So replace the number by the right one, which updateLivesFromSave() calculates from the player's stored
+    // progress.
     if (user.has("life")) Map::updateLivesFromSave();
 
     // The server can also assign the player to a test group. Ignore this, because all players get the same game.

@@ -247,8 +247,8 @@ void Main::close() {
 // The map and the levels are drawn at one scale, and the dialogs at another scale. So the size of the screen is stored in three
 // units. For example, a screen is 1520 pixels wide. If the map is drawn at scale 2, the screen is 760 map units wide.
 // - Dim::pixelWidth: in pixels
-// - Dim::screen: in map units; W_S and H_S are the same width and height as whole numbers
-// - Dim::guiRect: in dialog units
+// - Dim::screen: in map units, which Dim.h calls interface units; W_S and H_S are the same size in whole numbers
+// - Dim::guiRect: in dialog units, which Dim.h calls layout units
 void Main::onResize() {
     Log::add("[Main] onResize :: Start", Dim::orientation, Dim::pixelWidth, "x", Dim::pixelHeight);
 

@@ -44,8 +44,8 @@ std::string lowBytesOfUtf16(std::string_view text) {
 // Encodes the text as Base64 for the game server. Base64 writes any bytes with 64 harmless characters. Each group of three bytes
 // becomes four characters.
 std::string Base64::Encode(std::string_view text) {
-    // The game server expects one byte for each character. This is only possible for characters up to U+00FF. So the game
-    // replaces all other characters by escape sequences such as "\u0416" before it calls this function.
+    // The game server expects one byte for each character. This is only possible for characters up to U+00FF. So commands to the
+    // game server contain escape sequences such as "\u0416" instead of all other characters.
     const std::string bytes = lowBytesOfUtf16(text);
 
     std::string encoded;

@@ -144,7 +144,7 @@ std::vector<PieceCode> listPieces() {
                               .name = form.name,
                               .traits = traitsOfAllVegetables | form.traits,
                               .iconName = form.iconName ? form.iconName : vegetableIcons[vegetable - 1],
-                              // In each level, the player must collect certain pieces. This is the code of the piece for which a
+                              // In many levels, the player must collect certain pieces. This is the code of the piece for which a
                               // collected piece counts. For example, a tomato that is an L bomb counts as a plain tomato.
                               .targetCode = form.targetCode ? form.targetCode : vegetable,
                               .type = vegetable,

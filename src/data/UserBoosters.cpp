@@ -95,7 +95,7 @@ int UserBoosters::getAmuletExpire(std::string_view id) {
         const bool isThisAmulet = entry["booster_id"].integer(-1) == numericId(id);
         const int seconds = secondsLeft(entry);
 
-        // An expired amulet stays in the list with 0 seconds. Treat it as if it was not in the list.
+        // An expired amulet can stay in the list with 0 seconds. Treat it as if it was not in the list.
         if (isThisAmulet && seconds != 0) return seconds;
     }
     return -1; // the player does not have the amulet

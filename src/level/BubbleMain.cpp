@@ -159,10 +159,9 @@ void BubbleMain::listenToEvents() {
 
 // Called one second after the level was created, before it slides into the screen. Prepares everything that depends on the
 // player's items, and the creatures of the level.
-//
-// applyAmulets() must come before initMoveOrTimeLimit(). The other steps do not depend on each other.
 void BubbleMain::init() {
-    // Set the number of moves or seconds. Some amulets, which are items of the player, give them more of these.
+    // Set the number of moves or seconds. Some amulets, which are items of the player, give them more of these. So applyAmulets()
+    // comes first.
     applyAmulets();
     field_->dispatcher.on(BubbleEvent::DO_MOVE, this, &BubbleMain::onDoMove);
     BubbleAnimator::dispatcher().on(BubbleEvent::INGRIDIENT_FALL_COMPLETE, this, &BubbleMain::onIngredientFallComplete);

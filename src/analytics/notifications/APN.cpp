@@ -103,8 +103,7 @@ void APN::sendPushToken() {
     if (!token.empty()) fields.set("token", token);
     rt::http().send(collectors::createRequest(Connection::PUSH_TOKEN_URL, fields), rt::permanentOwner(),
                     [sent = token](const rt::HttpResult& result) {
-                        // Called when the request has ended. Remember whether the server has the token. If the request contained
-                        // no token, nothing has changed.
+                        // Called when the request has ended. Remember whether the server has the token.
                         if (!result.ok) {
                             Log::w("[APN] sendPushToken :: failed with", result.status);
                             isTokenOnServer = false;
