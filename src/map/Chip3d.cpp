@@ -69,13 +69,9 @@ void Chip3d::onStuckFriendHelped(rt::Event& event) {
 }
 
 // A friend who is stuck on a level ("jammed") asks the player for help in a speech bubble on the map. Called when the list of
-// stuck friends has changed. `stuckFriends_` contains the pictures of the friends who were stuck when the map created the
-// pictures:
+// stuck friends has changed. Updates only the friends who were stuck when their pictures were created:
 // - If the friend is still stuck, the friend asks for help again.
 // - If the friend is no longer stuck, the speech bubble disappears.
-//
-// Friends who have got stuck since then ask for help when the map creates the pictures again, for example when the player returns
-// to the map.
 void Chip3d::updateJammedFriends() {
     const SocApiUsers jammedFriends = FriendsHelper::getJammedFriends(FriendsManager::instance().appFriends());
     for (FriendMapIcon* const picture : stuckFriends_) {

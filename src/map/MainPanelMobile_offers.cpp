@@ -180,8 +180,7 @@ void MainPanelMobile::showQuests() {
     questsHolder_->setName("quests");
     questsList_ = std::make_shared<QuestsListView>(*questsHolder_);
 
-    // The event CHANGE tells QuestManager to update all quests. A quest may start or end now. QuestManager then tells the new
-    // list to update its icons.
+    // The event CHANGE tells QuestManager to update the active quests. QuestManager then tells the new list to update its icons.
     storage->dispatch(QuestMobileLocalStorage::CHANGE);
 
     // Add the list to the map's panel. It lies behind the button for the game services, and behind the panel that this button

@@ -20,8 +20,8 @@ constexpr double zoomRange = 1;                     // difference between the la
 MapZoom::MapZoom() : container_(rt::make<rt::Sprite>()) {}
 
 // Calculates how far the player can zoom the map in and out. The level buttons are in a column in the middle of the map. On a
-// small screen, this column would be narrow and the buttons would be tiny. So the map is enlarged until the column is about 9 cm
-// wide.
+// small screen, the buttons would be tiny. So the smaller the screen, the further the player can zoom in. With the best zoom, the
+// column is about 9 cm wide.
 void MapZoom::calculateZoomLimits() {
     // Measure the shorter side of the screen in centimetres.
     const double screenWidthInInches = std::min(Dim::pixelWidth, Dim::pixelHeight) / Dim::DPI;

@@ -135,7 +135,7 @@ void QuestManager::destroyQuests() {
 }
 
 // Called when the player's quests are loaded, and whenever the stored quests may have changed. Returns each active quest with its
-// stored data. Creates the quests that do not exist as objects yet. The caller, reloadQuests(), then updates the other quests.
+// stored data. Creates the quests that do not exist as objects yet. The caller, reloadQuests(), then updates all active quests.
 std::vector<QuestManager::StoredQuest> QuestManager::readActiveQuests() {
     std::vector<StoredQuest> storedQuests;
     const rt::Value records = localStorage_->activeQuests();

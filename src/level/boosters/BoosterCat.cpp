@@ -80,8 +80,9 @@ void BoosterCat::dropPieces() {
     if (fallingPieceCount_ == 0) onPiecesLanded();
 }
 
-// The booster "cat" collects all pieces of one type. Called for each of these pieces when the cat has landed on the field. Lets
-// the piece fall to the bottom row. When the last piece has landed, the booster collects all of them.
+// The booster "cat" collects all pieces of one type. Called for each of these pieces, except for bombs and super vegetables, when
+// the cat has landed on the field. Lets the piece fall to the bottom row. When the last piece has landed, the booster collects
+// all of them.
 void BoosterCat::dropPiece(BaseBall& piece) {
     ++fallingPieceCount_;
     if (piece.parent()) piece.parent()->add(piece.sharedPointer()); // moves the piece in front of all other pieces
@@ -90,8 +91,7 @@ void BoosterCat::dropPiece(BaseBall& piece) {
     const double seconds = minFallSeconds + (bottomRow - int(piece.pos()->y)) * secondsPerRow;
     rt::clock().tween(&piece, seconds, rt::Ease::OutBounce).moveYTo(bottomRow * BaseBall::SIZE);
 
-    // After a third of this time, the piece also begins to drift sideways. It drifts until it lands. This delay could also use
-    // rt::clock(), because the exact moment does not matter.
+    // After a third of this time, the piece also begins to drift sideways. It drifts until it lands.
     rt::timers().afterMilliseconds(1000 * seconds / 3, &piece, [&piece, seconds] { startDrifting(piece, 2 * seconds / 3); });
 
     // When the piece has landed, stop it. After the last piece, continue with the booster.

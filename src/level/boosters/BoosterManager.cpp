@@ -77,7 +77,7 @@ private:
 // The tap has one of these effects:
 // - If the booster is already selected, the tap deselects it.
 // - If the booster needs a cell, the tap selects it. The player must then tap a cell.
-// - All other boosters are used immediately.
+// - Other boosters are usually used immediately.
 void BoosterSelection::proceedTouch(const ShopListItems::Item& booster) {
     // Ignore the tap during a purchase or a turn, or if the player has not unlocked this booster yet.
     if (isBuying_ || !BoosterUse::canUse(*booster)) return;
@@ -315,7 +315,7 @@ void BoosterSelection::deselectBooster() {
 void BoosterManager::refreshLastUseBooster() {
     Log::add("BoosterManager.refreshLastUseBooster");
 
-    // If the last report is less than five seconds old, its answer may still come. This answer also leads to onUpdateDone(), so
+    // In the first five seconds after the use, the answer to the first report may still come. It also leads to onUpdateDone(), so
     // there is nothing to do here. `reportPauseTimer` only exists during these five seconds.
     const bool mayAnswerStillCome = reportPauseTimer != nullptr;
     if (mayAnswerStillCome) return;

@@ -98,8 +98,7 @@ void HelpJammedFriend::addMovesOrTime() {
         else
             game->setAdditionalMoves(extraMoves);
 
-        // If the player had no moves left, they could not swap pieces any more, but only pour a last potion. Now let them swap
-        // pieces again. In all other cases, this call does nothing.
+        // If the player could only pour a last potion, let them swap pieces again. Otherwise, this call does nothing.
         letPlayerMoveAgain(*level);
     }
 

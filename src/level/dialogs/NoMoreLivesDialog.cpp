@@ -175,7 +175,7 @@ void NoMoreLivesDialog::onPurchased() {
     // - RESTART_BOSS: the boss level that the player has just lost. SelectBossDamage first asks how hard each hit damages the
     //   boss.
     // - a number: any other level. Its window opens, in which the player can start it.
-    // - empty: the player only wanted lives, and no level.
+    // - empty: no level. Only the dialog closes.
     if (level == RESTART_BOSS)
         SelectBossDamage::getInstance().show();
     else if (!level.empty())

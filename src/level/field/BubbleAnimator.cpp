@@ -485,7 +485,8 @@ std::string BubbleAnimator::getDump() {
     // - _actionsQueue: how many groups of actions are waiting, and the list of these actions; empty if no level is running
     // - _active: whether the animator is running and not paused
     // - _blockedItemsStack: the list of cells that matches will damage
-    // - _hasAnyBallMoved, _hasAnyMatchCollected: whether pieces have moved or were collected in the current group of actions
+    // - _hasAnyBallMoved: whether the current group of actions has added new pieces, or let pieces bounce after a fall
+    // - _hasAnyMatchCollected: whether it has collected pieces
     // - _actionsInProcessTotal: how many actions are running
     // - actionsInProcess: the same number again, and the list of these actions
     const bool isActive = animator().started && !animator().isPaused;

@@ -163,7 +163,7 @@ void GamePanel::placeCounters() {
     const CounterLayout layout = counterLayouts[targetCount]; // with fewer targets, the plate is smaller and lies lower
 
     // Place the plate. On a portrait screen, it lies near the upper edge, and a little lower if the screen is longer. On a
-    // landscape screen, it lies near the left edge, always at the same place.
+    // landscape screen, it lies near the left edge.
     if (Dim::isPortrait()) {
         const double topMargin = 13 * Dim::fitScale;
         plate.setPosition(260, topMargin + layout.panelShift);

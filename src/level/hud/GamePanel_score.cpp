@@ -116,7 +116,7 @@ void GamePanel::createAvatars() {
     // Place the player's picture at the height of the juice. scoreProgress() returns how full the jar is, from 0 to 1. At the
     // score 0, the jar already contains a little juice, so the result is 0.01.
     const double startProgress = scoreProgress(0, scoreTargets_);
-    // Container::setY() would round the position to whole units. So call the setY() of its base class.
+    // Container::setY() would truncate the position to whole units. So call the setY() of its base class.
     playerAvatar_->DisplayObject::setY(avatarStartY - startProgress * avatarClimbHeight);
 
     // Load the player's photo, or the default picture if there is no photo. When it has arrived, showPicture() shows it in the
