@@ -206,8 +206,8 @@ void TopFriendsPanel::showRows() {
 // happens next depends on the connection:
 // - The life was sent: the heart stays disabled, because the player must not send this friend a second life.
 // - The game server does not answer: the row enables the heart again by itself.
-// - There is no internet connection: the player sees a message. The heart is enabled again when the panel is opened the next
-//   time.
+// - There is no internet connection: the player sees a message. The heart is enabled again later, for example when the panel is
+//   opened the next time.
 void TopFriendsPanel::onSendLife(rt::Event& event) {
     auto& row = static_cast<TopListItem&>(*event.currentTarget);
     row.setEnabled(false); // disables the heart

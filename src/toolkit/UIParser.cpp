@@ -470,8 +470,8 @@ NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<
     for (const rt::LayoutChild& child : children) {
         if (child.name == "ny2015_image") continue; // an old New Year picture that is no longer shown
 
-        // Build the element. Only the panel with the login button is not built here, because all screens share a single panel.
-        // buildChild() returns this panel. Skip it if the game has not created it yet, or has already destroyed it.
+        // Build the element. The only exception is the login panel: all screens share a single panel, which buildChild() returns.
+        // Skip this panel if it does not exist yet, or if it was already destroyed.
         const rt::DisplayPtr object = buildChild(child);
         const bool isMissing = !object || object->isDisposed();
         if (isMissing) {
@@ -479,7 +479,7 @@ NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<
             continue;
         }
 
-        // Place the element as in the layout. For a placeholder, buildChild() has already set the size and the rotation.
+        // Place the element as in the layout. A placeholder only needs its position, because buildChild() has done the rest.
         object->setPosition(std::floor(child.x), std::floor(child.y));
         if (!isPlaceholder(child)) {
             object->setScaleX(child.scaleX);

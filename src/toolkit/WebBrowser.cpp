@@ -197,7 +197,7 @@ bool WebBrowser::canTrackPageUrls() { return rt::device().webView->supported() &
 // Shows a web page, for example the login page of a social network. There are two cases:
 // - Usually, the page covers the game. The player closes it with a button above the page.
 // - Some devices do not support this. Then the page opens in the player's own web browser. The game does not notice when the
-//   player closes it there. So `webView` and `currentPage` stay set until the game calls show() or close().
+//   player closes it there. So `webView` and `currentPage` stay set until the game closes this page or opens another one.
 void WebBrowser::show(const std::string& url, PageOptions options) {
     // Close the previous page. Its callback `onClosed` may open another page. So repeat this until no page is open, which means
     // that `webView` is null.
@@ -206,7 +206,7 @@ void WebBrowser::show(const std::string& url, PageOptions options) {
 
     // Store the settings of the new page, and listen to its events.
     webView = rt::device().webView;
-    checkURL = options.allowedUrlPrefix; // the page can only open addresses that begin with this text
+    checkURL = options.allowedUrlPrefix; // the page can only open addresses that begin with this text; "-": all addresses
     currentPage = std::make_unique<OpenPage>();
     currentPage->options = std::move(options);
     currentPage->lastReportedUrl = url;
@@ -225,8 +225,8 @@ void WebBrowser::show(const std::string& url, PageOptions options) {
         NotificationToaster::getInstance().show(LangManager::getText("web_page_opened"), NotificationToaster::CHECK_MARK);
     }
 
-    // If the game exits while the page is open, hide the page. Do not call close() for this, because close() also lets the game
-    // continue.
+    // If the game exits while the page is open, only hide the page. close() would also call `onClosed` and update the game's
+    // interface.
     rt::app().on(rt::App::EXITING, currentPage.get(), [] {
         webView->hide();
         webView = nullptr;

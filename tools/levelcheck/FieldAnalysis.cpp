@@ -210,18 +210,19 @@ bool FieldAnalysis::isTargetCreated(int target) const {
 //
 // A cell consists of layers. The ground is at the bottom, and an overlay can cover the cell. Both can be obstacles:
 // - Glass is a kind of ground. The player removes it with a match in the same cell.
-// - All other obstacles are overlays, for example clouds. The player removes them with a match in a neighbouring cell.
+// - All other obstacles are overlays. The player removes most of them, for example clouds, with a match in a neighbouring cell.
+//   A spider's web needs a match in the same cell.
 int FieldAnalysis::removableObstacleCount(int target) const {
     // Frogs and spiders create new obstacles again and again. So there is no limit if one of them creates this kind.
     if (isTargetCreated(target)) return unlimited;
 
     // Count the cells with an obstacle that the player can remove.
     return countCells([&](int row, int column) {
-        // The obstacle is glass.
+        // The obstacle can be glass.
         const GroundCode& ground = *GroundCode::find(level_.groundMap[std::size_t(row)][std::size_t(column)]);
         if (ground.targetCode == target) return canMatchAt(row, column);
 
-        // The obstacle is an overlay. staysCovered() returns true if no match is possible beside it.
+        // Otherwise, it is an overlay. staysCovered() returns true if the overlay needs a match beside it, but none is possible.
         const bool hasObstacle = isCell(row, column) && overlay(row, column).targetCode == target;
         return hasObstacle && !staysCovered(row, column);
     });

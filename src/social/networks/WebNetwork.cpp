@@ -22,8 +22,7 @@ void WebNetwork::requestList(const ListRequest& request, std::function<void(cons
         // flag. The game then loads the friends again later. Do not set it if the social network has answered with an error code,
         // because another request would not help.
         //
-        // The game reads the flag only after it has loaded the friends. So the flag has no effect if the list was needed for
-        // something else.
+        // Requests for other lists also set the flag. FriendsLoader resets it before it loads the friends.
         const bool shouldTryAgain = !isGood && answer.errorCode() == 0;
         if (shouldTryAgain) FriendsLoader::isIncomplete = true;
 

@@ -13,11 +13,10 @@ void BaseCheckBox::showFrameAndLock(const char* frame) {
     setDisabled(false); // locks the box, because `disabled` has the opposite meaning for check boxes
 }
 
-// Called when the player touches the check box, or moves the mouse over it. The tick changes at the end of a press. It depends on
-// the finger's position what happens:
+// Called when the player touches the check box, or moves the mouse over it. At the end of a press, there are three cases:
 // - The finger is on the box: the tick changes, and click() tells the game about it.
 // - The finger is slightly beside the box: the tick changes, but this does not count as a click.
-// - The finger was dragged far away: nothing changes.
+// - The finger was dragged far from the place where the press began: nothing changes.
 void BaseCheckBox::onTouch(rt::TouchEvent& event) {
     if (isLocked()) return; // the player cannot change this check box at present
     const rt::Touch& touch = event.touch;

@@ -46,8 +46,7 @@ void Container::buildFromLayout(LayoutRecordPtr record) {
     setLayout(std::move(record)); // sets `layoutRecord_`
 
     // parseContainer() returns the object to which the picture and the children are added. Usually, this is the element itself.
-    // The main menu and the panels that slide out create an inner object for this purpose. They always need this object, so call
-    // the function even if there is no layout.
+    // The main menu and the panels that slide out create an inner object for this purpose.
     rt::Sprite& container = parseContainer();
     if (!layoutRecord_) return; // an element without a layout stays empty
 

@@ -232,7 +232,7 @@ void Dialog::showLater(QueuePlace place) {
 // Called shortly after show(). Lets the window appear, if possible. Windows appear one after the other, and wait in a queue until
 // it is their turn. `place`: the window's place in this queue.
 //
-// This function is called several times for the same window:
+// This function can be called several times for the same window:
 // - When the window is new. It then enters the queue, and appears immediately if no other window is there.
 // - When the windows before it have closed. It is then already in the queue, and appears.
 // - Again a short time later, whenever the window could not appear.
@@ -545,20 +545,20 @@ void Dialog::rebuildWindow() {
     const bool hadRays = magicRays_ != nullptr;
     magicRays_ = nullptr;
 
-    // Step 1.
+    // Step 1: create the content.
     rebuild();
     setAlpha(1);
 
-    // Step 2.
+    // Step 2: prepare the new content.
     initBounds(); // measures the window
     initDialog(); // finds the close button
 
-    // Step 3. This may also close the window or add new rays.
+    // Step 3: fill the window. This may also close the window or add new rays.
     rt::runGuarded("filling a window", [this] { fillRebuiltLayout(); });
     if (isClosingOrClosed()) return;
     if (hadRays && !magicRays_) addMagicRays();
 
-    // Step 4.
+    // Step 4: show the new content.
     if (hasAppeared()) showRebuiltContent();
 }
 
@@ -600,7 +600,7 @@ void Dialog::destruct() {
 }
 
 // Called when the window is destroyed. What is left to do depends on the window:
-// - It has closed before, because the player has closed it: nothing, because everything was done at that time.
+// - It has closed before, as usual: almost nothing, because the next window was already shown at that time.
 // - It is still on the screen: remove it, and show the next window.
 // - It waits in the queue: remove it from the queue. If it was the first, show the next window.
 void Dialog::removeFromScreenAndQueue() {
