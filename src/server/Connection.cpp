@@ -9,7 +9,6 @@
 #include "server/Command.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/NetworkChecker.h"
-#include "server/TemporarySave.h"
 #include "social/FriendsLock.h"
 #include "social/PellSocApi.h"
 

@@ -7,7 +7,6 @@
 #include "data/Actions.h"
 #include "data/AmuletData.h"
 #include "data/LocationList.h"
-#include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
 #include "data/UserLock.h"
 #include "data/Userlevels.h"
