@@ -397,7 +397,6 @@ private:
     static void prepareLocalChange(rt::Value save, const std::string& network);
     static void openOrClaimSaveOf(const std::string& owner, const std::string& network = {});
     static void claimSave(const std::string& code, const std::string& owner);
-    static void claimGuestSave(const std::string& owner) { claimSave("no", owner); }
     static void openSaveOfNextPlayer(const std::string& code, const std::string& from, const std::string& to);
     static void forgetServerDataOfGuest(rt::Value& guestSave);
     static void addRefilledLives(const std::string& network) { load(network); } // `load` adds them each time

@@ -231,16 +231,9 @@ void Connection::sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCa
     constexpr bool isRealMoney = false;
     PellStatistics::trackPayment(gift["price"].integer(), amount, Main::player.level(), isRealMoney, gift["id"].integer());
 
-    // Called when the server has answered. parseResponse() calls `buyGiftCallback_` if the answer confirms a purchase. So set
-    // this callback only while this answer is handled.
-    const auto onAnswer = [onBought](const rt::Value& answer) {
-        buyGiftCallback_ = onBought;
-        parseResponse(answer);
-        buyGiftCallback_ = {};
-    };
-
-    // Ask the server to sell the gift.
-    sendCommand(COMMAND_BUY_GIFT, rt::Value::record({{"gift_id", gift["id"]}, {"uids", joinIds(ids)}}), {.onAnswer = onAnswer});
+    // Ask the server to sell the gift. parseResponse() calls `buyGiftCallback_` if the answer confirms the purchase.
+    sendCommand(COMMAND_BUY_GIFT, rt::Value::record({{"gift_id", gift["id"]}, {"uids", joinIds(ids)}}),
+                {.onAnswer = setWhileParsing(buyGiftCallback_, onBought)});
 }
 
 void Connection::openGift(int id, OwnedCallback<> callback, OwnedCallback<> failed) {

@@ -120,7 +120,7 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
 bool Connection::isLevelDialogMissing(const rt::Value& answer) {
     const rt::Value level = answer["new_game"];
     const bool isDialogOpen = isLevelRecord(level);
-    const bool canPlayerStart = level != rt::Value("no_life") && !hasBlockingError(answer);
+    const bool canPlayerStart = !hasError(level) && !hasBlockingError(answer); // hasError(): the player has no life left
     return canPlayerStart && !isDialogOpen;
 }
 

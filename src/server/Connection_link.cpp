@@ -104,16 +104,15 @@ void Connection::sendAdLinkData() {
     // Read the reward's code and the code's signature from the link.
     const std::string code = linkParameter(invokeArguments, "reward"), signature = linkParameter(invokeArguments, "sig_reward");
 
-    // Without both, there is no reward. Log only the reward's id, for example "25" for the code "25.spring;7;b". Never write the
-    // whole link to the log, because it contains the signature.
-    if (code.empty() || signature.empty()) {
-        const std::string rewardId = code.substr(0, code.find('.'));
-        Log::w("[Connection] sendAdLinkData :: Invalid args reward =", rewardId);
-        return forgetLink();
-    }
-
     // Remember the reward's id and description. The game sends them to the analytics server later.
     storeRewardCode(code);
+
+    // Without code and signature, there is no reward. Log only the reward's id, for example "25" for the code "25.spring;7;b".
+    // Never write the whole link to the log, because it contains the signature.
+    if (code.empty() || signature.empty()) {
+        Log::w("[Connection] sendAdLinkData :: Invalid args reward =", kt_notify_reward_id);
+        return forgetLink();
+    }
 
     // Ask the game server for the reward.
     requestAdReward(code, signature);
@@ -136,9 +135,7 @@ void Connection::requestAdReward(const std::string& code, const std::string& sig
     const auto daysAway = daysInActive.find(network);
     if (daysAway != daysInActive.end()) link.set("d", daysAway->second);
 
-    // Log only the reward's id, for example "25" for the code "25.spring;7;b".
-    const std::string rewardId = code.substr(0, code.find('.'));
-    Log::i("[Connection] sendAdLinkData :: send command | id:" + rewardId, "| soc:" + network);
+    Log::i("[Connection] sendAdLinkData :: send command | id:" + kt_notify_reward_id, "| soc:" + network);
 
     // While `isRequestRunning` is true, the game does not ask for the reward a second time. Each of the three functions that can
     // end the request sets it to false: `sendAdLinkData_complte`, `refused` and `failed`.

@@ -6,7 +6,6 @@
 #include "data/UserBoosters.h"
 #include "runtime/anim/Time.h"
 #include "server/SaveRecord.h"
-#include "social/PellSocApi.h"
 
 #include <algorithm>
 #include <cmath>

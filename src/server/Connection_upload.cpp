@@ -381,7 +381,7 @@ void Connection::openSaveOfSignedInGuest() {
     if (belongsToNobody) {
         // From now on, the open save belongs to this player.
         Log::i("GS pryvyazka:", player); // "connected to the game services"
-        claimGuestSave(player);
+        claimSave(PellSocApi::NO, player);
     } else if (!Networking::isPlaying()) {
         // The open save belongs to somebody else. So open the player's own save, but not during a level.
         Log::w("GS new gsuid! old:" + ownerOfOpenSave, "new:" + player);

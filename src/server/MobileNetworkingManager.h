@@ -1,6 +1,5 @@
 #pragma once
 
-#include "base/OwnedCallback.h"
 #include "server/SignType.h"
 #include "server/services/GP.h"
 #include "social/networks/LoginOutcome.h"

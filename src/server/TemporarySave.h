@@ -2,8 +2,6 @@
 
 #include "server/KnownServerData.h"
 
-#include <string>
-
 namespace hollyfen {
 
 // A save is temporary if it was newly created although the player may have older progress:

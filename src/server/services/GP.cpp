@@ -73,11 +73,8 @@ rt::Value updateGiftDay() {
     return day;
 }
 
-// From now on, the save counts as changed on this device. Otherwise the game server's next answer would undo the change.
-void markSaveAsChanged() { Connection::checkSocNetLost(); }
-
 void addLives(int count) {
-    markSaveAsChanged();
+    Connection::uploadSaveWithNextCommand(); // otherwise the game server's next answer would remove the lives again
     const int lives = std::min(Connection::load()["user"]["life"].integer() + count, Main::player.max_life);
     Connection::parseResponse(rt::Value::record({{"user", rt::Value::record({{"life", lives}})}})); // stores and shows the lives
 }
