@@ -307,23 +307,6 @@ void affectNeighboursOfBombOrBooster(const Combinations& combinations) {
     if (!isMatch) BubbleField::getInstance()->affectElementsAdjacentToCombination(combinations.back());
 }
 
-// Collects all matches. If there are timer bombs, they explode first, and the next call collects the matches. Returns false if
-// there is nothing to collect.
-bool collectAllMatches(CellGrid& cells, const Balls& swappedBalls) {
-    const Combinations combinations = findTimerBombsOrMatches(cells);
-    collectCombinations(cells, combinations, swappedBalls);
-    affectNeighboursOfBombOrBooster(combinations); // applyMatch() has already done the same for matches
-    return !combinations.empty();
-}
-
-// Collects the pieces that a booster has hit, and all matches.
-void collectHitPieces(CellGrid& cells, const Balls& hitPieces) {
-    Combinations combinations{combinationHitByBooster(hitPieces)};
-    std::ranges::copy(findTimerBombsOrMatches(cells), std::back_inserter(combinations));
-    collectCombinations(cells, combinations, hitPieces);
-    affectNeighboursOfBombOrBooster(combinations);
-}
-
 } // namespace
 
 // If `collectMode` is false, only checks whether there is a match. `triggerBalls`: the two pieces that the player has swapped or,
@@ -332,9 +315,15 @@ bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& trigger
     Log::i(
         fmt::format("Search : {}, triggerBalls : {}, triggerCombination : {}", collectMode, textOf(triggerBalls), strongTrigger));
     if (!collectMode) return BubbleSuggest::hasCombinations(cells);
-    if (!strongTrigger) return collectAllMatches(cells, triggerBalls);
-    collectHitPieces(cells, triggerBalls);
-    return true;
+
+    // Collect the pieces that a booster has hit, and all matches. If there are timer bombs, they explode first, and the next call
+    // collects the matches.
+    Combinations combinations;
+    if (strongTrigger) combinations.push_back(combinationHitByBooster(triggerBalls));
+    std::ranges::copy(findTimerBombsOrMatches(cells), std::back_inserter(combinations));
+    collectCombinations(cells, combinations, triggerBalls);
+    affectNeighboursOfBombOrBooster(combinations);
+    return !combinations.empty();
 }
 
 // Called when the player tries to swap two pieces. Returns true if the pieces are neighbours and the swap makes a match.

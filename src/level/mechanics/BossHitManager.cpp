@@ -116,10 +116,9 @@ void BossHitManager::queueShots() {
 
     // Queue the shots. The boss launches them later, in this order. All shots choose their targets from `candidates_`.
     candidates_ = field().getBossTargetCandidateCells();
-    const auto throwObstacle = [this] { doRandomAction(); };
-    if (isThirdMiss) throwObstacle();
+    if (isThirdMiss) doRandomAction(); // throws an obstacle
     if (!wasHit) animateShootToCell(takeRandomCandidate(), Kind::Removal);
-    if (isLastOfRound) throwObstacle();
+    if (isLastOfRound) doRandomAction();
 }
 
 // Removes the cell from the candidates, so that the boss does not hit the same cell twice in one turn.
