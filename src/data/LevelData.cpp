@@ -427,7 +427,7 @@ void readAnimalsAndBombs(const LevelReader& read, LevelData& level) {
 
 // Reads how often bugs appear during the level. The only valid entry of `spawnConfig` is "91", the code for all kinds of bugs.
 void readBugs(const LevelReader& read, const rt::Value& record, const LevelData::Report& report, LevelData& level) {
-    constexpr int allBugs = 91;
+    constexpr int allBugs = BallType::BUG_PEPPER;
     const auto isForAllBugs = [](std::string_view key) { return parseCode(key) == allBugs; };
     for (const auto& [key, supply] : read.validEntries("spawnConfig", isForAllBugs, isSupply))
         level.spawnConfig = parseSupply(key, supply);

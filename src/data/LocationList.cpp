@@ -62,10 +62,9 @@ LocationList& LocationList::getInstance() {
 void LocationList::initList(const rt::Value& records) {
     if (!locations_.empty()) return; // the list is already complete
 
-    // Each record contains the location's id, its first and last level, and whether it is locked at first.
+    // Each record contains the location's id, and its first and last level.
     for (const auto& [key, record] : records.members())
-        locations_.push_back(
-            {record["id"].integer(), record["from"].integer(), record["to"].integer(), record["lock"].boolean()});
+        locations_.push_back({record["id"].integer(), record["from"].integer(), record["to"].integer()});
     std::ranges::sort(locations_, {}, &Location::id);
 
     // Remove the locations that this version of the game does not contain. The last level of the last location is now the last

@@ -12,7 +12,6 @@ class LocationList {
 public:
     struct Location {
         int id, firstLevel, lastLevel;
-        bool startsLocked;
     };
 
     static LocationList& getInstance();

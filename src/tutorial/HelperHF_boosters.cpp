@@ -101,7 +101,7 @@ void HelperHF::explainAcceptButton() {
     hotItems_ = {{.findObject = GamePanel::returnAcceptBoosterBtn, .active = true, .hasBigArrow = true}};
     cookPosition_ = CookPosition::Hidden;
     letPlayerTouchHighlights();
-    drawnHoles_.reset(); // lets onFrame() draw the overlay again
+    redrawInNextFrame();
     showBigArrowSoon();
 }
 

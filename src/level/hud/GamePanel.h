@@ -66,7 +66,6 @@ public:
     // button.
     bool boosterIslelected = false;        // true if the player has tapped a booster's button and can now choose a cell
     bool acceptBoosterBtnAvailable = true; // has no effect; its value is only written to the log
-    BubbleCell* boosterTarget() const { return boosterTarget_; }
     bool boosterTargetWasChosen() const { return boosterTarget_ != nullptr; }
     BoosterCursor* getCursor() const;
     BoosterButton* getBoosterButton(std::string_view name) const;
