@@ -1,7 +1,6 @@
 #include "runtime/data/Utf8.h"
 
 #include <glib.h>
-#include <utility>
 
 namespace rt::utf8 {
 

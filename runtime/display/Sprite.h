@@ -33,7 +33,6 @@ public:
     // Draws all children into one texture and then shows this texture instead of the children. Call cacheAsTexture() again to
     // redraw the texture.
     void cacheAsTexture(bool on = true);
-    bool isCachedAsTexture() const { return isCachedAsTexture_; }
 
     Rect localBounds() const override;
     DisplayObject* hitTest(Point local) override;
